@@ -2,6 +2,7 @@
 
 #include <QTextBoundaryFinder>
 
+#include <algorithm>
 #include <optional>
 
 namespace {
@@ -73,6 +74,15 @@ double CVLineBreaker::width(std::u16string_view text) const {
     return x;
 }
 
+bool CVLineBreaker::staysOnOneLine(std::u16string_view text, double width) const {
+    const bool hasPrefixes = !m_flags.has(CVTextBit::noPrefix);
+    const auto isSpecial = [&](char16_t c) { return c < u' ' || (hasPrefixes && c == u'&'); };
+    if (text.size() >= kCVLongText || std::ranges::any_of(text, isSpecial))
+        return false;
+    const bool isWrapped = m_flags.has(CVTextBit::wordBreak) && !m_flags.has(CVTextBit::singleLine);
+    return !isWrapped || countFitting(text, width) == text.size();
+}
+
 std::vector<CVTextLine> CVLineBreaker::breakLines(std::u16string_view text, double width) const {
     std::vector<CVTextLine> lines;
     if (m_flags.has(CVTextBit::singleLine)) {
@@ -117,12 +127,15 @@ void CVLineBreaker::wrap(std::u16string_view text, double width, std::vector<CVT
     }
 }
 
+std::size_t CVLineBreaker::countFitting(std::u16string_view text, double width) const {
+    // Fields have whole pixels on the other device.
+    return m_breaking.fitting(text, m_breakScale == 1 ? width : std::round(width * m_breakScale));
+}
+
 // A line ends at a blank that does not group the digits of one number; inside a word only behind a hyphen, or between
 // letters that need no blanks. What is wider than a whole line parts where it must.
 std::size_t CVLineBreaker::breakPosition(std::u16string_view text, double width) const {
-    if (m_breakScale != 1)
-        width = std::round(width * m_breakScale); // fields have whole pixels there
-    const std::size_t fitting = m_breaking.fitting(text, width);
+    const std::size_t fitting = countFitting(text, width);
     if (fitting == text.size())
         return fitting;
     if (fitting == 0)

@@ -53,6 +53,8 @@ public:
         }
     }
 
+    // Nothing in the text ends its line or stands for something else. That is so of nearly all texts.
+    bool staysOnOneLine(std::u16string_view text, double width) const;
     std::vector<CVTextLine> breakLines(std::u16string_view text, double width) const;
     // What fits into the line where lines are broken for another device must not be cut here.
     bool fitsElsewhere(std::u16string_view text, double width) const;
@@ -60,6 +62,7 @@ public:
 
 private:
     void wrap(std::u16string_view text, double width, std::vector<CVTextLine>& lines) const;
+    std::size_t countFitting(std::u16string_view text, double width) const;
     std::size_t breakPosition(std::u16string_view text, double width) const;
 
     CVGlyphs &m_glyphs, &m_breaking;

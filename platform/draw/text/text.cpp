@@ -23,10 +23,8 @@ public:
           m_layout(font, flags, breaks) {}
 
     CVSize draw(std::u16string_view text) {
-        // Most texts are one line that stays as it is.
         const CVTextLine whole{text};
-        if (m_flags.has(CVTextBit::singleLine) &&
-            std::ranges::none_of(text, [](char16_t c) { return c < u' ' || c == u'&'; }))
+        if (m_layout.staysOnOneLine(text, m_rect.width()))
             return drawLines({&whole, 1});
         const auto broken = cvBreakText(text, m_rect.width(), m_font, m_flags, m_breaks);
         return drawLines(broken->lines, broken->prepared.underlined());
@@ -165,9 +163,18 @@ CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rec
 
 CVSize cvMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
                      const CVLineBreaks* breaks) {
+    const CVLineBreaker breaker(font, flags, breaks);
+    if (breaker.staysOnOneLine(text, width))
+        return {cvWholePixels(breaker.width(text)), lineHeight(font, flags)};
     const auto broken = cvBreakText(text, width, font, flags, breaks);
-    const double widest = broken->widestLine(CVLineBreaker(font, flags, breaks));
+    const double widest = broken->widestLine(breaker);
     return {cvWholePixels(widest), lineHeight(font, flags) * int(broken->lines.size())};
+}
+
+int cvTextHeight(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
+                 const CVLineBreaks* breaks) {
+    const bool isOneLine = CVLineBreaker(font, flags, breaks).staysOnOneLine(text, width);
+    return lineHeight(font, flags) * (isOneLine ? 1 : int(cvBreakText(text, width, font, flags, breaks)->lines.size()));
 }
 
 std::optional<char32_t> cvMissingCharacter(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,

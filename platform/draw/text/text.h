@@ -49,6 +49,10 @@ CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rec
 CVSize cvMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
                      const CVLineBreaks* breaks = nullptr);
 
+// The height alone, in half the time.
+int cvTextHeight(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
+                 const CVLineBreaks* breaks = nullptr);
+
 // The first character that is drawn as a box, since no installed font can show it.
 std::optional<char32_t> cvMissingCharacter(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
                                            const CVLineBreaks* breaks = nullptr);

@@ -177,7 +177,8 @@ public:
     virtual std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const = 0;
     int32_t GetAutoHeight(RFInstance&, int row) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
-    int32_t lineHeight(RFInstance&, int row) const; // of the text when it is wrapped
+    int32_t lineHeight(RFInstance&, int row) const;                      // of the text when it is wrapped
+    int32_t withLeastHeight(RFInstance&, int row, int32_t height) const; // that the object keeps
 
     RFProperty alignment; // 0 left, 1 right, 2 centred, 3 justified
     RFHtmlLink htmlLink;

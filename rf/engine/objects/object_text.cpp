@@ -57,10 +57,14 @@ bool isConstant(const RFFont& font) {
     return true;
 }
 
+bool usesExternalLeading(const RFTextualGob& object) {
+    return object.kind == RFObjectKind::column &&
+           static_cast<const RFColumnGob&>(object).options.has(RFDataOption::useInternalLeading);
+}
+
 CVTextFlags wrappedFlags(RFInstance& instance, int row, const RFTextualGob& object) {
     CVTextFlags flags = {CVTextBit::wordBreak, CVTextBit::noClip, CVTextBit::noPrefix};
-    if (object.kind == RFObjectKind::column &&
-        static_cast<const RFColumnGob&>(object).options.has(RFDataOption::useInternalLeading))
+    if (usesExternalLeading(object))
         flags.set(CVTextBit::externalLeading);
     const int32_t alignment = rfInstanceEvalInteger(instance, row, object.alignment);
     if (alignment == 1)
@@ -181,17 +185,27 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
             text = u"0"; // a number that is too wide keeps to its line
         else if (width < letters.metrics().averageCharWidth)
             text = u"x"; // nobody can read it there, so it makes no row higher
-        height = rfIsUpright(letters)
-                     ? lineWidth(text, letters)
-                     : cvMeasureText(text, width, letters, textFlags, breaks ? &*breaks : nullptr).height;
+        height = rfIsUpright(letters) ? lineWidth(text, letters)
+                                      : cvTextHeight(text, width, letters, textFlags, breaks ? &*breaks : nullptr);
     }
+    return withLeastHeight(instance, row, height);
+}
+
+int32_t RFTextualGob::withLeastHeight(RFInstance& instance, int row, int32_t height) const {
     const bool keepsHeight = flags.has(RFObjectFlag::keepsMinimumHeight) || rfIsWrittenInto(instance, *this);
     return keepsHeight ? std::max(height, GetHeight(instance, row)) : height;
 }
 
 int32_t RFTextualGob::lineHeight(RFInstance& instance, int row) const {
-    const CVTextFlags textFlags = wrappedFlags(instance, row, *this);
-    return cvMeasureText(u"x", GetWidth(instance, row), fontAt(instance, row), textFlags).height;
+    const CVTextMetrics& metrics = fontAt(instance, row).metrics();
+    return metrics.height + (usesExternalLeading(*this) ? metrics.externalLeading : 0);
+}
+
+std::optional<int32_t> RFColumnGob::heightOfOneLine(RFInstance& instance, int row) const {
+    const RFValueView item = instance.columns->primary.item(row + rowInDetail, column);
+    if (item.isNull() || (rfIsText(item.type) && isBlank(item.text)))
+        return std::nullopt;
+    return withLeastHeight(instance, row, lineHeight(instance, row));
 }
 
 int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {

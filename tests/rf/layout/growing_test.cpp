@@ -1,4 +1,5 @@
 // Bands that take the height of what stands in them, and objects that close the gaps.
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -278,6 +279,31 @@ TEST(Growing, ATextThatNoPageHoldsBeginsWhereItStands) {
     EXPECT_EQ(pageOfText(3, 15), 1);
     EXPECT_EQ(pageOfText(3, 5), 2) << "a page holds it whole";
     EXPECT_EQ(pageOfText(6, 15), 2) << "one line would stand alone";
+}
+
+// The layout is not made anew for each change: what stands in the row by then is painted in its own height.
+TEST(Growing, ItemsOnPaperAreAsHighAsTheyAreByNow) {
+    PaintedReport report("header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) " +
+                             column("id=1 name=a x=\"0\" y=\"0\" width=\"80\" height=\"14\" height.autosize=yes") +
+                             column("id=2 name=b x=\"90\" y=\"0\" width=\"80\" height=\"14\" height.autosize=yes"),
+                         {{"word", "word"}, {"word", "some words that need more than one line"}, {"word", " "}});
+    report.beginPrinting();
+    report.layOut(300, 500);
+    RFInstance& instance = *report.instance;
+    const int line = instance.columns->columns[1].object->fontAt(instance, 0).metrics().height;
+    const auto lines = [&](int row, int column) {
+        return rfObjectRowHeight(instance, *instance.columns->columns[size_t(column)].object, row) / line;
+    };
+    for (int row = 0; row < 3; ++row) {
+        EXPECT_EQ(lines(row, 1), 1) << row;
+        EXPECT_EQ(lines(row, 2), row == 0 ? 1 : row == 1 ? 4 : 0) << row;
+    }
+
+    instance.columns->primary.SetItem(0, 1, RFValueView::ofText(u"other words for two"));
+    rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged, 0, 1});
+    EXPECT_EQ(lines(0, 1), 2);
+    EXPECT_FALSE(rfInstanceModify(instance, u"a.width=20"));
+    EXPECT_GT(lines(2, 1), 1);
 }
 
 TEST(Growing, ObjectsThatThePageEndWouldCutGoToTheNextPage) {

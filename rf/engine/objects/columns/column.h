@@ -16,6 +16,8 @@ public:
     int Accept(IRFVisitor&) override;
     std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
+    // Nothing for an item that may show nothing.
+    std::optional<int32_t> heightOfOneLine(RFInstance&, int row) const;
     void join(RFCompileContext&) override;
     void Release(RFInstance&) override;
     // An object without a band stands for a table column that is not shown.

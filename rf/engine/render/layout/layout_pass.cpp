@@ -235,7 +235,11 @@ void RFLayoutPass::measureDetail(Line& line) {
     if (line.shownLevel < int(m_report.groups.size()))
         return;
     if (detail.heightAutosize && m_instance.presentation != RFPresentation::label) { // labels cut what grows
+        RFSlidingObjects& sliding = rfLayoutOf(m_instance).sliding;
+        sliding.forgetHeights(line.first);
         const Measure found = measure(detail, line.first, layout(line.first).top);
+        if (m_hasPages && m_instance.units.isOnPaper() && found.height <= roomBelow(layout(line.first).top))
+            sliding.noteHeights(detail, line.first);
         line.detailHeight = found.height;
         line.breaksInDetail = found.mayBeBroken;
         return;

@@ -143,9 +143,12 @@ void RFLayoutService::findContentWidth() {
 void RFLayoutService::rowsChanged(const RFRowsEvent& event) {
     if (event.change == RFRowsChange::deleted && event.row >= 0)
         rfInstanceKeepRowsInView(m_instance, event.row);
-    if (event.change == RFRowsChange::itemChanged && m_instance.columns->primary.isRow(event.row))
-        if (RFRowLayout* layout = m_instance.columns->primary.findLayout(lineOf(event.row)))
+    if (event.change == RFRowsChange::itemChanged && m_instance.columns->primary.isRow(event.row)) {
+        if (RFRowLayout* layout = m_instance.columns->primary.findLayout(lineOf(event.row))) {
             layout->measuredHeight = -1;
+            layout->lowItemsFor = 0;
+        }
+    }
     sliding.beginRow();
     if (gridColumns)
         gridColumns->rowsChanged(event);

@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_layout.h"
@@ -49,9 +50,19 @@ bool endsAbove(RFInstance& instance, int row, const RFGob& upper, const RFGob& l
 
 } // namespace
 
-RFSlidingObjects::State& RFSlidingObjects::stateOf(const RFGob& object) {
+void RFSlidingObjects::forgetNeighbours() {
+    m_states.clear();
+    m_lastRow = {};
+    ++m_generation;
+}
+
+void RFSlidingObjects::followMetrics() {
     if (std::exchange(m_metricsGeneration, m_instance.metricsGeneration) != m_instance.metricsGeneration)
         forgetNeighbours();
+}
+
+RFSlidingObjects::State& RFSlidingObjects::stateOf(const RFGob& object) {
+    followMetrics();
     return m_states[&object];
 }
 
@@ -101,7 +112,37 @@ RFSlidingObjects::Neighbours RFSlidingObjects::neighboursLeft(const RFGob& objec
     return left;
 }
 
+void RFSlidingObjects::forgetHeights(int row) {
+    m_instance.columns->primary.layout(row).lowItemsFor = 0;
+    m_lastRow = {};
+}
+
+void RFSlidingObjects::noteHeights(const RFBand& detail, int row) {
+    const auto isLow = [&](const auto& object) {
+        if (object->kind != RFObjectKind::column || !object->flags.has(RFObjectFlag::heightAutosize) ||
+            object->isLeftOut || rfIsHiddenByDesign(*object))
+            return true;
+        const std::optional<int32_t> line = static_cast<const RFColumnGob&>(*object).heightOfOneLine(m_instance, row);
+        return !line || measuresOf(*object, row).height == line;
+    };
+    if (std::ranges::all_of(detail.objects, isLow))
+        m_instance.columns->primary.layout(row).lowItemsFor = m_generation;
+}
+
+bool RFSlidingObjects::isLowItem(const RFGob& object, int row) {
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    if (object.kind != RFObjectKind::column || object.band->kind != RFBandKind::detail || !rows.isRow(row))
+        return false;
+    followMetrics();
+    if (m_lastRow.pass != m_pass || m_lastRow.row != row)
+        m_lastRow = {m_pass, row, rows.layout(row).lowItemsFor == m_generation};
+    return m_lastRow.isLow;
+}
+
 int32_t RFSlidingObjects::autoHeight(const RFGob& object, int row) {
+    if (isLowItem(object, row))
+        if (const auto line = static_cast<const RFColumnGob&>(object).heightOfOneLine(m_instance, row))
+            return *line;
     if (const std::optional<int32_t> known = measuresOf(object, row).height)
         return *known;
     const int32_t height = withinReach(std::max(0, object.GetAutoHeight(m_instance, row)));

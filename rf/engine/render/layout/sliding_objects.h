@@ -19,7 +19,13 @@ public:
     // All three are remembered while one row of one band is measured or painted.
     void beginRow() { ++m_pass; }
     // After objects came, went, moved or changed their size.
-    void forgetNeighbours() { m_states.clear(); }
+    void forgetNeighbours();
+
+    // Hardly any item takes more than one line. Paper is laid out as a whole before the first sheet is painted: where
+    // that was found of all items in a row, and that it ends on its page, painting measures none of them again.
+    void noteHeights(const RFBand& detail, int row);
+    void forgetHeights(int row);
+    bool isLowItem(const RFGob& object, int row);
 
 private:
     using Neighbours = std::vector<const RFGob*>;
@@ -35,13 +41,22 @@ private:
 
     // Measuring one object measures others and may run host code: no reference into a state outlives that.
     State& stateOf(const RFGob& object);
+    void followMetrics();
     Measures& measuresOf(const RFGob& object, int row);
     Neighbours neighboursAbove(const RFGob& object, int row);
     Neighbours neighboursLeft(const RFGob& object, int row);
     int32_t pushToNextPage(const RFGob& object, int row, int32_t y);
 
+    struct LowRow {
+        uint64_t pass = 0;
+        int row = 0;
+        bool isLow = false;
+    };
+
     RFInstance& m_instance;
     std::unordered_map<const RFGob*, State> m_states;
     uint64_t m_pass = 1;
     uint32_t m_metricsGeneration = 0; // that the states were found for
+    uint32_t m_generation = 1;        // of the states, and of what rows remember
+    LowRow m_lastRow;                 // that was asked for
 };

@@ -46,8 +46,8 @@ int32_t topOnStrip(RFInstance& instance, const RFGob& object, int row) {
 std::optional<RFTextOverPages> RFTextOverPages::of(RFInstance& instance, const RFGob& object, int row) {
     const int32_t pageHeight = instance.pages.pageHeight;
     if (!instance.units.isOnPaper() || pageHeight < 1 || !rfMayGoOverPages(object) ||
-        rfShowsRichText(instance, object) || object.kind == RFObjectKind::tableBlob ||
-        !instance.columns->primary.isRow(row))
+        rfLayoutOf(instance).sliding.isLowItem(object, row) || rfShowsRichText(instance, object) ||
+        object.kind == RFObjectKind::tableBlob || !instance.columns->primary.isRow(row))
         return std::nullopt;
     const int32_t top = topOnStrip(instance, object, row);
     const int32_t textHeight = rfLayoutOf(instance).sliding.autoHeight(object, row);

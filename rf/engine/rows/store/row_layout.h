@@ -36,6 +36,7 @@ struct RFRowLayout {
     uint16_t placeInLine = 0;    // among rows that stand side by side, from 0
     bool hasOwnHeight = false;
     bool isSelected = false;
+    uint32_t lowItemsFor = 0; // RFSlidingObjects::noteHeights: none is higher than a line
 
     std::unique_ptr<RFGroupBreak> groupBreak;
     std::unique_ptr<RFRowHeaders> headers;
