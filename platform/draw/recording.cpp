@@ -29,6 +29,10 @@ CVRecording CVRecorder::take() {
     CVRecording page = std::move(m_recording);
     m_recording = {};
     m_recording.m_metrics = page.m_metrics;
+    // Pages of a report are much alike.
+    m_recording.m_steps.reserve(page.m_steps.size());
+    m_recording.m_lines.reserve(page.m_lines.size());
+    m_recording.m_characters.reserve(page.m_characters.size());
     *m_places = CVPlaces(page.m_metrics.size);
     return page;
 }

@@ -117,9 +117,12 @@ void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use
     };
     const auto sightOfGlyph = [&](std::size_t i) { return sightOf(roomOfGlyph(i)); };
     const auto [leftmost, rightmost] = endsOf(glyphs);
-    if (m_states.back().owesClip && !seen().contains(roomOfGlyph(leftmost) | roomOfGlyph(rightmost)))
+    const QRectF room = roomOfGlyph(leftmost) | roomOfGlyph(rightmost);
+    const bool isInside = m_places.clipOnPage().contains(m_places.transform().mapRect(room));
+    if (!isInside)
         sayClip();
-    const bool isWhole = sightOfGlyph(leftmost) == Sight::whole && sightOfGlyph(rightmost) == Sight::whole;
+    const bool isWhole =
+        isInside || (sightOfGlyph(leftmost) == Sight::whole && sightOfGlyph(rightmost) == Sight::whole);
     setEmboldened(use.isEmboldened, look.size, line.style.color);
     TextObject::Selected& selected = m_states.back().font;
     if (isWhole && glyphs.areInARow)

@@ -31,7 +31,7 @@ RFValueType groupOf(RFValueType type) {
 
 const ShrDisplayFormat& RFDisplayFormats::find(std::u16string_view text, RFValueType type) {
     type = groupOf(type);
-    Prepared& prepared = m_prepared[type];
+    Prepared& prepared = m_prepared[size_t(type)];
     if (auto found = prepared.find(text); found != prepared.end())
         return found->second;
     if (prepared.size() >= kMostFormats)
@@ -44,7 +44,7 @@ const ShrDisplayFormat& RFDisplayFormats::find(std::u16string_view text, RFValue
 
 const ShrDisplayFormat& RFDisplayFormats::forEditing(RFValueType type) {
     type = groupOf(type);
-    Prepared& prepared = m_prepared[type];
+    Prepared& prepared = m_prepared[size_t(type)];
     if (auto found = prepared.find(kForEditing); found != prepared.end())
         return found->second;
     ShrDisplayFormat form = find({}, type).editForm();
@@ -53,5 +53,5 @@ const ShrDisplayFormat& RFDisplayFormats::forEditing(RFValueType type) {
 
 void RFDisplayFormats::setRegion(std::shared_ptr<const ShrRegion> region) {
     m_region = std::move(region);
-    m_prepared.clear();
+    m_prepared = {};
 }

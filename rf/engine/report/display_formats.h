@@ -3,6 +3,7 @@
 
 #include "runtime/format/display_format.h"
 
+#include <array>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -36,5 +37,5 @@ private:
     using Prepared = std::unordered_map<std::u16string, ShrDisplayFormat, Hash, std::equal_to<>>;
 
     std::shared_ptr<const ShrRegion> m_region = ShrUserRegion();
-    std::unordered_map<RFValueType, Prepared> m_prepared;
+    std::array<Prepared, size_t(RFValueType::time) + 1> m_prepared; // by the type that stands for its group
 };

@@ -110,9 +110,11 @@ int RFPaintService::VisitLine(RFLineGob& line) {
     const int32_t dy = m_place.origin.y + rfObjectRowY(m_instance, line, row) - line.GetY(m_instance, row);
     const CVPoint from{at(line.x1) + dx, at(line.y1) + dy}, to{at(line.x2) + dx, at(line.y2) + dy};
     const CVPen pen = readPen(m_instance, row, line.pen, groundOf(m_instance, row, line.background));
+    const bool isSlanting = from.x != to.x && from.y != to.y;
+    const int reach = isSlanting ? pen.width : pen.width / 2; // with the corners of its ends
     const CVRect covered =
         CVRect{std::min(from.x, to.x), std::min(from.y, to.y), std::max(from.x, to.x) + 1, std::max(from.y, to.y) + 1}
-            .grown(pen.width, pen.width);
+            .grown(reach, reach);
     if (!needsPaint(covered))
         return 1;
     const Cut cut(*this, covered);
