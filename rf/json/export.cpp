@@ -278,7 +278,8 @@ struct Document {
         if (!children.empty())
             writeChildren(out);
         out.EndObject();
-        if (sent > 0) {
+        // Who has nothing to save any more says so, too.
+        if (sent > 0 || (isOfChanges && instance.columns->rows().ledger.lastSender != 0)) {
             RF_MI_DATA_BLOB sender;
             rfWriteSender(sender, instance.columns->rows());
             out.writeMember(kJsonSender, ShrToBase64(sender.takeBytes()));

@@ -526,6 +526,22 @@ TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
     EXPECT_TRUE(changesOf(*m_client).empty());
 }
 
+// Nor does it hold up one who has nothing to save, and is asked all the same.
+TEST_P(Copies, AnEmptyDocumentIsAMessage) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    execute(u"insert into refused values ('refused')");
+    const Report other = openedFrom(*m_server);
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"refused"));
+    EXPECT_EQ(tellByJson(*m_client, *m_server), 1);
+    EXPECT_EQ(m_server->rowframe->Update(), -1);
+    EXPECT_EQ(tellByJson(*other, *m_server), 0);
+    EXPECT_EQ(m_server->rowframe->Update(), 0);
+    EXPECT_EQ(tellByJson(*m_server, *other), 0);
+    EXPECT_TRUE(changesOf(*other).empty());
+}
+
 // The user has not heard of the conflict, and is told of another refusal meanwhile.
 TEST_P(Copies, AConflictIsToldAgainOnceAnotherRowIsMended) {
     if (GetParam().way == Way::fullStates)
