@@ -193,7 +193,8 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.xml", "<w><r><a>1</a></r><r><a>2</a></r><s><a>3</a></s><s><a>4</a></s></w>",
          "it has several lists of rows with such names: r, s. Save one alone"},
         {"t.xml", "<w><r><a>Chair<br/>red</a><b>H<i>2</i>O</b></r></w>", "Chair\nred|H2O|null\n"},
-        {"t.xml", "<w><r><a>1</a><a>2</a></r></w>", "row 1 has several values for a. No field fits: b, c"},
+        {"t.xml", "<w><r><a>1</a><a>2</a></r></w>",
+         "row 1 has several values for a. A select without this column takes the rest"},
         {"t.xml", "<w><r><x>1</x></r></w>", "no name fits a column. The file has: x. The report has: a, b, c"},
         {"t.xml",
          "<w xmlns:xsi='u'><r><field name='b' xsi:nil='true'/><field name='a'/></r><r><column "
@@ -233,8 +234,10 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.json", R"([{"b": "1", "a": 2.50}, {"c": true, "a": null}])", "2.50|1|null\nnull|null|true\n"},
         {"t.json", R"({"B": "1"})", "null|1|null\n"},
         {"t.jsonl", R"({"a": {"$oid": "5f"}, "b": {"$numberDecimal": "2.50"}})", "5f|2.50|null\n"},
-        {"t.json", R"([{"a": 1}, {"a": [1, 2]}])", "row 2 has several values for a"},
-        {"t.json", R"([{"a": 1, "a": 2}])", "row 1 has several values for a"},
+        {"t.json", R"([{"a": 1}, {"a": [1, 2]}])",
+         "row 2 has several values for a. A select without this column takes the rest"},
+        {"t.json", R"([{"a": 1, "a": 2}])",
+         "row 1 has several values for a. A select without this column takes the rest"},
         {"t.json", R"([{"a": "\u0000"}])", "row 1 has a text with a zero or half a character"},
         {"t.json", R"([[1]])", "row 1 has no names"},
         {"t.json", "[]", ""},
@@ -284,6 +287,10 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
         EXPECT_EQ(import(tableOf(columns), "t.json", R"({"count": 1, "orders": [{"no": 7, )" + json + "}]}"), rows)
             << json;
     }
+    const std::u16string renamed = uR"(release 25; table(column=(type=char(9) name=billing_city dbname="t.city"
+                                       dbalias="billing city")))";
+    EXPECT_EQ(import(renamed, "t.json", R"([{"city": "x", "billing": {"city": "Ulm"}, "shipping": {"city": "Bonn"}}])"),
+              "Ulm\n");
     const std::u16string article = tableOf(u"long id, char(9) name, long price");
     EXPECT_EQ(import(article, "t.json", R"({"data": [{"id": 7, "attributes": {"name": "Chair", "price": 5}}]})"),
               "7|Chair|5\n");

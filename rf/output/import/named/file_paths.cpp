@@ -27,7 +27,7 @@ bool namesItsRecord(std::u16string_view field) {
     return plain == u"id" || plain == u"name";
 }
 
-// Services that keep records of any kind put what is theirs beside what they say of each, such as its id.
+// Services that keep records of any kind put what is in them beside what they say of each, such as its id.
 bool holdsRecord(std::u16string_view group) {
     return group == u"attributes" || group == u"properties" || group == u"_source";
 }
@@ -170,14 +170,13 @@ private:
     bool isRecord(uint32_t path) const {
         if (m_hasTables)
             return m_paths[path].isTable;
+        if (isOfList(path) || m_isByPlace)
+            return isOfList(path);
+        const bool isPart = holdsRecord(m_paths[path].name);
         const auto names = [&](uint32_t field) {
-            return namesItsRecord(m_paths[field].name) ||
+            return (namesItsRecord(m_paths[field].name) && (!isPart || rfPlainName(m_paths[field].name) == u"id")) ||
                    (isField(field) && m_columns[field] > 0 && m_known->isKey(m_columns[field]));
         };
-        if (isOfList(path))
-            return true;
-        if (m_isByPlace || holdsRecord(m_paths[path].name))
-            return false;
         return (isNamedLikeTable(path) && !m_fields[path].empty()) || std::ranges::any_of(m_paths[path].below, names) ||
                repeatsFieldAround(path);
     }
@@ -297,13 +296,12 @@ private:
                 rival = path;
             }
         }
-        // What the root says is mostly about the document, and not about the rows of a list.
-        const bool isAlone = best != kNone && !isOfList(best);
-        if (const Fit root = fitOf(0); !m_hasTables && root.own + isAlone > most.own && root.isNamed >= most.isNamed)
+        // What the root says is mostly about the document.
+        if (const Fit root = fitOf(0); !m_hasTables && root.own > most.own && root.isNamed >= most.isNamed)
             return innermostIn(0);
         if (best == kNone)
             return rowByPlace();
-        if (rival == kNone && !most.isNamed && isAlone)
+        if (rival == kNone && !most.isNamed && !isOfList(best))
             rival = otherRecordAround(best);
         if (rival != kNone)
             refuse({best, rival});

@@ -39,11 +39,16 @@ std::vector<Index> indexesOf(std::span<const RFColumnNames> columns, KeyOf keyOf
     return indexes;
 }
 
-int find(const std::vector<Index>& indexes, const std::u16string& key) {
-    for (const Index& index : indexes)
-        if (const auto found = index.find(key); !key.empty() && found != index.end())
-            return found->second;
-    return kNone;
+struct Found {
+    int column = kNone;
+    size_t rank = 0;
+};
+
+Found find(const std::vector<Index>& indexes, const std::u16string& key) {
+    for (size_t rank = 0; rank < indexes.size() && !key.empty(); ++rank)
+        if (const auto found = indexes[rank].find(key); found != indexes[rank].end())
+            return {found->second, rank};
+    return {};
 }
 
 // "Amount" of "Amount (EUR)". Empty without such an end.
@@ -75,15 +80,22 @@ std::u16string rfPlainName(std::u16string_view name) {
 
 std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
     const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, rfPlainName);
-    std::vector<int> found;
+    std::vector<Found> found;
+    std::vector<size_t> bestRanks(columns.size(), indexes.size());
     for (const std::u16string& name : names) {
-        int column = find(indexes, keyOf(name));
+        Found& column = found.emplace_back(find(indexes, keyOf(name)));
         for (const std::u16string_view alike : {std::u16string_view(name), withoutUnit(name)})
-            if (column == kNone)
-                column = std::max(kNone, find(plainIndexes, rfPlainName(alike)));
-        found.push_back(column);
+            if (column.column == kNone)
+                if (const Found other = find(plainIndexes, rfPlainName(alike)); other.column >= 0)
+                    column = other;
+        if (column.column >= 0)
+            bestRanks[size_t(column.column)] = std::min(bestRanks[size_t(column.column)], column.rank);
     }
-    return found;
+    // Where a select calls the city "billing city", no other one is meant.
+    std::vector<int> numbers;
+    for (const auto& [column, rank] : found)
+        numbers.push_back(column >= 0 && rank > bestRanks[size_t(column)] ? kNone : column);
+    return numbers;
 }
 
 RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns) {
@@ -106,7 +118,7 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
             mapping.obstacle = why;
     };
     for (size_t field = 0; field < fields.size(); ++field) {
-        const int column = find(indexes, keyOf(fields[field]));
+        const int column = find(indexes, keyOf(fields[field])).column;
         mapping.columns.push_back(column);
         if (column == kNone)
             mapping.strangers.push_back(fields[field]);
@@ -125,7 +137,7 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
                 return rfPlainName(isGuess ? withoutUnit(name) : name);
             };
             const std::u16string key = plain(fields[field]);
-            const int column = mapping.columns[field] == kNone ? find(plainIndexes, key) : kNone;
+            const int column = mapping.columns[field] == kNone ? find(plainIndexes, key).column : kNone;
             const auto isAlike = [&](const std::u16string& other) { return plain(other) == key; };
             if (column < 0 || takenBy[size_t(column)] != kNone || std::ranges::count_if(fields, isAlike) > 1)
                 continue;

@@ -71,9 +71,6 @@ public:
             mapByName();
         else
             mapByPlace();
-        for (int column = 1; column < m_items.columnCount(); ++column)
-            if (m_items.isFilled(column) && std::ranges::count(m_targets, column, &Target::column) == 0)
-                m_absent.push_back(column);
         RFFileFields fields;
         for (const auto& [field, column] : m_targets)
             fields[field] = {typeOf(column), m_items.isWhole(column), nameOf(column)};
@@ -283,8 +280,8 @@ private:
                 break;
             [[fallthrough]];
         case Kind::several:
-            throw RFUnreadableFile(RF_IMPORT_REJECTED,
-                                   m_rows.place() + u" has several values for " + nameOf(column) + freeColumns());
+            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " + nameOf(column) +
+                                                           u". A select without this column takes the rest");
         case Kind::moment:
             if (rfIsDateTime(typeOf(column)) && !m_rows.hasMomentsOfTables && rfHasOtherClocks(m_report, column))
                 return m_items.refuse(column, value.text, kRFOtherClocks);
@@ -322,16 +319,6 @@ private:
                    : m_items.put(column, value.text);
     }
 
-    // Elements of one name may stand in several places of a row of XML.
-    std::u16string freeColumns() const {
-        if (m_format != RFFileFormat::xml)
-            return {};
-        std::vector<std::u16string> names;
-        for (const int column : m_absent)
-            names.push_back(nameOf(column));
-        return names.empty() ? u"" : u". No field fits: " + rfListOfNames(names);
-    }
-
     // A database that knows no type of the column would keep the text, and add up nothing.
     bool putAmount(const Target& target, std::u16string_view text) {
         RFUnclearValues::Reading reading = m_unclear.readNumber(target.field, text);
@@ -354,7 +341,6 @@ private:
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
-    std::vector<int> m_absent;   // columns that the file does not have
     int32_t m_unfinishedRow = 0; // its id
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
         m_namingColumns{ShrDbNamingColumns};
