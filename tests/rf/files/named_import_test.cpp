@@ -30,6 +30,7 @@ TEST(NameMapping, NamesDecide) {
         {u"orderNo,order_no,Zip-Code,zipCode", u"order_no,zip_code", {-1, 0, -1, -1}, u""},
         {u"a,b", u"a=b,b=a", {0, 1}, u""}, // its own name counts before a heading
         {u"Größe", u"größe", {0}, u""},
+        {u"Libellé,Empfänger,#Kwota", u"kwota,libelle,empfaenger", {1, 2, 0}, u""},
         {u"Amount (EUR),fee (€),Fee", u"fee,amount", {1, -1, 0}, u""},
         {u"Price (old),price (new),a", u"a,price", {-1, -1, 0}, u""},
         {u"x,y", u"a,b", {}, u"no name fits a column. The file has: x, y. The report has: a, b"},
@@ -247,7 +248,8 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
     EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b"), "t.json", R"([["1", 2], [3]])", false), "1|2\n3|null\n");
     EXPECT_EQ(import(tableOf(u"long a, long b, long c, long d"), "t.json",
                      R"([{"a": 1, "b": 2, "r": {"a": 3, "c": 4, "d": 5}}])"),
-              "it has several lists of rows with such names: r, the outermost. Save one alone");
+              "it has several lists of rows with such names: r, the outermost. Save one alone, or name the file after "
+              "the table");
     EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b"), "t.xml", "<w><r><y>1</y><x>2</x></r></w>", false), "1|2\n");
 }
 
@@ -277,6 +279,9 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
         {u"char(9) customer_no, char(9) name, char(9) sku",
          "<customer_no>K1</customer_no><items><item><name>Chair</name><sku>s1</sku></item></items>",
          R"("customer_no": "K1", "items": [{"name": "Chair", "sku": "s1"}])", "K1|Chair|s1\n"},
+        {u"char(9) order_no, char(9) sku", items, itemsJson, "7|s1\n7|s2\n"},
+        {u"char(9) customer, char(9) address", "<customer><email>a@x</email></customer>" + address,
+         R"("customer": {"email": "a@x"}, )" + addressJson, "a@x|01067\n"},
         // Of two addresses neither is certain
         {u"char(9) no, char(9) zip", address + other, addressJson + ", " + otherJson, "7|null\n"},
         {u"char(9) no, char(9) other_zip", address + other, addressJson + ", " + otherJson, "7|99999\n"},
@@ -317,6 +322,33 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
               "7|s1|null\n");
     EXPECT_EQ(import(tableOf(u"char(9) name"), "t.json", R"([{"items": [{"name": "x"}], "customer": {"name": "y"}}])"),
               "it has several lists of rows with such names: items, customer. Save one alone");
+}
+
+// [...] and {"data": [...]} do not call their records anything: the file may.
+TEST_F(NamedImport, WhatTheRowsAreIsSaidOrRefused) {
+    const std::u16string products = u"release 25; table(column=(type=long name=id dbname=\"id\") column=(type=char(9) "
+                                    u"name=title dbname=\"title\") column=(type=char(9) name=sku dbname=\"sku\") "
+                                    u"update=\"products\")";
+    const std::string rows = R"([{"id": 1, "title": "Phone", "variants": [{"id": 7, "title": "Red", "sku": "s1"}]}])",
+                      refusal = "it has several lists of rows with such names: variants, ",
+                      way = ". Save one alone, or name the file after the table";
+    const struct {
+        std::string file, text, answer;
+    } cases[] = {
+        {"products-2026.json", rows, "1|Phone|null\n"},
+        {"products.json", "{\"data\": " + rows + "}", "1|Phone|null\n"},
+        {"t.json", "{\"products\": " + rows + "}", "1|Phone|null\n"},
+        {"t.json", rows, refusal + "the outermost" + way},
+        {"t.json", "{\"data\": " + rows + "}", refusal + "data" + way},
+        // An answer without rows
+        {"t.json", R"({"products": [], "title": "Page 1"})", ""},
+        {"t.json", R"({"data": null, "title": "Page 1"})", ""},
+        {"t.xml", "<answer><title>Page 1</title><products/></answer>", ""},
+        {"t.json", R"([{"id": 1, "title": "Phone", "products": []}])", "1|Phone|null\n"}, // a set without parts
+        {"t.json", R"([{"sku": "s1", "title": "Phone", "product": null}])", "null|Phone|s1\n"},
+    };
+    for (const auto& [file, text, answer] : cases)
+        EXPECT_EQ(import(products, file, text), answer) << file << text;
 }
 
 // Whole, or refused with the reason.
@@ -412,6 +444,7 @@ TEST_F(NamedImport, DebitIsBelowZero) {
     } cases[] = {
         {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;C;y\n-3.50;D;z\n", "-85.2|x\n2100|y\n-3.5|z\n"},
         {"t.csv", "a;Soll/Haben;b\n85,20;S;x\n1,00;H;y\n", "-85.2|x\n1|y\n"},
+        {"t.csv", "a;Af Bij;b\n85.20;Af;x\n1.00;Bij;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;class;b\n85.20;D;x\n2100.00;C;y\n", "85.2|x\n2100|y\n"},
         {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;A;y\n", "85.2|x\n2100|y\n"},
         {"t.xml", "<w><r><a>85.20</a><i>DBIT</i></r><r><a>1</a><i>CRDT</i></r></w>", "-85.2|null\n1|null\n"},

@@ -5,25 +5,45 @@
 
 #include <algorithm>
 
-std::optional<bool> rfIsTaken(std::u16string_view side) {
-    constexpr std::u16string_view kTaken[] = {u"D", u"DR", u"DBIT", u"DEBIT", u"S", u"SOLL"},
-                                  kGiven[] = {u"C", u"CR", u"CRDT", u"CREDIT", u"H", u"HABEN"};
-    const auto isSide = [side](std::u16string_view word) { return ShrEqualsIgnoringCase(word, side); };
-    if (std::ranges::any_of(kTaken, isSide))
-        return true;
-    return std::ranges::any_of(kGiven, isSide) ? std::optional(false) : std::nullopt;
+namespace {
+
+struct Side {
+    std::u16string_view word;
+    bool isTaken;
+    bool isAlone; // nothing else is called so: cards are of debit and credit, too
+};
+constexpr Side kSides[] = {
+    {u"D", true, false},          {u"C", false, false},           {u"S", true, false},    {u"H", false, false},
+    {u"DEBIT", true, false},      {u"CREDIT", false, false},      {u"DR", true, true},    {u"CR", false, true},
+    {u"DBIT", true, true},        {u"CRDT", false, true},         {u"SOLL", true, true},  {u"HABEN", false, true},
+    {u"BELASTUNG", true, true},   {u"GUTSCHRIFT", false, true},   {u"AF", true, true},    {u"BIJ", false, true},
+    {u"D\u00C9BIT", true, false}, {u"CR\u00C9DIT", false, false}, {u"CARGO", true, true}, {u"ABONO", false, true},
+    {u"DARE", true, true},        {u"AVERE", false, true},
+};
+
+const Side* findSide(std::u16string_view word) {
+    const auto found =
+        std::ranges::find_if(kSides, [&](const Side& side) { return ShrEqualsIgnoringCase(side.word, word); });
+    return found == std::end(kSides) ? nullptr : found;
 }
 
-bool rfIsSideAlone(std::u16string_view side) {
-    constexpr std::u16string_view kWords[] = {u"DR", u"CR", u"DBIT", u"CRDT", u"SOLL", u"HABEN"};
-    return std::ranges::any_of(kWords, [side](std::u16string_view word) { return ShrEqualsIgnoringCase(word, side); });
+} // namespace
+
+std::optional<bool> rfIsTaken(std::u16string_view word) {
+    const Side* const side = findSide(word);
+    return side ? std::optional(side->isTaken) : std::nullopt;
+}
+
+bool rfIsSideAlone(std::u16string_view word) {
+    const Side* const side = findSide(word);
+    return side && side->isAlone;
 }
 
 bool rfTakeSideOfBook(std::u16string& text) {
-    constexpr std::pair<std::u16string_view, bool> kSides[] = {
+    constexpr std::pair<std::u16string_view, bool> kEndings[] = {
         {u"CR", false}, {u"DR", true}, {u"H", false}, {u"S", true}, {u"+", false}};
     const std::u16string_view whole = ShrTrim(text);
-    for (const auto& [side, isTaken] : kSides) {
+    for (const auto& [side, isTaken] : kEndings) {
         const std::u16string_view amount = whole.substr(0, whole.size() - std::min(side.size(), whole.size()));
         const bool isWord = ShrIsLetter(side[0]);
         if (amount.empty() || !whole.ends_with(side) ||

@@ -22,6 +22,17 @@ bool isListOf(std::u16string_view list, std::u16string_view one) {
            ShrEqualsIgnoringCase(list.substr(0, stem), one.substr(0, stem));
 }
 
+// "order" of "orders", in whatever language that goes.
+std::vector<std::u16string> singularsOf(const std::u16string& list) {
+    constexpr size_t kShortest = 3, kLongestEnding = 2;
+    std::vector<std::u16string> singulars = {list};
+    if (list.ends_with(u"ies"))
+        singulars.push_back(list.substr(0, list.size() - 3) + u'y');
+    for (size_t length = list.size(); length > kShortest && list.size() - length < kLongestEnding;)
+        singulars.push_back(list.substr(0, --length));
+    return singulars;
+}
+
 bool namesItsRecord(std::u16string_view field) {
     const std::u16string plain = rfPlainName(field);
     return plain == u"id" || plain == u"name";
@@ -54,25 +65,35 @@ public:
         for (uint32_t path = uint32_t(paths.size()) - 1; path > 0; --path) {
             if (!m_fields[path].empty() || !m_groups[path].empty())
                 m_groups[paths[path].above].push_back(path);
-            m_isCalled[paths[path].above] = m_isCalled[paths[path].above] || m_isCalled[path];
+            m_leadsToCalled[paths[path].above] = m_leadsToCalled[paths[path].above] || m_leadsToCalled[path];
         }
         for (std::vector<uint32_t>& groups : m_groups)
-            std::ranges::stable_partition(groups, [this](uint32_t group) { return m_isCalled[group]; });
+            std::ranges::stable_partition(groups, [this](uint32_t group) { return m_leadsToCalled[group]; });
     }
 
     RFRowPaths find() {
-        RFRowPaths found{.row = m_isByPlace ? rowByPlace() : bestRow(),
+        RFRowPaths found{.row = isWithoutRows() ? kNone
+                                : m_isByPlace   ? rowByPlace()
+                                                : bestRow(),
                          .fields = std::vector(m_paths.size(), kNone),
                          .isRead = std::vector<bool>(m_paths.size())};
+        RFNameList names, leftOut;
+        if (found.row == kNone) {
+            for (uint32_t path = 1; path < m_paths.size(); ++path)
+                if (isField(path) && isKnown(path) && m_paths[path].hasText)
+                    leftOut.numberOf(m_paths[path].name);
+            found.distant.unread = std::move(leftOut.names);
+            return found;
+        }
         std::vector<Source> sources = nearestOf(sourcesOf(found.row));
         std::ranges::sort(sources, {}, [](const Source& source) { return std::pair(!source.isShared(), source.path); });
-        RFNameList names, leftOut;
         std::set<int> filled;
         for (const Source& source : sources) {
-            const std::u16string name = nameOf(source.path, source.groups);
+            const std::u16string &own = m_paths[source.path].name,
+                                 &name = source.isCalled ? m_calls[source.path].name : own;
             read(source.path, names.numberOf(name), found);
             filled.insert(source.column);
-            if (source.groups > 0 || m_isByPlace || isGroupName(found.row))
+            if (name != own || m_isByPlace || isGroupName(found.row))
                 continue;
             if (source.isShared())
                 found.distant.shared.push_back(name);
@@ -91,46 +112,73 @@ private:
     struct Source {
         uint32_t path;
         int column;
-        int groups;   // whose names the column calls it by
-        int distance; // from the row: of several for one column the nearest counts
+        bool isCalled; // by more than its own name
+        int distance;  // from the row: of several for one column the nearest counts
         bool isShared() const { return distance >= kAround; }
     };
     // Columns that a record fills: with its own fields, and with those of the records around it.
     struct Fit {
         bool isNamed = false; // like the table
+        bool hasKey = false;  // of the table, and not just an "id", which others have as well
         size_t own = 0, all = 0;
         auto operator<=>(const Fit&) const = default;
     };
-    static constexpr int kAround = 1 << 10, kMostGroups = 2;
+    static constexpr int kAround = 1 << 10;
 
     void findColumns() {
         RFNameList names;
-        std::vector<std::array<size_t, kMostGroups + 1>> numbers(m_paths.size());
-        for (uint32_t path = 0; path < m_paths.size(); ++path)
-            for (int groups = 0; groups <= kMostGroups; ++groups)
-                numbers[path][size_t(groups)] = names.numberOf(nameOf(path, groups));
+        for (uint32_t path = 0; path < m_paths.size(); ++path) {
+            names.numberOf(m_paths[path].name);
+            for (const std::u16string& call : callsFor(path))
+                names.numberOf(call);
+        }
         const std::vector<int> found = m_known ? m_known->find(names.names) : std::vector<int>();
         m_isByPlace = std::ranges::all_of(found, [](int column) { return column == kNoColumn; });
         for (uint32_t path = 0; path < m_paths.size(); ++path) {
-            m_columns[path] = m_isByPlace ? int(numbers[path][0]) : found[numbers[path][0]];
-            for (int groups = kMostGroups; groups > 0 && !m_isByPlace; --groups)
-                if (const size_t number = numbers[path][size_t(groups)];
-                    number != numbers[path][size_t(groups) - 1] && found[number] >= 0)
-                    m_calls[path] = {found[number], groups};
-            if (m_columns[path] >= 0 && !m_isByPlace && hasNameOfGroup(path))
-                m_calls[path] = {m_columns[path], 0};
-            m_isCalled[path] = m_calls[path].column != kNoColumn;
+            const size_t own = names.numberOf(m_paths[path].name);
+            m_columns[path] = m_isByPlace ? int(own) : found[own];
+            if (m_isByPlace)
+                continue;
+            if (m_columns[path] >= 0 && hasNameOfGroup(path))
+                m_calls[path] = {m_columns[path], m_paths[path].name};
+            for (const std::u16string& call : callsFor(path))
+                if (const int column = found[names.numberOf(call)]; column >= 0 && !isCalled(path))
+                    m_calls[path] = {column, call};
         }
+        for (uint32_t path = 0; path < m_paths.size(); ++path)
+            m_leadsToCalled[path] = isCalled(path);
+    }
+
+    // The names that a column may have for it, besides its own: the "customer name" of a customer, the "order id" of
+    // one of the "orders", and "customer" itself for the only thing that is said of one.
+    std::vector<std::u16string> callsFor(uint32_t path) const {
+        const uint32_t group = m_paths[path].above, outer = group == kNone ? kNone : m_paths[group].above;
+        std::vector<std::u16string> calls;
+        if (group == kNone || titleOf(group).empty())
+            return calls;
+        for (const std::u16string& name : singularsOf(titleOf(group)))
+            calls.push_back(name + u' ' + m_paths[path].name);
+        if (outer != kNone && !titleOf(outer).empty())
+            calls.push_back(titleOf(outer) + u' ' + calls[0]);
+        if (m_paths[group].below.size() == 1 && !m_paths[group].repeats && !namesItsRecord(titleOf(group)))
+            calls.push_back(titleOf(group));
+        return calls;
+    }
+    bool isCalled(uint32_t path) const { return m_calls[path].column != kNoColumn; }
+    const std::u16string& titleOf(uint32_t path) const {
+        return m_paths[path].title.empty() ? m_paths[path].name : m_paths[path].title;
     }
 
     // The order_no of an order is called by its group already.
     bool hasNameOfGroup(uint32_t path) const {
-        const std::u16string group =
-            m_paths[path].above == kNone ? u"" : rfPlainName(m_paths[m_paths[path].above].name);
-        return !group.empty() && rfPlainName(m_paths[path].name).starts_with(group);
+        const uint32_t group = m_paths[path].above;
+        const std::u16string name = rfPlainName(m_paths[path].name);
+        return group != kNone && !titleOf(group).empty() &&
+               std::ranges::any_of(singularsOf(rfPlainName(titleOf(group))),
+                                   [&](const std::u16string& one) { return name.starts_with(one); });
     }
 
-    bool isKnown(uint32_t path) const { return m_columns[path] != kNoColumn || m_calls[path].column != kNoColumn; }
+    bool isKnown(uint32_t path) const { return m_columns[path] != kNoColumn || isCalled(path); }
     bool isField(uint32_t path) const { return m_isField[path]; }
 
     // With those of the groups around it: "customer name".
@@ -175,7 +223,8 @@ private:
         const bool isPart = holdsRecord(m_paths[path].name);
         const auto names = [&](uint32_t field) {
             return (namesItsRecord(m_paths[field].name) && (!isPart || rfPlainName(m_paths[field].name) == u"id")) ||
-                   (isField(field) && m_columns[field] > 0 && m_known->isKey(m_columns[field]));
+                   (m_fields[path].size() > 1 && isField(field) && m_columns[field] > 0 &&
+                    m_known->isKey(m_columns[field]));
         };
         return (isNamedLikeTable(path) && !m_fields[path].empty()) || std::ranges::any_of(m_paths[path].below, names) ||
                repeatsFieldAround(path);
@@ -196,7 +245,7 @@ private:
     std::vector<Source> sourcesOf(uint32_t row) const {
         std::vector<Source> sources;
         if (isField(row) && m_columns[row] != kNoColumn)
-            sources.push_back({row, m_columns[row], 0, 0});
+            sources.push_back({row, m_columns[row], false, 0});
         addSources(sources, row, kNone, 1, true);
         bool isOfAll = true; // a customer is none of the rows of its order
         for (uint32_t inner = row, distance = kAround; inner != 0 && !m_hasTables; ++distance) {
@@ -224,13 +273,13 @@ private:
                     continue;
                 const bool fits = group.isOwn && m_columns[field] != kNoColumn &&
                                   (takesNames || !namesItsRecord(m_paths[field].name));
-                if (m_calls[field].column != kNoColumn && (i > 0 || !fits))
-                    sources.push_back({field, m_calls[field].column, m_calls[field].groups, group.distance});
+                if (isCalled(field) && (i > 0 || isShared || !fits))
+                    sources.push_back({field, m_calls[field].column, true, group.distance});
                 else if (fits)
-                    sources.push_back({field, m_columns[field], 0, group.distance});
+                    sources.push_back({field, m_columns[field], false, group.distance});
             }
             for (const uint32_t inner : m_groups[group.path])
-                if (isShared && !m_isCalled[inner])
+                if (isShared && !m_leadsToCalled[inner])
                     break;
                 else if (inner != except && !m_paths[inner].repeats)
                     groups.push_back({inner, group.distance + 1, group.isOwn && !isShared && !m_isRecord[inner]});
@@ -245,7 +294,7 @@ private:
             bool isUnclear = false;
         };
         std::map<int, Nearest> nearest; // by column
-        for (const auto& [path, column, groups, distance] : sources) {
+        for (const auto& [path, column, isCalled, distance] : sources) {
             const uint32_t group = m_paths[path].above;
             Nearest& known = nearest.try_emplace(column, distance, group).first->second;
             if (distance < known.distance)
@@ -261,18 +310,61 @@ private:
 
     Fit fitOf(uint32_t row) const {
         std::set<int> own, all;
+        bool hasKey = false;
         for (const Source& source : nearestOf(sourcesOf(row))) {
             all.insert(source.column);
-            if (!source.isShared())
-                own.insert(source.column);
+            if (source.isShared())
+                continue;
+            own.insert(source.column);
+            hasKey |= source.column > 0 && m_known->isKey(source.column) && !namesItsRecord(m_paths[source.path].name);
         }
-        return {!own.empty() && isNamedLikeTable(row), own.size(), all.size()};
+        return {!own.empty() && isNamedLikeTable(row), hasKey, own.size(), all.size()};
     }
 
+    // The "items" of an order are what a table "order_items" holds.
     bool isNamedLikeTable(uint32_t path) const {
-        const std::u16string& name = m_paths[path].name;
-        return m_paths[path].isTable ? ShrEqualsIgnoringCase(name, m_table)
-                                     : isListOf(m_table, name) || isListOf(name, m_table);
+        if (m_paths[path].isTable)
+            return ShrEqualsIgnoringCase(m_paths[path].name, m_table);
+        const std::u16string name = rfPlainName(titleOf(path));
+        return std::ranges::any_of(std::array{m_table, m_table.substr(m_table.rfind(u'_') + 1)},
+                                   [&](const std::u16string& table) {
+                                       const std::u16string plain = rfPlainName(table);
+                                       return isListOf(plain, name) || isListOf(name, plain);
+                                   });
+    }
+
+    // {"orders": [], "total": 0}: the table's rows have a place, and nobody stands there. What is said around it is
+    // none of them, unless more of it fits than a number that they share, as of a remark without remarks to it.
+    bool isWithoutRows() const {
+        uint32_t empty = kNone;
+        for (uint32_t path = 1; path < m_paths.size() && m_known; ++path) {
+            const RFFilePath& element = m_paths[path];
+            const bool isNamed = !element.isAttribute && isNamedLikeTable(path),
+                       isFilled = element.hasText || element.hasElements || element.hasAttributes || isKnown(path);
+            if (isNamed && isFilled)
+                return false;
+            if (!isFilled && (isNamed || element.saysNothing))
+                empty = path;
+        }
+        if (empty == kNone)
+            return false;
+        const uint32_t around = m_paths[empty].above;
+        const size_t least = hasName(around) ? 1 : around != 0 && isOfList(around) ? 2 : SIZE_MAX;
+        return ownColumnsOf(around).size() < least;
+    }
+
+    bool hasName(uint32_t record) const {
+        return std::ranges::any_of(m_paths[record].below,
+                                   [this](uint32_t field) { return namesItsRecord(m_paths[field].name); });
+    }
+
+    // Of a record's own fields, but for what each record has.
+    std::set<int> ownColumnsOf(uint32_t record) const {
+        std::set<int> columns;
+        for (const uint32_t field : m_fields[record])
+            if (m_columns[field] != kNoColumn && !namesItsRecord(m_paths[field].name))
+                columns.insert(m_columns[field]);
+        return columns;
     }
 
     bool mayBeRow(uint32_t path) const {
@@ -303,6 +395,8 @@ private:
             return rowByPlace();
         if (rival == kNone && !most.isNamed && !isOfList(best))
             rival = otherRecordAround(best);
+        if (rival == kNone && !most.isNamed)
+            rival = namelessLike(best);
         if (rival != kNone)
             refuse({best, rival});
         return innermostIn(best);
@@ -325,13 +419,29 @@ private:
                    : kNone;
     }
 
+    // The records of [...] are called like nothing. Where each is one by itself, as a product is, and others in it have
+    // all that fits of it as well, either may be the rows.
+    uint32_t namelessLike(uint32_t row) const {
+        uint32_t outermost = row;
+        while (m_paths[outermost].above != 0)
+            outermost = m_paths[outermost].above;
+        const std::set<int> columns = ownColumnsOf(outermost), others = ownColumnsOf(row);
+        const bool isAlike = outermost != row && m_paths[outermost].saysNothing && hasName(outermost) &&
+                             !columns.empty() && std::ranges::includes(others, columns);
+        return isAlike ? outermost : kNone;
+    }
+
     [[noreturn]] void refuse(std::initializer_list<uint32_t> rows) const {
         std::vector<std::u16string> names;
-        for (const uint32_t row : rows)
+        std::u16string way = u". Save one alone";
+        for (const uint32_t row : rows) {
             names.push_back(m_paths[row].name.empty() ? u"the outermost" : m_paths[row].name);
+            if (m_paths[row].saysNothing)
+                way += u", or name the file after the table";
+        }
         throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, (m_hasTables ? u"it has the rows of several tables: "
                                                                  : u"it has several lists of rows with such names: ") +
-                                                        rfListOfNames(names) + u". Save one alone");
+                                                        rfListOfNames(names) + way);
     }
 
     // Where all that fits stands further in, the records are there: not each customer has an order. The id of a bank's
@@ -433,14 +543,14 @@ private:
     // All by path
     struct Call {
         int column = kNoColumn;
-        int groups = 0;
+        std::u16string name;
     };
     std::vector<int> m_columns = std::vector(m_paths.size(), kNoColumn); // by its own name
-    std::vector<Call> m_calls = std::vector<Call>(m_paths.size());       // by that of its groups, too
+    std::vector<Call> m_calls = std::vector<Call>(m_paths.size());       // by more than that
     std::vector<std::vector<uint32_t>> m_fields = std::vector<std::vector<uint32_t>>(m_paths.size()); // that fit
     std::vector<std::vector<uint32_t>> m_groups = m_fields;                                           // with such
     std::vector<bool> m_isField = std::vector<bool>(m_paths.size()), m_isMark = m_isField, m_isRecord = m_isField,
-                      m_isCalled = m_isField;
+                      m_leadsToCalled = m_isField;
 };
 
 } // namespace

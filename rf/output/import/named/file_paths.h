@@ -11,6 +11,8 @@ struct RFFilePath {
     static constexpr uint32_t kNone = UINT32_MAX;
 
     std::u16string name;
+    bool saysNothing = false;  // its name does, as of "data": what its records are is not told
+    std::u16string title = {}; // then what the file is called
     uint32_t above = kNone;
     std::vector<uint32_t> below = {};
     uint32_t place = 0; // among those below the same one

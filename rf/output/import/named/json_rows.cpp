@@ -6,6 +6,7 @@
 #include "rf/output/import/named/file_paths.h"
 #include "rf/output/import/named/json_portions.h"
 #include "rf/output/import/named/sparse_row.h"
+#include "runtime/text/characters.h"
 
 #include <algorithm>
 #include <deque>
@@ -16,6 +17,19 @@ namespace {
 using Kind = RFNamedValue::Kind;
 
 constexpr uint32_t kNone = RFFilePath::kNone;
+
+// "orders" of "orders-2026.json": people call an export like what is in it.
+std::u16string nameInFileName(const std::u16string& file) {
+    const std::u16string_view name = std::u16string_view(file).substr(file.rfind(u'/') + 1);
+    const auto isOfWord = [](char16_t c) { return ShrIsLetter(c) || c == u'_'; };
+    return std::u16string(name.begin(), std::ranges::find_if_not(name, isOfWord));
+}
+
+// {"data": [...]} says nothing of its rows.
+bool saysNothing(std::u16string_view list) {
+    constexpr std::u16string_view kNames[] = {u"data", u"results", u"records", u"rows", u"value"};
+    return std::ranges::count(kNames, list) > 0;
+}
 
 class JsonRows final : public RFNamedRows {
 public:
@@ -28,10 +42,16 @@ public:
         if (isOfLines || m_portions.root().kind == JsonKind::array) {
             RFFilePath& rows = m_paths.all[m_outermost = m_paths.find(0, u"")];
             rows.repeats = rows.hasElements = true;
+            rows.saysNothing = true;
         }
         do
             notePaths();
         while (m_portions.next());
+        for (const uint32_t below : m_paths.all[0].below) {
+            RFFilePath& path = m_paths.all[below];
+            path.saysNothing |= saysNothing(path.name);
+            path.title = path.saysNothing ? nameInFileName(request.file) : u"";
+        }
         m_portions.rewind();
         m_row = 0;
         if (!hasNames)
@@ -150,6 +170,8 @@ private:
         const JsonNode& root = m_portions.root();
         m_next = 0;
         m_levels.clear();
+        if (m_wanted.row == kNone)
+            return m_levels.resize(1);
         for (uint32_t inner = kNone, path = m_wanted.row; inner != m_outermost;
              inner = std::exchange(path, m_paths.all[path].above)) {
             const auto isReadHere = [&](uint32_t below) { return below != inner && m_wanted.isRead[below]; };

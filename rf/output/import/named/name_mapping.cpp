@@ -5,6 +5,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <unicode/unorm2.h>
 #include <unordered_map>
 
 namespace {
@@ -51,6 +52,20 @@ Found find(const std::vector<Index>& indexes, const std::u16string& key) {
     return {};
 }
 
+// Columns are mostly called in ASCII: "libelle", "empfaenger".
+std::u16string withoutMarks(char16_t letter) {
+    constexpr std::pair<char16_t, std::u16string_view> kGerman[] = {
+        {u'\u00E4', u"ae"}, {u'\u00F6', u"oe"}, {u'\u00FC', u"ue"}, {u'\u00DF', u"ss"}};
+    for (const auto& [other, letters] : kGerman)
+        if (letter == other)
+            return std::u16string(letters);
+    UErrorCode error = U_ZERO_ERROR;
+    char16_t parts[4];
+    const UNormalizer2* const normalizer = letter < 0x80 ? nullptr : unorm2_getNFDInstance(&error);
+    const bool hasMark = normalizer && unorm2_getDecomposition(normalizer, letter, parts, std::size(parts), &error) > 1;
+    return std::u16string(1, hasMark && U_SUCCESS(error) ? parts[0] : letter);
+}
+
 // "Amount" of "Amount (EUR)". Empty without such an end.
 std::u16string_view withoutUnit(std::u16string_view field) {
     const std::u16string_view name = ShrTrim(field);
@@ -72,9 +87,10 @@ std::u16string rfListOfNames(std::span<const std::u16string> names) {
 }
 
 std::u16string rfPlainName(std::u16string_view name) {
-    std::u16string plain = keyOf(name);
-    std::erase_if(plain,
-                  [](char16_t c) { return std::u16string_view(u" _-.:@").find(c) != std::u16string_view::npos; });
+    std::u16string plain;
+    for (const char16_t c : keyOf(name))
+        if (std::u16string_view(u" _-.:@#").find(c) == std::u16string_view::npos)
+            plain += withoutMarks(c);
     return plain;
 }
 
