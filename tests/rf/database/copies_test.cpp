@@ -63,8 +63,9 @@ protected:
         if (!report)
             throw std::runtime_error(ShrToUtf8(error));
         report->rowframe->SetTransaction(m_transaction.get());
-        if (retrieves)
+        if (retrieves) {
             EXPECT_EQ(report->rowframe->Retrieve(), 3);
+        }
         return report;
     }
 
