@@ -735,7 +735,7 @@ class Servers(unittest.TestCase):
 rf = rowframe.Library(sys.argv[1], sys.argv[2] + "/include")
 office, changes = rf.open(sys.argv[4]), sys.stdin.buffer.read(); window = office.GetWindow()
 rf.rfSetDBvendor(window, "SQLite"), rf.rfSetDBdatabase(window, sys.argv[3]), office.Retrieve(0, [])
-answer = office.SetChangeBlob(changes, len(changes), 0); print(answer, rf.rfGetFailure() if answer else "", office.Update(0, 0))"""
+print(office.SetChangeBlob(changes, len(changes), 0), office.Update(0, 0), rf.rfGetFailure())"""
 
     STATELESS = """import sys; sys.path.insert(0, sys.argv[2] + "/examples"); import rowframe
 rf, state = rowframe.Library(sys.argv[1], sys.argv[2] + "/include"), sys.stdin.buffer.read()
@@ -761,10 +761,12 @@ rf.rfSetDBvendor(window, "SQLite"), rf.rfSetDBdatabase(window, sys.argv[3]); pri
         return [title for title, in self.database.execute("select title from job")]
 
     def test_what_a_server_saved_before_it_was_ended_is_not_saved_twice(self):
-        self.assertEqual(self.send(self.OFFICE, *self.laptop.GetChangeBlob(0)), "0  0")  # and the answer gets lost
+        self.assertEqual(self.send(self.OFFICE, *self.laptop.GetChangeBlob(0)), "0 0")  # and the answer gets lost
         self.laptop.title[1] = "castle"
         self.assertEqual(self.send(self.OFFICE, *self.laptop.GetChangeBlob(0)),
-                         "-1 A new row may be saved already, for the table has one like it: gate. 0")
+                         "0 -1 Row 4: The new row may be saved already, for the table has one like it. Nothing was saved.")
+        self.laptop.DeleteRow(3)
+        self.assertEqual(self.send(self.OFFICE, *self.laptop.GetChangeBlob(0)), "0 0")
         self.assertEqual(self.titles(), ["castle", "door", "gate"])
 
     def test_a_server_that_keeps_nothing_finds_out_what_it_has_saved(self):
