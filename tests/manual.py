@@ -1,5 +1,6 @@
 #!/usr/bin/env python3
 """manual.py BIN_FOLDER SOURCE_FOLDER: what the README and the manual show is true, and no example draws a warning."""
+import functools
 import os
 import pathlib
 import re
@@ -40,6 +41,10 @@ def squeezed(text):
 C_SURROUNDINGS = """#include <stddef.h>
 %s
 int fail(const char*);
+RFCanvas canvas;
+RFInfoContext context;
+RFRegionInfo region;
+RFTextInfo text;
 int shown(char16_t* definition, char16_t* error, char16_t* name, RFInstance* report, RFWindow window, void* widget,
           RFWindowProcedure hear) {{
 %s
@@ -96,16 +101,34 @@ def check_server(command):
         server.kill()
 
 
+@functools.cache
+def places(page):
+    """What a link may name behind "#": headings, as web pages of the manual spell them, and marks."""
+    text = re.sub(r"^```.*?^```", "", page.read_text(), flags=re.M | re.S)
+    headings = [re.sub(r"<.*?>|[^\w -]", "", heading.lower()) for heading in re.findall(r"^#+ (.*)", text, re.M)]
+    return {heading.replace(" ", "-") for heading in headings} | set(re.findall(r'<a id="(.*?)">', text))
+
+
+def check_links(page):
+    text = re.sub(r"^```.*?^```|`.*?`", "", page.read_text(), flags=re.M | re.S)
+    for target, place in re.findall(r"\]\(([^)#:]*)#?([^):]*)\)", text):
+        file = page.parent / target if target else page
+        check(f"{page.name} links to {target}", file.exists())
+        if place and file.exists():
+            check(f"{page.name} links to {target}#{place}", place in places(file))
+
+
 def check_page(page, examples):
     text = page.read_text()
-    for target in re.findall(r"\]\(([^)#:]+)[)#]", re.sub(r"^```.*?^```", "", text, flags=re.M | re.S)):
-        check(f"{page.name} links to {target}", (page.parent / target).exists())
+    check_links(page)
     for language, code in blocks(text):
         if code.startswith("release ") and squeezed(code) not in examples: # those have their files beside them
             pathlib.Path("shown.srf").write_text(code)
             run(f"rowframe shown.srf --describe rowframe.units # {page.name}: {squeezed(code)[:60]}")
         elif language in ("srf", "cpp"):
             check(f"{page.name} quotes an example", squeezed(code) in examples, code)
+        elif language == "h": # declarations, which are made from the headers
+            continue
         elif language == "session":
             check_session(code)
         elif language in ("c", "python") and squeezed(code) in examples:
@@ -170,7 +193,7 @@ with tempfile.TemporaryDirectory() as work:
         check_example(example)
     hosts = sorted((source / "examples/shop").glob("*.[chp]*"))
     quotable = squeezed(" ".join(example.read_text() for example in [*examples, *hosts]))
-    pages = [source / "README.md", *sorted((source / "docs").glob("*.md"))]
+    pages = [source / "README.md", *sorted((source / "docs").rglob("*.md"))]
     for page in pages:
         check_page(page, quotable)
     check_endings(pages)
@@ -178,6 +201,10 @@ with tempfile.TemporaryDirectory() as work:
     made = subprocess.run([programs / "reference"], text=True, capture_output=True, check=True).stdout
     check("the reference is up to date", made == (source / "docs/reference.md").read_text(),
           f"Make it anew: {programs}/reference > docs/reference.md")
+    run(f"{source}/tools/function-reference functions")
+    for page in (source / "docs/functions").iterdir():
+        made = pathlib.Path("functions", page.name)
+        check(f"{page.name} is as tools/function-reference makes it", made.exists() and made.read_text() == page.read_text())
     if "ROWFRAME_NO_PYTHON" not in os.environ:  # the sanitizers bring libraries of their own
         check_licences()
 

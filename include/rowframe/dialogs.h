@@ -82,6 +82,7 @@ typedef struct RFCriteriaPage {
     uint8_t flags; /* RF_PAGE_REBUILD is the host's to set: the page is built again when it is entered next */
 } RFCriteriaPage;
 
+/* Takes the messages above, for the window that the host has adopted as the page. */
 RF_API int64_t RF_QMXcritDlgProc(RFWindow page, uint32_t message, int64_t first, int64_t second);
 /* Puts the criteria that were applied last in the place of the host's text. 0 when the record names no report. */
 RF_API int32_t rfInvokeCriteriaUpdate(RFCriteriaPage* page);

@@ -22,10 +22,10 @@ RF_API int16_t RF_ReplaceText(RFCall* call); /* (control, text) for the selectio
 RF_API int16_t RF_SelectText(RFCall* call);  /* (control, start, length) */
 RF_API int16_t RF_SelectedLength(RFCall* call);
 
-RF_API int16_t RF_Position(RFCall* call);
-RF_API int16_t RF_SelectedStart(RFCall* call);
-RF_API int16_t RF_SelectedLine(RFCall* call);
-RF_API int16_t RF_LineCount(RFCall* call);
+RF_API int16_t RF_Position(RFCall* call);      /* where the selection begins; without one, where the cursor stands */
+RF_API int16_t RF_SelectedStart(RFCall* call); /* the same */
+RF_API int16_t RF_SelectedLine(RFCall* call);  /* the line of the cursor */
+RF_API int16_t RF_LineCount(RFCall* call);     /* 0 for an empty text */
 RF_API int16_t RF_Scroll(RFCall* call); /* (control, lines): the first line in view; -1 in an editor of one line */
 
 RF_API int16_t RF_SelectedText(RFCall* call); /* a text */
