@@ -1,6 +1,7 @@
 #!/usr/bin/env python3
 """manual.py BIN_FOLDER SOURCE_FOLDER: what the README and the manual show is true, and no example draws a warning."""
 import functools
+import itertools
 import os
 import pathlib
 import re
@@ -170,6 +171,15 @@ def check_endings(pages):
         check(f"the manual names {ending}", re.search(rf"`\{ending}`|-o \w+\{ending}\b", manual) is not None)
 
 
+def check_settings():
+    """Whatever is read of the user's settings, and of an environment that is ours, stands on one page."""
+    page = (source / "docs/settings.md").read_text()
+    asked = r'ShrProfile\w+\(u"[\w ]+", u"(\w+)"|rfWebEngineSwitch\(u"(\w+)"|settingOf\(u"([\w ]+)"|getenv\("((?:RF|CV|ROWFRAME)_\w+)"'
+    for file in (file for room in ("app", "rf", "runtime", "platform") for file in (source / room).rglob("*.cpp")):
+        for name in filter(None, itertools.chain(*re.findall(asked, file.read_text()))):
+            check(f"docs/settings.md names {name}, which {file.name} reads", re.search(rf"`[^`\n]*\b{name}\b", page) is not None)
+
+
 def check_example(example):
     text = example.read_text()
     if "arguments=" in text and example.parent.name != "guide":
@@ -198,6 +208,7 @@ with tempfile.TemporaryDirectory() as work:
         check_page(page, quotable)
     check_endings(pages)
     check_map()
+    check_settings()
     made = subprocess.run([programs / "reference"], text=True, capture_output=True, check=True).stdout
     check("the reference is up to date", made == (source / "docs/reference.md").read_text(),
           f"Make it anew: {programs}/reference > docs/reference.md")
