@@ -151,7 +151,7 @@ def check_page(page, examples):
 
 def check_map():
     """The folders, files and names that the way through the code goes by are there."""
-    folders = "app bench cmake include modules platform resources rf runtime tests tools vm".split()
+    folders = "app bench cmake docs include modules platform resources rf runtime tests tools vm".split()
     files = [file for folder in folders for file in (source / folder, *(source / folder).rglob("*"))]
     paths = "\n".join(f"/{file.relative_to(source)}{'/' * file.is_dir()}\n" for file in files)
     code = "\n".join(file.read_text() for file in files if file.suffix in (".cpp", ".h", ".cmake"))
