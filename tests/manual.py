@@ -171,6 +171,16 @@ def check_endings(pages):
         check(f"the manual names {ending}", re.search(rf"`\{ending}`|-o \w+\{ending}\b", manual) is not None)
 
 
+def check_expressions():
+    """Those that are shown by what they are for work in the sales report."""
+    table = re.search(r"\| to show \| write \|\n(.*?)\n\n", (source / "docs/definitions.md").read_text(), re.S)[1]
+    for expression in re.findall(r"`([^`]+)`", table):
+        request = f'evaluate("{expression}", 2)'
+        answer = subprocess.run(["rowframe", "examples/sales.srf", "--db", "out/sales.db", "--describe", request],
+                                text=True, capture_output=True)
+        check(expression, answer.returncode == 0 and answer.stdout != "\n", answer.stderr)
+
+
 def check_settings():
     """Whatever is read of the user's settings, and of an environment that is ours, stands on one page."""
     page = (source / "docs/settings.md").read_text()
@@ -208,6 +218,7 @@ with tempfile.TemporaryDirectory() as work:
         check_page(page, quotable)
     check_endings(pages)
     check_map()
+    check_expressions()
     check_settings()
     made = subprocess.run([programs / "reference"], text=True, capture_output=True, check=True).stdout
     check("the reference is up to date", made == (source / "docs/reference.md").read_text(),
