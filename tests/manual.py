@@ -122,6 +122,8 @@ def check_links(page):
 def check_page(page, examples):
     text = page.read_text()
     check_links(page)
+    for command in re.findall(r"\| `(rowframe [^`]+)` \|", text):
+        run(command.replace("--show", "-o window.png"))
     for language, code in blocks(text):
         if code.startswith("release ") and squeezed(code) not in examples: # those have their files beside them
             pathlib.Path("shown.srf").write_text(code)
@@ -213,7 +215,7 @@ with tempfile.TemporaryDirectory() as work:
         check_example(example)
     hosts = sorted((source / "examples/shop").glob("*.[chp]*"))
     quotable = squeezed(" ".join(example.read_text() for example in [*examples, *hosts]))
-    pages = [source / "README.md", *sorted((source / "docs").rglob("*.md"))]
+    pages = [source / "README.md", source / "examples/README.md", *sorted((source / "docs").rglob("*.md"))]
     for page in pages:
         check_page(page, quotable)
     check_endings(pages)
