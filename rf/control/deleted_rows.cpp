@@ -23,7 +23,7 @@ int32_t insertAgain(RFInstance& instance, const RFDeletedRow& deleted) {
             rfTableSetItemTyped(owner, {int(RFBufferKind::primary), row, int(i) + 1}, *item);
     instance.stopIfEnded();
     const int32_t id = owner.primary.row(row - 1).id;
-    instance.states.of<RFUserChanges>().rowHasNewId(deleted.id, id);
+    instance.states.of<RFUserChanges>().rowsHaveNewIds({{deleted.id, id}});
     return id;
 }
 

@@ -15,6 +15,7 @@
 
 #include <optional>
 #include <ranges>
+#include <unordered_map>
 
 namespace {
 
@@ -22,16 +23,46 @@ bool hasSameValue(const RFItemChange& item) {
     return !item.blobBefore && rfIsSameValue(item.before, item.after);
 }
 
-// A filter may have put the row out of sight.
-std::optional<RFItemPlace> placeOf(const RFColumnTable& table, const RFItemChange& item) {
-    for (const RFDataBuffer* rows : std::initializer_list<const RFDataBuffer*>{&table.primary, &table.filtered})
-        if (const int index = rows->FindRowById(item.rowId); index >= 0)
-            return RFItemPlace{int(rows->GetKind()), index + 1, item.column};
-    return std::nullopt;
-}
+// Where the items of a change stand. A filter may have put their rows out of sight.
+class Places {
+public:
+    Places(const RFColumnTable& table, size_t itemCount) : m_table(table), m_areListed(itemCount > kFew) {
+        for (const RFDataBuffer* rows : m_areListed ? buffers() : std::vector<const RFDataBuffer*>())
+            for (int index = 0; index < rows->rowCount(); ++index)
+                m_listed[rows->row(index).id] = {rows, index};
+    }
 
-bool isUnsaved(const RFColumnTable& table, const RFItemChange& item) {
-    const std::optional<RFItemPlace> place = placeOf(table, item);
+    std::optional<RFItemPlace> of(const RFItemChange& item) const {
+        const auto listed = m_listed.find(item.rowId);
+        if (m_areListed && listed == m_listed.end())
+            return std::nullopt;
+        if (m_areListed && listed->second.has(item.rowId))
+            return listed->second.placeOf(item);
+        for (const RFDataBuffer* rows : buffers()) // a value or the host has moved it since
+            if (const int index = rows->FindRowById(item.rowId, m_areListed ? listed->second.index : 0); index >= 0)
+                return Row{rows, index}.placeOf(item);
+        return std::nullopt;
+    }
+
+private:
+    struct Row {
+        const RFDataBuffer* rows;
+        int index;
+
+        bool has(int32_t id) const { return rows->isRow(index) && rows->row(index).id == id; }
+        RFItemPlace placeOf(const RFItemChange& item) const { return {int(rows->GetKind()), index + 1, item.column}; }
+    };
+    static constexpr size_t kFew = 20; // for which nobody goes through all rows
+
+    std::vector<const RFDataBuffer*> buffers() const { return {&m_table.primary, &m_table.filtered}; }
+
+    const RFColumnTable& m_table;
+    const bool m_areListed;
+    std::unordered_map<int32_t, Row> m_listed; // by ids
+};
+
+bool isUnsaved(const RFColumnTable& table, const Places& places, const RFItemChange& item) {
+    const std::optional<RFItemPlace> place = places.of(item);
     if (!place)
         return false;
     const RFDataBuffer& rows = *table.buffer(place->buffer);
@@ -67,15 +98,16 @@ void goTo(RFInstance& instance, const RFItemChange& item) {
 // What was saved or changed since then stays, and is no longer among the items. False when that is all of it.
 bool takeBackItems(RFInstance& instance, std::vector<RFItemChange>& items) {
     RFColumnTable& owner = instance.columns->owner();
-    std::erase_if(items, [&](const RFItemChange& item) { return !isUnsaved(owner, item); });
+    const Places places(owner, items.size());
+    std::erase_if(items, [&](const RFItemChange& item) { return !isUnsaved(owner, places, item); });
     if (items.empty())
         return false;
     rfForgetTypedText(*instance.rowframe);
     for (const RFItemChange& item : std::views::reverse(items)) {
-        std::optional<RFItemPlace> place = placeOf(owner, item);
+        std::optional<RFItemPlace> place = places.of(item);
         if (place && !item.blobBefore && !hasSameValue(item) && !mayChange(instance, *place, item.before))
             continue;
-        place = placeOf(owner, item); // the host may have moved it
+        place = places.of(item); // the host may have moved it
         if (!place)
             continue;
         if (item.blobBefore) {
@@ -98,13 +130,14 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange>& items) {
 // Where the items still hold what they had before. False when none does.
 bool makeItemsAgain(RFInstance& instance, const std::vector<RFItemChange>& items) {
     RFColumnTable& owner = instance.columns->owner();
+    const Places places(owner, items.size());
     bool isChanged = false;
     for (const RFItemChange& item : items) {
-        const std::optional<RFItemPlace> place = placeOf(owner, item);
+        const std::optional<RFItemPlace> place = places.of(item);
         if (!place || !rfIsSameValue(owner.buffer(place->buffer)->item(place->row - 1, item.column), item.before) ||
             !mayChange(instance, *place, item.after))
             continue;
-        if (const std::optional<RFItemPlace> now = placeOf(owner, item)) // the host may have moved it
+        if (const std::optional<RFItemPlace> now = places.of(item)) // the host may have moved it
             isChanged |= rfTableSetItemTyped(owner, *now, item.after) == RFItemResult::done;
     }
     if (!isChanged)
@@ -127,7 +160,7 @@ bool mayTakeBackNewRows(RFInstance& instance, const auto& newRows) {
 // As it came. Gives its place, from 0; -1 when somebody else has filled it, or it is gone.
 int takeBackNewRow(RFInstance& instance, int32_t rowId) {
     const RFDataBuffer& rows = instance.columns->owner().primary;
-    const int index = rows.FindRowById(rowId);
+    const int index = rows.FindRowById(rowId, rows.rowCount() - 1); // where most new rows are
     if (index < 0 || rows.row(index).status() != RFRowStatus::isNew)
         return -1;
     instance.rowframe->DeleteRow(index + 1);
@@ -208,14 +241,21 @@ bool RFUserChanges::endBlock() {
     return isChange;
 }
 
-void RFUserChanges::rowHasNewId(int32_t before, int32_t now) {
+void RFUserChanges::Change::rename(const std::unordered_map<int32_t, int32_t>& newIds) {
+    const auto renamed = [&](int32_t id) {
+        const auto found = newIds.find(id);
+        return found == newIds.end() ? id : found->second;
+    };
+    for (NewRow& row : newRows)
+        row.id = renamed(row.id);
+    for (RFItemChange& item : items)
+        item.rowId = renamed(item.rowId);
+}
+
+void RFUserChanges::rowsHaveNewIds(const std::unordered_map<int32_t, int32_t>& newIds) {
     for (std::vector<Change>* changes : {&m_changes, &m_takenBack})
-        for (Change& change : *changes) {
-            for (NewRow& row : change.newRows)
-                row.id = row.id == before ? now : row.id;
-            for (RFItemChange& item : change.items)
-                item.rowId = item.rowId == before ? now : item.rowId;
-        }
+        for (Change& change : *changes)
+            change.rename(newIds);
 }
 
 bool RFUserChanges::isLastOf(int32_t rowId) const {
@@ -260,16 +300,13 @@ bool RFUserChanges::makeAgain(RFInstance& instance) {
     Change again = std::move(m_takenBack.back());
     m_takenBack.pop_back();
     bool isMade = again.deed.makeAgain && again.deed.makeAgain();
-    for (NewRow& row : again.newRows) {
-        const int32_t id = row.index < 0 ? 0 : addRowAgain(instance, row.index);
-        if (id == 0)
-            continue;
-        for (RFItemChange& item : again.items)
-            item.rowId = item.rowId == row.id ? id : item.rowId;
-        rowHasNewId(row.id, id);
-        row.id = id;
-        isMade = true;
-    }
+    std::unordered_map<int32_t, int32_t> newIds;
+    for (const NewRow& row : again.newRows)
+        if (const int32_t id = row.index < 0 ? 0 : addRowAgain(instance, row.index))
+            newIds[row.id] = id;
+    again.rename(newIds);
+    rowsHaveNewIds(newIds);
+    isMade |= !newIds.empty();
     isMade |= !again.items.empty() && makeItemsAgain(instance, again.items);
     if (isMade)
         m_changes.push_back(std::move(again));

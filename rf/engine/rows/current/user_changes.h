@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -44,7 +45,7 @@ public:
     // What changes until its end, items and new rows, is taken back together. False at the end when nothing did.
     void beginBlock();
     bool endBlock();
-    void rowHasNewId(int32_t before, int32_t now);
+    void rowsHaveNewIds(const std::unordered_map<int32_t, int32_t>& newIds); // by the ids that they had
     void forgetSaved(const std::unordered_set<int32_t>& unsavedRows);
 
     bool areNone() const { return m_changes.empty(); }
@@ -66,6 +67,7 @@ private:
         std::vector<NewRow> newRows = {};
         bool isJoined = false;
 
+        void rename(const std::unordered_map<int32_t, int32_t>& newIds);
         bool isOf(int32_t rowId, int column) const {
             return items.size() == 1 && items.front().rowId == rowId && items.front().column == column;
         }
