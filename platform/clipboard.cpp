@@ -25,6 +25,12 @@ void cvSetClipboardText(std::u16string_view text, std::u16string_view html) {
     QGuiApplication::clipboard()->setMimeData(content);
 }
 
+std::u16string cvClipboardHtml() {
+    cvEnsureApplication();
+    const QMimeData* content = QGuiApplication::clipboard()->mimeData();
+    return content ? content->html().toStdU16String() : std::u16string();
+}
+
 CVPicture cvClipboardPicture() {
     cvEnsureApplication();
     const QImage image = QGuiApplication::clipboard()->image();

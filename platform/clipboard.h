@@ -11,6 +11,7 @@ class CVPicture;
 std::optional<std::u16string> cvClipboardText();
 // Programs that know HTML, such as those for letters and mails, take that instead.
 void cvSetClipboardText(std::u16string_view text, std::u16string_view html = {});
+std::u16string cvClipboardHtml(); // empty when there is none
 
 CVPicture cvClipboardPicture();
 // False when there is no clipboard that takes it.

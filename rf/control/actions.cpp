@@ -19,11 +19,12 @@ namespace {
 using Control = RFRowframeCtrl&;
 
 bool copy(Control control) {
-    return rfCopyCells(control.instance());
+    return rfCopyCells(control);
 }
 
 bool cut(Control control) {
-    return rfFormHabits(control.instance()).markedCellsAreErased() && copy(control) && rfEraseCells(control);
+    return rfFormHabits(control.instance()).markedCellsAreErased() && copy(control) &&
+           (rfEraseCells(control) || control.editor().erase());
 }
 
 bool paste(Control control) {

@@ -128,7 +128,7 @@ std::vector<int> markedRows(In in) {
     std::set<int, std::greater<>> rows;
     if (rfFormHabits(in.instance).markedCellsAreErased())
         for (const RFCellRange& range : in.control.marks().cells)
-            for (const int row : rfRowsOfCells(in.instance, range))
+            for (const int row : rfSeenCells(in.instance, range).rows)
                 rows.insert(row + 1);
     return rows.size() > 1 ? std::vector<int>(rows.begin(), rows.end()) : std::vector<int>();
 }

@@ -70,7 +70,7 @@ bool giveUp(RFRowframeCtrl& control) {
 
 // The row that the selection reaches comes into view.
 bool stretchCells(RFRowframeCtrl& control, CVKey key, CVHeldKeys held) {
-    const std::optional<int> row = rfStretchCells(control.instance(), key, held);
+    const std::optional<int> row = rfStretchCells(control, key, held);
     const RFView& view = control.instance().view;
     if (row && (*row < view.firstRow || *row > view.lastRow))
         control.scrolling().VScroll(*row < view.firstRow ? CVScrollStep::lineBack : CVScrollStep::lineForward);

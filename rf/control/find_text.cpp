@@ -9,6 +9,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -106,7 +107,14 @@ void openBranchesAround(RFInstance& instance, int row) {
         nodes = RFTreeNodes::of(instance);
 }
 
-// What cannot be edited is marked.
+void markAlone(RFRowframeCtrl& control, const RFObjectInRow& place) {
+    if (rfFormHabits(control.instance()).closedItemsTakeClicks())
+        control.scrolling().goToObject(*place.object.get(), place.row);
+    if (place.object)
+        rfSetCellSelection(control.instance(), {{place.row, place.row, {place.object}}});
+}
+
+// What cannot be edited is marked, and letters change no other item.
 void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
     RFInstance& instance = control.instance();
     rfClearCellSelection(instance);
@@ -118,7 +126,7 @@ void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
     if (isReached && control.scrolling().goToObject(*place.object.get(), place.row))
         control.scrolling().showCurrentItem(RFNavigation::row);
     else if (place.object)
-        rfSetCellSelection(instance, {{place.row, place.row, {place.object}}});
+        markAlone(control, place);
     rfFollowCurrentRowInTree(instance);
 }
 

@@ -239,13 +239,37 @@ bool RFInPlaceEditor::changeValueByArrow(int direction, CVHeldKeys held) {
     return true;
 }
 
+bool RFInPlaceEditor::isAtCell() const {
+    if (!rfIsGrid(m_instance.presentation) || !rfCellAtHand(m_control))
+        return false;
+    const bool isWhole = m_plan.look.kind == CVEditorLook::Kind::choice || isAllSelected();
+    return !hasItem() || (isWhole && !m_plan.look.isPassword && !m_instance.columns->typed);
+}
+
 bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
+    const std::optional<RFCellBlock> block = RFCellBlock::pasted(text);
+    if (!block)
+        return false;
     // Cells are marked, or nothing can be typed here.
-    if (!m_field.isShown() || m_plan.look.kind == CVEditorLook::Kind::choice)
-        return rfPasteCells(m_control, text, RFPasteTarget::cell);
+    const bool isText = m_field.isShown() && m_plan.look.kind != CVEditorLook::Kind::choice;
+    if (!isText || (isAtCell() && !block->isOneLine()))
+        return rfPasteCells(m_control, *block, RFPasteTarget::cell);
     // As in spreadsheets, lines are cells for who has only come to the cell, and a text for who has gone into it.
-    const bool isCell = rfIsGrid(m_instance.presentation) && isAllSelected() && !m_instance.columns->typed;
-    return rfPasteCells(m_control, text, m_plan.takesEnter && !isCell ? RFPasteTarget::lines : RFPasteTarget::line);
+    if (rfPasteCells(m_control, *block, m_plan.takesEnter && !isAtCell() ? RFPasteTarget::lines : RFPasteTarget::line))
+        return true;
+    std::u16string cell = block->corner().text;
+    if (!block->isOneCell() || cell.find(u'\n') == cell.npos || !rfFormHabits(m_instance).cellsArePasted())
+        return false;
+    if (!m_plan.takesEnter)
+        std::ranges::replace(cell, u'\n', u' ');
+    replaceSelection(cell); // without the quotes that spreadsheets put around lines
+    return true;
+}
+
+bool RFInPlaceEditor::erase() {
+    if (m_plan.look.kind != CVEditorLook::Kind::choice)
+        return hasItem() && (replaceSelection({}), true);
+    return mayBeEmptied() && (pick(-1), true);
 }
 
 void RFInPlaceEditor::type(std::u16string_view text) {

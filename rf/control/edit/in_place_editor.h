@@ -45,7 +45,9 @@ public:
     void forgetClicks() { m_visit.forgetClicks(); }
     void beginAnew();                          // as if somebody had just come
     bool enterText();                          // behind its end
+    bool isAtCell() const;                     // of a grid, and not in its text: all of it is meant
     bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself
+    bool erase();                              // what is selected, or chosen
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override; // editor_messages.cpp
 
     // Lists (editor_list.cpp)

@@ -6,6 +6,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/report/form_habits.h"
@@ -122,7 +123,7 @@ private:
             swept = swept.grown(0, INT16_MAX);
         RFCellRange range{m_start.row, end.row};
         for (const auto& object : m_instance.rowframe->detail->objects)
-            if (object->isField() && rfIsVisible(m_instance, *object, m_start.row) &&
+            if (object->isField() && rfObjectIsSeen(m_instance, *object, m_start.row) &&
                 rfDefinedRect(m_instance, *object, m_start.row).intersects(swept))
                 range.objects.push_back(m_marks.watch(object.get()));
         return range;
@@ -157,18 +158,31 @@ std::vector<RFObjectRef> rfFieldsAcross(RFInstance& instance, int row) {
     const RFRowPass pass(*instance.columns);
     std::vector<RFObjectRef> fields;
     for (const auto& object : instance.rowframe->detail->objects)
-        if (object->isField() && rfIsVisible(instance, *object, row))
+        if (object->isField() && rfObjectIsSeen(instance, *object, row))
             fields.push_back(rfRendererOf(instance).marks.watch(object.get()));
     std::ranges::stable_sort(fields, {}, [&](const RFObjectRef& field) { return field.get()->GetX(instance, row); });
     return fields;
 }
 
-std::vector<int> rfRowsOfCells(RFInstance& instance, const RFCellRange& range) {
-    std::vector<int> rows;
+RFSeenCells rfSeenCells(RFInstance& instance, const RFCellRange& range) {
+    const bool isAllMeant = !rfFormHabits(instance).cellsArePasted();
+    RFSeenCells cells;
     for (int row = range.firstRow(); row <= range.lastRow() && row < instance.rowframe->RowCount(); ++row)
-        if (!rfFormHabits(instance).cellsArePasted() || rfTreeIsRowShown(instance, row))
-            rows.push_back(row);
-    return rows;
+        if (isAllMeant || rfTreeIsRowShown(instance, row))
+            cells.rows.push_back(row);
+    const RFRowPass pass(*instance.columns);
+    std::ranges::copy_if(range.objects, std::back_inserter(cells.fields), [&](const RFObjectRef& field) {
+        return field && (isAllMeant || rfObjectIsSeen(instance, *field.get(), range.firstRow()));
+    });
+    if (!isAllMeant) // a column may have moved since
+        std::ranges::stable_sort(
+            cells.fields, {}, [&](const RFObjectRef& field) { return field.get()->GetX(instance, range.firstRow()); });
+    return cells;
+}
+
+const RFGob* rfCellAtHand(RFRowframeCtrl& control) {
+    const RFGob* object = control.scrolling().currentObject();
+    return object && object->isField() && object->band->kind == RFBandKind::detail ? object : nullptr;
 }
 
 bool rfIsList(RFInstance& instance) {
@@ -219,8 +233,9 @@ void rfClearCellSelection(RFInstance& instance) {
         show(instance, {});
 }
 
-std::optional<int> rfStretchCells(RFInstance& instance, CVKey key, CVHeldKeys held) {
-    const RFGob* item = rfCurrentObject(*instance.rowframe);
+std::optional<int> rfStretchCells(RFRowframeCtrl& control, CVKey key, CVHeldKeys held) {
+    RFInstance& instance = control.instance();
+    const RFGob* item = rfCellAtHand(control);
     const bool isAcross = key == CVKey::left || key == CVKey::right, isDown = key == CVKey::up || key == CVKey::down;
     if (!held.shift || held.control || held.alt || (!isAcross && !isDown) || !item || instance.units.isPreview ||
         !instance.rowframe->selectsByMouse())

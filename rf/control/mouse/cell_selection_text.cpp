@@ -1,5 +1,7 @@
 #include "platform/clipboard.h"
+#include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
+#include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -9,10 +11,13 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/web/markup.h"
 #include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
+
+#include <charconv>
 
 namespace {
 
@@ -58,50 +63,111 @@ std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
     return word ? *word : rfInstanceGetEditText(instance, row, column);
 }
 
-// Spreadsheets and pasted cells keep a value together that holds the marks between cells.
-std::u16string inQuotes(const std::u16string& value) {
-    std::u16string text = u"\"";
-    for (const char16_t c : value)
-        text.append(c == u'"' ? 2 : 1, c);
-    return text + u'"';
+// What is seen of a cell, and how it is told to spreadsheets.
+struct ShownCell {
+    std::u16string text;
+    std::u16string attributes = {};
+};
+using Lines = std::vector<std::vector<ShownCell>>;
+
+std::u16string inAscii(double number) {
+    char digits[32];
+    return ShrFromUtf8({digits, std::to_chars(digits, std::end(digits), number).ptr});
 }
 
-using Lines = std::vector<std::vector<std::u16string>>;
+// Days since 1899-12-30, the time of day as a part of one.
+double countOfDays(const RFDateTime& moment) {
+    constexpr double kSecondsOfDay = 24 * 60 * 60;
+    const int64_t days =
+        moment.hasDate() ? moment.dayNumber() - RFDateTime::date(1899, 12, 30).dayNumber() : int64_t(0);
+    const int seconds = moment.hasTime() ? (moment.hour * 60 + moment.minute) * 60 + moment.second : 0;
+    return double(days) + (seconds + moment.microseconds / 1e6) / kSecondsOfDay;
+}
 
-Lines selectedValues(const RFRowframe& report) {
-    const RFRowPass pass(*report.instance.columns);
+// They know dates and numbers by these attributes, in whatever form they are shown. A text that could be taken for one,
+// such as 007 or 1-2, is marked as a text.
+std::u16string attributesOf(const RFValueView& value, std::u16string_view text) {
+    constexpr std::u16string_view kAnyFormat = u"", kTextFormat = u"@";
+    const auto with = [](std::u16string_view count, std::u16string_view format) {
+        return u" sdval=\"" + std::u16string(count) + u"\" sdnum=\"1033;1033;" + std::u16string(format) + u'"';
+    };
+    if (text.empty() || value.isNull())
+        return {};
+    if (rfIsNumeric(value.type))
+        return with(value.asText(), kAnyFormat);
+    if (rfIsDateTime(value.type))
+        return with(inAscii(countOfDays(value.dateTime)), value.type == RFValueType::date   ? u"YYYY-MM-DD"
+                                                          : value.type == RFValueType::time ? u"HH:MM:SS"
+                                                                                            : u"YYYY-MM-DD HH:MM:SS");
+    const bool mayBeNumber = text.find_first_of(u"0123456789") != text.npos;
+    return mayBeNumber ? u" sdnum=\"1033;1033;" + std::u16string(kTextFormat) + u'"' : std::u16string();
+}
+
+ShownCell cellOf(RFInstance& instance, const RFGob& field, int row) {
+    std::u16string text = valueOf(instance, field, row);
+    if (field.kind != RFObjectKind::column)
+        return {std::move(text)};
+    const auto& column = static_cast<const RFColumnGob&>(field);
+    const RFValueView value = instance.columns->primary.item(row, column.column);
+    const bool isWord = rfWordForValue(instance, column.column, value).has_value();
+    std::u16string attributes = attributesOf(isWord ? RFValueView::ofText(text) : value, text);
+    return {std::move(text), std::move(attributes)};
+}
+
+Lines linesOf(RFInstance& instance, const std::vector<RFCellRange>& ranges) {
+    const RFRowPass pass(*instance.columns);
     Lines lines;
-    for (const RFCellRange& range : std::vector(rfRendererOf(report.instance).marks.cells)) {
-        const std::vector<const RFGob*> objects = livingObjects(range);
-        if (objects.empty())
-            continue;
-        for (const int row : rfRowsOfCells(report.instance, range))
-            for (std::vector<std::u16string>& line = lines.emplace_back(); const RFGob* object : objects)
-                line.push_back(valueOf(report.instance, *object, row));
+    for (const RFCellRange& range : ranges) {
+        const RFSeenCells cells = rfSeenCells(instance, range);
+        for (const int row : cells.fields.empty() ? std::vector<int>() : cells.rows)
+            for (std::vector<ShownCell>& line = lines.emplace_back(); const RFObjectRef& field : cells.fields)
+                line.push_back(cellOf(instance, *field.get(), row));
     }
     return lines;
+}
+
+// Spreadsheets and pasted cells keep a value together that holds the marks between cells.
+std::u16string inQuotes(const std::u16string& value) {
+    return u'"' + ShrDoubled(value, u"\"") + u'"';
 }
 
 std::u16string withTabs(const Lines& lines, bool quotes) {
     std::u16string text;
     std::u16string_view separator;
-    for (const std::vector<std::u16string>& line : lines) {
-        for (const std::u16string& value : line) {
-            const bool isQuoted = quotes && value.find_first_of(u"\t\r\n") != value.npos;
-            (text += std::exchange(separator, u"\t")) += isQuoted ? inQuotes(value) : value;
+    for (const std::vector<ShownCell>& line : lines) {
+        for (const ShownCell& cell : line) {
+            const bool isQuoted = quotes && cell.text.find_first_of(u"\t\r\n") != cell.text.npos;
+            (text += std::exchange(separator, u"\t")) += isQuoted ? inQuotes(cell.text) : cell.text;
         }
         separator = u"\r\n";
     }
     return text;
 }
 
+// Browsers and spreadsheets drop blanks at an edge and behind other blanks, unless they are hard.
+void writeWithBlanks(RFMarkup& out, std::u16string_view text) {
+    const auto isBlank = [&](size_t at) {
+        return at >= text.size() || std::u16string_view(u" \r\n").find(text[at]) != text.npos;
+    };
+    size_t begin = 0;
+    for (size_t at = 0; at < text.size(); ++at)
+        if (text[at] == u' ' && (isBlank(at - 1) || isBlank(at + 1))) {
+            out << RFElementText{.text = text.substr(begin, at - begin), .isValue = true} << u"&nbsp;";
+            begin = at + 1;
+        }
+    out << RFElementText{.text = text.substr(begin), .isValue = true};
+}
+
 std::u16string asTable(const Lines& lines) {
     RFMarkup table;
     table << u"<table>";
-    for (const std::vector<std::u16string>& line : lines) {
+    for (const std::vector<ShownCell>& line : lines) {
         table << u"<tr>";
-        for (const std::u16string& value : line)
-            table << u"<td>" << RFElementText{value} << u"</td>";
+        for (const ShownCell& cell : line) {
+            table << u"<td" << cell.attributes << u">";
+            writeWithBlanks(table, cell.text);
+            table << u"</td>";
+        }
         table << u"</tr>";
     }
     table << u"</table>";
@@ -109,7 +175,7 @@ std::u16string asTable(const Lines& lines) {
 }
 
 std::u16string GetCellSelectionData(const RFRowframe& report) {
-    return withTabs(selectedValues(report), false);
+    return withTabs(linesOf(report.instance, rfRendererOf(report.instance).marks.cells), false);
 }
 
 // -1 for anything but a row of the report.
@@ -163,14 +229,24 @@ constexpr RFAttribute kAnswers[] = {
 
 } // namespace
 
-bool rfCopyCells(RFInstance& instance) {
-    if (rfRendererOf(instance).marks.cells.empty())
+bool rfCopyCells(RFRowframeCtrl& control) {
+    RFInstance& instance = control.instance();
+    const std::vector<RFCellRange>& marked = control.marks().cells;
+    const bool isPasted = rfFormHabits(instance).cellsArePasted(), isOneCell = marked.empty();
+    if (isOneCell && (!isPasted || !control.editor().isAtCell()))
         return false;
-    const Lines lines = selectedValues(*instance.rowframe);
-    if (rfFormHabits(instance).cellsArePasted())
-        cvSetClipboardText(withTabs(lines, true), asTable(lines));
-    else
-        cvSetClipboardText(withTabs(lines, false));
+    const int row = instance.columns->currentRow;
+    const RFCellRange current{row, row, {control.marks().watch(rfCellAtHand(control))}};
+    const Lines lines = linesOf(instance, isOneCell ? std::vector{current} : marked);
+    if (lines.empty())
+        return false;
+    if (!isPasted)
+        return cvSetClipboardText(withTabs(lines, false)), true;
+    std::u16string text = withTabs(lines, !isOneCell);
+    const bool isOneLine = isOneCell && !text.empty() && text.find_first_of(u"\t\r\n") == text.npos;
+    if (text.empty() || text.ends_with(u'\n')) // a blank last line would be taken for the end of the one before
+        text += u"\r\n";
+    cvSetClipboardText(text, isOneLine ? u"" : asTable(lines)); // which letters would show around a single word
     return true;
 }
 

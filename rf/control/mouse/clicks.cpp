@@ -351,6 +351,8 @@ bool RFMouse::moveTo(const Target& target) {
         return false;
     }
     scrolling.enterPane(rfIsInSecondPane(m_instance, target.point));
+    if (!isCurrent)
+        m_control.editor().closeList(); // of the item that was left
     if (!target.isLabel)
         actOnItem(target, !isCurrent);
     scrolling.bringPlaceBack(); // the text that was left may have moved the rows

@@ -1,5 +1,6 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -14,170 +15,142 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
+#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 
 namespace {
 
-using Cells = std::vector<std::vector<std::u16string>>;
-
-constexpr std::u16string_view kCellEnds = u"\t\n";
-
-// A value that holds such marks itself stands in quotes.
-std::u16string takeCell(std::u16string_view& rest) {
-    std::u16string value;
-    for (size_t at = 1; rest.starts_with(u'"') && at < rest.size(); ++at) {
-        if (rest[at] != u'"') {
-            value += rest[at];
-        } else if (rest.substr(at + 1).starts_with(u'"')) {
-            value += rest[++at];
-        } else {
-            const bool isEnd = at + 1 == rest.size() || kCellEnds.find(rest[at + 1]) != kCellEnds.npos;
-            if (!isEnd || value.find_first_of(kCellEnds) == value.npos)
-                break;
-            rest.remove_prefix(at + 1);
-            return value;
-        }
-    }
-    value = rest.substr(0, rest.find_first_of(kCellEnds));
-    rest.remove_prefix(value.size());
-    return value;
-}
-
-// As spreadsheets copy them: lines of values with tabs between them.
-Cells cellsIn(std::u16string text) {
-    std::erase(text, u'\r');
-    if (text.ends_with(u'\n'))
-        text.pop_back();
-    Cells cells(1);
-    for (std::u16string_view rest = text;; rest.remove_prefix(1)) {
-        cells.back().push_back(takeCell(rest));
-        if (rest.empty())
-            break;
-        if (rest.front() == u'\n')
-            cells.emplace_back();
-    }
-    // Tabs with nothing behind them in any line are none between two columns.
-    size_t width = 1;
-    for (const std::vector<std::u16string>& line : cells)
-        for (size_t place = 1; place < line.size(); ++place)
-            width = line[place].empty() ? width : std::max(width, place + 1);
-    for (std::vector<std::u16string>& line : cells)
-        line.resize(std::min(line.size(), width));
-    return cells;
-}
-
 // What a spreadsheet calls TRUE is 1 in a column of numbers. Nothing for other texts.
-std::optional<std::u16string> answerIn(const RFInstance& instance, int column, std::u16string_view text) {
-    const std::optional<RFValue> answer = ShrParseAnswer(text, instance.columns->columns[size_t(column)].type);
+std::optional<std::u16string> answerIn(RFValueType type, std::u16string_view text) {
+    const std::optional<RFValue> answer = ShrParseAnswer(text, type);
     return answer ? std::optional(answer->view().asText()) : std::nullopt;
 }
 
-bool isBlock(RFInstance& instance, const Cells& cells, RFPasteTarget target) {
-    const int column = instance.columns->currentColumn;
-    if (cells.size() == 1 && cells[0].size() == 1 && answerIn(instance, column, cells[0][0]))
-        return true;
-    const bool hasColumns = std::ranges::any_of(cells, [](const auto& line) { return line.size() > 1; });
-    const bool isText = rfIsText(instance.columns->columns[size_t(column)].type);
-    switch (target) {
-    case RFPasteTarget::line: // of a form takes an address as a whole
-        return hasColumns || (cells.size() > 1 && (!isText || rfIsList(instance)));
-    case RFPasteTarget::lines:
-        return hasColumns && rfIsGrid(instance.presentation) && !instance.columns->typed;
-    case RFPasteTarget::cell:
-        break;
+// As a whole, also behind a zero.
+bool hasNumber(std::u16string_view text, int number) {
+    const std::u16string digits = ShrIntegerText(number);
+    const auto isDigit = [&](size_t at) { return at < text.size() && ShrIsDigit(text[at]); };
+    for (size_t at = text.find(digits); at != text.npos; at = text.find(digits, at + 1)) {
+        const bool begins = !isDigit(at - 1) || (text[at - 1] == u'0' && !isDigit(at - 2));
+        if (begins && !isDigit(at + digits.size()))
+            return true;
     }
-    return true;
+    return false;
 }
 
-// Where a block goes: all of it, or when a value is refused, nothing.
+// The day that a spreadsheet counts, when the cell shows that: it may count from another day, or mean a number.
+std::optional<std::u16string> dayIn(RFValueType type, const ShrHtmlCell& cell) {
+    constexpr double kBeyondDays = 3e6;
+    if (!cell.value || !rfIsDateTime(type) || type == RFValueType::time || !(std::fabs(*cell.value) < kBeyondDays))
+        return std::nullopt;
+    constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
+    const int64_t seconds = std::llround(*cell.value * kSecondsOfDay), second = seconds % kSecondsOfDay;
+    const RFDateTime day =
+        RFDateTime::fromDayNumber(RFDateTime::date(1899, 12, 30).dayNumber() + seconds / kSecondsOfDay);
+    if (seconds < 0 || !day.hasDate() || !hasNumber(cell.text, day.day) ||
+        !(hasNumber(cell.text, day.year()) || hasNumber(cell.text, day.year() % 100)))
+        return std::nullopt;
+    const RFDateTime time = RFDateTime::time(int(second / 3600), int(second / 60 % 60), int(second % 60));
+    return rfDateTimeText(type == RFValueType::date ? day : day.withTimeOf(time));
+}
+
+// What can be told of the value without the editor of the column.
+std::optional<std::u16string> plainValueIn(const RFColumnTable& table, int column, const ShrHtmlCell& cell) {
+    const RFValueType type = table.columns[size_t(column)].type;
+    const std::optional<std::u16string> day = dayIn(type, cell);
+    return day ? day : answerIn(type, cell.text);
+}
+
+bool isBlock(RFInstance& instance, const RFCellBlock& block, RFPasteTarget target) {
+    const int column = instance.columns->currentColumn;
+    if (target == RFPasteTarget::cell || (block.isOneCell() && plainValueIn(*instance.columns, column, block.corner())))
+        return true;
+    const bool hasColumns = block.width() > 1;
+    const bool isText = rfIsText(instance.columns->columns[size_t(column)].type);
+    return target == RFPasteTarget::line // of a form takes an address as a whole
+               ? hasColumns || (block.height() > 1 && (!isText || rfIsList(instance)))
+               : hasColumns && rfIsGrid(instance.presentation) && !instance.columns->typed;
+}
+
+// Fills cells with a block, as often as it goes into them: all of them, or when a value is refused, none.
 class Pasting {
 public:
-    // From the upper left corner of the selected cells on, or from the current item.
-    explicit Pasting(RFRowframeCtrl& control)
+    Pasting(RFRowframeCtrl& control, const RFCellBlock& block, std::u16string_view work)
         : m_report(*control.instance().rowframe), m_instance(control.instance()), m_table(*m_instance.columns),
-          m_addsRows(control.buttonFor(RFButtonAction::appendRow)) {
-        const std::vector<RFCellRange>& selected = rfRendererOf(m_instance).marks.cells;
-        const bool isSelected = !selected.empty() && selected.back().objects.front();
-        const int row = isSelected ? selected.back().firstRow() : m_table.currentRow;
-        const RFGob* corner = isSelected ? selected.back().objects.front().get() : rfCurrentObject(m_report);
-        findFields(row, *corner);
-        for (int below = row; below < m_report.RowCount(); ++below)
-            if (rfTreeIsRowShown(m_instance, below))
-                m_rows.push_back(m_table.primary.row(below).id);
-    }
+          m_block(block), m_patience(m_instance, work) {}
 
-    bool hasRoomFor(const Cells& cells) const {
-        // Of a card the next one is out of sight: nobody would see where the second line went.
-        const bool isCard = !rfIsList(m_instance) && m_instance.view.firstRow == m_instance.view.lastRow;
-        const size_t across = std::ranges::max(cells, {}, &std::vector<std::u16string>::size).size();
-        const size_t down = isCard ? 1 : m_addsRows ? cells.size() : m_rows.size();
-        return across <= m_fields.size() && cells.size() <= down;
-    }
-
-    // False when one of them is refused, which is told.
-    bool run(const Cells& cells, std::u16string_view refusal) {
+    // Below the last row of an area new ones are made, until it has so many. False when a value is refused, which is
+    // told, or when the user has ended it.
+    bool run(const std::vector<RFSeenCells>& areas, size_t leastHeight, std::u16string_view refusal) {
         const RFCurrentItem start = rfCurrentItem(m_report);
         const bool wasQuiet = std::exchange(m_instance.isQuiet, true); // one message tells all
         m_instance.lastMessage.clear();
         RFUserChanges& changes = m_instance.states.of<RFUserChanges>();
         changes.beginBlock();
-        size_t line = 0;
-        while (line < cells.size() && reachRow(line) && fillLine(m_rows[line], cells[line]))
-            ++line;
+        const bool isDone =
+            std::ranges::all_of(areas, [&](const RFSeenCells& area) { return fillArea(area, leastHeight); });
         const std::u16string reason = m_instance.lastMessage;
-        if (changes.endBlock() && line < cells.size()) {
+        if (!isDone)
+            rfForgetTypedText(m_report);
+        if (changes.endBlock() && !isDone) {
             changes.takeBackLast(m_instance);
             changes.forgetTakenBack();
         }
         rfGoToItem(m_report, start);
         m_instance.isQuiet = wasQuiet;
         m_instance.stopIfEnded();
-        if (line < cells.size())
+        if (!isDone && !m_isEnded)
             rfShowMessage(m_instance,
-                          (reason.empty() ? u"" : reason + u"\n\n") + rfFormatMessage(refusal, {int(line) + 1}));
-        return line == cells.size();
+                          (reason.empty() ? u"" : reason + u"\n\n") + rfFormatMessage(refusal, {m_line + 1}));
+        else if (isDone && !m_guessedYear.empty())
+            rfShowMessage(m_instance, m_guessedYear);
+        return isDone;
     }
 
 private:
-    // Those that stand beside the corner. In a form others stand above and below.
-    void findFields(int row, const RFGob& corner) {
-        const std::vector<RFObjectRef> all = rfFieldsAcross(m_instance, row);
-        const RFRowPass pass(m_table);
-        const CVRect place = rfDefinedRect(m_instance, corner, row);
-        const auto isBeside = [&](const RFObjectRef& field) {
-            const CVRect other = rfDefinedRect(m_instance, *field.get(), row);
-            return rfIsGrid(m_instance.presentation) || (other.top < place.bottom && place.top < other.bottom);
-        };
-        const auto first = std::ranges::find(all, &corner, &RFObjectRef::get);
-        std::copy_if(first, all.end(), std::back_inserter(m_fields), isBeside);
+    // By its id, for an accepted value may move it; and where it was before.
+    struct Row {
+        int32_t id;
+        int index;
+    };
+
+    bool fillArea(const RFSeenCells& area, size_t leastHeight) {
+        std::vector<Row> rows;
+        for (const int index : area.rows)
+            rows.push_back({m_table.primary.row(index).id, index});
+        for (size_t line = 0; line < std::max(rows.size(), leastHeight); ++line) {
+            m_line = int(line);
+            m_isEnded = !RFPatience::goesOn(++m_rowsDone);
+            if (m_isEnded || (line == rows.size() && !addRow(rows)))
+                return false;
+            for (size_t column = 0; column < area.fields.size(); ++column)
+                if (const ShrHtmlCell* cell = m_block.at(line, column);
+                    cell && !fill(rows[line], area.fields[column], *cell))
+                    return false;
+        }
+        return true;
     }
 
     // False when the host has none.
-    bool reachRow(size_t line) {
-        if (line < m_rows.size())
-            return true;
+    bool addRow(std::vector<Row>& rows) {
         const int row = m_report.InsertRow(0);
         m_instance.stopIfEnded();
         if (row <= 0)
             return false;
-        m_rows.push_back(m_table.primary.row(row - 1).id);
-        m_instance.states.of<RFUserChanges>().noteNewRow(m_rows.back());
-        return true;
-    }
-
-    bool fillLine(int32_t rowId, const std::vector<std::u16string>& texts) {
-        for (size_t place = 0; place < texts.size(); ++place)
-            if (!fill(rowId, m_fields[place], texts[place]))
-                return false;
+        rows.push_back({m_table.primary.row(row - 1).id, row - 1});
+        m_instance.states.of<RFUserChanges>().noteNewRow(rows.back().id);
         return true;
     }
 
     // Computed and protected items stay as they are. False when the text is refused.
-    bool fill(int32_t rowId, const RFObjectRef& field, std::u16string_view text) {
-        const int index = m_table.primary.FindRowById(rowId); // an accepted value may have moved it
+    bool fill(const Row& row, const RFObjectRef& field, const ShrHtmlCell& cell) {
+        const int index = m_table.primary.FindRowById(row.id, row.index);
         if (index < 0 || !field || field.get()->kind != RFObjectKind::column)
             return true;
         const auto* column = static_cast<const RFColumnGob*>(field.get());
@@ -189,12 +162,18 @@ private:
         m_instance.stopIfEnded();
         if (rfCurrentItem(m_report) != item)
             return false; // the host keeps the row
-        if (!isKnownToList(*column, index, text)) {
-            rfShowMessage(m_instance, rfLoadMessage(RFMessage::notInList, text));
+        if (!isKnownToList(*column, index, cell.text)) {
+            rfShowMessage(m_instance, rfLoadMessage(RFMessage::notInList, cell.text));
             return false;
         }
-        rfTypeText(m_report, answerIn(m_instance, column->column, text).value_or(std::u16string(text)));
-        return rfAcceptText(m_report);
+        const int number = column->column;
+        const std::optional<std::u16string> plain = plainValueIn(m_table, number, cell);
+        rfTypeText(m_report, plain.value_or(cell.text));
+        if (!rfAcceptText(m_report))
+            return false;
+        if (!plain)
+            noteGuessedYear(row, number, cell.text);
+        return true;
     }
 
     // Where nothing can be typed there is no other word than those of the list.
@@ -204,70 +183,109 @@ private:
                rfWordForCode(m_instance, column, row, text) || rfCodeForWord(m_instance, column, row, text);
     }
 
+    // Who types 12.05.45 sees what becomes of it. In a block nobody looks at each day, and it may be a birthday.
+    void noteGuessedYear(const Row& row, int column, std::u16string_view text) {
+        constexpr int kYearsAhead = 5; // for which people have plans
+        const int index = m_table.primary.FindRowById(row.id, row.index);
+        if (!m_guessedYear.empty() || index < 0 || !m_table.isColumn(column) ||
+            !rfIsDateTime(m_table.columns[size_t(column)].type) || shrHasWholeYear(text))
+            return;
+        const RFValueView value = m_table.primary.item(index, column);
+        if (value.isNull() || !value.dateTime.hasDate() ||
+            value.dateTime.year() <= RFDateTime::now().year() + kYearsAhead)
+            return;
+        m_guessedYear = rfFormatMessage(u"\"%s\" in line %d is now %s: years of two digits are those from 1950 to "
+                                        u"2049.\n\nCtrl+Z takes back what was pasted.",
+                                        {text, m_line + 1, rfFormatIsoDate(value.dateTime)});
+    }
+
     RFRowframe& m_report;
     RFInstance& m_instance;
     RFColumnTable& m_table;
-    std::vector<RFObjectRef> m_fields; // from left to right
-    std::vector<int32_t> m_rows;       // by their ids
-    const bool m_addsRows;
+    const RFCellBlock& m_block;
+    const RFPatience m_patience;
+    int m_line = 0, m_rowsDone = 0;
+    bool m_isEnded = false;
+    std::u16string m_guessedYear;
 };
 
-// Several marked cells are filled as often as the block goes into them.
-void fillMarks(RFInstance& instance, Cells& cells) {
-    const std::vector<RFCellRange>& marked = rfRendererOf(instance).marks.cells;
-    if (marked.empty())
-        return;
-    const size_t down = rfRowsOfCells(instance, marked.back()).size(), across = marked.back().objects.size();
-    const size_t width = cells.front().size(), height = cells.size();
-    const bool isBlock = std::ranges::all_of(cells, [&](const auto& line) { return line.size() == width; });
-    if (!isBlock || down % height != 0 || across % width != 0)
-        return;
-    for (std::vector<std::u16string>& line : cells)
-        for (size_t place = width; place < across; ++place)
-            line.push_back(line[place - width]);
-    for (size_t line = height; line < down; ++line)
-        cells.push_back(cells[line - height]);
+// The cells from a corner on that are beside it. In a form others stand above and below.
+RFSeenCells cellsFrom(RFInstance& instance, int row, const RFGob& corner, size_t most) {
+    const std::vector<RFObjectRef> all = rfFieldsAcross(instance, row);
+    RFSeenCells cells;
+    for (int below = row; below < instance.rowframe->RowCount() && cells.rows.size() < most; ++below)
+        if (rfTreeIsRowShown(instance, below))
+            cells.rows.push_back(below);
+    const RFRowPass pass(*instance.columns);
+    const CVRect place = rfDefinedRect(instance, corner, row);
+    const auto isBeside = [&](const RFObjectRef& field) {
+        const CVRect other = rfDefinedRect(instance, *field.get(), row);
+        return rfIsGrid(instance.presentation) || (other.top < place.bottom && place.top < other.bottom);
+    };
+    std::copy_if(std::ranges::find(all, &corner, &RFObjectRef::get), all.end(), std::back_inserter(cells.fields),
+                 isBeside);
+    return cells;
+}
+
+std::vector<RFSeenCells> markedCells(RFInstance& instance) {
+    std::vector<RFSeenCells> areas;
+    for (const RFCellRange& range : rfRendererOf(instance).marks.cells)
+        areas.push_back(rfSeenCells(instance, range));
+    std::erase_if(areas, [](const RFSeenCells& area) { return area.fields.empty() || area.rows.empty(); });
+    return areas;
+}
+
+// Whatever is marked has the keys, also when nothing there can be typed into.
+bool mayFillCells(RFRowframeCtrl& control) {
+    const RFInstance& instance = control.instance();
+    return (rfCellAtHand(control) || !control.marks().cells.empty()) && !instance.isQueryMode &&
+           !instance.units.isPreview && !instance.rowframe->settings.isReadOnly;
 }
 
 } // namespace
 
-bool rfPasteCells(RFRowframeCtrl& control, std::u16string_view text, RFPasteTarget target) {
+bool rfPasteCells(RFRowframeCtrl& control, const RFCellBlock& block, RFPasteTarget target) {
     RFInstance& instance = control.instance();
     RFRowframe& report = *instance.rowframe;
-    if (text.empty() || instance.isQueryMode || instance.units.isPreview || report.settings.isReadOnly ||
-        !rfFormHabits(instance).cellsArePasted() || !rfCurrentObject(report))
-        return false;
-    Cells cells = cellsIn(std::u16string(text));
-    if (!isBlock(instance, cells, target))
+    if (!mayFillCells(control) || !rfFormHabits(instance).cellsArePasted() || !isBlock(instance, block, target))
         return false;
     if (!rfAcceptText(report))
         return true;
-    Pasting pasting(control);
-    fillMarks(instance, cells);
+    constexpr std::u16string_view kRefusal = u"Line %d of the copied cells is refused. Nothing was pasted.";
+    const std::vector<RFSeenCells> marked = markedCells(instance);
+    const bool fillsMarks = !marked.empty() && std::ranges::all_of(marked, [&](const RFSeenCells& area) {
+        return area.rows.size() % block.height() == 0 && area.fields.size() % block.width() == 0;
+    });
+    const RFObjectRef corner =
+        marked.empty() ? control.marks().watch(rfCellAtHand(control)) : marked.back().fields.front();
+    const int row = marked.empty() ? instance.columns->currentRow : marked.back().rows.front();
     rfClearCellSelection(instance);
-    if (pasting.hasRoomFor(cells)) {
-        pasting.run(cells, u"Line %d of the copied cells is refused. Nothing was pasted.");
-    } else {
-        const size_t across = std::ranges::max(cells, {}, &std::vector<std::u16string>::size).size();
+    if (fillsMarks)
+        return Pasting(control, block, u"Pasting").run(marked, 0, kRefusal), true;
+    if (!corner)
+        return true;
+    RFSeenCells cells = cellsFrom(instance, row, *corner.get(), block.height());
+    // Of a card the next one is out of sight: nobody would see where the second line went.
+    const bool isCard = !rfIsList(instance) && instance.view.firstRow == instance.view.lastRow;
+    const size_t down = isCard ? 1 : control.buttonFor(RFButtonAction::appendRow) ? block.height() : cells.rows.size();
+    if (block.width() > cells.fields.size() || block.height() > down) {
         rfShowMessage(instance, rfFormatMessage(u"The copied cells, %d down and %d across, have no room from here on.",
-                                                {int(cells.size()), int(across)}));
+                                                {int(block.height()), int(block.width())}));
+        return true;
     }
+    cells.fields.resize(block.width());
+    Pasting(control, block, u"Pasting").run({cells}, block.height(), kRefusal);
     return true;
 }
 
 bool rfEraseCells(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
-    const std::vector<RFCellRange> marked = control.marks().cells;
-    if (marked.empty() || instance.isQueryMode || instance.units.isPreview || !rfCurrentObject(*instance.rowframe) ||
-        instance.rowframe->settings.isReadOnly || !rfFormHabits(instance).markedCellsAreErased())
+    const std::vector<RFSeenCells> marked = markedCells(instance);
+    if (marked.empty() || !mayFillCells(control) || !rfFormHabits(instance).markedCellsAreErased())
         return false;
-    for (const RFCellRange& range : marked) {
-        rfSetCellSelection(instance, {range});
-        const size_t rows = rfRowsOfCells(instance, range).size();
-        if (!Pasting(control).run(Cells(rows, std::vector<std::u16string>(range.objects.size())),
-                                  u"Line %d of the marked cells cannot be empty. Nothing was erased."))
-            break;
-    }
-    rfSetCellSelection(instance, marked);
+    const std::vector<RFCellRange> ranges = control.marks().cells;
+    Pasting(control, RFCellBlock::blank(), u"Erasing")
+        .run(marked, 0, u"Line %d of the marked cells cannot be empty. Nothing was erased.");
+    rfSetCellSelection(instance, ranges);
     return true;
 }

@@ -1,6 +1,10 @@
 // Marked cells of a grid: what is seen of them is copied, filled, emptied and deleted.
+#include "include/rowframe/dialogs.h"
 #include "platform/clipboard.h"
 #include "tests/rf/editing/form.h"
+#include "tests/rf/files/saved_report.h"
+
+#include <thread>
 
 namespace {
 
@@ -77,6 +81,153 @@ TEST(MarkedCells, OfAColumnTakeLettersThere) {
     EXPECT_EQ(form.describe(u"rowframe.selected"), "1/2/b");
     form.type(u"x\t");
     EXPECT_EQ(form.describe(u"rowframe.data"), "1\tx\r\n3\t4");
+}
+
+// Whatever stands in its cells, a block comes again as it was copied.
+TEST(MarkedCells, AreARectangleWithASize) {
+    struct {
+        const char *keys, *rows;
+    } const cases[] = {
+        {"Ctrl+C, Down, Ctrl+V", "x\ny\t1\tp\r\nx\ny\t\t\r\n  c \t3\tr"},
+        {"Shift+Down, Shift+Up, Shift+Right, Shift+Right, Ctrl+C, Down, Down, Ctrl+V",
+         "x\ny\t1\tp\r\n\t\t\r\nx\ny\t1\tp"},
+        {"Down, Ctrl+C, Up, Ctrl+V", "\t1\tp\r\n\t\t\r\n  c \t3\tr"},
+        {"Down, Shift+Down, Shift+Up, Shift+Right, Shift+Right, Ctrl+C, Up, Ctrl+V", "\t\t\r\n\t\t\r\n  c \t3\tr"},
+        {"Tab, Shift+Down, Ctrl+C, Down, Ctrl+V", "x\ny\t1\tp\r\n\t1\t\r\n  c \t\tr"},
+        {"Ctrl+C, Shift+Down, Shift+Down, Ctrl+V", "x\ny\t1\tp\r\nx\ny\t\t\r\nx\ny\t3\tr"},
+        {"Down, Down, Ctrl+X, Up, Ctrl+V", "x\ny\t1\tp\r\n  c \t\t\r\n\t3\tr"},
+        {"Down, Down, Shift+Up, Shift+Down, Shift+Right, Ctrl+C, Up, Ctrl+V", "x\ny\t1\tp\r\n  c \t3\t\r\n  c \t3\tr"},
+    };
+    for (const auto& [keys, rows] : cases) {
+        Form form(formOf({{"a", "char(40)"}, {"n", "long"}, {"b"}},
+                         R"(data("x~ny", 1, "p", null, null, null, "  c ", 3, "r",))", "processing=1"),
+                  0, RF_EX_FORM_HABITS);
+        form.press(keys);
+        form.press("Down");
+        EXPECT_EQ(form.describe(u"rowframe.data"), rows) << keys;
+    }
+}
+
+// Nobody sees the column in the middle, and the first one cannot be changed.
+TEST(MarkedCells, AreThoseThatAreSeen) {
+    struct {
+        const char *keys, *rows;
+    } const cases[] = {
+        {"Shift+Down, Shift+Up, Shift+Right, Ctrl+C, Down, Ctrl+V", "1\ta\tx\tb\r\n2\ta\ty\tb"},
+        {"Shift+Down, Shift+Up, Shift+Right, Delete", "1\t\tx\t\r\n2\tc\ty\td"},
+        {"Shift+Down, Shift+Up, Shift+Right, Ctrl+X, Escape, Down, Ctrl+V", "1\t\tx\t\r\n2\ta\ty\tb"},
+        {"Shift+Down, Shift+Up, Shift+Right, Shift+Down, Delete, Ctrl+Z", "1\ta\tx\tb\r\n2\tc\ty\td"},
+    };
+    for (const char* hidden : {"width=\"0\"", "visible=\"0\""})
+        for (const auto& [keys, rows] : cases) {
+            Form form(formOf({{"no", "long", "tabsequence=0"}, {"a"}, {"secret", "char(20)", hidden}, {"b"}},
+                             R"(data(1, "a", "x", "b", 2, "c", "y", "d",))", "processing=1"),
+                      0, RF_EX_FORM_HABITS);
+            form.press(keys);
+            EXPECT_EQ(form.describe(u"rowframe.data"), rows) << keys << hidden;
+            form.click(cell(1, 1));
+            form.drag(cell(1, 1), cell(2, 4));
+            form.press("Delete");
+            EXPECT_EQ(form.describe(u"rowframe.data"), "1\t\tx\t\r\n2\t\ty\t") << hidden;
+            EXPECT_EQ(rfFindText(form.window, u"x"), 0);
+        }
+}
+
+// As a spreadsheet leaves it on the clipboard. It counts days, whatever it shows of them.
+constexpr const char16_t* kSheet = uR"(<!DOCTYPE html>
+<html><head><title></title><style type="text/css"> td { font-size:x-small } </style></head>
+<body>
+<table cellspacing="0" border="0">
+	<colgroup span="3" width="85"></colgroup>
+	<tr>
+		<td height="32" align="left">two<br>lines</td>
+		<td align="left"><br></td>
+		<td align="right" sdval="16569" sdnum="1033;0;DD.MM.YY">12.05.45</td>
+	</tr>
+	<tr>
+		<td height="17" align="left" sdnum="1033;0;@">5&quot; &lt;pipe&gt;
+			of <b>lead</b></td>
+		<td align="right" sdval="7" sdnum="1033;">7</td>
+		<td align="left"><br></td>
+	</tr>
+</table>
+<!-- *** -->
+</body></html>)";
+
+TEST(MarkedCells, ComeFromSpreadsheetsAsTheyAre) {
+    const std::u16string list = formOf({{"a", "char(40)"}, {"n", "long"}, {"born", "date"}},
+                                       "data(\"x\", 1, 2000-01-01, \"y\", 2, 2000-01-02,)", "processing=1");
+    struct {
+        const char16_t *text, *html;
+        const char *rows, *message;
+    } const cases[] = {
+        {u"\"two\nlines\"\t\t12.05.45\n5\" <pipe> of lead\t7\t\n", kSheet,
+         "two\nlines\t\t5/12/1945\r\n5\" <pipe> of lead\t7\t", nullptr},
+        {u"\"two\nlines\"\t\t2/3/45\n\"quoted\"\t7\t\n", u"", "two\nlines\t\t2/3/2045\r\n\"quoted\"\t7\t",
+         "\"2/3/45\" in line 1 is now 2045-02-03"},
+        {u"p\t8\nq\t9", u"<p>See</p><table><tr><td>p<td>8<tr><td>q<td>9</table>", "p\t8\t1/1/2000\r\nq\t9\t1/2/2000",
+         nullptr},
+        {u"p\t8", u"<table><tr><td colspan=900 rowspan=60000>p", "p\t8\t1/1/2000\r\ny\t2\t1/2/2000", nullptr},
+    };
+    for (const auto& [text, html, rows, message] : cases) {
+        Form form(list, 0, RF_EX_FORM_HABITS);
+        cvSetClipboardText(text, html);
+        form.press("Ctrl+V");
+        EXPECT_EQ(form.describe(u"rowframe.data"), rows);
+        EXPECT_EQ(form.messages.size(), message ? 1u : 0u);
+        if (message)
+            EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr(message)));
+        form.press("Ctrl+Z");
+        EXPECT_EQ(form.describe(u"rowframe.data"), "x\t1\t1/1/2000\r\ny\t2\t1/2/2000");
+    }
+}
+
+TEST(MarkedCells, GoToSpreadsheetsAsTheyAre) {
+    Form form(formOf({{"a", "char(40)"}, {"n", "decimal(2)"}, {"born", "date"}},
+                     "data(\"two~nlines\", 1.5, 1945-05-12, \"007\", null, null, \"  a  b \", 3, 2045-05-12,)",
+                     "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    form.press("Shift+Down, Shift+Down, Shift+Right, Shift+Right, Ctrl+C");
+    const Folder folder;
+    folder.write("copied.html", "<meta charset=utf-8>" + ShrToUtf8(cvClipboardHtml()));
+    const std::string judge =
+        "cd " + folder.path + R"judge( && soffice -env:UserInstallation=file://$PWD/profile --headless \
+        --infilter="HTML (StarCalc)" --convert-to xlsx:"Calc MS Excel 2007 XML" copied.html >log 2>&1 && /usr/bin/python3 -c "
+import openpyxl, datetime
+found = [*openpyxl.load_workbook('copied.xlsx').active.values]
+day = lambda year: datetime.datetime(year, 5, 12)
+assert found == [('two\nlines', 1.5, day(1945)), ('007', None, None), ('  a  b ', 3, day(2045))], found")judge";
+    EXPECT_EQ(std::system(judge.c_str()), 0);
+}
+
+TEST(MarkedCells, AreFilledByAllOfAPasteThatIsGivenUpOrNone) {
+    std::string rows;
+    for (int row = 0; row < 60; ++row)
+        rows += "\"old\",";
+    Form form(formOf({{"a"}}, "data(" + rows + ")", "processing=1"), 0, RF_EX_FORM_HABITS);
+    const std::string before = form.rows();
+    form.modify(u"rowframe.selected='1/60/a'");
+    form.during = [](int event, const int64_t*) {
+        if (event == RF_ITEM_CHANGING)
+            std::this_thread::sleep_for(std::chrono::milliseconds(40));
+    };
+    cvSetClipboardText(u"new");
+    form.inNextDialog([&] { form.press("Escape"); });
+    form.press("Ctrl+V");
+    form.during = nullptr;
+    EXPECT_EQ(form.rows(), before);
+    EXPECT_TRUE(form.messages.empty()) << "who gave up knows it";
+    EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
+}
+
+// A found number that cannot be changed is marked, and letters are meant for it alone.
+TEST(MarkedCells, AreNotTypedBeside) {
+    Form form(formOf({{"no", "long", "tabsequence=0"}, {"a"}}, R"(data(1000, "a", 2000, "b",))", "processing=1"), 0,
+              RF_EX_FORM_HABITS);
+    ASSERT_EQ(rfFindText(form.window, u"2000"), 1);
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "2/2/no");
+    form.type(u"x\t");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1000\ta\r\n2000\tb");
 }
 
 } // namespace

@@ -94,8 +94,12 @@ bool rfObjectRefusesFocus(RFInstance& instance, const RFGob& object, int row) {
 }
 
 bool rfObjectTakesFocus(RFInstance& instance, const RFGob& object, int row) {
+    return !rfObjectRefusesFocus(instance, object, row) && rfObjectIsSeen(instance, object, row);
+}
+
+bool rfObjectIsSeen(RFInstance& instance, const RFGob& object, int row) {
     const bool hasRoom = instance.presentation == RFPresentation::richText || object.GetWidth(instance, row) > 0;
-    return hasRoom && !rfObjectRefusesFocus(instance, object, row) && rfIsVisible(instance, object, row);
+    return hasRoom && rfIsVisible(instance, object, row);
 }
 
 std::vector<RFGob*> rfTabStops(const RFRowframe& report) {

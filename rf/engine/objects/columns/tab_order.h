@@ -22,6 +22,7 @@ bool rfIsWrittenInto(RFInstance&, const RFGob&);
 bool rfInstanceObjectDisabled(RFInstance&, const RFGob&, int row); // a picture or text says that it is not enabled
 bool rfObjectRefusesFocus(RFInstance&, const RFGob&, int row);     // that, a protected column or a disabled button
 bool rfObjectTakesFocus(RFInstance&, const RFGob&, int row);       // it does not, and can be seen
+bool rfObjectIsSeen(RFInstance&, const RFGob&, int row);           // it is visible, and has a width
 
 // A line of the report may show several rows side by side. Then an item of the data is an object of the line. Rows
 // count from 0, column 0 is none.
