@@ -23,8 +23,7 @@
 #include <utility>
 
 namespace {
-constexpr int32_t kLongestStrip = 1 << 30; // in pixels: what comes behind it stands at its end
-constexpr int32_t kTallest = 1 << 24;      // of a band without nested reports
+constexpr int32_t kTallest = 1 << 24; // of a band without nested reports
 
 bool hasLongTexts(const RFBand& band) {
     return std::ranges::any_of(band.objects, [](const auto& object) { return rfMayGoOverPages(*object); });
@@ -51,7 +50,14 @@ struct RFLayoutPass::Line {
     int first, last;
     int firstLevel, shownLevel; // of the outermost group that begins with the line; of the deepest that a tree shows
     std::span<const std::unique_ptr<RFGroup>> beginning; // the groups that begin with the line and are shown
-    std::vector<int32_t> headers = {};                   // by group, in report units
+    std::vector<int32_t> headers = {}, trailers = {};    // by group, in report units
+
+    // Behind the last row alone.
+    struct Summary {
+        int32_t gap = 0;               // above it, in pixels, where the end of a page would have cut it
+        std::optional<int32_t> height; // of one that goes on over pages, in report units
+    };
+    Summary summary = {};
 
     // In pixels. Behind the detail stand the trailers of groups and the summary.
     int32_t headersHeight = 0, detailHeight = 0, trailingHeight = 0;
@@ -97,8 +103,9 @@ void RFLayoutPass::begin(bool isFull) {
     pages.isOpen = false;
     pages.breaks = 0;
     pages.totalHeight = pages.summaryGap = 0;
+    const auto& [firstTop, firstPages] = rfLayoutOf(m_instance).firstSheet;
+    m_at = RFPageCursor({m_pageHeight, m_hasPages, firstTop, firstPages});
     m_detailHeight = m_instance.units.toPixelsY(m_report.detail->height);
-    m_y = m_yOnPage = std::clamp(rfLayoutOf(m_instance).firstSheet.top, 0, std::max(m_pageHeight, 0));
 }
 
 bool RFLayoutPass::goOn(int rows) {
@@ -114,10 +121,10 @@ bool RFLayoutPass::goOn(int rows) {
     if (!hasMore && m_hasPages && m_instance.units.isOnPaper() && m_rowCount > 0)
         finishLastPage();
     m_instance.pages.isOpen = false;
-    m_instance.pages.breaks = m_pagesBefore;
-    m_instance.pages.totalHeight = m_y;
+    m_instance.pages.breaks = m_at.pagesBefore();
+    m_instance.pages.totalHeight = m_at.y();
     cvTrace(CVTraced::layout, [&] {
-        return ShrIntegerText(m_next) + u" of " + ShrIntegerText(m_rowCount) + u" rows on " + ShrIntegerText(m_y) +
+        return ShrIntegerText(m_next) + u" of " + ShrIntegerText(m_rowCount) + u" rows on " + ShrIntegerText(m_at.y()) +
                u" pixels" + (m_hasPages ? u", pages of " + ShrIntegerText(m_pageHeight) : u"");
     });
     return hasMore;
@@ -186,15 +193,15 @@ void RFLayoutPass::placePlainRows() {
     const int last = std::max(0, m_rowCount - 1);
     for (; m_next < last; ++m_next) {
         const int32_t height = areAlike ? limited(m_detailHeight) : measure(detail, m_next, std::nullopt).height;
-        if (m_yOnPage > 0 && m_pageHeight > 0 && m_yOnPage + height > m_pageHeight)
-            beginPage();
+        if (m_at.yOnPage() > 0 && m_pageHeight > 0 && m_at.yOnPage() + height > m_pageHeight)
+            m_at.beginPage();
         RFRowLayout& placed = layout(m_next);
-        placed.top = m_y;
+        placed.top = m_at.y();
         placed.height = height;
         placed.page = 1;
-        placed.groupPage = m_groupPage;
+        placed.groupPage = m_at.groupPage();
         placed.headers.reset();
-        advance(height);
+        m_at.advance(height);
     }
 }
 
@@ -225,8 +232,8 @@ void RFLayoutPass::measureHeaders(Line& line, bool repeatsHeaders) {
     if (pixelsOf(line.headers) >= m_pageHeight)
         line.headers.assign(groups.size(), 0);
     const int last = line.firstLevel + int(line.beginning.size()) - 1;
-    line.breaksInHeaders = !line.beginning.empty() &&
-                           measureGroupBands(&RFGroup::header, line.firstLevel, last, line.first, m_y, line.headers);
+    line.breaksInHeaders = !line.beginning.empty() && measureGroupBands(&RFGroup::header, line.firstLevel, last,
+                                                                        line.first, m_at.y(), line.headers);
     line.headersHeight = pixelsOf(line.headers);
 }
 
@@ -261,32 +268,34 @@ void RFLayoutPass::measureDetail(Line& line) {
 void RFLayoutPass::measureTrailers(Line& line, int32_t top) {
     line.trailingHeight = 0;
     line.breaksInTrailers = false;
-    if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get()) {
-        std::vector<int32_t>& heights = groupBreak->trailerHeights;
-        heights.assign(m_report.groups.size(), 0);
-        const int innermost = std::min(line.shownLevel, int(heights.size()) - 1), outermost = groupBreak->firstEnding;
+    line.summary = {};
+    if (const RFGroupBreak* groupBreak = layout(line.last).groupBreak.get()) {
+        line.trailers.assign(m_report.groups.size(), 0);
+        const int innermost = std::min(line.shownLevel, int(line.trailers.size()) - 1),
+                  outermost = groupBreak->firstEnding;
         if (outermost >= 0 && outermost <= innermost)
-            line.breaksInTrailers = measureGroupBands(&RFGroup::trailer, innermost, outermost, line.last, top, heights);
-        line.trailingHeight = pixelsOf(heights);
+            line.breaksInTrailers =
+                measureGroupBands(&RFGroup::trailer, innermost, outermost, line.last, top, line.trailers);
+        line.trailingHeight = pixelsOf(line.trailers);
     }
     if (line.last == m_rowCount - 1 && !m_report.summary->objects.empty())
         measureSummary(line, std::min(top + line.trailingHeight, kLongestStrip));
 }
 
 void RFLayoutPass::measureSummary(Line& line, int32_t top) {
-    RFBand& summary = *m_report.summary;
+    const RFBand& summary = *m_report.summary;
     if (!m_goesOverPages || !(hasGrowingReport(m_instance, summary) || hasLongTexts(summary))) {
         line.trailingHeight += limited(rfBandHeightInPixels(m_instance, summary));
         return;
     }
     Measure found = measure(summary, line.last, top);
     const bool isCut = found.height > roomBelow(top) && !found.mayBeBroken;
-    const int32_t gap = m_instance.pages.summaryGap = isCut ? roomBelow(top) % m_pageHeight : 0;
-    line.breaksInTrailers |= found.mayBeBroken && top / m_pageHeight == m_y / m_pageHeight;
+    const int32_t gap = line.summary.gap = isCut ? roomBelow(top) % m_pageHeight : 0;
+    line.breaksInTrailers |= found.mayBeBroken && top / m_pageHeight == m_at.y() / m_pageHeight;
     if (gap > 0)
         found = measure(summary, line.last, top + gap);
-    summary.laidOutHeight = m_instance.units.coveringPixelsY(found.height);
-    line.trailingHeight += gap + rfBandHeightInPixels(m_instance, summary);
+    line.summary.height = m_instance.units.coveringPixelsY(found.height);
+    line.trailingHeight += gap + std::clamp(m_instance.units.toPixelsY(*line.summary.height), 0, kTallestBand);
 }
 
 int32_t RFLayoutPass::heightOfRow(int row) {
@@ -349,7 +358,7 @@ bool RFLayoutPass::measureGroupBands(RFBand RFGroup::*band, int from, int to, in
             found = measureGroupBand(own, row, below());
         }
         heights[size_t(level)] = found.height;
-        mayBeBroken |= found.mayBeBroken && y / m_pageHeight == m_y / m_pageHeight;
+        mayBeBroken |= found.mayBeBroken && y / m_pageHeight == m_at.y() / m_pageHeight;
     }
     return mayBeBroken;
 }
@@ -394,92 +403,103 @@ int32_t RFLayoutPass::limited(int32_t height, int32_t ofContent) const {
 
 // What is measured may name the page.
 void RFLayoutPass::putOnPage(RFRowLayout& row) const {
-    row.page = m_pagesBefore + 1;
-    row.groupPage = m_groupPage;
+    row.page = m_at.pagesBefore() + 1;
+    row.groupPage = m_at.groupPage();
 }
 
 void RFLayoutPass::place(Line& line) {
     RFRowLayout& first = layout(line.first);
     putOnPage(first);
     measureHeaders(line, false);
-    first.top = m_y + line.headersHeight;
+    first.top = m_at.y() + line.headersHeight;
     measureDetail(line);
     measureTrailers(line, first.top + line.detailHeight);
     const bool isOnNewPage = startsPage(line);
     if (isOnNewPage)
         do
-            beginPage();
-        while (m_yOnPage > 0 && m_yOnPage + line.height() > m_pageHeight && m_y < kLongestStrip);
-    if (m_hasPages && m_yOnPage == 0 && std::ranges::any_of(line.beginning, &RFGroup::restartsPageCount))
-        m_groupPage = 1;
+            m_at.beginPage();
+        while (m_at.yOnPage() > 0 && m_at.yOnPage() + line.height() > m_pageHeight && !m_at.isAtEnd());
+    if (m_hasPages && m_at.yOnPage() == 0 && std::ranges::any_of(line.beginning, &RFGroup::restartsPageCount))
+        m_at.countPagesAnew();
     putOnPage(first);
     if (isOnNewPage)
         measureHeaders(line, m_hasPages);
 
-    first.headers = line.headersHeight > 0 ? std::make_unique<RFRowHeaders>(m_y, std::move(line.headers)) : nullptr;
+    first.headers =
+        line.headersHeight > 0 ? std::make_unique<RFRowHeaders>(m_at.y(), std::move(line.headers)) : nullptr;
     const bool followsLongHeader =
-        m_goesOverPages && m_hasPages && (line.breaksInHeaders || m_yOnPage + line.headersHeight > m_pageHeight);
-    advance(line.headersHeight);
+        m_goesOverPages && m_hasPages && (line.breaksInHeaders || m_at.yOnPage() + line.headersHeight > m_pageHeight);
+    m_at.advance(line.headersHeight);
     // Where the line was measured, the end of the page may have pushed texts and objects down.
-    if (std::exchange(first.top, m_y) != m_y && m_report.detail->heightAutosize)
+    if (std::exchange(first.top, m_at.y()) != m_at.y() && m_report.detail->heightAutosize)
         measureDetail(line);
-    if (followsLongHeader && !line.breaksInDetail && m_yOnPage + line.detailHeight > m_pageHeight) {
-        beginPage();
-        first.top = m_y;
+    if (followsLongHeader && !line.breaksInDetail && m_at.yOnPage() + line.detailHeight > m_pageHeight) {
+        m_at.beginPage();
+        first.top = m_at.y();
         measureDetail(line);
     }
 
     line.detailHeight -= blankOnLastPage(line);
     for (int row = line.first; row <= line.last; ++row) {
         RFRowLayout& placed = layout(row);
-        placed.top = m_y;
+        placed.top = m_at.y();
         placed.height = line.detailHeight;
         putOnPage(placed);
         if (row > line.first)
             placed.headers.reset();
     }
-    advance(line.detailHeight);
+    m_at.advance(line.detailHeight);
     placeTrailers(line);
 }
 
 // What grew to the end of a page begins no other one for the space that its band leaves below it.
 int32_t RFLayoutPass::blankOnLastPage(const Line& line) const {
     RFBand& detail = *m_report.detail;
-    const int32_t end = m_yOnPage + line.detailHeight;
+    const int32_t end = m_at.yOnPage() + line.detailHeight;
     if (!m_hasPages || !m_instance.units.isOnPaper() || !detail.heightAutosize || end <= m_pageHeight)
         return 0;
     const int32_t onLastPage = end % m_pageHeight;
-    const int32_t ink = lowestInk({&detail, line.first, m_y, m_y + line.detailHeight});
+    const int32_t ink = lowestInk({&detail, line.first, m_at.y(), m_at.y() + line.detailHeight});
     return ink <= line.detailHeight - onLastPage ? onLastPage : 0;
 }
 
 void RFLayoutPass::placeTrailers(Line& line) {
     if (m_goesOverPages)
-        measureTrailers(line, m_y);
-    if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get()) {
-        groupBreak->trailersTop = m_y;
-        if (!line.breaksInTrailers && cutsTrailers(line)) {
-            advance(m_pageHeight - m_yOnPage);
-            groupBreak->trailersTop = m_y;
-            if (m_goesOverPages)
-                measureTrailers(line, m_y);
-        }
+        measureTrailers(line, m_at.y());
+    keepTrailers(line);
+    if (layout(line.last).groupBreak && !line.breaksInTrailers && cutsTrailers(line)) {
+        m_at.advance(m_at.roomOnPage());
+        if (m_goesOverPages)
+            measureTrailers(line, m_at.y());
     }
     cutBlankTrailers(line);
-    advance(line.trailingHeight);
+    keepTrailers(line);
+    m_at.advance(line.trailingHeight);
+}
+
+// Where the strip finds them.
+void RFLayoutPass::keepTrailers(const Line& line) {
+    if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get()) {
+        groupBreak->trailersTop = m_at.y();
+        groupBreak->trailerHeights = line.trailers;
+    }
+    if (line.last < m_rowCount - 1)
+        return;
+    m_instance.pages.summaryGap = line.summary.gap;
+    if (line.summary.height)
+        m_report.summary->laidOutHeight = *line.summary.height;
 }
 
 // The space below the last object that stands behind a row, unless the summary follows.
 int32_t RFLayoutPass::blankBehindTrailers(const Line& line) const {
-    const RFGroupBreak* groupBreak = layout(line.last).groupBreak.get();
-    if (!groupBreak || !m_hasPages || !m_instance.units.isOnPaper() ||
+    if (line.trailers.empty() || !m_hasPages || !m_instance.units.isOnPaper() ||
         (line.last == m_rowCount - 1 && !m_report.summary->objects.empty()))
         return 0;
     int32_t blank = 0;
-    for (size_t level = 0; level < groupBreak->trailerHeights.size(); ++level) { // the outermost stands last
-        const int32_t height = m_instance.units.toPixelsY(groupBreak->trailerHeights[level]);
+    for (size_t level = 0; level < line.trailers.size(); ++level) { // the outermost stands last
+        const int32_t height = m_instance.units.toPixelsY(line.trailers[level]);
         const int32_t ink =
-            height > 0 ? lowestInk({&m_report.groups[level]->trailer, line.last, m_y, m_y + height}) : 0;
+            height > 0 ? lowestInk({&m_report.groups[level]->trailer, line.last, m_at.y(), m_at.y() + height}) : 0;
         blank += height - ink;
         if (ink > 0)
             break;
@@ -489,13 +509,13 @@ int32_t RFLayoutPass::blankBehindTrailers(const Line& line) const {
 
 // It begins no page of its own.
 void RFLayoutPass::cutBlankTrailers(Line& line) {
-    const int32_t end = m_yOnPage + line.trailingHeight;
+    const int32_t end = m_at.yOnPage() + line.trailingHeight;
     const int32_t beyond = m_hasPages && end > m_pageHeight ? end % m_pageHeight : 0;
     if (beyond == 0 || beyond > blankBehindTrailers(line))
         return;
     line.trailingHeight -= beyond;
     int32_t left = m_instance.units.coveringPixelsY(beyond);
-    for (int32_t& height : layout(line.last).groupBreak->trailerHeights) {
+    for (int32_t& height : line.trailers) {
         const int32_t cut = std::min(height, left);
         height -= cut;
         left -= cut;
@@ -504,43 +524,43 @@ void RFLayoutPass::cutBlankTrailers(Line& line) {
 
 // Behind a row that leaves them too little of its page, trailers are better off on the next one, if they fit there.
 bool RFLayoutPass::cutsTrailers(const Line& line) const {
-    const int32_t room = m_pageHeight - m_yOnPage;
-    if (!m_hasPages || !m_instance.units.isOnPaper() || line.trailingHeight <= room || m_yOnPage == 0)
+    const int32_t room = m_at.roomOnPage();
+    if (!m_hasPages || !m_instance.units.isOnPaper() || line.trailingHeight <= room || m_at.yOnPage() == 0)
         return false;
-    const int32_t pageEnd = m_y + room;
+    const int32_t pageEnd = m_at.y() + room;
     bool isCut = false;
-    int32_t lowest = m_y;
+    int32_t lowest = m_at.y();
     RFStrip strip(m_instance);
     for (const RFStripBand& band : strip.bandsOfLine(line.first)) {
-        if (band.top < m_y || band.band == m_report.summary.get())
+        if (band.top < m_at.y() || band.band == m_report.summary.get())
             continue;
         lowest = band.top + lowestInk(band);
         isCut |= band.top < pageEnd && lowest > pageEnd;
     }
-    return isCut && (lowest - m_y <= m_pageHeight || m_goesOverPages);
+    return isCut && (lowest - m_at.y() <= m_pageHeight || m_goesOverPages);
 }
 
 bool RFLayoutPass::startsPage(const Line& line) {
-    if (m_yOnPage == 0 || m_pageHeight < 1)
+    if (m_at.yOnPage() == 0 || m_pageHeight < 1)
         return false;
     if (m_instance.presentation == RFPresentation::richText ||
         (line.first > 0 && std::ranges::any_of(line.beginning, &RFGroup::startsPage)))
         return true;
-    const bool breaksInDetail = line.breaksInDetail && m_yOnPage + line.headersHeight < m_pageHeight;
+    const bool breaksInDetail = line.breaksInDetail && m_at.yOnPage() + line.headersHeight < m_pageHeight;
     // Headers that this page holds whole are no use without their row, if one page can hold both.
     const bool breaksInHeaders =
-        line.breaksInHeaders && (m_yOnPage + line.headersHeight > m_pageHeight ||
+        line.breaksInHeaders && (m_at.yOnPage() + line.headersHeight > m_pageHeight ||
                                  int64_t(line.headersHeight) + line.detailHeight > m_pageHeight);
     if (breaksInHeaders || breaksInDetail || line.breaksInTrailers)
         return false;
     const int32_t row = line.headersHeight + line.detailHeight;
-    if (m_yOnPage + row > m_pageHeight)
+    if (m_at.yOnPage() + row > m_pageHeight)
         return true;
-    const int32_t together = line.height() - m_instance.pages.summaryGap + trailersBehindHiddenRows(line);
-    if (m_yOnPage + together <= m_pageHeight)
+    const int32_t together = line.height() - line.summary.gap + trailersBehindHiddenRows(line);
+    if (m_at.yOnPage() + together <= m_pageHeight)
         return false;
     const int32_t blank = blankBehindTrailers(line), end = blank < line.trailingHeight ? blank : 0;
-    return m_yOnPage + together - end > m_pageHeight && fitsOnNewPage(line, together);
+    return m_at.yOnPage() + together - end > m_pageHeight && fitsOnNewPage(line, together);
 }
 
 // In a report of totals alone, the rows of a group have no height, and its header stays with its trailer.
@@ -553,10 +573,9 @@ int32_t RFLayoutPass::trailersBehindHiddenRows(const Line& line) {
     const auto endsGroup = [&] { return layout(last).groupBreak && layout(last).groupBreak->firstEnding >= 0; };
     while (last + 1 < m_rowCount && !endsGroup())
         ++last;
-    const int32_t gap = m_instance.pages.summaryGap;
     Line end{last, last, int(m_report.groups.size()), line.shownLevel, {}};
-    measureTrailers(end, m_y + line.headersHeight);
-    return end.trailingHeight - std::exchange(m_instance.pages.summaryGap, gap);
+    measureTrailers(end, m_at.y() + line.headersHeight);
+    return end.trailingHeight - end.summary.gap;
 }
 
 // What follows a row stays with it where one page can hold both, and the headers that it repeats.
@@ -568,38 +587,11 @@ bool RFLayoutPass::fitsOnNewPage(const Line& line, int32_t height) {
     return height - line.headersHeight + onNewPage.headersHeight <= m_pageHeight;
 }
 
-// Without pages the rows go on without a gap, but page numbers count what fits into the view.
-void RFLayoutPass::beginPage() {
-    if (m_hasPages) {
-        advance(m_pageHeight - m_yOnPage);
-        if (m_y == kLongestStrip)
-            return;
-        ++m_pagesBefore;
-    }
-    m_yOnPage = 0;
-    ++m_groupPage;
-    if (const auto& sheet = rfLayoutOf(m_instance).firstSheet; m_hasPages && m_pagesBefore < sheet.columns)
-        advance(std::min(sheet.top, m_pageHeight));
-}
-
-// What is taller than the page goes on over the next ones; an exact fit leaves the page full.
-void RFLayoutPass::advance(int32_t height) {
-    height = std::min(height, kLongestStrip - m_y);
-    m_y += height;
-    m_yOnPage += height;
-    if (!m_hasPages || m_yOnPage <= m_pageHeight)
-        return;
-    const int32_t pages = (m_yOnPage - 1) / m_pageHeight;
-    m_pagesBefore += pages;
-    m_groupPage += pages;
-    m_yOnPage -= pages * m_pageHeight;
-}
-
 // Behind a last row that runs over the end of a page, the summary is not cut in two, and no page is begun for blank
 // space.
 void RFLayoutPass::finishLastPage() {
     const int lastPage = layout(m_rowCount - 1).page;
-    if (lastPage > m_pagesBefore)
+    if (lastPage > m_at.pagesBefore())
         return;
     RFStrip strip(m_instance);
     int32_t lowest = 0;
@@ -608,7 +600,7 @@ void RFLayoutPass::finishLastPage() {
         const int32_t room = m_pageHeight - band.top % m_pageHeight;
         if (band.band == m_report.summary.get() && ink > room && ink <= m_pageHeight &&
             !hasGrowingReport(m_instance, *band.band) && !hasLongTexts(*band.band)) {
-            advance(m_instance.pages.summaryGap = room);
+            m_at.advance(m_instance.pages.summaryGap = room);
             ink += room;
         }
         if (ink > 0)
@@ -616,8 +608,7 @@ void RFLayoutPass::finishLastPage() {
     }
     if (lowest == 0)
         return;
-    m_pagesBefore = std::min(std::max(m_instance.pages.pageAt(lowest - 1), lastPage) - 1, m_pagesBefore);
-    m_y = int32_t(std::min<int64_t>(m_y, int64_t(m_pagesBefore + 1) * m_pageHeight));
+    m_at.endOnPage(std::max(m_instance.pages.pageAt(lowest - 1), lastPage));
 }
 
 // How far below the top of the band its objects end.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/layout/page_cursor.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/row_layout.h"
 
@@ -62,12 +63,11 @@ private:
     void place(Line& line);
     void putOnPage(RFRowLayout&) const;
     void placeTrailers(Line& line);
+    void keepTrailers(const Line& line);
     bool startsPage(const Line&);
     int32_t trailersBehindHiddenRows(const Line&);
     bool fitsOnNewPage(const Line&, int32_t height);
     bool cutsTrailers(const Line& line) const;
-    void beginPage();
-    void advance(int32_t height);
     void finishLastPage();
     int32_t blankOnLastPage(const Line& line) const;
     int32_t blankBehindTrailers(const Line& line) const;
@@ -89,10 +89,7 @@ private:
     mutable RFRowLayout* m_found = nullptr; // the last one that was asked for: most work is about one row
     mutable int m_foundRow = -1;
 
-    int m_next = 0;        // the first row that is not placed yet
-    int32_t m_y = 0;       // top of its line on the strip
-    int32_t m_yOnPage = 0; // and on its page
-    int m_pagesBefore = 0;
-    int m_groupPage = 1;
+    int m_next = 0;       // the first row that is not placed yet
+    RFPageCursor m_at;    // top of its line
     int m_shownLevel = 0; // in the innermost group that has begun
 };
