@@ -4,11 +4,32 @@
 #include "rf/engine/report/instance.h"
 #include "runtime/settings.h"
 
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
 namespace {
 // Where other programs of the family turn their text.
 bool turnsAboutTheTop() {
     static const bool isOn = ShrProfileGetInt(u"CV", u"CVESCAPEMENTMODE", 0) != 0;
     return isOn;
+}
+
+// How long a line may be that crosses the middle of a rectangle at the slant of its font.
+int roomAlong(const CVRect& rect, const CVFont& font) {
+    const double angle = font.spec().escapement * std::numbers::pi / 1800;
+    const double across = std::abs(std::cos(angle)), up = std::abs(std::sin(angle));
+    const int line = font.metrics().height;
+    return int(std::min((rect.width() - line * up) / across, (rect.height() - line * across) / up));
+}
+
+int widestWord(std::u16string_view text, const CVFont& font) {
+    int widest = 0;
+    for (size_t end = 0; !text.empty(); text.remove_prefix(std::min(end + 1, text.size()))) {
+        end = std::min(text.find_first_of(u" \t\r\n"), text.size());
+        widest = std::max(widest, font.textExtent(text.substr(0, end)).width);
+    }
+    return widest;
 }
 } // namespace
 
@@ -16,11 +37,9 @@ CVPoint rfTextRotationOrigin(const CVRect& rect, CVTextFlags flags) {
     const int middle = (rect.left + rect.right) / 2;
     if (turnsAboutTheTop())
         return {middle, rect.top};
-    if (flags.has(CVTextBit::right))
-        return {rect.right, rect.top};
-    if (flags.has(CVTextBit::center))
+    if (flags.has(CVTextBit::center) || !flags.has(CVTextBit::singleLine))
         return {middle, (rect.top + rect.bottom) / 2};
-    return {rect.left, rect.bottom};
+    return flags.has(CVTextBit::right) ? CVPoint{rect.right, rect.top} : CVPoint{rect.left, rect.bottom};
 }
 
 void RFRenderingEngine::attachView(RFReportView* view) {
@@ -44,20 +63,29 @@ CVSize RFRenderingEngine::DrawText(CVDevice& device, const Text& text) {
     return ShrDrawText(device, text.text, text.rect, text.font, text.flags, text.color, text.transparency, text.breaks);
 }
 
+// What slants or runs upwards is in one piece, however long its object is.
 CVSize RFRenderingEngine::DrawEscapedText(CVDevice& device, const Text& text) {
-    if (!rfIsSlanting(text.font) && !turnsAboutTheTop()) {
-        CVRect rect = text.rect;
-        CVTextFlags flags = text.flags;
-        const CVPoint middle{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
-        if (rfIsUpright(text.font)) { // in one piece, however long the object is
-            rect = CVRect::at(middle.x - rect.height() / 2, middle.y - rect.width() / 2, rect.height(), rect.width());
-            flags.set(CVTextBit::noClip);
-            flags.set(CVTextBit::wordBreak, false);
-        }
-        return ShrDrawEscapedText(device, text.text, rect, text.font, flags, text.color, middle, text.transparency);
+    CVRect rect = text.rect;
+    CVTextFlags flags = text.flags;
+    const bool isSlanting = rfIsSlanting(text.font);
+    if (isSlanting)
+        flags.set(CVTextBit::noClip);
+    if (turnsAboutTheTop() || (isSlanting && flags.has(CVTextBit::singleLine)))
+        return ShrDrawEscapedText(device, text.text, rect, text.font, flags, text.color,
+                                  rfTextRotationOrigin(rect, flags), text.transparency);
+
+    const CVPoint middle{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+    CVSize size{rect.width(), rect.height()};
+    if (isSlanting) {
+        const int room = std::max(roomAlong(rect, text.font), widestWord(text.text, text.font));
+        size = cvMeasureText(text.text, room, text.font, flags);
+    } else if (rfIsUpright(text.font)) {
+        size = {rect.height(), rect.width()};
+        flags.set(CVTextBit::noClip);
+        flags.set(CVTextBit::wordBreak, false);
     }
-    return ShrDrawEscapedText(device, text.text, text.rect, text.font, text.flags, text.color,
-                              rfTextRotationOrigin(text.rect, text.flags), text.transparency);
+    rect = CVRect::at(middle.x - size.width / 2, middle.y - size.height / 2, size.width, size.height);
+    return ShrDrawEscapedText(device, text.text, rect, text.font, flags, text.color, middle, text.transparency);
 }
 
 bool RFRenderingEngine::hasWindow() const {

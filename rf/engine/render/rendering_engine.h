@@ -52,7 +52,7 @@ public:
         const CVLineBreaks* breaks = nullptr;
     };
     virtual CVSize DrawText(CVDevice& device, const Text& text);
-    // Turned by the font's escapement, about the point that belongs to the alignment.
+    // Turned by the font's escapement: in the middle of its rectangle, or out of one that is as low as its line.
     CVSize DrawEscapedText(CVDevice& device, const Text& text);
 
     void Invalidate(const CVRect& area, bool erases = true);

@@ -40,6 +40,37 @@ Drawing text(std::u16string_view text, CVTextFlags flags, CVColor color = kBlack
     return [=](CVDevice& device) { ShrDrawText(device, text, rect, usualFont(), flags, color); };
 }
 
+// Where the ink of a slanting word is seen in a picture of 200 by 200 pixels.
+CVRect inkOf(const std::string& attributes) {
+    PaintedReport report("header(height=0) detail(height=200) footer(height=0) summary(height=0) text(band=detail "
+                         "border=\"0\" color=\"0\" background.mode=\"1\" " +
+                             attributes + kLook + ")",
+                         {{"row"}});
+    const CVPicture picture = report.paint(200, 200);
+    CVRect ink{200, 200, 0, 0};
+    for (int y = 0; y < 200; ++y)
+        for (int x = 0; x < 200; ++x)
+            if (cvRed(picture.pixel({x, y})) < 160)
+                ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x + 1),
+                       std::max(ink.bottom, y + 1)};
+    return ink;
+}
+
+TEST(Cells, ASlantingWordStandsInTheMiddleOfAnObjectThatHasRoomForIt) {
+    for (const int tenths : {450, 200, 1350, -300})
+        for (const int alignment : {0, 1, 2}) {
+            const CVRect ink = inkOf(R"(text="HOHOHOH" x="40" y="60" width="120" height="100" font.escapement=")" +
+                                     std::to_string(tenths) + "\" alignment=\"" + std::to_string(alignment) + "\"");
+            EXPECT_NEAR((ink.left + ink.right) / 2, 100, 3) << tenths << " " << alignment;
+            EXPECT_NEAR((ink.top + ink.bottom) / 2, 110, 3) << tenths << " " << alignment;
+        }
+    // One that is as low as a line is the heading of a column: the word begins there and rises out of it.
+    const CVRect heading = inkOf(R"(text="HOHOHOH" x="40" y="100" width="20" height="16" font.escapement="450")");
+    EXPECT_NEAR(heading.left, 36, 8);
+    EXPECT_NEAR(heading.bottom, 114, 8);
+    EXPECT_LT(heading.top, 80);
+}
+
 TEST(Cells, ShowTextsWhereTheyBelong) {
     constexpr CVTextBit kLine = CVTextBit::singleLine, kWrap = CVTextBit::wordBreak;
     struct Case {
