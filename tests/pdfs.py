@@ -320,7 +320,9 @@ class Pdfs(unittest.TestCase):
                                        ("print.paper.size=1", own, "612 x 792"),
                                        ("print.paper.size=70", own, "297.64 x 419.53"),
                                        ("print.paper.size=5", "export.pdf()", "612 x 1008"),
-                                       ("print.paper.size=5", "export.pdf(method=2)", "595.28 x 841.89"),
+                                       ("print.paper.size=5", "", "612 x 1008"), ("print.paper.size=11", "", "419.53 x 595.28"),
+                                       ("print.paper.size=9 print.orientation=1", "export.pdf(method=2)", "841.89 x 595.28"),
+                                       ("print.paper.size=5", "export.pdf(method=2 nativepdf.customsize=4)", "595.28 x 841.89"),
                                        ("print.paper.size=256 print.custompage.width=100 print.custompage.length=150", own,
                                         "283.46 x 425.19")]:
             self.pages(f"rowframe(units=1 {settings}) {export} {TABLE}")
@@ -425,7 +427,7 @@ class Pdfs(unittest.TestCase):
     def test_users_have_settings_of_their_own(self):
         Path("settings.ini").write_text("[PDF Export]\nUse NativePDF=1\nApplication property=Ledger\n[cv]\nNativePDFAppName=Shop\n")
         with unittest.mock.patch.dict(os.environ, ROWFRAME_SETTINGS=os.path.abspath("settings.ini")):
-            self.pages(f"rowframe(units=1 print.paper.size=5) export.pdf() {TABLE}")
+            self.pages(f"rowframe(units=1 print.paper.size=5) export.pdf(nativepdf.customsize=4) {TABLE}")
         self.assertRegex(self.read("pdfinfo", "a.pdf"), r"(?s)Creator: +Ledger\n.*595\.28 x 841\.89 pts")
 
     def test_what_fits_the_paper_takes_one_sheet(self):

@@ -33,11 +33,12 @@ struct Sheets {
 };
 
 Sheets sheetsFor(const RFInstance& instance, const RFNativePdfRequest& request) {
-    if (!request.usesPrintSpecification) {
+    if (!request.usesPrintSpecification) { // what the PDF settings leave open is as the report has it
+        const RFReportPaper own(instance);
         const RFPaperOrientation asked = rfOrientationOf(request.orientation);
-        const RFPaperOrientation orientation =
-            asked == RFPaperOrientation::printer ? RFReportPaper(instance).orientation : asked;
-        return {rfOrientedSize(rfTruePdfPaperSize(request.paperKind), orientation)};
+        const std::optional<CVSize> named = request.paperKind > 0 ? std::nullopt : own.namedSize();
+        return {rfOrientedSize(named.value_or(rfTruePdfPaperSize(request.paperKind)),
+                               asked == RFPaperOrientation::printer ? own.orientation : asked)};
     }
     const RFReportPaper paper = rfPaperInFiles(instance);
     return request.isPrinted ? Sheets{paper.trueSize(), paper.scale, paper.isColor} : Sheets{paper.trueSize()};

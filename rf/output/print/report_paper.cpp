@@ -84,6 +84,13 @@ CVSize RFReportPaper::layoutSize() const {
     return rfLayoutSize(trueSize());
 }
 
+std::optional<CVSize> RFReportPaper::namedSize() const {
+    if (const CVSize custom = customSize(kFineResolution, kFineResolution); custom != CVSize())
+        return custom;
+    return rfIsKnownPaper(driverCode) ? rfTruePaperSize(driverCode)
+                                      : cvPaperSize(driverCode, kFineResolution, kFineResolution);
+}
+
 bool RFReportPaper::leavesSizeOpen() const {
     return ownSize(kFineResolution, kFineResolution) == CVSize() && !sizeOfCode(kFineResolution, kFineResolution);
 }

@@ -23,6 +23,8 @@ public:
     CVSize layoutSize() const;             // the same in pixels of kPaperResolution
     // What the report gives in numbers, as it gives it; 0 by 0 when it does not.
     CVSize ownSize(int dpiX, int dpiY) const;
+    // Of the paper that the report names, upright, in pixels of kFineResolution. Nothing when it names none.
+    std::optional<CVSize> namedSize() const;
     bool leavesSizeOpen() const; // to the printer, which alone may know the paper of that code
     bool liesOnItsSide() const { return orientation == RFPaperOrientation::landscape && !isBand; }
 
