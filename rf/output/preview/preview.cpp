@@ -87,6 +87,7 @@ void RFPreview::settle() {
     if (m_instance.view.printColumn > 0)
         return;
     followView();
+    m_sheets.fitNestedReports();
     m_down = std::min(m_down, m_sheets.countDown() - 1);
     m_across = std::min(m_across, m_sheets.countAcross() - 1);
     turnTo(sheet());

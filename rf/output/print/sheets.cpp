@@ -20,6 +20,11 @@
 #include <utility>
 
 namespace {
+bool isOnEachPage(const RFBand& band) {
+    using enum RFBandKind;
+    return band.kind == header || band.kind == footer || band.kind == background || band.kind == foreground;
+}
+
 int sheetsFor(int64_t length, int64_t perSheet) {
     return perSheet > 0 ? int(std::max<int64_t>(1, (length + perSheet - 1) / perSheet)) : 1;
 }
@@ -48,7 +53,7 @@ void RFSheets::use(const CVDeviceMetrics& sheet) {
         grid->breakAtSheets(0);
     else if (m_instance.rowframe)
         rfInstanceComputeContentWidth(m_instance); // Modify only ever widens it
-    rfInstanceFitNestedReportWidth(m_instance, 0);
+    rfInstanceGuessNestedReportWidth(m_instance);
     if (columnCount() > 1)
         return;
     makeRoomForRounding();
@@ -58,7 +63,7 @@ void RFSheets::use(const CVDeviceMetrics& sheet) {
 }
 
 void RFSheets::fitNestedReports() {
-    rfInstanceFitNestedReportWidth(m_instance, columnCount() > 1 ? 0 : usableWidth());
+    rfInstanceFitNestedReportWidth(m_instance);
 }
 
 // Objects that end at the right margin get from it the pixels that rounding took from them.
@@ -134,16 +139,19 @@ void RFSheets::turnTo(int down, int across) {
 }
 
 bool RFSheets::isReached(int across) const {
-    if (across == 0 || m_instance.presentation != RFPresentation::composite)
+    if (across == 0 || m_instance.rowframe->nestedReports.empty())
         return true;
     const int32_t left = across * usableWidth(), top = m_instance.view.scrollY, bottom = top + stripPerSheet();
     bool isReached = false;
+    m_instance.rowframe->forEachObject([&](const RFGob& object) {
+        isReached |= isOnEachPage(*object.band) && rfRightOnPaper(m_instance, object, m_instance.view.firstRow) > left;
+    });
     rfForEachStripBand(m_instance, top, bottom, [&](const RFStripBand& band) {
         for (const auto& object : band.band->objects) {
             int32_t y = band.top + rfObjectRowY(m_instance, *object, band.row);
             if (const int32_t onPage = y % stripPerSheet(); onPage > 0 && rfStartsPage(*object, band.row))
                 y += stripPerSheet() - onPage;
-            isReached |= rfRightOnPaper(m_instance, *object) > left && y < bottom &&
+            isReached |= rfRightOnPaper(m_instance, *object, band.row) > left && y < bottom &&
                          y + rfObjectRowHeight(m_instance, *object, band.row) > top;
         }
     });

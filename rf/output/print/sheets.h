@@ -18,7 +18,7 @@ public:
 
     // Makes such a sheet the report's view, in the sheet's resolution. The rows are still to be laid out then.
     void use(const CVDeviceMetrics& sheet);
-    // Again after a layout, which may be the first to load and fill them.
+    // Again after a layout: only that tells how wide they are.
     void fitNestedReports();
 
     int countDown() const;

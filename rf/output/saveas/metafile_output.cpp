@@ -69,7 +69,7 @@ CVSize ownSize(RFRowframe& report, int format) {
         height = instance.units.toPixelsY(rfObjectRowHeight(instance, object, 0));
         instance.contentWidth = std::max(instance.contentWidth, object.designedRight());
     });
-    rfInstanceFitNestedReportWidth(instance, 0);
+    rfInstanceFitNestedReportWidth(instance);
     const int64_t width =
         isLetter ? instance.view.width : int64_t(instance.units.toPixelsX(instance.contentWidth)) + kRightBorder;
     return {int(std::clamp<int64_t>(width, 1, INT32_MAX)), int(std::clamp<int64_t>(height, 1, INT32_MAX))};

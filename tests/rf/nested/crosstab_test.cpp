@@ -3,6 +3,9 @@
 #include "include/rowframe/storage.h"
 #include "tests/rf/nested/family.h"
 
+#include <array>
+#include <set>
+
 namespace {
 
 using testing::HasSubstr, testing::IsEmpty;
@@ -31,9 +34,13 @@ protected:
 
     void openThroughComposite() {
         defineCrosstab("n BETWEEN :p * 10 AND :p * 10 + 2 - :p % 3", R"(arguments=(("p", number)))");
+        openComposite();
+    }
+
+    void openComposite(const std::string& place = {}) {
         define("c",
                kGrowing + R"(table(column=(type=char(1) name=a dbname="a") unbound="yes" arguments=(("p", number))) )" +
-                   child("detail", "x", R"(nest_arguments=(("p")))"),
+                   child("detail", "x", R"(nest_arguments=(("p")) )" + place),
                "processing=5");
         open(kGrowing + numbers("n <= 3") + child("detail", "c", R"(nest_arguments=(("n")))") +
              R"(export.xml(usetemplate="t" template=(name="t" xml="<r><o __cvband='detail'>c</o></r>")))");
@@ -67,6 +74,39 @@ TEST_F(NestedCrosstab, OnlyACompositeMayGiveItArguments) {
     EXPECT_EQ(printedFromFile(), printed);
 }
 
+// On sheets of 400 pixels, with so many columns of 40 in each of three rows, and their total behind them.
+TEST_F(NestedCrosstab, NoColumnIsLostOrCutWhateverTheWidthsOfTheOthers) {
+    for (const auto& counts : {std::array{12, 2, 20}, {20, 12, 1}, {1, 8, 9}, {9, 1, 1}}) {
+        std::string keys;
+        std::set<std::string> totals;
+        for (const int count : counts) {
+            for (int key = 10; key < 10 + count; ++key)
+                keys += "k" + std::to_string(key) + " ";
+            totals.insert("all" + std::to_string(count * (19 + count) / 2));
+        }
+        const std::string last = "9 + CASE :p WHEN 1 THEN " + std::to_string(counts[0]) + " WHEN 2 THEN " +
+                                 std::to_string(counts[1]) + " ELSE " + std::to_string(counts[2]) + " END";
+        defineCrosstab("n BETWEEN 10 AND " + last, R"(arguments=(("p", number)))");
+        for (const std::string place : {"", R"(x="130")", R"(height.autosize=no height="80")"}) {
+            SCOPED_TRACE(keys + place);
+            openComposite(place);
+            ASSERT_EQ(retrieve(), 3);
+            const Printout printout = printOf(*parent->report, 90); // one row on each page
+            EXPECT_EQ(withoutPages(printout.words("k")) + " ", keys);
+            std::set<std::string> printed;
+            for (const PrintedText& one : printout.startingWith("all"))
+                printed.insert(one.text);
+            EXPECT_EQ(printed, totals);
+            std::set<int> named;
+            for (const PrintedText& one : printout.startingWith("r"))
+                named.insert(one.page);
+            EXPECT_EQ(int(named.size()), printout.pages) << "the name of the row stands on each sheet";
+            for (const PrintedText& one : printout.texts)
+                EXPECT_LE(one.x + 40, 400) << one.text << " on page " << one.page;
+        }
+    }
+}
+
 TEST_F(NestedCrosstab, XmlHasTheColumnsOfEachRow) {
     openThroughComposite();
     retrieve();
@@ -91,7 +131,7 @@ TEST_F(NestedCrosstab, NewListsReachEveryRowFromItsOwnSource) {
     ShrDbCommit(*transaction);
     database.run(u"DROP TABLE t");
     EXPECT_EQ(rfModify(second, u"rowframe.crosstab.rows=\"'row' + n\""), nullptr);
-    EXPECT_EQ(printOf(*parent->report).words("row"), "row1 row2 row2");
+    EXPECT_EQ(printOf(*parent->report).words("row"), "row1 row2 row2 | row1 row2"); // there stands the first total
     EXPECT_EQ(printOf(*parent->report).words("k"), "k1 k2 k2");
     EXPECT_THAT(errors, IsEmpty());
 }

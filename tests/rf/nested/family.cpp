@@ -77,6 +77,12 @@ std::string Printout::words(const std::string& prefix) const {
     return all.empty() ? all : all.substr(1);
 }
 
+std::string withoutPages(std::string words) {
+    for (size_t bar; (bar = words.find("| ")) != words.npos;)
+        words.erase(bar, 2);
+    return words;
+}
+
 Printout printOf(RFInstance& report, int height) {
     NotingSheets sheets(height);
     RFPrintJob(report, sheets, {}).run();

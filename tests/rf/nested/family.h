@@ -25,6 +25,7 @@ struct Printout {
     std::vector<PrintedText> startingWith(const std::string& prefix) const;
     std::string words(const std::string& prefix = {}) const; // "a b | c", with a bar where a page ends
 };
+std::string withoutPages(std::string words); // without the bars
 // On sheets of 400 pixels by this height.
 Printout printOf(RFInstance& report, int height = 1000);
 

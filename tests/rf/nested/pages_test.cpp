@@ -30,12 +30,6 @@ void expectNothingCutOrCovered(const Printout& printout) {
     EXPECT_EQ(printout.texts.back().page, printout.pages);
 }
 
-std::string withoutPages(std::string words) {
-    for (size_t bar; (bar = words.find("| ")) != words.npos;)
-        words.erase(bar, 2);
-    return words;
-}
-
 TEST_F(NestedPages, AChildGoesOnUnderItsHeaderAndWhatFollowsMovesDown) {
     define("c", lines("c", "n <= :p * 2"));
     open(kGrowing + numbers("n <= 3") + field("detail", "'P' + n") + child("detail", "c", kByRow, 16) +

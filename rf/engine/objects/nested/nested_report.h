@@ -30,6 +30,15 @@ struct RFNestedPlace {
     RFNestedFrame frame;
     bool skipsPage = false; // it leaves the rest of its first page empty
     int32_t height = 0;     // that it takes of the parent's strip
+
+    // Where it begins, in pixels of the parent's rows, and how far it was pushed to the right for that: onto the next
+    // of the sheets that lie side by side.
+    struct Across {
+        int32_t left = 0, shift = 0;
+    };
+    Across across;
+    int32_t contentWidth = 0; // of the child, in its report units
+
     RFPages pages;
     std::vector<int32_t> bandHeights; // of those that size themselves
 };

@@ -201,7 +201,8 @@ int32_t RFReportGob::GetRowWidth(RFInstance& parent, int row) const {
         return GetWidth(parent, row);
     RFUnits units = parent.units;
     units.kind = nested.child().units.kind;
-    return units.toPixelsX(nested.child().contentWidth);
+    const RFNestedPlace& place = nested.entry().place;
+    return units.toPixelsX(place.generation > 0 ? place.contentWidth : nested.child().contentWidth);
 }
 
 RFInstance* RFReportGob::child() {

@@ -6,6 +6,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/line.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
@@ -195,11 +196,11 @@ void rfBuildGridColumns(RFRowframe& report) {
     rfLayoutOf(report.instance).gridColumns->build();
 }
 
-int32_t rfShiftOnPaper(const RFInstance& instance, const RFGob& object) {
-    const RFLayoutService& layout = rfLayoutOf(instance);
-    const auto report = layout.shiftsOfReports.find(&object);
-    const int32_t shift = report == layout.shiftsOfReports.end() ? 0 : report->second;
-    return shift + (layout.gridColumns ? layout.gridColumns->shiftOnPaper(object) : 0);
+int32_t rfShiftOnPaper(const RFInstance& instance, const RFGob& object, int row) {
+    const RFReportGob* nested = rfAsNestedReport(&object);
+    const RFNestedRowEntry* entry = nested ? rfNestedFindRowEntry(*nested, rfNestedRowFor(*nested, row)) : nullptr;
+    const RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get();
+    return (entry ? entry->place.across.shift : 0) + (grid ? grid->shiftOnPaper(object) : 0);
 }
 
 void RFGridColumns::build() {
@@ -430,7 +431,7 @@ int32_t RFGridColumns::distanceOf(const RFGob& object) const {
 
 // Gives the room that they take. They have none when they would leave too little for the values.
 int32_t RFGridColumns::repeatNamesOfRows() {
-    const std::vector<const RFGridColumn*> names = m_instance.isNestedChild ? decltype(names)() : namesOfRows();
+    const std::vector<const RFGridColumn*> names = namesOfRows();
     if (names.empty())
         return 0;
     const RFDataGob& last = *names.back()->object;
@@ -459,6 +460,7 @@ void RFGridColumns::breakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
     m_isFromRight = !m_instance.isNestedChild && beginsAtRight(m_instance);
     const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(kGridGap));
     const int32_t names = repeatNamesOfRows();
+    const int32_t firstSheet = origin / sheetWidth;
     int32_t shift = 0, lastRight = origin - frame;
     for (const RFGridColumn* column : fromTheirBeginning()) {
         const int32_t left = origin + distanceOf(*column->object) + shift;
@@ -469,7 +471,7 @@ void RFGridColumns::breakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
         const bool isFirstOnSheet = lastRight <= sheet;
         if (right > nextSheet && !isFirstOnSheet)
             shift += nextSheet + names + gap - left;
-        else if (isFirstOnSheet && sheet > 0)
+        else if (isFirstOnSheet && sheet / sheetWidth > firstSheet)
             shift += names;
         lastRight = origin + distanceOf(*column->object) + column->object->GetUnitWidth(m_instance) + shift;
         if (shift == 0)
@@ -490,7 +492,7 @@ void RFGridColumns::breakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
 // The first header holds titles, the last one the headings of single columns.
 void RFGridColumns::findKeyHeadings() {
     const auto& headers = m_instance.rowframe->headers;
-    if (m_instance.presentation != RFPresentation::crosstab || m_instance.isNestedChild)
+    if (m_instance.presentation != RFPresentation::crosstab)
         return;
     for (size_t level = 1; level + 1 < headers.size(); ++level)
         for (const auto& object : headers[level]->objects) {
@@ -512,7 +514,7 @@ void RFGridColumns::findKeyHeadings() {
 void RFGridColumns::turnToSheet(int across) {
     for (const KeyHeading& heading : m_keyHeadings) {
         const auto isOnSheet = [&](const std::pair<int32_t, int32_t>& column) {
-            return (m_isFromRight ? m_widthOnPaper - column.second : column.first) / m_sheetWidth == across;
+            return (m_isFromRight ? m_widthOnPaper - column.second : m_origin + column.first) / m_sheetWidth == across;
         };
         const auto first = std::ranges::find_if(heading.columns, isOnSheet);
         if (first == heading.columns.end())
@@ -527,7 +529,8 @@ int32_t RFGridColumns::distanceToNextSheet(int32_t sheetWidth, int32_t origin, i
     if (sheetWidth <= 0 || (origin - frame) % sheetWidth <= 0 || shown().empty())
         return 0;
     const int32_t nextSheet = (origin / sheetWidth + 1) * sheetWidth;
-    const RFGob& first = *shown().front().object;
+    // The names of rows are no use without a value.
+    const RFGob& first = *shown()[std::min(namesOfRows().size(), shown().size() - 1)].object;
     const bool isCut = origin + first.GetUnitX(m_instance) + first.GetUnitWidth(m_instance) > nextSheet;
     return isCut ? nextSheet - origin + frame : 0;
 }
@@ -539,8 +542,8 @@ int32_t RFGridColumns::shiftOfAll() const {
 
 int32_t RFGridColumns::shiftOnPaper(const RFGob& object) const {
     if (m_onEverySheet.contains(&object)) {
-        const int32_t shift = m_instance.view.sheetAcross * m_sheetWidth;
-        return m_isFromRight ? shiftOfAll() - shift : shift;
+        const int32_t sheet = rfNestedOwner(m_instance).view.sheetAcross * m_sheetWidth;
+        return m_isFromRight ? shiftOfAll() - sheet : std::max(sheet - m_origin, 0);
     }
     const auto shift = m_shifts.find(&object);
     return shiftOfAll() + (shift == m_shifts.end() ? 0 : shift->second);

@@ -48,7 +48,8 @@ public:
 
     // Printed on sheets of this width, in pixels: a column that the edge of a sheet would cut begins on the next one.
     // 0 puts them side by side again. The definition does not change. A nested grid begins `origin` pixels
-    // from the left of the first sheet, behind its frame. The names of a crosstab's rows stand on every sheet.
+    // from the left of the first sheet, behind its frame. The names of a crosstab's rows stand on every sheet that it
+    // has.
     void breakAtSheets(int32_t sheetWidth, int32_t origin = 0, int32_t frame = 0);
     // Keys over several columns of a crosstab stand over those of them that are on the sheet.
     void turnToSheet(int across);
@@ -99,5 +100,6 @@ private:
 void rfBuildGridColumns(RFRowframe& report);
 void rfArrangeGridColumns(RFRowframe& report, RFFlags<RFModifyEffect> effects);
 bool rfGridLinesVisible(const RFInstance&);
-// How far the edges of sheets push an object to the right, in pixels: with its column, or as a nested grid.
-int32_t rfShiftOnPaper(const RFInstance&, const RFGob&);
+// How far the edges of sheets push an object to the right, in pixels: with its column, or as a nested grid, which has
+// columns of its own in each row.
+int32_t rfShiftOnPaper(const RFInstance&, const RFGob&, int row = 0);

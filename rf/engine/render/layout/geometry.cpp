@@ -62,7 +62,7 @@ RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row) {
 }
 
 int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row) {
-    const int32_t shift = rfShiftOnPaper(instance, object);
+    const int32_t shift = rfShiftOnPaper(instance, object, row);
     const bool slides = object.flags.has(RFObjectFlag::slideLeft);
     const int32_t x =
         (slides ? rfLayoutOf(instance).sliding.slideLeftX(object, row) : object.GetX(instance, row)) + shift;

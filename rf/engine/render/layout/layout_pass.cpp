@@ -8,6 +8,7 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/nested_layout.h"
+#include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/report/instance.h"
@@ -160,6 +161,9 @@ void RFLayoutPass::measureFixedBands() {
         measure(*header, 0);
     measure(*m_report.summary, lastRow);
     measure(*m_report.footer, lastRow);
+    for (const auto& header : m_report.headers)
+        rfNestedMeasureWidths(m_instance, *header, 0);
+    rfNestedMeasureWidths(m_instance, *m_report.footer, lastRow);
 }
 
 bool RFLayoutPass::wantsPages() const {
@@ -450,6 +454,9 @@ void RFLayoutPass::place(Line& line) {
     }
     m_at.advance(line.detailHeight);
     placeTrailers(line);
+    if (m_hasChildren)
+        for (RFStrip strip(m_instance); const RFStripBand& band : strip.bandsOfLine(line.first))
+            rfNestedMeasureWidths(m_instance, *band.band, band.row);
 }
 
 // What grew to the end of a page begins no other one for the space that its band leaves below it.

@@ -183,7 +183,6 @@ bool RFLayoutService::keepsOtherHeights(const RFRowsEvent& event) const {
 void RFLayoutService::forget(const RFGob& object) {
     if (gridColumns)
         gridColumns->forget(object);
-    shiftsOfReports.erase(&object);
 }
 
 int RFLayoutService::lineOf(int row) const {

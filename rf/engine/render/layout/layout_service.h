@@ -8,9 +8,14 @@
 #include "rf/engine/report/messages.h"
 
 #include <chrono>
-#include <unordered_map>
 
 class RFLayoutPass;
+
+// Sheets that lie side by side under a report that is wider than one of them, in pixels.
+struct RFAcrossSheets {
+    int32_t width = 0; // 0: there is one without an end
+    int32_t left = 0;  // the report begins so far from the left of the first one
+};
 
 class RFLayoutService final : public RFLayout {
 public:
@@ -50,8 +55,7 @@ public:
 
     RFSlidingObjects sliding;
     std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only
-    // Nested grids that begin on the next sheet across, and how many pixels that is from where they were defined.
-    std::unordered_map<const RFGob*, int32_t> shiftsOfReports;
+    RFAcrossSheets acrossSheets;                // of a nested report, while it shows a row of its parent
     bool isWindowRightToLeft = false;
     bool bandsExceedPage = false; // when it was last laid out for paper: RFMessage::bandsExceedPage
 

@@ -102,6 +102,7 @@ void layOut(const RFReportGob& object, int row, const RFNestedReport& nested, co
     RFInstance& child = nested.child();
     rfNestedInheritSettings(child, parent);
     RFNestedPlace place{.generation = generationOf(parent), .frame = frame};
+    place.across = rfNestedStandOnSheets(parent, object, row, child);
     if (!nested.entry().failure.empty()) {
         place.height = object.GetHeight(parent, row);
     } else if (child.rowframe->RowCount() == 0) {
@@ -111,6 +112,8 @@ void layOut(const RFReportGob& object, int row, const RFNestedReport& nested, co
     } else {
         place.height = frame.kind == Kind::pages ? heightOverPages(object, row, child, place) : heightInOnePiece(child);
     }
+    rfInstanceFitNestedReportWidth(child);
+    place.contentWidth = child.contentWidth;
     place.pages = child.pages;
     child.rowframe->forEachBand([&](const RFBand& band) { place.bandHeights.push_back(band.laidOutHeight); });
     nested.entry().place = std::move(place);
@@ -133,7 +136,8 @@ bool layOutIfDue(const RFReportGob& object, int row, const RFNestedReport& neste
     return bool(nested);
 }
 
-void takeUpPlace(RFInstance& child, const RFNestedPlace& place) {
+void takeUpPlace(RFInstance& parent, const RFReportGob& object, int row, RFInstance& child,
+                 const RFNestedPlace& place) {
     child.pages = place.pages;
     size_t index = 0;
     child.rowframe->forEachBand([&](RFBand& band) {
@@ -142,6 +146,8 @@ void takeUpPlace(RFInstance& child, const RFNestedPlace& place) {
     });
     if (RFGridColumns* grid = rfLayoutOf(child).gridColumns.get())
         grid->sizeToRows();
+    rfNestedStandOnSheets(parent, object, row, child);
+    child.contentWidth = place.contentWidth;
 }
 
 } // namespace
@@ -219,7 +225,7 @@ RFNestedView::RFNestedView(RFReportGob& object, int row, const CVRect& place)
         return;
     const RFNestedPlace& found = m_nested.entry().place;
     rfNestedInheritSettings(child(), parent);
-    takeUpPlace(child(), found);
+    takeUpPlace(parent, object, row, child(), found);
     m_area = {place.left, place.top, place.left + rfNestedWidth(object, child(), place.width()),
               place.top + found.height};
     if (found.frame.kind != Kind::pages || !found.pages.isPaginated || found.height == 0 || !failure().empty())

@@ -1,6 +1,7 @@
 #include "rf/engine/render/layout/nested_width.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/paint/borders.h"
@@ -21,24 +22,59 @@ bool showsWholeWidth(const RFReportGob& object, const RFInstance& child) {
            rfFillsItsObject(child) || rfIsMirrored(child) || child.rowframe->settings.print.columns > 1;
 }
 
-void widenFor(RFInstance& parent, const RFReportGob& object, RFInstance& child, int32_t sheetWidth, int32_t left) {
-    constexpr int32_t kFarthest = 1 << 24; // so that places and widths can be added, however deep
-    int32_t x = std::clamp(object.GetUnitX(parent), -kFarthest, kFarthest);
-    // What moves to the next sheet would leave an object of fixed width.
-    const int32_t breaksAt = hasOwnWidth(object, child) ? sheetWidth : 0;
-    rfNestedInheritSettings(child, parent);
-    RFGridColumns* const grid = rfLayoutOf(child).gridColumns.get();
-    const int32_t frame = GetBorderMetrics(parent, object.designedBorder()).left;
-    const int32_t shift = grid ? grid->distanceToNextSheet(breaksAt, left + x, frame) : 0;
-    rfLayoutOf(parent).shiftsOfReports[&object] = shift; // another report may have stood here
-    x += shift;
-    if (grid)
-        grid->breakAtSheets(breaksAt, left + x, frame);
-    rfInstanceFitNestedReportWidth(child, breaksAt, left + x);
+constexpr int32_t kFarthest = 1 << 24; // so that places and widths can be added, however deep
 
-    const int32_t right = parent.units.fromPixelsX(x + std::min(child.units.toPixelsX(child.contentWidth), kFarthest));
-    parent.contentWidth =
-        std::max(parent.contentWidth, hasOwnWidth(object, child) ? right : std::min(right, object.designedRight()));
+// Before the edges of sheets push it.
+int32_t leftOf(RFInstance& parent, const RFReportGob& object, int row) {
+    const bool slides = object.flags.has(RFObjectFlag::slideLeft);
+    const int32_t x = slides ? rfLayoutOf(parent).sliding.slideLeftX(object, row) : object.GetUnitX(parent);
+    return std::clamp(x, -kFarthest, kFarthest);
+}
+
+RFAcrossSheets sheetsOf(const RFInstance& report) {
+    if (report.isNestedChild)
+        return rfLayoutOf(report).acrossSheets;
+    const bool staysOnOneSheet =
+        report.rowframe->settings.print.columns > 1 || report.presentation == RFPresentation::label;
+    const int32_t width = std::max(report.view.width - report.view.marginLeft, 1);
+    return {report.units.isOnPaper() && !staysOnOneSheet ? width : 0, 0};
+}
+
+// In report units.
+int32_t rightOf(const RFInstance& parent, const RFReportGob& object, const RFInstance& child,
+                const RFNestedPlace& place) {
+    const int32_t width = std::min(child.units.toPixelsX(place.contentWidth), kFarthest);
+    const int32_t right = parent.units.fromPixelsX(place.across.left + width);
+    return hasOwnWidth(object, child) ? right : std::min(right, object.designedRight());
+}
+
+int32_t rightInOnePiece(RFInstance& parent, const RFReportGob& object, RFInstance& child) {
+    rfNestedInheritSettings(child, parent);
+    if (RFGridColumns* const grid = rfLayoutOf(child).gridColumns.get())
+        grid->breakAtSheets(0);
+    rfInstanceGuessNestedReportWidth(child);
+    RFNestedPlace place;
+    place.across.left = std::clamp(object.GetUnitX(parent), -kFarthest, kFarthest);
+    place.contentWidth = child.contentWidth;
+    return rightOf(parent, object, child, place);
+}
+
+template <typename Right>
+void widenByObjects(RFInstance& parent, Right rightOfChild) {
+    if (!parent.rowframe || parent.rowframe->nestedReports.empty())
+        return;
+    if (!rfLayoutOf(parent).gridColumns) // a grid has measured its columns, with their breaks
+        parent.contentWidth = 0;
+    parent.rowframe->forEachObject([&](const RFGob& object) {
+        if (object.isLeftOut)
+            return;
+        const RFReportGob* nested = rfAsNestedReport(&object);
+        RFInstance* child = nested ? nested->loadedChild() : nullptr;
+        if (child)
+            parent.contentWidth = std::max(parent.contentWidth, rightOfChild(*nested, *child));
+        if (!child || showsWholeWidth(*nested, *child))
+            object.widenContent(parent, object.designedBorder());
+    });
 }
 
 } // namespace
@@ -53,27 +89,56 @@ int32_t rfNestedWidth(const RFReportGob& object, const RFInstance& child, int32_
     return std::max(defined, own) + (rfIsGrid(child.presentation) ? kLastGridLine : 0);
 }
 
-int32_t rfRightOnPaper(RFInstance& parent, const RFGob& object) {
-    const RFReportGob* nested = rfAsNestedReport(&object);
-    const RFInstance* child = nested ? nested->loadedChild() : nullptr;
-    const int32_t width = object.GetUnitWidth(parent);
-    return object.GetUnitX(parent) + rfShiftOnPaper(parent, object) +
-           (child ? rfNestedWidth(*nested, *child, width) : width);
+RFNestedPlace::Across rfNestedStandOnSheets(RFInstance& parent, const RFReportGob& object, int row, RFInstance& child) {
+    RFAcrossSheets sheets = sheetsOf(parent);
+    const int32_t before = sheets.left;
+    sheets.left += leftOf(parent, object, row);
+    if (!hasOwnWidth(object, child)) // what moves to the next sheet would leave an object of fixed width
+        sheets.width = 0;
+    int32_t shift = 0;
+    if (RFGridColumns* const grid = rfLayoutOf(child).gridColumns.get()) {
+        const int32_t frame = GetBorderMetrics(parent, object.designedBorder()).left;
+        shift = grid->distanceToNextSheet(sheets.width, sheets.left, frame);
+        grid->breakAtSheets(sheets.width, sheets.left + shift, frame);
+        grid->turnToSheet(rfNestedOwner(parent).view.sheetAcross);
+    }
+    sheets.left += shift;
+    rfLayoutOf(child).acrossSheets = sheets;
+    return {sheets.left - before, shift};
 }
 
-void rfInstanceFitNestedReportWidth(RFInstance& parent, int32_t sheetWidth, int32_t left) {
-    if (!parent.rowframe || parent.rowframe->nestedReports.empty())
-        return;
-    if (!rfLayoutOf(parent).gridColumns) // a grid has measured its columns, with their breaks
-        parent.contentWidth = 0;
-    parent.rowframe->forEachObject([&](const RFGob& object) {
-        if (object.isLeftOut)
-            return;
-        const RFReportGob* nested = rfAsNestedReport(&object);
-        RFInstance* child = nested ? nested->loadedChild() : nullptr;
-        if (child)
-            widenFor(parent, *nested, *child, sheetWidth, left);
-        if (!child || showsWholeWidth(*nested, *child))
-            object.widenContent(parent, object.designedBorder());
-    });
+int32_t rfRightOnPaper(RFInstance& parent, const RFGob& object, int row) {
+    const RFReportGob* nested = rfAsNestedReport(&object);
+    const RFNestedRowEntry* entry = nested ? rfNestedFindRowEntry(*nested, rfNestedRowFor(*nested, row)) : nullptr;
+    if (entry && entry->place.generation > 0)
+        return parent.units.toPixelsX(rightOf(parent, *nested, *nested->loadedChild(), entry->place));
+    return object.GetUnitX(parent) + rfShiftOnPaper(parent, object) + object.GetUnitWidth(parent);
+}
+
+int32_t rfNestedRightmost(const RFInstance& parent, const RFReportGob& object) {
+    const RFInstance* const child = object.loadedChild();
+    int32_t right = 0;
+    for (int row = 0; child && row < rfLayoutOf(parent).rowsPlaced(); ++row)
+        if (const RFNestedRowEntry* entry = rfNestedFindRowEntry(object, row); entry && entry->place.height > 0)
+            right = std::max(right, rightOf(parent, object, *child, entry->place));
+    return right;
+}
+
+void rfNestedMeasureWidths(RFInstance& parent, const RFBand& band, int row) {
+    for (const auto& object : band.objects) {
+        RFReportGob* nested = rfAsNestedReport(object.get());
+        const RFInstance* child = nested ? nested->child() : nullptr;
+        if (child && hasOwnWidth(*nested, *child) && rfIsVisibleInLine(parent, *nested, row))
+            rfNestedHeight(*nested, row);
+    }
+}
+
+void rfInstanceFitNestedReportWidth(RFInstance& parent) {
+    widenByObjects(parent,
+                   [&](const RFReportGob& object, const RFInstance&) { return rfNestedRightmost(parent, object); });
+}
+
+void rfInstanceGuessNestedReportWidth(RFInstance& parent) {
+    widenByObjects(
+        parent, [&](const RFReportGob& object, RFInstance& child) { return rightInOnePiece(parent, object, child); });
 }

@@ -1,14 +1,24 @@
 // How wide nested reports are, and how many sheets across their parent needs for them.
 #pragma once
 
-#include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/objects/nested/nested_report.h"
 
 // Charts and embedded objects fill whatever room they get.
 bool rfFillsItsObject(const RFInstance& child);
 // The room of a child whose object has this width, in pixels.
 int32_t rfNestedWidth(const RFReportGob&, const RFInstance& child, int32_t defined);
-// Where what the object shows ends on paper, in pixels.
-int32_t rfRightOnPaper(RFInstance& parent, const RFGob& object);
-// The content of the parent ends where that of its children does, be their objects wider or narrower. With a width of
-// the sheets, in pixels, no column of a child is cut by their edges; the parent begins at `left` on the first one.
-void rfInstanceFitNestedReportWidth(RFInstance& parent, int32_t sheetWidth, int32_t left = 0);
+// On paper no column of a grid is cut by the edges of the sheets. Breaks the columns that the child has for a row of
+// its parent, and says where it begins then.
+RFNestedPlace::Across rfNestedStandOnSheets(RFInstance& parent, const RFReportGob&, int row, RFInstance& child);
+
+// Where what the object shows with a row ends on paper, in pixels.
+int32_t rfRightOnPaper(RFInstance& parent, const RFGob&, int row);
+// The same for a nested report and all rows, in report units; 0 where it shows nothing.
+int32_t rfNestedRightmost(const RFInstance& parent, const RFReportGob&);
+// Lays out the reports in a band that have a width of their own, also those that do not grow: the number of sheets
+// depends on them.
+void rfNestedMeasureWidths(RFInstance& parent, const RFBand&, int row);
+// Once the parent is laid out: its content ends where that of its children does, be their objects wider or narrower.
+void rfInstanceFitNestedReportWidth(RFInstance& parent);
+// Before that: as if there was one endless sheet, and each child had the rows that it shows just now.
+void rfInstanceGuessNestedReportWidth(RFInstance& parent);

@@ -172,8 +172,8 @@ void rfWarnOfSheetsAcross(RFInstance& instance) {
     instance.rowframe->forEachObject([&](RFGob& object) {
         if (object.widenContent(instance, object.designedBorder()))
             furthest = &object;
-        const int32_t right =
-            object.kind == RFObjectKind::report ? instance.units.fromPixelsX(rfRightOnPaper(instance, object)) : 0;
+        const RFReportGob* nested = rfAsNestedReport(&object);
+        const int32_t right = nested ? rfNestedRightmost(instance, *nested) : 0;
         if (right > instance.contentWidth) {
             instance.contentWidth = right;
             furthest = &object;
