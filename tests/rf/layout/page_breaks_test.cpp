@@ -121,6 +121,30 @@ TEST(PageBreaks, PutWholeRowsOnPages) {
     }
 }
 
+// Pages of 100 pixels: below four rows there is room for the text of a trailer, and not for the space under it.
+TEST(PageBreaks, KeepBlankRoomWhereAFormStandsInTheForeground) {
+    const std::string trailer = "summary(height=0) group(level=1 header.height=0 trailer.height=60 by=(\"city\")) "
+                                "text(band=trailer.1 text=\"total\" x=\"0\" y=\"0\" width=\"50\" height=\"10\"" +
+                                std::string(kText) + ") ";
+    const auto over = [](int top, const std::string& visible = "1") {
+        return "rectangle(band=foreground x=\"0\" y=\"" + std::to_string(top) + "\" width=\"200\" height=\"" +
+               std::to_string(100 - top) + "\" visible=\"" + visible + "\") ";
+    };
+    const std::pair<std::string, std::string> cases[] = {
+        {trailer, "0 1 2 3 a3 | 4 5 | 6 a6 S"},
+        {trailer + over(65), "0 1 2 | 3 a3 4 | 5 6 a6"},
+        {trailer + over(65, "0~tif(page() = pageCount(), 1, 0)"), "0 1 2 | 3 a3 4 | 5 6 a6"},
+        {trailer + over(65, "0"), "0 1 2 3 a3 | 4 5 | 6 a6 S"},
+        {trailer + over(0), "0 1 2 3 a3 | 4 5 | 6 a6 S"}, // a frame around the page
+    };
+    for (const auto& [more, pages] : cases) {
+        const std::string bands = "header(height=0) detail(height=20) footer(height=0) " + more;
+        PaintedReport report = printed({"", bands.c_str(), ""});
+        ASSERT_TRUE(report.instance) << bands;
+        EXPECT_EQ(pagesOf(*report.instance), pages) << bands;
+    }
+}
+
 TEST(PageBreaks, CountPagesAnewWhereAGroupAsksForIt) {
     PaintedReport report = printed({"",
                                     "header(height=0) detail(height=50) footer(height=0) summary(height=0) "

@@ -107,6 +107,7 @@ void RFLayoutPass::begin(bool isFull) {
     const auto& [firstTop, firstPages] = rfLayoutOf(m_instance).firstSheet;
     m_at = RFPageCursor({m_pageHeight, m_hasPages, firstTop, firstPages});
     m_detailHeight = m_instance.units.toPixelsY(m_report.detail->height);
+    m_form = findForm();
 }
 
 bool RFLayoutPass::goOn(int rows) {
@@ -618,7 +619,22 @@ void RFLayoutPass::finishLastPage() {
     m_at.endOnPage(std::max(m_instance.pages.pageAt(lowest - 1), lastPage));
 }
 
-// How far below the top of the band its objects end.
+// What is printed over the end of a page, such as a payment slip, stands in the foreground. The lowest object that
+// begins there tells; a frame or a word across the page begins further up.
+std::optional<int32_t> RFLayoutPass::findForm() const {
+    std::optional<int32_t> lowest;
+    if (!m_report.foreground || !m_instance.units.isOnPaper() || m_instance.isNestedChild)
+        return lowest;
+    const RFBandPlaces places = rfBandPlaces(m_instance);
+    for (const auto& object : m_report.foreground->objects) {
+        const int32_t above = places.rows.bottom - places.whole.top - object->GetY(m_instance, 0);
+        if (above > 0 && !rfIsHiddenByDesign(*object) && !object->flags.has(RFObjectFlag::sizeToDisplay))
+            lowest = std::min(lowest.value_or(above), above);
+    }
+    return lowest;
+}
+
+// How far below the top of the band its objects end, with the room that it keeps for a form.
 int32_t RFLayoutPass::lowestInk(const RFStripBand& band) const {
     if (rfIsLetterBand(*band.band))
         return band.bottom - band.top;
@@ -633,5 +649,6 @@ int32_t RFLayoutPass::lowestInk(const RFStripBand& band) const {
         const int32_t border = rfBorderExtent(object->GetBorderStyle(m_instance, band.row));
         lowest = std::max({lowest, rect.top + 1, rect.bottom + border});
     }
-    return std::min(lowest, band.bottom - band.top);
+    const int32_t height = band.bottom - band.top;
+    return m_form && height - lowest >= *m_form ? height : std::min(lowest, height);
 }

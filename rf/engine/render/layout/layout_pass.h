@@ -73,6 +73,7 @@ private:
     int32_t blankBehindTrailers(const Line& line) const;
     void cutBlankTrailers(Line& line);
     int32_t lowestInk(const RFStripBand&) const;
+    std::optional<int32_t> findForm() const;
 
     RFInstance& m_instance;
     RFRowframe& m_report;
@@ -84,7 +85,8 @@ private:
     bool m_hasPages = false;
     bool m_goesOverPages = false;
     int32_t m_pageHeight = 0;
-    int32_t m_detailHeight = 0; // as defined
+    int32_t m_detailHeight = 0;    // as defined
+    std::optional<int32_t> m_form; // in the foreground: so far above the end of the rows does it begin
 
     mutable RFRowLayout* m_found = nullptr; // the last one that was asked for: most work is about one row
     mutable int m_foundRow = -1;
