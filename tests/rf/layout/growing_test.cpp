@@ -28,6 +28,26 @@ TEST(Growing, RowsTakeTheHeightOfTheirTexts) {
     EXPECT_EQ(report.row(2).top, report.row(1).top + report.row(1).height);
 }
 
+// On paper, where it is known which row begins a page and shows the value again.
+TEST(Growing, ARepetitionThatIsHiddenTakesNoRoom) {
+    const std::string city = "a city whose name needs several lines in a column as narrow as this one";
+    PaintedReport report("header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) " +
+                             column("id=2 name=city x=\"0\" y=\"0\" width=\"100\" height=\"14\" height.autosize=yes") +
+                             column("id=1 x=\"110\" y=\"0\" width=\"80\" height=\"14\"") + "sparse(names=\"city\")",
+                         std::vector<Sale>(8, {"name", city}));
+    ASSERT_TRUE(report.instance);
+    report.beginPrinting();
+    report.layOut(200, 160);
+    const int32_t shown = report.row(0).height;
+    EXPECT_GT(shown, 60);
+    std::string heights;
+    for (int row = 0; row < 8; ++row)
+        heights += report.row(row).height == shown ? 'S' : report.row(row).height == 20 ? '-' : '?';
+    const int onPage = 1 + (160 - shown) / 20;
+    ASSERT_LT(onPage, 8);
+    EXPECT_EQ(heights, ("S" + std::string(size_t(onPage) - 1, '-') + "S" + std::string(7 - size_t(onPage), '-')));
+}
+
 TEST(Growing, AColumnThatIsMadeAsNarrowAsNothingMakesNoRowHigher) {
     for (const int width : {0, 3}) {
         PaintedReport report(

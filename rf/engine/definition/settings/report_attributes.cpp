@@ -344,7 +344,7 @@ constexpr RFAttribute kSettingRequests[] = {
     request(yesNo<&Settings::showsDefinition>(u"showdefinition").refreshes(repaint)),
     request(yesNo<&Settings::isModified>(u"syntax.modified")),
     request(yesNo<&Settings::pushesCutControlToNextPage>(u"pushcutcontroltonextpage").unlisted().notDescribable()),
-    request(text<&Settings::sparse>(u"sparse").ignoresBadValues().refreshes(repaint)),
+    request(text<&Settings::sparse>(u"sparse").ignoresBadValues().refreshes({repaint, RFModifyEffect::relayout})),
     request(integer<&Settings::viewHeight>(u"datastoreheight"))
         .modifiedBetween(0, kAny)
         .ignoresBadValues()

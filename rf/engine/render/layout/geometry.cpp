@@ -77,6 +77,8 @@ int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
 
 int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
     if (object.flags.has(RFObjectFlag::heightAutosize)) {
+        if (rfLayoutOf(instance).hidesRepeated(object, row))
+            return 0;
         if (RFReportGob* nested = rfAsNestedReport(&object))
             return rfNestedHeight(*nested, row);
         if (instance.units.isOnPaper() && rfShowsRichText(instance, object))

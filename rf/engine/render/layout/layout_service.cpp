@@ -85,6 +85,7 @@ void RFLayoutService::prepare() {
 }
 
 void RFLayoutService::arrangeBands() {
+    m_repeated.reset();
     rfArrangeObjects(*m_instance.rowframe);
     m_instance.rowframe->UpdatePrintMetrics();
     m_instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
@@ -180,7 +181,18 @@ bool RFLayoutService::keepsOtherHeights(const RFRowsEvent& event) const {
     return isOneRow && dependsOnRowsAlone();
 }
 
+bool RFLayoutService::hidesRepeated(const RFGob& object, int row) {
+    if (m_instance.rowframe->settings.sparse.empty() || !m_instance.units.isOnPaper() || m_instance.isQueryMode ||
+        object.band->kind != RFBandKind::detail || !m_instance.columns->primary.isRow(row))
+        return false;
+    if (!m_repeated)
+        m_repeated.emplace(m_instance);
+    m_repeated->moveTo(row);
+    return m_repeated->hides(object);
+}
+
 void RFLayoutService::forget(const RFGob& object) {
+    m_repeated.reset();
     if (gridColumns)
         gridColumns->forget(object);
 }

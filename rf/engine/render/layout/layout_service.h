@@ -3,6 +3,7 @@
 
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/sliding_objects.h"
+#include "rf/engine/render/paint/repeated_values.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
@@ -45,6 +46,7 @@ public:
     bool isExact() const override { return !m_hasGuesses && !m_begun; }
     void objectsChanged() override {
         sliding.forgetNeighbours();
+        m_repeated.reset();
         m_measuredFor = 0;
     }
     void forget(const RFGob&) override;
@@ -56,6 +58,8 @@ public:
     RFSlidingObjects sliding;
     std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only
     RFAcrossSheets acrossSheets;                // of a nested report, while it shows a row of its parent
+    // On paper. A window keeps the room: any row may be scrolled to its top, where it shows the value.
+    bool hidesRepeated(const RFGob&, int row);
     bool isWindowRightToLeft = false;
     bool bandsExceedPage = false; // when it was last laid out for paper: RFMessage::bandsExceedPage
 
@@ -84,6 +88,7 @@ private:
     bool measureUntil(std::chrono::steady_clock::time_point end);
 
     RFInstance& m_instance;
+    std::optional<RFRepeatedValues> m_repeated;
     std::unique_ptr<RFLayoutPass> m_begun; // rows are left
     bool m_hasGuesses = false;             // some rows have a height that nobody has measured
     int32_t m_usualHeight = 0;             // that they are given

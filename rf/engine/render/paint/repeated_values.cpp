@@ -45,15 +45,17 @@ bool RFRepeatedValues::hides(const RFGob& object) const {
     return std::find(m_objects.begin(), end, &object) != end;
 }
 
+// On paper, where a hidden value takes no room, the layout has decided which row is the first one on its page.
 bool RFRepeatedValues::beginsAnew(int row) const {
-    if (row <= 0 || row == m_instance.view.firstRow)
+    const bool isOnPaper = m_instance.units.isOnPaper();
+    if (row <= 0 || (!isOnPaper && row == m_instance.view.firstRow))
         return true;
     const RFDataBuffer& rows = m_instance.columns->primary;
     const RFRowLayout& layout = rows.layout(row);
     if (layout.groupBreak && layout.groupBreak->firstBeginning >= 0 &&
         m_instance.presentation != RFPresentation::crosstab)
         return true;
-    return !m_instance.rowframe->groups.empty() && layout.page != rows.layout(row - 1).page;
+    return (isOnPaper || !m_instance.rowframe->groups.empty()) && layout.page != rows.layout(row - 1).page;
 }
 
 bool RFRepeatedValues::repeats(const RFGob& object, int row) const {
