@@ -179,6 +179,7 @@ void RFCrosstabGrid::FillRows() {
         totals.moveTo({first, end});
         evaluator.moveTo(end[-1]);
         for (const RFProperty& value : m_lists.values)
-            values.emplace_back(valueOf(evaluator, *value));
+            values.emplace_back(value->tree->type == RFExprType::boolean ? valueOf(evaluator, *value)
+                                                                         : totals.value(evaluator, *value->tree));
     }
 }

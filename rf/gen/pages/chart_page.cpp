@@ -63,7 +63,6 @@ public:
         m_isMixed = std::ranges::any_of(m_numbers, isMeasure) && !std::ranges::all_of(m_numbers, isMeasure);
         measureValues();
         tellOfFigures();
-        tellOfMissingPeriods();
     }
 
     std::u16string graph() const;
@@ -84,10 +83,10 @@ private:
     void measureValues();
     double largestOf(const Column& number) const;
     bool areTextsInOrder(const Column&) const;
-    bool areDaysUneven() const;
+    std::optional<std::u16string_view> endOfDates() const;
+    size_t columnsInRow() const;
     bool isMostlyEmpty() const;
     void tellOfFigures() const;
-    void tellOfMissingPeriods() const;
     std::u16string totalOf(const Column& number) const;
     std::u16string nameOfValues() const;
 
@@ -194,20 +193,37 @@ bool ChartPage::areTextsInOrder(const Column& column) const {
            });
 }
 
-// A line would give a week as much room as a year, and a steady course would look steep and flat in turns.
-bool ChartPage::areDaysUneven() const {
-    constexpr int64_t kMuchLonger = 5;
-    if (!rfIsDateTime(m_columns[0].type) || m_columns[0].type == RFValueType::time)
-        return false;
-    std::set<int64_t> days;
-    for (int row = 0; row < m_rows.rowCount(); ++row)
-        if (const RFValueView day = m_rows.item(row, m_columns[0].number); !day.isNull())
-            days.insert(day.dateTime.dayNumber());
-    std::vector<int64_t> steps;
-    for (auto day = days.begin(); day != days.end() && std::next(day) != days.end(); ++day)
-        steps.push_back(*std::next(day) - *day);
-    std::ranges::sort(steps);
-    return !steps.empty() && steps.back() > kMuchLonger * steps[steps.size() / 2];
+// What makes dates of texts that name days or months: "-01" behind "2026-03". Nothing when they name something else.
+std::optional<std::u16string_view> ChartPage::endOfDates() const {
+    constexpr size_t kDay = std::u16string_view(u"2026-03-01").size(), kMonth = std::u16string_view(u"2026-03").size();
+    const std::set<std::u16string> values = valuesOf(m_columns[0]);
+    const size_t size = values.empty() ? 0 : values.rbegin()->size();
+    if (!rfIsText(m_columns[0].type) || !areTextsInOrder(m_columns[0]) || (size != kDay && size != kMonth))
+        return std::nullopt;
+    const std::u16string_view end = size == kMonth ? u"-01" : u"";
+    const auto isDate = [&](const std::u16string& value) {
+        return value.empty() || rfReadDateTime(value + std::u16string(end)).has_value();
+    };
+    return std::ranges::all_of(values, isDate) ? std::optional(end) : std::nullopt;
+}
+
+// Dates stand as far apart as they are, and none of their columns is wider than the shortest time between them.
+size_t ChartPage::columnsInRow() const {
+    const std::set<std::u16string> values = valuesOf(m_columns[0]);
+    const std::u16string end(endOfDates().value_or(u""));
+    std::set<int64_t> moments;
+    for (const std::u16string& value : values)
+        if (const auto moment = rfReadDateTime(value + end); moment && moment->hasDate())
+            moments.insert(moment->dayNumber() * 86'400 +
+                           (moment->hasTime() ? moment->hour * 3600 + moment->minute * 60 + moment->second : 0));
+    int64_t shortest = std::numeric_limits<int64_t>::max();
+    for (auto moment = moments.begin(); moment != moments.end() && std::next(moment) != moments.end(); ++moment)
+        shortest = std::min(shortest, *std::next(moment) - *moment);
+    constexpr int64_t kShortestMonth = 28 * 86'400, kLongestMonth = 31 * 86'400;
+    if (shortest >= kShortestMonth && shortest < kLongestMonth)
+        shortest = kLongestMonth;
+    const size_t steps = moments.size() < 2 ? 0 : size_t((*moments.rbegin() - *moments.begin()) / shortest);
+    return std::max(values.size(), steps + 1) * m_seriesCount;
 }
 
 // Where each series was measured on days of its own, gaps would leave nothing of the lines. Elsewhere a gap is what was
@@ -218,39 +234,9 @@ bool ChartPage::isMostlyEmpty() const {
     return m_series && filled.size() * 2 < places;
 }
 
-// Months and weeks without rows have no place on the axis, and their neighbours stand side by side.
-void ChartPage::tellOfMissingPeriods() const {
-    constexpr int64_t kWeek = 7, kLongestMonth = 31;
-    std::set<int64_t> days;
-    bool areMonths = true, areWeeks = true;
-    for (const std::u16string& value : valuesOf(m_columns[0])) {
-        if (value.empty())
-            continue;
-        const bool isMonth = value.size() == std::u16string_view(u"2026-01").size();
-        const std::optional<RFDateTime> day = rfReadDateTime(isMonth ? value + u"-01" : value);
-        if (!day || !day->hasDate())
-            return;
-        areMonths &= day->day == 1;
-        areWeeks &= days.empty() || (day->dayNumber() - *days.begin()) % kWeek == 0;
-        days.insert(day->dayNumber());
-    }
-    const int64_t longest = areMonths ? kLongestMonth : areWeeks ? kWeek : std::numeric_limits<int64_t>::max();
-    const auto gap = std::ranges::adjacent_find(days, [&](int64_t a, int64_t b) { return b - a > longest; });
-    if (gap != days.end())
-        ShrLog(ShrLogSeverity::warning,
-               u"There are no rows between " + rfFormatIsoDate(RFDateTime::fromDayNumber(*gap)) + u" and " +
-                   rfFormatIsoDate(RFDateTime::fromDayNumber(*std::next(gap))) + u", which stand side by side.");
-}
-
 std::u16string ChartPage::totalOf(const Column& number) const {
-    const std::u16string rows = number.name + u" for graph)", unit = m_isInMillions ? u" / 1000000" : u"";
-    const std::u16string average = u"avg(" + rows + unit, sum = u"sum(" + rows + unit;
-    if (isMeasure(number))
-        return average;
-    for (int row = 0; row < m_rows.rowCount(); ++row)
-        if (m_rows.item(row, number.number).isNull()) // a sum of nothing would be 0, where the average leaves a gap
-            return u"if(isNull(" + average + u"), " + average + u", " + sum + u")";
-    return sum;
+    return (isMeasure(number) ? u"avg(" : u"sum(") + number.name + u" for graph)" +
+           (m_isInMillions ? u" / 1000000" : u"");
 }
 
 // With the way that many rows become one value.
@@ -275,14 +261,14 @@ std::u16string ChartPage::nameOfValues() const {
 std::u16string ChartPage::graph() const {
     constexpr size_t kMostColumns = 60; // what is longer is read as a line
     const bool isInOrder = rfIsText(m_columns[0].type) ? areTextsInOrder(m_columns[0]) : m_columns[0].words.empty();
-    const bool isLong = valuesOf(m_columns[0]).size() * m_seriesCount > kMostColumns;
+    const bool isLong = columnsInRow() > kMostColumns;
     std::u16string graph = u"graph(name=gr_1 band=background x=\"1\" y=\"1\" width=\"1\" height=\"1\" sizetodisplay=1 "
                            u"border=\"0\" backcolor=\"1073741824\" values.majorgridline=\"2\"";
     const auto set = [&](std::u16string_view name, std::u16string_view text) {
         graph += rfQuotedAttribute(name, text);
     };
-    constexpr std::u16string_view kColumns = u"7", kLines = u"12", kPoints = u"14";
-    set(u"graphtype", !isInOrder || !isLong ? kColumns : m_drawsRows && areDaysUneven() ? kPoints : kLines);
+    constexpr std::u16string_view kColumns = u"7", kLines = u"12";
+    set(u"graphtype", isInOrder && isLong ? kLines : kColumns);
     if (isMostlyEmpty())
         set(u"plotnulldata", u"1");
     const std::u16string title = rfSyntaxPlainText(m_request.wishes.title), valuesName = nameOfValues();
@@ -291,7 +277,12 @@ std::u16string ChartPage::graph() const {
         set(u"title.dispattr.displayexpression", u"if(graphtype = 13 or graphtype = 17, " +
                                                      std::u16string(title.empty() ? u"" : u"title + '~n' + ") +
                                                      u"valuesaxislabel, title)");
-    set(u"category", m_columns[0].words.empty() ? m_columns[0].name : m_columns[0].shown());
+    if (const std::optional<std::u16string_view> end = endOfDates()) { // dates stand where they belong
+        set(u"category", u"date(" + m_columns[0].name + (end->empty() ? u"" : u" + " + rfTextLiteral(*end)) + u")");
+        set(u"category.dispattr.format", end->empty() ? u"yyyy-mm-dd" : u"yyyy-mm");
+    } else {
+        set(u"category", m_columns[0].words.empty() ? m_columns[0].name : m_columns[0].shown());
+    }
     set(u"category.label", wordsOf(m_columns[0]));
     if (isInOrder) // whatever that of the rows
         set(u"category.sort", u"1");

@@ -132,6 +132,26 @@ bool zivSaveData(const BGRGRAPH& graph, const BGRSaveRequest& request) {
                       ShrUserRegion()->decimalPoint});
 }
 
+ShrValueTable zivShownTable(const BGRGRAPH& graph) {
+    if (graph.baseType() == BGRBaseType::scatter)
+        return tableOf(graph).value_or(ShrValueTable());
+    ShrValueTable table;
+    table.columns.push_back({graph.categoryAxis.title, graph.categoryAxis.dataType()});
+    for (const auto& series : graph.allSeries())
+        table.columns.push_back(
+            {series->label.empty() ? graph.valueAxis.title : series->label, graph.valueAxis.dataType()});
+    for (int position = 1; position <= graph.GetPointCount(); position++) {
+        const RFValue* category = graph.categories.GetAt(position);
+        std::vector<RFValue>& row = table.rows.emplace_back();
+        row.push_back(category ? *category : RFValue());
+        for (const auto& series : graph.allSeries()) {
+            const BGRITEM* point = series->GetItem(position);
+            row.push_back(point ? point->y : RFValue());
+        }
+    }
+    return table;
+}
+
 int zivImportData(BGRGRAPH& graph, RFImportRequest& request) {
     const CVWaitCursor cursor;
     request.first_target = 1;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "include/rowframe/files.h"
+#include "runtime/export/exporter.h"
 
 #include <string>
 
@@ -16,5 +17,8 @@ struct BGRSaveRequest {
 };
 
 bool zivSaveData(const BGRGRAPH&, const BGRSaveRequest&); // a failure leaves an older file as it was
+// As people write it who make a chart in a spreadsheet: a line for each category, and a column for each series. The
+// points of a scatter graph stay one below the other.
+ShrValueTable zivShownTable(const BGRGRAPH&);
 // Gives the number of rows, or a code below 0. The rows before a wrong one stay.
 int zivImportData(BGRGRAPH&, RFImportRequest&);

@@ -6,7 +6,7 @@
 #include <cmath>
 
 BGRBarGeometry::BGRBarGeometry(const BGRGRAPH& graph)
-    : m_graph(graph), m_points(graph.GetPointCount()),
+    : places(graph), m_graph(graph), m_points(places.count()),
       m_series(graph.is3D || graph.stacked ? 1
                                            : std::max(1, graph.GetSeriesCount() - graph.CountLeadingOverlaySeries())) {}
 

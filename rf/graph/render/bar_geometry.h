@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/draw/geometry.h"
+#include "rf/graph/render/category_places.h"
 
 class BGRGRAPH;
 
@@ -19,9 +20,12 @@ public:
     double zivSeriesBarWidth(int depth) const; // -1 without series
     int ScaleBySpacing(double width) const;
 
+    const BGRCategoryPlaces places;
+
 private:
     const BGRGRAPH& m_graph;
-    const int m_points, m_series;
+    const double m_points; // that there is room for
+    const int m_series;
 };
 
 // The radius that leaves room for the slices that are pulled out.

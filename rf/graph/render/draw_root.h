@@ -20,6 +20,7 @@ public:
 
     const BGRLayout& layout() const { return m_layout; }
     const BGRScene& scene() const { return m_scene; }
+    bool cutsData(BGRAxisKind kind) const { return zivCutsData(m_graph, kind, drawnScale(kind)); }
     CVPicture cachedPicture;
     double density = 1;     // dots along each pixel of that picture
     bool isDrawing = false; // the host may be called meanwhile
@@ -49,6 +50,9 @@ public:
 private:
     BGRDrawing drawing() { return {m_graph, *m_categories, *m_values, m_texts, m_layout, m_rules, bars(), m_scene}; }
     BGRBarGeometry bars() const { return BGRBarGeometry(m_graph); }
+    const BGRAxisScale& drawnScale(BGRAxisKind kind) const {
+        return kind == BGRAxisKind::value ? *m_values : *m_categories;
+    }
 
     BGRGRAPH& m_graph;
     std::unique_ptr<BGRAxisScale> m_categories, m_values;

@@ -285,7 +285,7 @@ private:
         const double seen = m_graph.is3D ? kSeenIn3D : 1;
         if (m_graph.IsAreaBarOrColumnType() && m_graph.baseType() != BGRBaseType::area) {
             const BGRBarGeometry bars(m_graph);
-            places.spacing = bars.zivCategoryStep(length) * seen;
+            places.spacing = bars.zivCategoryStep(length) * bars.places.usualStep() * seen;
             places.first += (bars.zivCategoryGap(length) + bars.zivCategoryStep(length)) / 2;
         } else {
             places.spacing = length * seen / std::max<double>(double(names.size()) - 1, 1);

@@ -139,7 +139,7 @@ private:
             const std::span<const int> own(rows.begin() + starts[point], rows.begin() + starts[point + 1]);
             totals.moveTo(own);
             m_evaluator.moveTo(own.front());
-            m_group.points[point].value = chartValueOf(m_evaluator.value(*m_value->tree), *m_value->tree);
+            m_group.points[point].value = chartValueOf(totals.value(m_evaluator, *m_value->tree), *m_value->tree);
         }
     }
 

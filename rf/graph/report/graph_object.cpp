@@ -8,6 +8,7 @@
 #include "rf/engine/report/colors.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/graph/model/graph.h"
+#include "rf/graph/model/graph_files.h"
 #include "rf/graph/render/draw_root.h"
 #include "rf/graph/report/chart_rows.h"
 #include "rf/graph/report/chart_settings.h"
@@ -259,6 +260,17 @@ void RFGraphGob::Paint(RFInstance& instance, int row, CVDevice& device, const CV
     instance.stopIfEnded();
     for (const BGRPlacedText& text : graph->drawRoot->scene().texts())
         rfWarnOfMissingCharacter(instance, *this, text.lettering->font().missingCharacter(text.shown.text));
+    for (const BGRAxisKind kind : {BGRAxisKind::category, BGRAxisKind::value})
+        if (graph->drawRoot->cutsData(kind)) {
+            const BGRAXIS& axis = *graph->GetAxis(kind);
+            rfWarnOfCutChart(instance, *this,
+                             axis.GetMinValueText().value_or(u"") + u" to " + axis.GetMaxValueText().value_or(u""));
+        }
+}
+
+std::optional<ShrValueTable> RFGraphGob::shownTable(RFInstance& instance) {
+    const std::shared_ptr<BGRGRAPH> graph = range == 0 ? zivFindGraph(ensureGraph(instance)) : nullptr;
+    return graph ? std::optional(zivShownTable(*graph)) : std::nullopt;
 }
 
 bool RFGraphGob::suitsAnyDesktop(uint32_t below) const {

@@ -30,6 +30,7 @@ public:
     void afterChange(RFModifyContext&, const RFAttribute&) override;
     void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
     bool suitsAnyDesktop(uint32_t below) const override;
+    std::optional<ShrValueTable> shownTable(RFInstance&) override; // unless it is one of several charts
     int16_t& placeInTabOrder() override { return tabSequence; }
     const RFProperty& enabledProperty() const override { return enabled; }
 

@@ -201,6 +201,20 @@ TEST_F(Crosstab, DeclaredDecimalsAreSummedExactlyAlsoWhereTheRowsHaveMore) {
     }
 }
 
+TEST_F(Crosstab, CellsOfNullsAloneStayEmpty) {
+    database.run(u"delete from sales; insert into sales (region, yr, n) values ('North', 1, 3), ('North', 1, null), "
+                 u"('North', 2, null), ('South', 1, 0), ('South', 2, 5)");
+    const std::pair<std::string, std::string> cases[] = {
+        {"sum(n for crosstab)", "North|3||3\nSouth|0|5|5\n"},
+        {"sum(n for crosstab) * 2", "North|6||6\nSouth|0|10|10\n"},
+        {"sum(yr for crosstab) - sum(n for crosstab)", "North|-1|2|1\nSouth|1|-3|-2\n"}};
+    for (const auto& [values, cells] : cases) {
+        const HostedReport host(sales.crosstab({"region", "yr", values}));
+        sales.retrieve(host);
+        EXPECT_EQ(cellsOf(host), cells) << values;
+    }
+}
+
 TEST_F(Crosstab, AStaticOneKeepsItsColumnsOrSaysThatTheyDoNotFit) {
     const std::u16string definition = sales.crosstab({"region", "yr, q"}, false);
     database.run(u"update sales set yr = 1990 where yr = 2023");

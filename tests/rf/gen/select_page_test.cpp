@@ -380,13 +380,23 @@ TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
                  {u"select kind, vintage as year, amount from sale", "series.sort", "1"},
                  {numbers + u"61) select i, i * 2 as amount from n", "graphtype", "12"},
                  {numbers + u"60) select i, i * 2 as amount from n", "graphtype", "7"}};
-    if (isSqlite()) { // whose dates are the easiest to make
-        for (const auto& [last, type] : {std::pair(u"61", "12"), {u"400", "14"}})
-            EXPECT_EQ(show(numbers + u"61) select date('2024-01-01', case i when 61 then " + last +
-                               u" else i end || ' days') as day, i * 2 as amount from n",
-                           {u"graph"})
-                          .answer("gr_1.graphtype"),
-                      type);
+    if (isSqlite()) {  // whose dates are the easiest to make
+        const struct { // the last of ten days or months, and how it is shown
+            std::u16string_view last, day;
+            std::string answer;
+        } days[] = {{u"10", u"strftime('%Y-%m-%d', '2024-01-01', i || ' days')", "7 day ?"},
+                    {u"70", u"date('2024-01-01', i || ' days')", "12 day ?"}, // with room for all days
+                    {u"55", u"strftime('%Y-%m', '2024-01-01', i || ' months')", "7 date(day + '-01') yyyy-mm"},
+                    {u"10", u"strftime('%Y-%j', '2024-01-01', i || ' days')", "7 day ?"}};
+        for (const auto& [last, day, answer] : days) {
+            Generated page =
+                show(numbers + u"10), t as (select case i when 10 then " + std::u16string(last) +
+                         u" else i end as i from n) select " + std::u16string(day) + u" as day, i * 2 as amount from t",
+                     {u"graph"});
+            std::string answers = page.answer("gr_1.graphtype gr_1.category gr_1.category.dispattr.format");
+            std::ranges::replace(answers, '\n', ' ');
+            EXPECT_EQ(answers, answer);
+        }
     }
     for (const auto& test : cases) {
         Generated page = show(test.sql, {u"graph"});

@@ -50,6 +50,22 @@ TEST(ChartRows, NullsKeepTheirPlaceAndDatesShareAnAxisWithTimes) {
     EXPECT_EQ(mixed.chart()->categoryAxis.roundToUnit(), BGRUnit::days);
 }
 
+// Months to come are no months without sales.
+TEST(ChartRows, SumsOfNothingAreGaps) {
+    const std::string rows =
+        R"(table(column=(type=long name=m dbname="m") column=(type=decimal(2) name=plan dbname="plan")
+        column=(type=decimal(2) name=sold dbname="sold")) data(1, 5, 4, 1, 1, null, 2, 6, 0, 3, 7, null, 3, null, null,))";
+    const std::pair<std::string, std::string> cases[] = {
+        {"sum(plan for graph), sum(sold for graph)", "1 2 3 | plan: 6 6 7 | sold: 4 0 -"},
+        {"sum(plan for graph), sum(sold for graph) / 2", "1 2 3 | plan: 6 6 7 | sold: 2 0 -"},
+        {"sum(plan for graph), sum(plan for graph) - sum(sold for graph)", "1 2 3 | plan: 6 6 7 | sold: 2 6 7"},
+        {"sum(plan for graph), count(sold for graph)", "1 2 3 | plan: 6 6 7 | sold: 1 1 0"}};
+    for (const auto& [values, table] : cases) {
+        const ChartedReport report(R"-(series="'plan', 'sold'" category="m" values=")-" + values + "\"", rows);
+        EXPECT_EQ(report.table(), table) << values;
+    }
+}
+
 TEST(ChartRows, SeriesThatReadAlikeAreOne) {
     const ChartedReport report(R"-(series="s" category="'all'" values="sum(n for graph)")-",
                                R"(table(column=(type=char(9) name=s dbname="s") column=(type=number name=n dbname="n"))

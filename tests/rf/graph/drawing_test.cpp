@@ -165,6 +165,94 @@ TEST(GraphDrawing, NullsLeaveGapsInAreasAndLines) {
     }
 }
 
+// The middle value is far beyond the axis, which it would leave at an eighth of the width.
+TEST(GraphDrawing, WhatLiesOutsideAFixedAxisIsCutOff) {
+    const ShrSettingsOverride width(u"[row frame]\nOverlayLineWidth=3");
+    const struct {
+        Type type;
+        std::vector<CVPoint> drawn, empty; // in percent of the frame
+    } cases[] = {{Type::line, {{6, 75}, {94, 75}}, {{25, 99}, {50, 99}, {50, 50}}},
+                 {Type::area, {{10, 50}, {25, 98}, {50, 98}, {94, 50}}, {{3, 90}}},
+                 {Type::column, {{50, 97}, {50, 5}}, {{35, 50}}},
+                 {Type::bar, {{97, 50}, {5, 50}}, {{50, 35}}},
+                 {Type::stackedColumn, {{50, 97}}, {{35, 50}}},
+                 {Type::solidColumn, {{50, 97}}, {{35, 50}}}};
+    for (const auto& test : cases) {
+        DrawnChart chart(test.type, {{50, 250, 50}});
+        chart.graph.valueAxis.autoScale = 0;
+        chart.graph.valueAxis.maximum = 100;
+        chart.draw();
+        SCOPED_TRACE(int(test.type));
+        for (const auto& [right, up] : test.drawn)
+            EXPECT_EQ(chart.pixel(right / 100., up / 100.), chart.colorOf(1)) << right << " " << up;
+        for (const auto& [right, up] : test.empty)
+            EXPECT_NE(chart.pixel(right / 100., up / 100.), chart.colorOf(1)) << right << " " << up;
+        EXPECT_TRUE(chart.graph.drawRoot->cutsData(BGRAxisKind::value));
+    }
+    // Nothing is left of what lies beyond an axis altogether, whatever draws it.
+    for (int type = 0; type < kGraphTypeCount; type++) {
+        DrawnChart chart(Type(type), {{50, 60, 50}});
+        if (chart.graph.baseType() == BGRBaseType::pie)
+            continue;
+        chart.graph.valueAxis.autoScale = 0;
+        for (const auto& [lowest, highest] : {std::pair(100, 200), {-100, 10}}) {
+            chart.graph.valueAxis.minimum = lowest;
+            chart.graph.valueAxis.maximum = highest;
+            chart.draw();
+            const bool hasBars = chart.graph.IsAreaBarOrColumnType() && lowest < 0; // from 0 up to the edge
+            EXPECT_EQ(chart.count(chart.colorOf(1)) > 0, hasBars) << type << " from " << lowest;
+        }
+    }
+}
+
+TEST(GraphDrawing, PointsOfAScatterGraphAreCutOffOnBothAxes) {
+    DrawnChart chart(Type::scatter, {{50, 50, 250, 50, 50}}); // at 1 to 5
+    chart.series(1).lineType = int(BGRLineStyle::solid);
+    for (BGRAXIS* axis : {&chart.graph.valueAxis, &chart.graph.categoryAxis})
+        axis->autoScale = 0;
+    chart.graph.valueAxis.maximum = 100;
+    chart.graph.categoryAxis.minimum = 1.5;
+    chart.graph.categoryAxis.maximum = 5.5;
+    chart.draw();
+    EXPECT_EQ(chart.click(chart.at(0.125, 0.5)), "1 1 2");
+    EXPECT_EQ(chart.click(chart.at(0, 0.5)), "1 1 -1");  // the line comes in from the first one
+    EXPECT_EQ(chart.click(chart.at(0.375, 1)), "0 0 0"); // and leaves for the third
+    EXPECT_TRUE(chart.graph.drawRoot->cutsData(BGRAxisKind::category));
+}
+
+// A column stands in the middle of its month or day.
+TEST(GraphDrawing, DatesStandAsFarApartAsTheyAre) {
+    const struct {
+        std::vector<const char16_t*> dates;
+        std::vector<double> places; // in shares of the frame
+    } cases[] = {{{u"2025-11-01", u"2025-12-01", u"2026-03-01"}, {0.1, 0.3, 0.9}},
+                 {{u"2025-11-30", u"2025-12-31", u"2026-01-31", u"2026-03-31"}, {0.1, 0.3, 0.5, 0.9}},
+                 {{u"2026-01-05", u"2026-01-06", u"2026-01-09"}, {0.1, 0.3, 0.9}},
+                 {{u"2026-01-05 08:00:00", u"2026-01-05 09:00:00", u"2026-01-05 12:00:00"}, {0.1, 0.3, 0.9}},
+                 {{u"2026-01-09", u"2026-01-05", u"2026-01-06"}, {1 / 6., 3 / 6., 5 / 6.}}}; // in no order
+    for (const auto& test : cases)
+        for (const Type type : {Type::column, Type::bar, Type::line, Type::area}) {
+            DrawnChart chart(type, {{}});
+            const bool hasTimes = std::u16string_view(test.dates[0]).size() > 10;
+            chart.graph.categories.SetSort(BGRSort::unsorted);
+            chart.graph.SetDataType(BGRAxisKind::category, hasTimes ? RFValueType::datetime : RFValueType::date);
+            for (const char16_t* date : test.dates) {
+                const RFValue x = *RFValue::parse(date, chart.graph.categoryAxis.dataType());
+                chart.series(1).InsertItemValues(0, &x, RFValueView::ofNumber(50));
+            }
+            chart.draw();
+            const bool isBar = type == Type::bar;
+            const bool hasColumns = isBar || chart.graph.baseType() == BGRBaseType::column;
+            const double first = test.places.front(), last = test.places.back();
+            for (size_t i = 0; i < test.places.size(); i++) {
+                const double along = hasColumns ? test.places[i] : (test.places[i] - first) / (last - first);
+                const CVPoint at = isBar ? chart.at(0.5, along) : chart.at(along, hasColumns ? 0.5 : 1);
+                EXPECT_EQ(chart.graph.GetClickedObject(at).point, int(i) + 1)
+                    << int(type) << " " << ShrToUtf8(test.dates[i]);
+            }
+        }
+}
+
 TEST(GraphDrawing, PointsWithoutMarkersAreClickedToo) {
     DrawnChart chart(Type::line, {{25, 50, kNoValue, 25, 50, 25}});
     chart.series(1).SetBitmapEnum(0);

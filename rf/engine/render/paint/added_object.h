@@ -5,6 +5,7 @@
 #include "platform/draw/device.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/objects/visitor.h"
+#include "runtime/export/exporter.h"
 
 class RFAddedGob : public RFBoxGob {
 public:
@@ -16,4 +17,6 @@ public:
     virtual void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) = 0;
     // Whether it can be read in the colours of any desktop, where `below` lies under it.
     virtual bool suitsAnyDesktop([[maybe_unused]] uint32_t below) const { return true; }
+    // What it has made of all rows, as a table; nothing for one that shows no values.
+    virtual std::optional<ShrValueTable> shownTable(RFInstance&) { return std::nullopt; }
 };

@@ -24,7 +24,7 @@
 
 namespace {
 struct Warned {
-    std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofTexts, ofReports;
+    std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofTexts, ofReports, ofCharts;
     bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColors = false, ofLetter = false;
 };
 
@@ -88,6 +88,12 @@ void rfWarnOfUnprintedColor(RFInstance& instance, int row, const RFBand& band) {
 void rfWarnOfCutReport(RFInstance& instance, const RFGob& object, std::u16string_view why) {
     if (instance.states.of<Warned>().ofReports.insert(&object).second)
         warn(instance, object, u"The nested report is cut: " + std::u16string(why));
+}
+
+void rfWarnOfCutChart(RFInstance& instance, const RFGob& object, std::u16string_view range) {
+    if (instance.states.of<Warned>().ofCharts.insert(&object).second)
+        warn(instance, object,
+             u"An axis goes from " + std::u16string(range) + u", and what lies outside of that is cut off.");
 }
 
 void rfWarnOfNarrowField(RFInstance& instance, const RFGob& object, std::u16string_view number, bool isReadable) {

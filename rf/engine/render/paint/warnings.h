@@ -13,6 +13,8 @@ void rfWarnOfMissingCharacterInLetter(RFInstance&, std::optional<char32_t> missi
 void rfWarnOfMissingPicture(RFInstance&, const RFGob&, std::u16string_view file);
 void rfWarnOfUnprintedColor(RFInstance&, int row, const RFBand&);
 void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
+// For values of a chart outside the range of their axis.
+void rfWarnOfCutChart(RFInstance&, const RFGob&, std::u16string_view range);
 // For a number on paper that is written in smaller letters, or not at all.
 void rfWarnOfNarrowField(RFInstance&, const RFGob&, std::u16string_view number, bool isReadable);
 // The same for a text that does not fit.

@@ -81,6 +81,10 @@ bool RFTotalsPass::addRows(int first, int begin, int end, std::span<const int> l
     return wantsMore;
 }
 
+bool RFTotalsPass::isOfNothing(size_t index) const {
+    return m_totals[index]->isOfNothing();
+}
+
 RFValue RFTotalsPass::addUp(size_t index, RFTotalParts& parts) {
     RFTotal& total = *m_totals[index];
     total.start();

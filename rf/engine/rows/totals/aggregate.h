@@ -38,6 +38,7 @@ public:
     void run(RFRowRange rows, std::span<const int> list = {});
     // Of the last run. Null when there is no value to give.
     RFValue result(size_t total);
+    bool isOfNothing(size_t total) const; // of rows in one stretch: the result is that of nulls alone
     // Of the last run, stretch by stretch; empty for kinds that need all rows at once.
     RFTotalParts& parts(size_t total) { return m_parts[total]; }
     RFValue addUp(size_t total, RFTotalParts& parts);

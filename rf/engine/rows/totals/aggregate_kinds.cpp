@@ -38,6 +38,7 @@ public:
         return true;
     }
     RFValue result(RFExprEvaluator&) override { return m_sum.view(); }
+    bool isOfNothing() const override { return m_count == 0; }
     std::optional<RFTotalPart> part() const override { return RFTotalPart{m_sum.view(), m_count}; }
     void addPart(const RFTotalPart& part) override {
         m_sum = m_sum + RFNumeric::of(part.value);

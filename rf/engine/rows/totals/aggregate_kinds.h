@@ -18,6 +18,7 @@ public:
     // The evaluator stands on the next row. False when later ones change nothing.
     virtual bool add(RFExprEvaluator& evaluator) = 0;
     virtual RFValue result(RFExprEvaluator& evaluator) = 0;
+    virtual bool isOfNothing() const { return false; } // although it has a result
     // Kinds that can be put together from stretches of rows say what the rows since the start came to, and take that
     // in again.
     virtual std::optional<RFTotalPart> part() const { return std::nullopt; }

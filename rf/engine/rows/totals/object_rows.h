@@ -13,6 +13,15 @@ public:
     // Wherever they stand. The list must last until the next one, or as long as this.
     void moveTo(std::span<const int> rows) { m_instance.totals->setObjectRows(rows); }
 
+    // What an expression comes to for these rows. Where all that it adds up are nulls there is no value: its sum would
+    // say 0 of months that are still to come.
+    RFValueView value(RFExprEvaluator& evaluator, const RFExprNode& expression) {
+        m_instance.totals->takeObjectAnswers();
+        const RFValueView value = evaluator.value(expression);
+        const RFTotals::ObjectAnswers answers = m_instance.totals->takeObjectAnswers();
+        return answers.hadNothing && !answers.hadValues ? RFValueView() : value;
+    }
+
 private:
     RFInstance& m_instance;
 };

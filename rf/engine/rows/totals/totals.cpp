@@ -157,6 +157,8 @@ RFValueView RFTotals::value(const RFAggregate& total, int row) {
         compute(known, total, results);
     else if (!slot.changedRows.empty())
         takeChangedRows(total, slot);
+    if (total.range == kOverObject)
+        (slot.isOfNothing ? m_objectAnswers.hadNothing : m_objectAnswers.hadValues) = true;
 
     if (total.kind->isRunning)
         return runningSum(total, slot, row);
@@ -222,6 +224,7 @@ void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& w
         for (size_t i = 0; i < computed.size(); i++) {
             Slot& slot = results.slots[computed[i]->slot];
             const RFValue value = work.result(i);
+            slot.isOfNothing = value.isNull() || work.isOfNothing(i);
             if (computed[i]->kind->isRunning) {
                 const std::vector<RFValueView>& sums = work.rowValues(i);
                 slot.values.insert(slot.values.end(), sums.begin(), sums.end());

@@ -11,6 +11,7 @@
 #include <optional>
 #include <span>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 class RFDataWork;
@@ -32,7 +33,14 @@ public:
     bool mayHaveOtherGroups() const { return m_groupsAreStale; } // since somebody looked
     void pageChanged();                                          // other rows are on the page now
     void setPagesOnSheet(int pages);                             // see RFSheetTotals
-    void setObjectRows(std::span<const int> rows);               // see RFObjectRows
+
+    // For RFObjectRows
+    void setObjectRows(std::span<const int> rows);
+    // What the totals of these rows that were asked for since the last call had to go by.
+    struct ObjectAnswers {
+        bool hadNothing = false, hadValues = false;
+    };
+    ObjectAnswers takeObjectAnswers() { return std::exchange(m_objectAnswers, {}); }
 
     // Finds where groups begin and end and notes it in the layout of the rows. With sorting, groups that have an order
     // of their own are put into it first, rows and all.
@@ -52,6 +60,7 @@ private:
         std::weak_ptr<const RFAggregate> total; // another one may have taken the place since
         std::vector<RFValueView> values;        // one for each range of rows; of a running sum one for each row
         int firstRow = 0;
+        bool isOfNothing = false; // of the rows of an object
         RFRowMemory texts;
         std::unordered_map<int, RFTotalParts> parts; // of each range that is long enough to have several
 
@@ -84,6 +93,7 @@ private:
     std::deque<Results> m_groups;
     int m_pagesOnSheet = 1;
     std::span<const int> m_objectRows;
+    ObjectAnswers m_objectAnswers;
     std::vector<std::vector<int>> m_groupStarts;    // by level: the first row of each group
     std::optional<std::vector<int>> m_groupColumns; // that alone decide where groups begin
     bool m_groupsAreStale = true;

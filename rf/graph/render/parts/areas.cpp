@@ -3,6 +3,7 @@
 #include "rf/graph/render/scene/solids.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -13,45 +14,89 @@ int baseLineOf(const BGRDrawing& drawing, BGRAxisEnds ends) {
     return axis.dataType() == RFValueType::number && axis.minimum > 0 ? ends.start : drawing.values.baseLine(ends);
 }
 
+// From one point to the next. Where the line leaves the frame, the area ends at the edge.
+struct Stretch {
+    CVPoint from, to;
+    bool isSeen; // the line itself, and not the edge
+};
+
+std::vector<Stretch> stretchesBetween(const BGRSpot& first, const BGRSpot& last, BGRAxisEnds ends) {
+    const std::optional<BGRSeenPart> seen = zivSeenPart(first.across, last.across);
+    const auto [from, to] = seen.value_or(BGRSeenPart());
+    const auto at = [&](double share) {
+        return CVPoint{int(std::lround(std::lerp(first.along, last.along, share))),
+                       ends.at(std::clamp(std::lerp(first.across, last.across, share), 0., 1.))};
+    };
+    std::vector<Stretch> stretches;
+    if (from > 0)
+        stretches.push_back({at(0), at(from), false});
+    stretches.push_back({at(from), at(to), seen.has_value()});
+    if (to < 1)
+        stretches.push_back({at(to), at(1), false});
+    return stretches;
+}
+
 class FlatAreas {
 public:
     explicit FlatAreas(const BGRDrawing& drawing)
         : m_drawing(drawing), m_frame(drawing.layout.frame()), m_ends{m_frame.bottom - 1, m_frame.top + 1},
           m_base(baseLineOf(drawing, m_ends) + drawing.rules.isSmooth), m_count(drawing.graph.GetPointCount()),
-          m_spacing((m_frame.width() - 1.) / std::max(m_count - 1, 1)) {}
+          m_spacing((m_frame.width() - 1.) / std::max(drawing.bars.places.count() - 1, 1.)) {}
 
     void add(int number, int layer) const {
         const BGRSERIES& series = *m_drawing.graph.GetSeries(number);
-        CVPoint before;
         for (int position = 1; position <= series.GetItemCount(); position++) {
-            const BGRITEM* point = zivShownPoint(series, position);
-            if (!point)
+            const std::optional<BGRSpot> spot = spotOf(series, position);
+            if (!spot)
                 continue;
-            const CVPoint at = {m_frame.left + int((m_count == 1 ? 1 : position - 1) * m_spacing + 0.5),
-                                m_drawing.values.DataValueToPixel(m_ends, point->y)};
-            BGRDRAWOBJECT piece = {zivSeriesMeaning(number, 0), series.colorsOf(*point), layer};
+            BGRDRAWOBJECT piece = {zivSeriesMeaning(number, 0), series.colorsOf(*series.GetItem(position)), layer};
             piece.isSeamless = true;
-            // Smooth pieces reach into the next one, or the ground would shine through between them.
-            const int overlap = m_drawing.rules.isSmooth;
-            if (m_count == 1 || zivShownPoint(series, position - 1)) {
-                const CVPoint from = m_count == 1 ? CVPoint{m_frame.left, at.y} : before;
-                addPiece(piece, {from.x + 1 - overlap, from.y}, {at.x + overlap, at.y});
-                if (m_drawing.rules.isSmooth) // also where another area hides it
-                    m_drawing.scene.addLine({piece.meaning, piece.colors, kEdgeLayer}, from, at, kEdgePen);
-            } else if (!zivShownPoint(series, position + 1)) {
-                const int left = at.x + (position == 1 ? 1 : position == m_count ? -2 : -1);
-                addPiece(piece, {left, at.y}, {left + 2, at.y});
-            }
-            m_drawing.scene.addLine({zivPointMeaning(number, position), {}, kFrontLayer, true}, {at.x, m_base}, at, 0);
-            const bool drops = position < series.GetItemCount();
-            if (position > 1)
-                zivAddDropLines(m_drawing, {number, position, at, drops ? std::optional(m_base + 1) : std::nullopt},
-                                kFrontLayer, kFrontLayer);
-            before = at;
+            if (m_count == 1)
+                addPieces(piece, {m_frame.left, spot->across}, *spot);
+            else if (zivIsReached(m_drawing, series, position))
+                addPieces(piece, *spotOf(series, position - 1), *spot);
+            else if (!zivIsReached(m_drawing, series, position + 1))
+                addSliver(piece, *spot, position);
+            if (spot->isSeen())
+                addPoint(number, position, {spot->along, m_ends.at(spot->across)});
         }
     }
 
 private:
+    std::optional<BGRSpot> spotOf(const BGRSERIES& series, int position) const {
+        const std::optional<double> place = zivPlaceOfPoint(m_drawing, series, position);
+        const int along = m_frame.left + int((m_count == 1 ? 1 : m_drawing.bars.places.of(position)) * m_spacing + 0.5);
+        return place ? std::optional(BGRSpot{along, *place}) : std::nullopt;
+    }
+
+    void addPieces(const BGRDRAWOBJECT& piece, const BGRSpot& first, const BGRSpot& last) const {
+        // Smooth pieces reach into the next one, or the ground would shine through between them.
+        const int overlap = m_drawing.rules.isSmooth;
+        for (const auto& [from, to, isSeen] : stretchesBetween(first, last, m_ends)) {
+            if (!isSeen && std::abs(to.y - m_base) <= 1) // all of it lies beyond the base line
+                continue;
+            addPiece(piece, {from.x + 1 - overlap, from.y}, {to.x + overlap, to.y});
+            if (m_drawing.rules.isSmooth && isSeen) // also where another area hides it
+                m_drawing.scene.addLine({piece.meaning, piece.colors, kEdgeLayer}, from, to, kEdgePen);
+        }
+    }
+
+    // A point without neighbours
+    void addSliver(const BGRDRAWOBJECT& piece, const BGRSpot& spot, int position) const {
+        const int left = spot.along + (position == 1 ? 1 : position == m_count ? -2 : -1);
+        const int top = m_ends.at(std::clamp(spot.across, 0., 1.));
+        if (spot.isSeen() || std::abs(top - m_base) > 1)
+            addPiece(piece, {left, top}, {left + 2, top});
+    }
+
+    void addPoint(int number, int position, CVPoint at) const {
+        m_drawing.scene.addLine({zivPointMeaning(number, position), {}, kFrontLayer, true}, {at.x, m_base}, at, 0);
+        const bool drops = position < m_drawing.graph.GetSeries(number)->GetItemCount();
+        if (position > 1)
+            zivAddDropLines(m_drawing, {number, position, at, drops ? std::optional(m_base + 1) : std::nullopt},
+                            kFrontLayer, kFrontLayer);
+    }
+
     void addPiece(const BGRDRAWOBJECT& piece, CVPoint from, CVPoint to) const {
         m_drawing.scene.addPolygon(piece, std::array<CVPoint, 4>{{{from.x, m_base}, from, to, {to.x, m_base}}});
     }
@@ -68,16 +113,15 @@ public:
     explicit AreaBodies(const BGRDrawing& drawing)
         : m_drawing(drawing), m_frame(drawing.layout.frame()), m_ends{m_frame.bottom, m_frame.top + 1},
           m_base(baseLineOf(drawing, m_ends)), m_count(drawing.graph.GetPointCount()),
-          m_spacing(double(m_frame.width()) / std::max(m_count - 1, 1)), m_slots(drawing, m_frame.width() - 2),
-          m_z(m_slots.last) {}
+          m_spacing(double(m_frame.width()) / std::max(drawing.bars.places.count() - 1, 1.)),
+          m_slots(drawing, m_frame.width() - 2), m_z(m_slots.last) {}
 
     void add(int number) {
         const BGRSERIES& series = *m_drawing.graph.GetSeries(number);
         std::vector<Body> bodies;
         for (int first = 1; first <= series.GetItemCount(); first++) {
-            if (!zivShownPoint(series, first) || zivShownPoint(series, first - 1))
-                continue;
-            cutIntoBodies(series, first, bodies);
+            if (spotOf(series, first) && !zivIsReached(m_drawing, series, first))
+                cutIntoBodies(series, first, bodies);
         }
         // Each covers those before it.
         if (m_drawing.graph.rotation > 0)
@@ -90,7 +134,7 @@ public:
                            .isSeamless = m_slots.isThin() || m_spacing < kThinnestOutlined},
                           body.profile, m_z, m_slots.thickness);
         for (int position = 1; position <= series.GetItemCount(); position++)
-            if (zivShownPoint(series, position))
+            if (const std::optional<BGRSpot> spot = spotOf(series, position); spot && spot->isSeen())
                 addPoint(series, number, position);
         m_layer -= 4;
         m_z -= m_slots.step;
@@ -102,35 +146,46 @@ private:
         const BGRITEM* last;
     };
 
-    CVPoint placeOf(const BGRSERIES& series, int position) const {
-        return {m_frame.left + int((position - 1) * m_spacing + 0.5),
-                m_drawing.values.DataValueToPixel(m_ends, series.GetItem(position)->y)};
+    std::optional<BGRSpot> spotOf(const BGRSERIES& series, int position) const {
+        const std::optional<double> place = zivPlaceOfPoint(m_drawing, series, position);
+        return place ? std::optional(
+                           BGRSpot{m_frame.left + int(m_drawing.bars.places.of(position) * m_spacing + 0.5), *place})
+                     : std::nullopt;
     }
+    CVPoint pixelOf(const BGRSpot& spot) const { return {spot.along, m_ends.at(std::clamp(spot.across, 0., 1.))}; }
 
     // The points from `first` up to the next gap. A body ends where they cross the base line.
     void cutIntoBodies(const BGRSERIES& series, int first, std::vector<Body>& bodies) const {
-        CVPoint before = placeOf(series, first);
-        const bool isAlone = !zivShownPoint(series, first + 1);
+        BGRSpot spot = *spotOf(series, first);
+        CVPoint before = pixelOf(spot);
+        const bool isAlone = !zivIsReached(m_drawing, series, first + 1);
         const int left = isAlone && first > 1 ? before.x - 1 : before.x;
         std::vector<CVPoint> profile = {{left, m_base}, {left, before.y}};
+        bool isSeen = spot.isSeen();
         int position = first;
-        for (; zivShownPoint(series, position + 1); position++) {
-            const CVPoint at = placeOf(series, position + 1);
-            if ((before.y > m_base) != (at.y > m_base)) {
-                const double share = double(before.y - m_base) / (before.y - at.y);
-                profile.push_back({before.x + int(share * (at.x - before.x) + 0.5), m_base});
-                bodies.push_back({std::exchange(profile, {profile.back()}), series.GetItem(position + 1)});
+        for (; zivIsReached(m_drawing, series, position + 1); position++) {
+            const BGRSpot next = *spotOf(series, position + 1);
+            for (const Stretch& stretch : stretchesBetween(spot, next, m_ends)) {
+                const CVPoint at = stretch.to;
+                if ((before.y > m_base) != (at.y > m_base)) {
+                    const double share = double(before.y - m_base) / (before.y - at.y);
+                    profile.push_back({before.x + int(share * (at.x - before.x) + 0.5), m_base});
+                    bodies.push_back({std::exchange(profile, {profile.back()}), series.GetItem(position + 1)});
+                }
+                profile.push_back(before = at);
             }
-            profile.push_back(before = at);
+            spot = next;
+            isSeen |= spot.isSeen();
         }
         if (isAlone)
             profile.push_back({m_count == 1 ? m_frame.right : before.x + (position < m_count), before.y});
         profile.push_back({profile.back().x, m_base});
-        bodies.push_back({std::move(profile), series.GetItem(position)});
+        if (isSeen || std::ranges::any_of(profile, [&](CVPoint at) { return at.y != m_base; }))
+            bodies.push_back({std::move(profile), series.GetItem(position)});
     }
 
     void addPoint(const BGRSERIES& series, int number, int position) const {
-        const CVPoint at = placeOf(series, position);
+        const CVPoint at = pixelOf(*spotOf(series, position));
         const int reach = int(m_spacing / 5), left = at.x - reach, right = at.x + reach;
         zivAddProfile(m_drawing.scene, {zivPointMeaning(number, position), {}, m_layer - 1, true},
                       std::array<CVPoint, 4>{{{left, m_base}, {left, at.y}, {right, at.y}, {right, m_base}}}, m_z - 1,

@@ -69,20 +69,20 @@ public:
     void add() const {
         if (m_axis.primaryLine == kNone)
             return;
-        const std::vector<BGRAxisStop> stops = m_hasScale ? valueStops() : categoryStops();
+        std::vector<BGRAxisStop> stops = m_hasScale ? valueStops() : categoryStops();
         addLines();
-        const int labelled = zivAddAxisLabels(m_drawing, m_axis, m_direction, stops, m_edge, m_outwards);
+        zivAddAxisLabels(m_drawing, m_axis, m_direction, stops, m_edge, m_outwards);
         // Lines that would run together into a bar stand only at the labels.
-        auto everyNth = [&](int wanted) {
-            const double least = 4 * m_graph.dotsPerPixel * double(stops.size());
-            return least > double(std::max(wanted, 1)) * m_direction.length() ? labelled : wanted;
+        const double least = 4 * m_graph.dotsPerPixel * double(stops.size());
+        auto isWanted = [&](const BGRAxisStop& stop, int every) {
+            return least > double(std::max(every, 1)) * m_direction.length() ? stop.isLabelled
+                                                                             : zivIsNth(stop.turn, every);
         };
-        const int ticked = everyNth(m_hasScale ? 1 : m_axis.labelEveryN), lined = everyNth(1);
         std::optional<int> lastTick, lastGrid; // there may be more stops than pixels
         for (const BGRAxisStop& stop : stops) {
-            if (zivIsNth(stop.turn, ticked) && std::exchange(lastTick, stop.at) != stop.at)
+            if (isWanted(stop, m_hasScale ? 1 : m_axis.labelEveryN) && std::exchange(lastTick, stop.at) != stop.at)
                 addTick(stop.at, m_axis.majorTick, m_layout.majorTick);
-            if (zivIsNth(stop.turn, lined) && std::exchange(lastGrid, stop.at) != stop.at)
+            if (isWanted(stop, 1) && std::exchange(lastGrid, stop.at) != stop.at)
                 addGridLine(stop.at, m_axis.majorGridLine);
         }
         for (const int at : minorStops()) {
@@ -120,13 +120,15 @@ private:
     }
 
     std::vector<BGRAxisStop> categoryStops() const {
-        const int length = m_direction.length(), points = m_graph.GetPointCount();
+        const BGRCategoryPlaces& places = m_drawing.bars.places;
+        const int length = m_direction.length();
+        const double last = places.count() - 1;
         const bool hasBars = m_drawing.is(BGRBaseType::bar) || m_drawing.is(BGRBaseType::column);
-        const double step = hasBars ? m_drawing.bars.zivCategoryStep(length) : points > 1 ? length / (points - 1.) : 0;
-        const double first = hasBars ? (m_drawing.bars.zivCategoryGap(length) + step) / 2 : points > 1 ? 0 : length / 2;
+        const double step = hasBars ? m_drawing.bars.zivCategoryStep(length) : last > 0 ? length / last : 0;
+        const double first = hasBars ? (m_drawing.bars.zivCategoryGap(length) + step) / 2 : last > 0 ? 0 : length / 2;
         std::vector<BGRAxisStop> stops;
         for (int turn = 0; turn < m_graph.categories.GetCount(); turn++)
-            stops.push_back({m_direction.fromStart(int(first + turn * step + 0.5)), turn});
+            stops.push_back({m_direction.fromStart(int(first + places.of(turn + 1) * step + 0.5)), turn});
         return stops;
     }
 

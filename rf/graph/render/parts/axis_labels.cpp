@@ -19,17 +19,31 @@ public:
                                  : drawing.layout.area(BGRArea::verticalPlane).width()) -
                  (m_lettering.isSlanted() ? 0 : drawing.layout.labelDistance())) {}
 
-    int add(std::span<const BGRAxisStop> stops) {
+    void add(std::span<BGRAxisStop> stops) {
+        if (m_axis.kind == BGRAxisKind::category && !m_hasScale && !m_drawing.bars.places.areEven())
+            return addWhereThereIsRoom(stops);
         const double spacing = seenSpacing(stops);
         const int every = standApart(stops) ? wantedEvery() : everyNth(spacing);
         const int share = int(std::min(spacing * every, 1e6) + 0.5);
         for (int number = 1; number <= int(stops.size()); number++)
-            if (const BGRAxisStop& stop = stops[size_t(number) - 1]; zivIsNth(stop.turn, every))
-                addLabel(number, stop.at, share);
-        return every;
+            if (BGRAxisStop& stop = stops[size_t(number) - 1]; zivIsNth(stop.turn, every))
+                addLabel(number, stop, share);
     }
 
 private:
+    // Of dates that stand as far apart as they are.
+    void addWhereThereIsRoom(std::span<BGRAxisStop> stops) {
+        std::optional<int> before;
+        for (int number = 1; number <= int(stops.size()); number++) {
+            BGRAxisStop& stop = stops[size_t(number) - 1];
+            const int at = m_isHorizontal ? seen(stop.at).x : seen(stop.at).y;
+            if (!zivIsNth(stop.turn, wantedEvery()) || (before && std::abs(at - *before) < neededSpacing()))
+                continue;
+            before = at;
+            addLabel(number, stop, int(neededSpacing() + 0.5));
+        }
+    }
+
     // Labels keep their distance from the axis however small a view shows it.
     CVPoint seen(int at) const {
         const CVPoint axis = m_drawing.layout.view.ProjectPoint(m_direction.point(at, m_edge, 0)).flat();
@@ -62,15 +76,15 @@ private:
     // Between two that run along the axis. Digits look alike on both sides of it.
     int air() const { return m_lettering.lineHeight() / (m_areNames ? 4 : 2); }
 
-    // Labels that would lie on each other take turns: a number that is cut is a wrong number.
-    int everyNth(double spacing) const {
-        return everyNth(spacing, m_lettering.isSlanted() ? 0.8 * slantedWidth()
-                                 : runsAlong()           ? extentAlong() + air()
-                                                         : extentAlong() - m_lettering.lineHeight() / 5.);
+    double neededSpacing() const {
+        return m_lettering.isSlanted() ? 0.8 * slantedWidth()
+               : runsAlong()           ? extentAlong() + air()
+                                       : extentAlong() - m_lettering.lineHeight() / 5.;
     }
 
-    int everyNth(double spacing, double needed) const {
-        const double given = std::max(spacing * wantedEvery(), 1e-4);
+    // Labels that would lie on each other take turns: a number that is cut is a wrong number.
+    int everyNth(double spacing) const {
+        const double needed = neededSpacing(), given = std::max(spacing * wantedEvery(), 1e-4);
         if (given >= needed)
             return wantedEvery();
         return int(std::min(double(wantedEvery()) * rounded(int(std::min(std::ceil(needed / given), 1e9))), 1e9));
@@ -154,8 +168,9 @@ private:
         return {corner(near, -half), corner(near, half), corner(far, half), corner(far, -half)};
     }
 
-    void addLabel(int number, int at, int width) {
-        BGRPlacedText text = {&m_lettering, m_drawing.texts.at(m_text, number), seen(at), alignment()};
+    void addLabel(int number, BGRAxisStop& stop, int width) {
+        stop.isLabelled = true;
+        BGRPlacedText text = {&m_lettering, m_drawing.texts.at(m_text, number), seen(stop.at), alignment()};
         const int length = runsAlong() ? m_direction.length() : m_room,
                   longest = m_lettering.isUpright() ? m_extent.height : m_extent.width;
         if (m_lettering.isSlanted() && m_areNames)
@@ -194,7 +209,7 @@ private:
 
 } // namespace
 
-int zivAddAxisLabels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction,
-                     std::span<const BGRAxisStop> stops, int edge, int outwards) {
-    return Labels(drawing, axis, direction, edge, outwards).add(stops);
+void zivAddAxisLabels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction,
+                      std::span<BGRAxisStop> stops, int edge, int outwards) {
+    Labels(drawing, axis, direction, edge, outwards).add(stops);
 }

@@ -7,6 +7,7 @@
 struct BGRAxisStop {
     int at;
     int turn; // for "every Nth": 0 for the first category, and for the value that the labels start at
+    bool isLabelled = false;
 };
 
 inline bool zivIsNth(int turn, int n) {
@@ -14,6 +15,5 @@ inline bool zivIsNth(int turn, int n) {
 }
 
 // `edge` is where the axis lies, `outwards` the side of it that the labels are on: 1 for below or right, else -1.
-// Gives n, where every nth stop got one.
-int zivAddAxisLabels(const BGRDrawing&, const BGRAXIS&, const BGRDirection&, std::span<const BGRAxisStop>, int edge,
-                     int outwards);
+void zivAddAxisLabels(const BGRDrawing&, const BGRAXIS&, const BGRDirection&, std::span<BGRAxisStop>, int edge,
+                      int outwards);

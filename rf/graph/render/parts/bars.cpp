@@ -2,6 +2,7 @@
 #include "rf/graph/render/parts/parts.h"
 #include "rf/graph/render/scene/solids.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -22,9 +23,9 @@ public:
         for (int number = m_graph.GetSeriesCount(); number >= 1; number--) {
             const BGRSERIES& series = *m_graph.GetSeries(number);
             for (int position = 1; !series.isOverlay && position <= series.GetItemCount(); position++) {
-                if (const BGRITEM* point = zivShownPoint(series, position))
+                if (const std::optional<int> end = endOf(zivPlaceOfPoint(m_drawing, series, position), m_base))
                     addBar(objectOf(number, position, layer),
-                           rectOf(startOf(position, (number - leading - 1) * offset) + 0.5, m_base, pixelOf(*point)));
+                           rectOf(startOf(position, (number - leading - 1) * offset) + 0.5, m_base, *end));
                 layer += m_graph.objects3D ? 3 : -3;
             }
         }
@@ -44,7 +45,11 @@ public:
                 if (term == 0 || (term < 0 && !isLinear))
                     continue;
                 Stack& stack = term > 0 ? above : below;
-                const int from = std::exchange(stack.end, m_drawing.values.NumberToPixel(m_ends, stack.sum += term));
+                const std::optional<int> end =
+                    endOf(m_drawing.values.placeOf(RFValueView::ofNumber(stack.sum += term)), stack.end);
+                if (!end)
+                    continue;
+                const int from = std::exchange(stack.end, *end);
                 addBar(objectOf(number, position, stack.layer += stack.layerStep),
                        rectOf(startOf(position), from, stack.end));
             }
@@ -63,10 +68,10 @@ public:
                 continue;
             for (int i = 1; i <= series.GetItemCount(); i++) {
                 const int position = isReversed ? series.GetItemCount() + 1 - i : i;
-                if (const BGRITEM* point = zivShownPoint(series, position)) {
+                if (const std::optional<int> end = endOf(zivPlaceOfPoint(m_drawing, series, position), m_base)) {
                     BGRDRAWOBJECT bar = objectOf(number, position, std::exchange(layer, layer - 6));
                     bar.isSeamless |= slots.isThin();
-                    zivAddBar3D(m_drawing.scene, bar, rectOf(startOf(position) + 0.5, m_base, pixelOf(*point)), z,
+                    zivAddBar3D(m_drawing.scene, bar, rectOf(startOf(position) + 0.5, m_base, *end), z,
                                 slots.thickness);
                 }
             }
@@ -75,11 +80,16 @@ public:
     }
 
 private:
-    int pixelOf(const BGRITEM& point) const { return m_drawing.values.DataValueToPixel(m_ends, point.y); }
+    // A bar runs up to the edge of the frame. Nothing for one without a value, or that lies beyond the edge altogether.
+    std::optional<int> endOf(std::optional<double> place, int from) const {
+        const int end = m_ends.at(std::clamp(place.value_or(0), 0., 1.));
+        return place && (zivIsSeen(*place) || end != from) ? std::optional(end) : std::nullopt;
+    }
 
     // The left edge of a column, the lower one of a bar.
     double startOf(int position, double offset = 0) const {
-        return m_direction.along().start + m_direction.sign() * (m_gap + (position - 1) * m_step + offset);
+        return m_direction.along().start +
+               m_direction.sign() * (m_gap + m_drawing.bars.places.of(position) * m_step + offset);
     }
 
     // With more bars than pixels each still takes one.

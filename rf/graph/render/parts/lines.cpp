@@ -4,6 +4,7 @@
 #include "runtime/settings.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -13,18 +14,38 @@ constexpr int kBehindLayer = 25'000, kScatterLineLayer = 50'000;
 class Places {
 public:
     explicit Places(const BGRDrawing& drawing)
-        : direction(BGRDirection::ofCategories(drawing)), count(drawing.graph.GetPointCount()),
-          m_values(drawing.values), m_ends(direction.across()) {
+        : direction(BGRDirection::ofCategories(drawing)), count(drawing.graph.GetPointCount()), m_drawing(drawing),
+          m_ends(direction.across()) {
         const int length = direction.length();
         const bool hasBars = drawing.is(BGRBaseType::bar) || drawing.is(BGRBaseType::column);
-        step = hasBars ? drawing.bars.zivCategoryStep(length) : double(length) / std::max(count - 1, 1);
+        step = hasBars ? drawing.bars.zivCategoryStep(length)
+                       : double(length) / std::max(drawing.bars.places.count() - 1, 1.);
         m_first = hasBars ? int(drawing.bars.zivCategoryGap(length) + step) / 2 : count == 1 ? length / 2 : 0;
     }
 
     // `shift`: further along the categories.
-    CVPoint of(const BGRITEM& point, int position, int shift = 0) const {
-        return direction.point(direction.fromStart(m_first + int((position - 1) * step + 0.5) + shift),
-                               m_values.DataValueToPixel(m_ends, point.y));
+    std::optional<BGRSpot> of(const BGRSERIES& series, int position, int shift = 0) const {
+        const std::optional<double> across = zivPlaceOfPoint(m_drawing, series, position);
+        if (!across)
+            return std::nullopt;
+        return BGRSpot{direction.fromStart(m_first + int(m_drawing.bars.places.of(position) * step + 0.5) + shift),
+                       *across};
+    }
+    CVPoint pixelOf(const BGRSpot& spot) const { return direction.point(spot.along, m_ends.at(spot.across)); }
+
+    struct Line {
+        CVPoint from, to;
+    };
+    // Nothing when the frame shows none of it.
+    std::optional<Line> between(const BGRSpot& from, const BGRSpot& to) const {
+        const std::optional<BGRSeenPart> part = zivSeenPart(from.across, to.across);
+        if (!part)
+            return std::nullopt;
+        const auto at = [&](double share) {
+            return pixelOf(
+                {int(std::lround(std::lerp(from.along, to.along, share))), std::lerp(from.across, to.across, share)});
+        };
+        return Line{at(part->from), at(part->to)};
     }
 
     const BGRDirection direction;
@@ -32,7 +53,7 @@ public:
     double step;
 
 private:
-    const BGRAxisScale& m_values;
+    const BGRDrawing& m_drawing;
     const BGRAxisEnds m_ends;
     int m_first;
 };
@@ -62,31 +83,25 @@ public:
     void add(int number) {
         const BGRSERIES& series = *m_graph.GetSeries(number);
         const bool bridgesGaps = m_graph.nullDataPlotOption && !m_isOverBars;
-        const bool drops = !series.isOverlay && (m_graph.categoryAxis.dropLines != BGRLineStyle::none ||
-                                                 m_graph.valueAxis.dropLines != BGRLineStyle::none);
-        const bool isCrowded = m_places.step < 2 * m_markerSize;
-        std::optional<CVPoint> before;
+        const bool isCrowded = m_places.step * m_drawing.bars.places.usualStep() < 2 * m_markerSize;
+        std::optional<BGRSpot> before;
         for (int position = 1; position <= series.GetItemCount(); position++) {
-            const BGRITEM* point = zivShownPoint(series, position);
-            if (!point) {
+            const std::optional<BGRSpot> spot = m_places.of(series, position);
+            if (!spot || !spot->isSeen())
                 finishSpots(number, position);
-                before = bridgesGaps ? before : std::nullopt;
+            if (!bridgesGaps && !zivIsReached(m_drawing, series, position))
+                before.reset();
+            if (!spot)
                 continue;
-            }
-            const CVPoint at = m_places.of(*point, position);
-            if (before)
-                extend(number, *before, at, {penOf(series.lineTypeOf(*point)), series.lineColorOf(*point)});
+            const BGRITEM& point = *series.GetItem(position);
+            if (const auto line = before ? m_places.between(*before, *spot) : std::nullopt)
+                extend(number, line->from, line->to, {penOf(series.lineTypeOf(point)), series.lineColorOf(point)});
             // Markers that run together would hide the line. One that was given to a point is there to be seen.
             const bool hidesLine =
-                isCrowded && point->symbol == kAsSeries && (before || beginsLine(series, position, bridgesGaps));
-            if (m_drawing.rules.isSmooth && (hidesLine || series.symbolOf(*point) == 0))
-                m_spots.push_back(at);
-            else
-                addMarker(m_drawing, {zivPointMeaning(number, position), series.colors, m_layer}, series, *point, at,
-                          m_markerSize, m_graph.colors.background);
-            if (drops && position > 1)
-                addDropLines(number, position, at);
-            before = at;
+                isCrowded && point.symbol == kAsSeries && (before || beginsLine(series, position, bridgesGaps));
+            if (spot->isSeen())
+                addPoint(number, position, hidesLine);
+            before = spot;
         }
         finish(number);
         finishSpots(number, series.GetItemCount() + 1);
@@ -100,10 +115,27 @@ private:
         bool operator==(const Look&) const = default;
     };
 
-    static bool beginsLine(const BGRSERIES& series, int position, bool bridgesGaps) {
-        while (bridgesGaps && position < series.GetItemCount() && !zivShownPoint(series, position + 1))
+    bool beginsLine(const BGRSERIES& series, int position, bool bridgesGaps) const {
+        if (!bridgesGaps)
+            return zivIsReached(m_drawing, series, position + 1);
+        while (position < series.GetItemCount() && !m_places.of(series, position + 1))
             ++position;
-        return zivShownPoint(series, position + 1);
+        return m_places.of(series, position + 1).has_value();
+    }
+
+    void addPoint(int number, int position, bool hidesLine) {
+        const BGRSERIES& series = *m_graph.GetSeries(number);
+        const BGRITEM& point = *series.GetItem(position);
+        const CVPoint at = m_places.pixelOf(*m_places.of(series, position));
+        if (m_drawing.rules.isSmooth && (hidesLine || series.symbolOf(point) == 0))
+            m_spots.push_back(at);
+        else
+            addMarker(m_drawing, {zivPointMeaning(number, position), series.colors, m_layer}, series, point, at,
+                      m_markerSize, m_graph.colors.background);
+        const bool drops =
+            m_graph.categoryAxis.dropLines != BGRLineStyle::none || m_graph.valueAxis.dropLines != BGRLineStyle::none;
+        if (drops && !series.isOverlay && position > 1)
+            addDropLines(number, position, at);
     }
 
     int penOf(int type) const {
@@ -169,22 +201,27 @@ public:
         const BGRSERIES& series = *m_graph.GetSeries(number);
         const int count = series.GetItemCount(), way = m_isReversed ? -1 : 1, dropLayer = m_layer + 1;
         for (int position = m_isReversed ? count : 1; position >= 1 && position <= count; position += way) {
-            const BGRITEM *point = zivShownPoint(series, position), *before = zivShownPoint(series, position - way);
-            if (point && before)
-                addPiece({zivSeriesMeaning(number, -1), series.colors}, m_places.of(*before, position - way),
-                         m_places.of(*point, position));
-            else if (point && !zivShownPoint(series, position + way))
+            const bool isReached = zivIsReached(m_drawing, series, position),
+                       leadsOn = zivIsReached(m_drawing, series, position + 1);
+            if (m_isReversed ? leadsOn : isReached)
+                addPiece({zivSeriesMeaning(number, -1), series.colors}, *m_places.of(series, position - way),
+                         *m_places.of(series, position));
+            else if (m_places.of(series, position) && !isReached && !leadsOn)
                 addLonePoint(series, number, position);
         }
         for (int position = 1; position <= count; position++)
-            if (const BGRITEM* point = zivShownPoint(series, position))
-                addPoint(number, position, m_places.of(*point, position), dropLayer);
+            if (const std::optional<BGRSpot> spot = m_places.of(series, position); spot && spot->isSeen())
+                addPoint(number, position, m_places.pixelOf(*spot), dropLayer);
         m_layer -= 4;
         m_z -= m_slots.step;
     }
 
 private:
-    void addPiece(const BGRDRAWOBJECT& look, CVPoint from, CVPoint to) {
+    void addPiece(const BGRDRAWOBJECT& look, const BGRSpot& first, const BGRSpot& last) {
+        const std::optional<Places::Line> line = m_places.between(first, last);
+        if (!line)
+            return;
+        const auto [from, to] = *line;
         const bool isSeamless =
             m_slots.isThin() || std::abs(to.x - from.x) + std::abs(to.y - from.y) < kThinnestOutlined;
         zivAddRibbon(m_drawing.scene,
@@ -194,12 +231,11 @@ private:
     }
 
     void addLonePoint(const BGRSERIES& series, int number, int position) {
-        const BGRITEM& point = *series.GetItem(position);
         const int whole = int(m_places.step * 0.125 + 0.5), half = int(m_places.step * 0.0625 + 0.5);
         const int back = position == 1 ? 0 : position == m_places.count ? whole : half;
         const int forth = position == 1 ? whole : position == m_places.count ? 0 : half;
-        addPiece({zivPointMeaning(number, position), series.colorsOf(point)}, m_places.of(point, position, -back),
-                 m_places.of(point, position, forth));
+        addPiece({zivPointMeaning(number, position), series.colorsOf(*series.GetItem(position))},
+                 *m_places.of(series, position, -back), *m_places.of(series, position, forth));
     }
 
     // A point is clicked at the seam between its two pieces.
@@ -229,30 +265,65 @@ void addSeries(const BGRDrawing& drawing) {
             lines.add(number);
 }
 
-void addScatteredSeries(const BGRDrawing& drawing, int number) {
-    const BGRGRAPH& graph = drawing.graph;
-    const BGRSERIES& series = *graph.GetSeries(number);
-    const CVRect& frame = drawing.layout.frame();
-    std::optional<CVPoint> before;
-    for (int position = 1; position <= series.GetItemCount(); position++) {
-        const BGRITEM* point = zivShownPoint(series, position);
-        const RFValue* x = point ? graph.xValue(*point, position) : nullptr;
-        if (!x || x->isNull()) {
-            before.reset();
-            continue;
+class Scatter {
+public:
+    explicit Scatter(const BGRDrawing& drawing)
+        : m_drawing(drawing), m_frame(drawing.layout.frame()),
+          m_markerSize((drawing.graph.size.width + drawing.graph.size.height) / 100) {}
+
+    void add(int number) const {
+        const BGRSERIES& series = *m_drawing.graph.GetSeries(number);
+        std::optional<Place> before;
+        for (int position = 1; position <= series.GetItemCount(); position++) {
+            const std::optional<Place> place = placeOf(series, position), last = std::exchange(before, place);
+            if (!place)
+                continue;
+            const BGRITEM& point = *series.GetItem(position);
+            const uint32_t color = series.lineColorOf(point);
+            if (last && series.lineTypeOf(point) != kAsSeries)
+                addLine({zivSeriesMeaning(number, -1), {color}, kScatterLineLayer}, *last, *place,
+                        series.lineTypeOf(point));
+            if (!zivIsSeen(place->x) || !zivIsSeen(place->y))
+                continue;
+            const CVPoint at = pixelOf(*place);
+            addMarker(m_drawing, {zivSeriesMeaning(number, position), {color}, kFrontLayer}, series, point, at,
+                      m_markerSize, color);
+            zivAddDropLines(m_drawing, {number, position, at, m_frame.bottom - 1}, kScatterLineLayer,
+                            kScatterLineLayer);
         }
-        const CVPoint at = {drawing.categories.DataValueToPixel({frame.left, frame.right}, *x),
-                            drawing.values.DataValueToPixel({frame.bottom - 1, frame.top}, point->y)};
-        const uint32_t color = series.lineColorOf(*point);
-        addMarker(drawing, {zivSeriesMeaning(number, position), {color}, kFrontLayer}, series, *point, at,
-                  (graph.size.width + graph.size.height) / 100, color);
-        if (before && series.lineTypeOf(*point) != kAsSeries)
-            drawing.scene.addLine({zivSeriesMeaning(number, -1), {color}, kScatterLineLayer}, *before, at,
-                                  series.lineTypeOf(*point));
-        zivAddDropLines(drawing, {number, position, at, frame.bottom - 1}, kScatterLineLayer, kScatterLineLayer);
-        before = at;
     }
-}
+
+private:
+    struct Place { // on both axes
+        double x, y;
+    };
+
+    std::optional<Place> placeOf(const BGRSERIES& series, int position) const {
+        const std::optional<double> y = zivPlaceOfPoint(m_drawing, series, position);
+        const RFValue* value = y ? m_drawing.graph.xValue(*series.GetItem(position), position) : nullptr;
+        const auto x = value && !value->isNull() ? m_drawing.categories.placeOf(*value) : std::nullopt;
+        return x ? std::optional(Place{*x, *y}) : std::nullopt;
+    }
+    CVPoint pixelOf(const Place& place) const {
+        return {BGRAxisEnds{m_frame.left, m_frame.right}.at(place.x),
+                BGRAxisEnds{m_frame.bottom - 1, m_frame.top}.at(place.y)};
+    }
+
+    // What both axes show of it.
+    void addLine(const BGRDRAWOBJECT& line, const Place& from, const Place& to, int pen) const {
+        const std::optional<BGRSeenPart> x = zivSeenPart(from.x, to.x), y = zivSeenPart(from.y, to.y);
+        const double first = x && y ? std::max(x->from, y->from) : 1, last = x && y ? std::min(x->to, y->to) : 0;
+        const auto at = [&](double share) {
+            return pixelOf({std::lerp(from.x, to.x, share), std::lerp(from.y, to.y, share)});
+        };
+        if (first < last)
+            m_drawing.scene.addLine(line, at(first), at(last), pen);
+    }
+
+    const BGRDrawing& m_drawing;
+    const CVRect m_frame;
+    const int m_markerSize;
+};
 
 } // namespace
 
@@ -261,6 +332,7 @@ void zivAddLines(const BGRDrawing& drawing) {
 }
 
 void zivAddScatter(const BGRDrawing& drawing) {
+    const Scatter scatter(drawing);
     for (int number = drawing.graph.GetSeriesCount(); number >= 1; number--)
-        addScatteredSeries(drawing, number);
+        scatter.add(number);
 }

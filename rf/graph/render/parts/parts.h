@@ -76,6 +76,26 @@ inline const BGRITEM* zivShownPoint(const BGRSERIES& series, int position) {
     return point && !point->isNull() ? point : nullptr;
 }
 
+// A point before the frame cuts off what lies outside.
+struct BGRSpot {
+    int along;     // pixels
+    double across; // the place on the axis of the values
+
+    bool isSeen() const { return zivIsSeen(across); }
+};
+
+// Nothing for a gap, and for a value that has no place on its axis.
+inline std::optional<double> zivPlaceOfPoint(const BGRDrawing& drawing, const BGRSERIES& series, int position) {
+    const BGRITEM* point = zivShownPoint(series, position);
+    return point ? drawing.values.placeOf(point->y) : std::nullopt;
+}
+
+// Whether a line leads there from the point before.
+inline bool zivIsReached(const BGRDrawing& drawing, const BGRSERIES& series, int position) {
+    return zivPlaceOfPoint(drawing, series, position - 1) && zivPlaceOfPoint(drawing, series, position) &&
+           drawing.bars.places.isNearLast(position);
+}
+
 inline BGRMeaning zivPointMeaning(int series, int position) {
     return {BGRObjectKind::point, BGRObjectKind::point, series, position};
 }

@@ -4,6 +4,7 @@
 
 #include "rf/graph/model/axis.h"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -31,19 +32,34 @@ public:
     std::vector<BGRTickValue> ticks; // from the lowest on
     int divisions = 0;
 
-    // How far along the axis a value lies, from 0 to 1. Those beyond an end lie on it.
-    virtual double shareOf(const RFValueView&) const { return 0; }
+    // How far along the axis a value lies: from 0 to 1, and below or beyond that outside of its range. Nothing for one
+    // that has no place at all, such as 0 on a logarithmic axis.
+    virtual std::optional<double> placeOf(const RFValueView&) const { return 0; }
     virtual std::optional<double> originShare() const { return std::nullopt; } // of 0, or of 1 on a logarithmic axis
     virtual bool isBelowOrigin() const { return false; }                       // the whole range
     virtual bool isLogarithmic() const { return false; }
 
-    int DataValueToPixel(BGRAxisEnds ends, const RFValueView& value) const { return ends.at(shareOf(value)); }
+    // For hosts, and for what ends at the frame: values beyond an end lie on it.
+    int DataValueToPixel(BGRAxisEnds ends, const RFValueView& value) const {
+        return ends.at(std::clamp(placeOf(value).value_or(originShare().value_or(0)), 0., 1.));
+    }
     int NumberToPixel(BGRAxisEnds ends, double number) const {
         return DataValueToPixel(ends, RFValueView::ofNumber(number));
     }
     // What bars grow from: the origin, or the end that is nearest to it.
     int baseLine(BGRAxisEnds ends) const { return ends.at(originShare().value_or(isBelowOrigin() ? 1 : 0)); }
 };
+
+constexpr bool zivIsSeen(double place) {
+    return place >= 0 && place <= 1;
+}
+
+// What the ends of an axis leave of a straight line between two places, in shares of the line. Nothing when all of it
+// lies outside.
+struct BGRSeenPart {
+    double from = 0, to = 1;
+};
+std::optional<BGRSeenPart> zivSeenPart(double start, double end);
 
 struct BGRNumberAxis {
     bool hasOrigin = true; // else it may be left out when the data are far from it
@@ -59,3 +75,5 @@ std::unique_ptr<BGRAxisScale> zivScaleDateTimes(BGRAXIS&, const RFValue* lowest,
 // The value axis has a scale, and the category axis of a scatter graph.
 bool zivHasScale(const BGRGRAPH&, BGRAxisKind);
 std::unique_ptr<BGRAxisScale> zivScaleAxis(BGRGRAPH&, BGRAxisKind);
+// Whether there are data outside the range that somebody gave the axis.
+bool zivCutsData(const BGRGRAPH&, BGRAxisKind, const BGRAxisScale&);

@@ -125,7 +125,7 @@ public:
         }
     }
 
-    double shareOf(const RFValueView& value) const override {
+    std::optional<double> placeOf(const RFValueView& value) const override {
         if (!rfIsDateTime(value.type) || value.isNull())
             return 0;
         return shareOfMoment(momentOf(value.dateTime));
@@ -134,7 +134,7 @@ public:
 private:
     double shareOfMoment(Moment moment) const {
         const double span = measured(m_last);
-        return span > 0 ? measured(std::clamp(moment, m_first, m_last)) / span : 0;
+        return span > 0 ? measured(moment) / span : 0;
     }
 
     Moment momentOf(const RFDateTime& value) const {

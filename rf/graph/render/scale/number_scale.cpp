@@ -55,11 +55,11 @@ public:
         listTicks();
     }
 
-    double shareOf(const RFValueView& value) const override {
+    std::optional<double> placeOf(const RFValueView& value) const override {
         if (value.type != RFValueType::number || value.isNull() || !(m_high > m_low))
             return 0;
         if (isLogarithmic() && value.number <= 0)
-            return originShare().value_or(0);
+            return std::nullopt;
         return shareInScale(ToScale(value.number));
     }
 
@@ -72,7 +72,10 @@ public:
     bool isLogarithmic() const override { return m_scale == BGRScale::log10 || m_scale == BGRScale::logE; }
 
 private:
-    double shareInScale(Wide at) const { return double((std::clamp(at, m_low, m_high) - m_low) / (m_high - m_low)); }
+    double shareInScale(Wide at) const {
+        constexpr Wide kFarOff = 1e9; // no line shows the difference
+        return double(std::clamp((at - m_low) / (m_high - m_low), -kFarOff, kFarOff));
+    }
 
     Wide ToScale(double number) const {
         if (!isLogarithmic())
@@ -127,7 +130,8 @@ private:
         const int first = -int((start - m_low) / m_step + kAlmost), last = int((m_high - start) / m_step + kAlmost);
         for (int steps = first; steps <= last; steps++) {
             const Wide at = start + steps * m_step;
-            ticks.push_back({RFValueView::ofNumber(narrowed(FromScale(at))), shareInScale(at), steps});
+            ticks.push_back(
+                {RFValueView::ofNumber(narrowed(FromScale(at))), std::clamp(shareInScale(at), 0., 1.), steps});
         }
     }
 
