@@ -66,6 +66,8 @@ bool isReportFile(const std::string& file) {
 Report::Report(const Definition& definition, Seen seen)
     : Report(isReportFile(definition.name) ? loadReportFile(definition.name) : compileDefinition(definition),
              definition.name, seen) {
+    if (hasWaitingErrors()) // the library goes on without a filter or an order that it does not understand
+        throw std::runtime_error(definition.name + ": the rows would not be those that it asks for");
     if (isReportFile(definition.name) && rfLoadData(toUtf16(definition.name).c_str(), m_window) < 0)
         throw std::runtime_error(definition.name + ": the rows in this file are damaged");
 }
@@ -227,7 +229,7 @@ void Report::modify(const std::string& request) {
 
 void Report::filter(const std::string& condition) {
     const Progress progress("Filtering");
-    if (rfSetFilter(m_window, toUtf16(condition).c_str()) < 0)
+    if (rfFilterForUser(m_window, toUtf16(condition).c_str()) < 0)
         throw std::runtime_error("this filter is no condition: " + condition);
 }
 

@@ -22,6 +22,9 @@ RF_API int32_t rfFindText(RFWindow window, const char16_t* text);
 /* Sorts by what a user has named, such as "amount d, customer", where rfSetSort takes a host's order as it is: groups
  * stay whole, and a column goes by the words that it shows. Answers as rfSetSort does. */
 RF_API int32_t rfSortForUser(RFWindow window, const char16_t* keys);
+/* Filters by what a user has typed, as rfSetFilter does. The log tells where the condition is read otherwise than in
+ * SQL and gives other rows, and how to write it. */
+RF_API int32_t rfFilterForUser(RFWindow window, const char16_t* condition);
 /* 1 when rowframe.querymode can be switched, else 0. The window counts when no report is given. */
 RF_API int32_t rfCanChangeQryMode(RFWindow window, RFInstance* report);
 

@@ -8,6 +8,7 @@
 #include "rf/engine/rows/operations/required_item.h"
 #include "rf/engine/rows/operations/search.h"
 #include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/operations/sql_habits.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
 
@@ -158,6 +159,15 @@ int32_t rfSetSort(RFWindow window, const char16_t* keys) {
             ShrNoteReason(u"Nobody gave an order.");
         return result < 0 ? result : orAsBefore(before, [&] { return rfSort(rowframe); });
     });
+}
+
+int32_t rfFilterForUser(RFWindow window, const char16_t* condition) {
+    const int32_t result = rfSetFilter(window, condition ? condition : u"");
+    if (result >= 0)
+        rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
+            return rfTellOfSqlHabits(rowframe, rfHostText(condition)), 0;
+        });
+    return result;
 }
 
 int32_t rfSortForUser(RFWindow window, const char16_t* keys) {

@@ -309,7 +309,7 @@ void rfTableApplyRowSettings(RFInstance& instance) {
     RFRowframe& report = *instance.rowframe;
     bool wasQuiet = std::exchange(instance.isQuiet, true); // what does not compile keeps its text
     const auto warn = [&](const char16_t* what, const std::u16string& text) {
-        ShrLog(ShrLogSeverity::warning,
+        ShrLog(ShrLogSeverity::error, // other rows would pass for the right ones
                what + (u" \"" + text) + u"\" does not compile and is not used." + rfExprRemark(instance, text));
     };
     if (const std::u16string sort = report.table->sort; !sort.empty() && report.SetSort(sort) < 0)

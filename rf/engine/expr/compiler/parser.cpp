@@ -181,7 +181,9 @@ RFExprParser::Operator RFExprParser::readOperator() {
 
 // Everything down to the given precedence; operators of one precedence belong together from the left.
 RFExprParser::Node RFExprParser::parseOperators(int lowestPrecedence) {
+    constexpr size_t kNone = std::u16string_view::npos;
     Node left = parseOperand();
+    size_t firstJoin = kNone, behindLastOr = kNone;
     while (left) {
         size_t before = scanner.position();
         Operator sign = readOperator();
@@ -189,8 +191,10 @@ RFExprParser::Node RFExprParser::parseOperators(int lowestPrecedence) {
             return nullptr;
         if (sign.precedence < lowestPrecedence) {
             scanner.moveTo(before);
+            m_firstJoin = firstJoin;
             return left;
         }
+        const size_t behindSign = scanner.position();
         if (sign.name == u"like")
             left = parseLike(std::move(left));
         else if (sign.name == u"in")
@@ -199,6 +203,11 @@ RFExprParser::Node RFExprParser::parseOperators(int lowestPrecedence) {
             left = parseBetween(std::move(left));
         else
             left = combine(sign, std::move(left), require(parseOperators(sign.precedence + 1)));
+        if (sign.precedence == 1)
+            firstJoin = std::min(firstJoin, before);
+        if (sign.name == u"and" && behindLastOr != kNone)
+            noteAnd(behindLastOr);
+        behindLastOr = sign.name == u"or" ? behindSign : behindLastOr;
         if (left && sign.isNegated) {
             std::vector<Node> operands;
             operands.push_back(std::move(left));
@@ -208,11 +217,35 @@ RFExprParser::Node RFExprParser::parseOperators(int lowestPrecedence) {
     return left;
 }
 
+// "a or b and c" is "a or (b and c)" in SQL, and so is each further "and".
+void RFExprParser::noteAnd(size_t behindLastOr) {
+    if (!m_partsOfSql.empty() && m_partsOfSql.back().begin == behindLastOr)
+        m_partsOfSql.pop_back();
+    m_partsOfSql.push_back({behindLastOr, scanner.position()});
+}
+
+std::u16string RFExprParser::asSqlReads() const {
+    std::u16string text(m_text);
+    std::vector<std::pair<size_t, char16_t>> brackets;
+    for (const Part& part : m_partsOfSql) {
+        brackets.emplace_back(std::min(m_text.find_first_not_of(u' ', part.begin), part.end), u'(');
+        brackets.emplace_back(part.end, u')');
+    }
+    std::ranges::sort(brackets, std::greater());
+    for (const auto& [at, bracket] : brackets)
+        text.insert(at, 1, bracket);
+    return brackets.empty() ? std::u16string() : text;
+}
+
 // "not" takes everything up to the end of the expression, "-" the next value only.
 RFExprParser::Node RFExprParser::parseOperand() {
     std::vector<Node> operands;
-    if (scanner.acceptWord(u"not")) {
+    constexpr std::u16string_view kNotWord = u"not";
+    if (scanner.acceptWord(kNotWord)) {
+        const size_t begin = scanner.position() - kNotWord.size();
         operands.push_back(require(parseExpression(), RFMessage::wantsBoolean));
+        if (m_firstJoin != std::u16string_view::npos)
+            m_partsOfSql.push_back({begin, m_firstJoin});
         if (hasFailed())
             return nullptr;
         if (operands[0]->type != RFExprType::boolean) {

@@ -10,7 +10,7 @@ class RFExprParser {
 public:
     using Node = std::unique_ptr<RFExprNode>;
 
-    RFExprParser(RFExprContext& context, std::u16string_view text) : scanner(text), m_context(context) {}
+    RFExprParser(RFExprContext& context, std::u16string_view text) : scanner(text), m_text(text), m_context(context) {}
 
     // Null after an error, or when no expression begins here.
     Node parseExpression();
@@ -22,9 +22,16 @@ public:
     std::u16string_view unknownName; // the last one that was met where a value may stand, as it was written
     std::u16string remark;           // how to mend the first error, where its message does not tell
 
+    // Conditions count from the left, and "not" denies all that follows it. The text with the parentheses that SQL puts
+    // there in its mind; empty where it reads the same without them.
+    std::u16string asSqlReads() const;
+
     ShrTokenizer scanner;
 
 private:
+    struct Part { // of the text
+        size_t begin, end;
+    };
     struct Operator {
         std::u16string name; // lower case; empty: no operator follows
         int precedence = 0;
@@ -72,7 +79,13 @@ private:
     Node parseCrosstabFunction(Rows rows);
     Node parseUserFunction(std::u16string_view name, bool inPaint);
 
+    // Operators of one chain, for asSqlReads()
+    void noteAnd(size_t behindLastOr);
+
+    const std::u16string_view m_text;
     RFExprContext& m_context;
+    std::vector<Part> m_partsOfSql;                 // that would belong together there
+    size_t m_firstJoin = std::u16string_view::npos; // "and" or "or" in the condition that was read last
     RFMessage m_error = RFMessage::none;
     int m_nesting = 0;
     bool m_inLikePattern = false;
