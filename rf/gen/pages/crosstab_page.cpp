@@ -153,8 +153,8 @@ std::u16string CrosstabPage::valueFormat() const {
     const size_t point = format.find(u'.');
     if (m_cells == Cells::averages && point == format.npos && !value().holdsYears)
         return u"#,##0.00";
-    if (m_cells != Cells::sums || format == value().format)
-        return format;
+    if (m_cells != Cells::sums || format == value().format || value().isCalculated)
+        return format;                                             // what is calculated is rounded in lists, too
     return format + (point == format.npos ? u".######" : u"####"); // sums of a later day may need more
 }
 
