@@ -110,6 +110,7 @@ TEST(ReadSelect, TablesAreJoinedWhereverItStands) {
          "r: o: p: q: 1-2-4r(= o.id q.o) 2-3-4/-id | -"},
         {u"select a from ((select 1) s natural join main.\"my t\" t)", "():s main.\"my t\":t 0-1-2/-natural | -"},
         {u"with s (b) as (select 1) select a from s, (select 2 union select 3) as u (c), f(1) g", "():s ():u :g | -"},
+        {u"with s as (select 1 a), \"t\" as (select 2) select a from `S`, t, main.s", "():`S` ():t main.s: | -"},
         {u"(select a from o) union all select b from p order by 1 limit :n", "o: | -"},
         {u"create view if not exists v (x, y) as select a from o", "o: | -"},
         {u"select a from o where b = 1 group by rollup(a) having c > 2 window w as (order by a)", "o: | (= b 1)"},

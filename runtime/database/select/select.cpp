@@ -1,6 +1,8 @@
 #include "runtime/database/select/select.h"
 
 #include "runtime/database/select/expression.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
@@ -404,12 +406,13 @@ private:
         }
     }
 
-    // By a name that a "with" gives; the nearest one counts.
+    // By a name that a "with" gives, quoted there, here, or nowhere; the nearest one counts.
     void lookUp(ShrSqlTable& table) {
+        const std::vector<ShrSqlNamePart> name = ShrSqlSplitName(table.name);
         const auto found = std::ranges::find_if(m_named.rbegin(), m_named.rend(), [&](const Named& known) {
-            return ShrSqlToken{Token::word, known.name}.isWord(table.name);
+            return ShrEqualsIgnoringCase(ShrSqlSplitName(known.name).back().text, name.back().text);
         });
-        if (found == m_named.rend() || table.name.empty())
+        if (found == m_named.rend() || table.name.empty() || name.size() > 1)
             return;
         table.query = found->query;
         table.alias = table.name;

@@ -130,7 +130,10 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         u"create table part (id integer primary key, sale_id integer, weight decimal(9,2));"
         u"insert into part values (1, 1, 5);"
         u"create view sale_parts as select s.id, town, amount, weight from sale s join part p on s.id = p.sale_id;"
-        u"create view means as select town, avg(amount) as mean, sum(amount) as whole from sale group by town");
+        u"create view means as select town, avg(amount) as mean, sum(amount) as whole from sale group by town;"
+        u"create view quoted as with t as (select town, amount as whole from sale) select " +
+        std::u16string(isMariaDb() ? u"`t`.`town`, `t`.`whole` from `t`"
+                                   : u"\"t\".\"town\", \"t\".\"whole\" from \"t\""));
     const std::u16string ofRows = u" from sale", ofGroups = u" from sale group by town, kind",
                          ofParts = u" from sale as s join part p on s.id = p.sale_id",
                          ofPairs = u" from sale join part on sale.kind = 'lamp'";
@@ -180,6 +183,10 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"amount", u" from (select town, amount from sale union all select town, 0 from sale) s", true},
         {u"amount", u" from (select town, amount from sale union select town, amount from sale) s", false},
         {u"amount", u" from (select distinct id, town, amount from sale) s", true},
+        {u"amount", u" from sale union all select 'Leith', 2000", true},
+        {u"unit_price", u" from sale union all select 'Leith', 2000", false},
+        {u"sum(amount)", u" from sale group by town union all select 'Leith', 2000", true},
+        {u"whole", u" from quoted", true}, // a view whose text the server has written
         {u"(select sum(p.weight) from part p where p.sale_id = s.id)", u" from sale s", true},
         {u"(select sum(p.weight) from part p)", u" from sale s", false},
         {u"sum(amount)", u" from sale group by town union all select 'All', sum(amount) from sale", false},

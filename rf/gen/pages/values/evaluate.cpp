@@ -88,6 +88,8 @@ RFAddend rfEither(RFAddend a, RFAddend b) {
         return a;
     if (a == nothing)
         return b;
+    if (a == constant || b == constant) // such a number means what the others mean
+        return std::max(a, b) == sum ? amount : std::max(a, b);
     if (std::max(a, b) == sum && std::min(a, b) == amount)
         return amount;
     return std::max(a, b) >= repeated ? std::max(a, b) : std::max(a, b) == sum ? figure : measure;
