@@ -386,6 +386,16 @@ says("columns that do not fit", '"region", does not fit.*"id"', changed("s/SELEC
 says("sheets across", "title: It reaches beyond the paper", changed("", "--modify title.width=9000"))
 quietly("sheets across are gone with what needed them", changed("", "--modify title.width=9000 --modify title.width=4500"))
 says("a filter of the definition", 'The filter "totl > 1".*"totl"', changed('s/ sort=/ filter="totl > 1" sort=/'))
+for word in "filter", "sort":
+    refuses(f"a {word} of the report that does not compile", 'did you mean "amount"', changed(f's/ sort=.*"/ {word}="amunt"/'))
+either = "region = 'North' or region = 'South' and amount > 900"
+says("a filter that SQL reads otherwise", f"write: region = 'North' or \\(region = 'South' and amount > 900\\)",
+     changed("", f'--filter "{either}"'))
+works("a filter with its own parentheses",
+      changed("", f'--filter "({either.replace(" and", ") and")}" 2>&1 | (! grep "left to right")'))
+nobody = """sqlite3 sales.db "update sales set region = null where id = 1087" && rowframe sales.srf --db sales.db --filter "region not in ('North')%s\""""
+says("a filter that keeps rows without a value", r"rows: 1\). .*add: and not isNull\(region\)", nobody % "")
+works("a filter that leaves out rows without a value", nobody % " and not isNull(region)" + " 2>&1 | (! grep warning)")
 says("an unknown name in a filter", 'Nothing is called "totl"', changed("", "--filter 'totl > 1'"))
 says("an unknown name in a sort", 'Nothing is called "totl"', changed("", "--sort 'region a, totl d'"))
 says("a range without pages", 'page range "7-9" has none of the 3 pages',
@@ -516,6 +526,9 @@ prints("a graph has one for those that are named", r"^sum\(quantity for graph\)$
 prints("a graph has the average of measures", r"^avg\(price for graph\)$",
        f"{graph} 'select region, amount / quantity as price from sales' --describe gr_1.values")
 prints("a graph has its dates in their order", "^1$", f"{graph} 'select sold, amount from sales' --describe gr_1.category.sort")
+
+prints("a workbook of a graph has what was drawn", "^4$", f"""{graph} 'select id % 3 as third, amount from sales' -o drawn.xlsx &&
+    unzip -p drawn.xlsx xl/worksheets/sheet1.xml | grep -o '<row ' | wc -l""")
 
 # Reports in reports
 prints("a composite", "Page 3 of 3", "rowframe nested/composite.srf --db sales.db -o year.pdf && pdftotext year.pdf -")

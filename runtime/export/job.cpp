@@ -148,14 +148,16 @@ bool ShrExportJob::refuse(std::u16string_view why) const {
     return false;
 }
 
+// Of a quotient, such as an average, a database gives more digits than anybody means.
 void ShrExportJob::noteNumber(const RFValueView& value) {
     constexpr double kSurelyHeld = 1e9;
-    constexpr int kFewDigits = 6;
+    constexpr int kMostMeant = 6, kMeantOfQuotient = 2;
     if (value.type != RFValueType::decimal || value.isNull() || m_hasLostDigits)
         return;
     const double number = value.decimal.toDouble();
-    const bool isSmall = std::fabs(number) < kSurelyHeld && value.decimal.scale() <= kFewDigits;
-    m_hasLostDigits = !isSmall && !(RFDecimal::fromDouble(number) == value.decimal);
+    const int scale = value.decimal.scale(), meant = scale > kMostMeant ? kMeantOfQuotient : scale;
+    m_hasLostDigits = std::fabs(number) >= kSurelyHeld &&
+                      !(RFDecimal::fromDouble(number).rounded(meant) == value.decimal.rounded(meant));
 }
 
 void ShrExportJob::tellLosses() const {

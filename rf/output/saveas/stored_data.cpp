@@ -12,6 +12,7 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/direction.h"
+#include "rf/engine/render/paint/added_object.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -200,6 +201,18 @@ std::u16string rfPrintedHeading(const RFRowframe& report, const std::u16string& 
     return {};
 }
 
+// Of a report that shows its rows as a chart alone, people want the figures that they see.
+static std::optional<ShrValueTable> tableOfChart(RFRowframe& report) {
+    std::vector<RFAddedGob*> charts;
+    bool hasFields = false;
+    report.forEachObject([&](RFGob& object) {
+        hasFields |= object.isField();
+        if (object.kind == RFObjectKind::graph)
+            charts.push_back(static_cast<RFAddedGob*>(&object));
+    });
+    return charts.size() == 1 && !hasFields ? charts[0]->shownTable(report.instance) : std::nullopt;
+}
+
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     RFInstance& instance = report.instance;
     const RFSaveAsType& type = *rfSaveAsType(instance, info.format);
@@ -208,7 +221,9 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, rfDecimalPointOf(instance),
                                    rfRunsFromRight(instance)};
     const bool isWorkbook = ShrExportKindOf(*type.table) == ShrExportKind::workbook;
-    if (!ShrExport(*type.table, PrimaryRows(*instance.columns, isWorkbook, info.hasFields), options))
+    const std::optional<ShrValueTable> chart = isWorkbook && info.hasFields ? tableOfChart(report) : std::nullopt;
+    if (chart ? !ShrExport(*type.table, *chart, options)
+              : !ShrExport(*type.table, PrimaryRows(*instance.columns, isWorkbook, info.hasFields), options))
         return RF_FAILED;
     return type.rules.has(RFSaveAsRule::givesOne) ? 1 : rows;
 }
