@@ -10,7 +10,7 @@ namespace {
 // Between tabs, as many whole ones as fit.
 std::u16string functionNames(int32_t level, size_t capacity) {
     std::u16string joined;
-    for (const std::u16string& name : rfFunctionTemplates(std::max(level, 0))) {
+    for (const std::u16string& name : rfAgreedFunctionTemplates(std::max(level, 0))) {
         const std::u16string part = joined.empty() ? name : u"\t" + name;
         if (joined.size() + part.size() >= capacity)
             break;

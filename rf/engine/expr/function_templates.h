@@ -7,8 +7,9 @@
 
 struct RFInstance;
 
-// Totals run over a group level from 1, -2 a page, -3 a crosstab; else over all rows.
-std::vector<std::u16string> rfFunctionTemplates(int level = 0);
+std::vector<std::u16string> rfFunctionTemplates();
+// Those that hosts expect. Totals run over a group level from 1, -2 a page, -3 a crosstab; else over all rows.
+std::vector<std::u16string> rfAgreedFunctionTemplates(int level);
 // Empty when the text is a condition that a filter can use; else what is wrong with it.
 std::u16string rfFilterProblem(RFInstance&, std::u16string_view text);
 // The name in the text that means nothing, if that is what is wrong with it; else empty.

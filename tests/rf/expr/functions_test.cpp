@@ -315,6 +315,14 @@ TEST(Totals, AreAllOfferedToWhoeverWritesAnExpression) {
         EXPECT_TRUE(!function.total || isOffered[function.total]) << ShrToUtf8(function.name);
 }
 
+// They have lists that go by their number and order.
+TEST(Functions, HostsGetThoseThatTheyExpect) {
+    const std::vector<std::u16string> agreed = rfAgreedFunctionTemplates(2);
+    EXPECT_EQ(agreed.size(), 133u);
+    EXPECT_EQ(agreed[6], u"avg( #x for group 2 )");
+    EXPECT_EQ(agreed.back(), u"year( d )");
+}
+
 // Stored definitions know them by number.
 TEST(Functions, ShareANumberOnlyWithOtherNamesOfTheirOwn) {
     const std::vector<const RFExprOperation*> functions = rfExprFunctions();

@@ -151,7 +151,7 @@ void rfInfoFunctions(void*, RFWindow listBox, int16_t level, int32_t* count, RFT
     if (!listBox && !list)
         return ShrFail(kNoPlace);
     rfCaught<int>([&] {
-        const std::vector<std::u16string> texts = rfFunctionTemplates(level);
+        const std::vector<std::u16string> texts = rfAgreedFunctionTemplates(level);
         for (size_t i = 0; listBox && i < texts.size(); ++i)
             rfSendMessage(listBox, kInsertText, -1, std::bit_cast<int64_t>(texts[i].c_str()));
         if (!listBox)
