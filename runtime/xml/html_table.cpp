@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <climits>
 #include <exception>
 #include <map>
 
@@ -61,6 +62,7 @@ std::u16string cellText(std::u16string_view written) {
 class TableReader {
 public:
     std::optional<ShrHtmlTable> read(std::string_view page) {
+        m_letters = page.size();
         const htmlParserCtxtPtr parser = htmlCreateMemoryParserCtxt(page.data(), int(page.size()));
         if (!parser)
             return std::nullopt;
@@ -74,9 +76,10 @@ public:
         htmlFreeParserCtxt(parser);
         if (m_exception)
             std::rethrow_exception(m_exception);
+        endCell();
         if (m_hasMore || m_lines.empty())
             return std::nullopt;
-        return rectangle(page.size());
+        return rectangle();
     }
 
 private:
@@ -116,6 +119,7 @@ private:
         } else if (name == "table") {
             m_hasMore = std::exchange(m_hasTable, true);
         } else if (name == "tr") {
+            endCell(); // markup may leave it open
             m_lines.emplace_back();
         } else if (name == "td" || name == "th") {
             startCell(attributes);
@@ -127,10 +131,8 @@ private:
     void end(std::string_view name) {
         if (isUnseen(name))
             --m_unseen;
-        if (!m_isInCell || (name != "td" && name != "th"))
-            return;
-        m_lines.back()[m_column].text = cellText(m_text);
-        m_isInCell = false;
+        if (name == "td" || name == "th")
+            endCell();
     }
 
     void text(std::string_view piece) {
@@ -143,7 +145,13 @@ private:
             m_hasMore = !std::ranges::all_of(text, isBlank);
     }
 
+    void endCell() {
+        if (std::exchange(m_isInCell, false))
+            m_lines.back()[m_column].text = cellText(m_text);
+    }
+
     void startCell(Name* attributes) {
+        endCell();
         if (m_lines.empty())
             m_lines.emplace_back();
         const size_t line = m_lines.size() - 1;
@@ -160,6 +168,7 @@ private:
                 down = std::clamp<size_t>(numberIn<size_t>(value).value_or(1), 1, kMostDown);
         }
         std::vector<ShrHtmlCell>& cells = m_lines[line];
+        const size_t before = cells.size();
         while (isCovered(cells.size(), line))
             cells.emplace_back();
         m_column = cells.size();
@@ -170,6 +179,8 @@ private:
                 m_coveredUntil[column] = line + down;
         m_text.clear();
         m_isInCell = true;
+        m_cellCount += cells.size() - before;
+        m_hasMore = m_cellCount > m_letters;
     }
 
     bool isCovered(size_t column, size_t line) const {
@@ -184,10 +195,9 @@ private:
         return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
     }
 
-    // Cells that go over several columns and rows are written in a few letters, and may claim any size.
-    std::optional<ShrHtmlTable> rectangle(size_t letters) {
+    std::optional<ShrHtmlTable> rectangle() {
         const size_t width = std::ranges::max(m_lines, {}, &std::vector<ShrHtmlCell>::size).size();
-        if (width == 0 || width * m_lines.size() > letters)
+        if (width == 0 || width * m_lines.size() > m_letters)
             return std::nullopt;
         for (std::vector<ShrHtmlCell>& line : m_lines)
             line.resize(width);
@@ -200,6 +210,7 @@ private:
     std::map<size_t, size_t> m_coveredUntil; // by columns: the line below a cell that covers several
     std::u16string m_text;                   // of the cell at hand
     size_t m_column = 0;
+    size_t m_letters = 0, m_cellCount = 0; // a cell that claims a thousand columns is written in a few letters
     int m_unseen = 0;
     bool m_isInCell = false, m_hasTable = false, m_hasMore = false;
     std::exception_ptr m_exception;
@@ -210,5 +221,6 @@ private:
 std::optional<ShrHtmlTable> ShrReadHtmlTable(std::u16string_view page) {
     if (page.find(u"<t") == page.npos && page.find(u"<T") == page.npos)
         return std::nullopt;
-    return TableReader().read(ShrToUtf8(page));
+    const std::string bytes = ShrToUtf8(page);
+    return bytes.size() <= size_t(INT_MAX) ? TableReader().read(bytes) : std::nullopt;
 }

@@ -283,6 +283,8 @@ bool rfEraseCells(RFRowframeCtrl& control) {
     const std::vector<RFSeenCells> marked = markedCells(instance);
     if (marked.empty() || !mayFillCells(control) || !rfFormHabits(instance).markedCellsAreErased())
         return false;
+    if (!rfAcceptText(*instance.rowframe))
+        return true;
     const std::vector<RFCellRange> ranges = control.marks().cells;
     Pasting(control, RFCellBlock::blank(), u"Erasing")
         .run(marked, 0, u"Line %d of the marked cells cannot be empty. Nothing was erased.");
