@@ -137,6 +137,29 @@ class Places(BrowserTest):
             data("A", "{'سلام عليكم ' * 30}", 1)""")
         self.assertLess(self.js("var text = document.querySelector('span > span'); return text.scrollHeight - text.clientHeight"), 5)
 
+    def test_turned_words_stand_as_on_paper(self):
+        self.settings = PUBLISHING
+        for page in "data.html", "data.xhtml":
+            objects = " ".join(f'text(band=header text="Turned{turn}" font.escapement="{turn}" {at(150 * n, 100, 120, 110)})'
+                               for n, turn in enumerate((450, 3300, 900, 2700)))
+            self.definition = f'release 25; rowframe(units=1) header(height=400) {TABLE} {objects} data("A", "word", 1)'
+            self.load()
+            self.show(self.report.Describe("rowframe." + page))
+            places = self.js("""const origin = document.querySelector('body > div').getBoundingClientRect(), range = document.createRange();
+                const words = [], walk = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+                for (let node; node = walk.nextNode();) if (node.data.includes("Turned")) {
+                    range.selectNodeContents(node);
+                    const box = range.getBoundingClientRect();
+                    words.push([box.left - origin.left, box.top - origin.top, box.right - origin.left, box.bottom - origin.top]);
+                }
+                return words""")
+            for n, (left, top, right, bottom) in enumerate(places[:2]):  # in the middle
+                self.assertAlmostEqual((left + right) / 2, 150 * n + 60, delta=2)
+                self.assertAlmostEqual((top + bottom) / 2, 155, delta=2)
+            (left, _, right, bottom), (low, top, high, _) = places[2:]  # from the lower end, and from the upper one
+            self.assertAlmostEqual(left, 300, delta=3), self.assertAlmostEqual(bottom, 210, delta=2), self.assertLess(right - left, 20)
+            self.assertAlmostEqual(high, 570, delta=3), self.assertAlmostEqual(top, 100, delta=2), self.assertLess(high - low, 20)
+
     def test_a_place_for_one_line_shows_one_line(self):
         self.open(f"""release 25; rowframe(units=1) detail(height=60) {TABLE} column(band=detail id=2 {at(0, 0, 150, 18)})
             column(band=detail id=2 {at(0, 20, 150, 36)}) data("A", "one~ntwo", 1)""")

@@ -141,6 +141,12 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
     if (m_rules.dialect == Dialect::html && alignment < 2 && rfIsMirrored(m_instance))
         style.alignment = style.alignment == RFWebAlignment::left ? RFWebAlignment::right : RFWebAlignment::left;
     style.isRightToLeft = object.flags.has(RFObjectFlag::rightToLeft);
+    if (m_rules.placesObjects && object.kind != RFObjectKind::column) { // nobody types into a turned field
+        constexpr int kFullTurn = 3600;
+        const int32_t turn = number(object, object.font.escapement) % kFullTurn;
+        style.turn = int16_t(turn < 0 ? turn + kFullTurn : turn);
+        style.isLowAsLine = style.turn != 0 && style.height < 7 * int64_t(style.fontHeight) / 4; // one and a half lines
+    }
     if (style.border >= kBox && style.border <= kUnderline)
         style.borderColor = 0;
 }

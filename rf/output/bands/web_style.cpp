@@ -45,6 +45,24 @@ std::u16string rfCssPicture(const RFWebLook& look) {
     return look.transparency ? css + u"opacity:" + ShrIntegerText(100 - look.transparency) + u"%;" : css;
 }
 
+std::u16string rfCssTurn(const RFWebLook& look) {
+    constexpr int kUp = 900, kUpsideDown = 1800, kDown = 2700, kFullTurn = 3600;
+    if (look.turn == 0)
+        return {};
+    if (look.turn == kUp || look.turn == kDown)
+        return std::u16string(u"overflow:visible;white-space:nowrap;writing-mode:vertical-rl") +
+               (look.turn == kUp ? u";transform:rotate(180deg)" : u"");
+    const int clockwise = kFullTurn - look.turn;
+    const std::u16string turned = u"overflow:visible;transform:rotate(" + ShrIntegerText(clockwise / 10) + u'.' +
+                                  ShrIntegerText(clockwise % 10) + u"deg)";
+    if (look.turn == kUpsideDown)
+        return turned;
+    if (!look.isLowAsLine)
+        return turned + u";display:flex;align-items:center;justify-content:center";
+    constexpr std::u16string_view kOrigins[] = {u"0 100%", u"100% 0", u"50% 50%", u"0 100%"}; // by alignment
+    return turned + u";white-space:nowrap;transform-origin:" + std::u16string(kOrigins[size_t(look.alignment)]);
+}
+
 std::u16string_view rfCssBorder(int16_t border) {
     constexpr std::u16string_view kBorders[] = {u"none",   u"groove", u"solid", u"double", u"none none solid", u"inset",
                                                 u"outset", u"outset", u"inset", u"ridge",  u"groove"};

@@ -38,8 +38,10 @@ struct RFWebLook {
     int16_t borderWidth = kUnset; // in pixels
     RFWebAlignment alignment = RFWebAlignment::left;
     RFWebOverflow overflow = RFWebOverflow::unset;
-    bool keepsShape = false; // of a picture that fills its element only as far as it can
-    int8_t transparency = 0; // of a picture, in percent; that of letters is in their colour
+    int16_t turn = 0;         // of the text, in tenths of a degree against the clock, below 3600
+    bool isLowAsLine = false; // a slanting text rises out of its element
+    bool keepsShape = false;  // of a picture that fills its element only as far as it can
+    int8_t transparency = 0;  // of a picture, in percent; that of letters is in their colour
     bool isTransparent = false;
     bool hasThinBorder = false; // when it has no width
     bool breaksAnywhere = false;
@@ -58,6 +60,8 @@ struct RFWebLook {
 
 // How a picture fills its element and shows through; empty for one that covers all of it.
 std::u16string rfCssPicture(const RFWebLook&);
+// How a text is turned in its element: as on paper. Empty for a level one.
+std::u16string rfCssTurn(const RFWebLook&);
 // As style sheets name the border's code; empty for one that is not set.
 std::u16string_view rfCssBorder(int16_t border);
 

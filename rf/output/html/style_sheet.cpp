@@ -143,6 +143,8 @@ const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebStyle&
     writeBorder(rule, look);
     rule.ascii(look.hasNoMargin ? ";margin:0px" : "").ascii(look.isHidden ? ";VISIBILITY:hidden" : "");
     rule.ascii(look.hasPointer ? ";cursor:pointer" : "");
+    if (const std::u16string turn = rfCssTurn(look); !turn.empty())
+        rule << u';' << turn;
     if (const std::u16string picture = rfCssPicture(look); !picture.empty())
         rule << u';' << picture;
     if (use.isPlaceInClass)

@@ -115,6 +115,8 @@ std::u16string RFCSSWriter::declarationsOf(const RFWebLook& look) const {
     writeBorder(out, look, m_browser);
     out.ascii(look.hasNoMargin ? "margin:0;" : "").ascii(look.isHidden ? "visibility:hidden;" : "");
     out.ascii(!look.hasPointer ? "" : m_browser.isMsie() ? "cursor:hand;" : "cursor:pointer;");
+    if (const std::u16string turn = rfCssTurn(look); !turn.empty())
+        out << turn << u';';
     out << rfCssPicture(look);
     return std::u16string(out.view());
 }
