@@ -530,6 +530,11 @@ prints("a graph has its dates in their order", "^1$", f"{graph} 'select sold, am
 prints("a workbook of a graph has what was drawn", "^4$", f"""{graph} 'select id % 3 as third, amount from sales' -o drawn.xlsx &&
     unzip -p drawn.xlsx xl/worksheets/sheet1.xml | grep -o '<row ' | wc -l""")
 
+number = """echo 'release 25; table(column=(type=decimal(30) name=n dbname="n")) data(%s)' >n.srf && rowframe n.srf -o n.xlsx"""
+quietly("a workbook of an average", number % "12345678901.3333333333333333")
+for lost in "12345678901234567", "123456789012345678.25":
+    says(f"a workbook that cannot hold {lost}", "numbers lost the digits", number % lost)
+
 # Reports in reports
 prints("a composite", "Page 3 of 3", "rowframe nested/composite.srf --db sales.db -o year.pdf && pdftotext year.pdf -")
 days = """report(band=detail name=days dataobject="days" x="0" y="102" width="680" height="6" height.autosize=yes

@@ -137,9 +137,12 @@ ShrValueTable zivShownTable(const BGRGRAPH& graph) {
         return tableOf(graph).value_or(ShrValueTable());
     ShrValueTable table;
     table.columns.push_back({graph.categoryAxis.title, graph.categoryAxis.dataType()});
-    for (const auto& series : graph.allSeries())
+    const std::u16string& what = graph.valueAxis.title; // such as "In millions"
+    for (const auto& series : graph.allSeries()) {
+        const std::u16string& name = series->label;
         table.columns.push_back(
-            {series->label.empty() ? graph.valueAxis.title : series->label, graph.valueAxis.dataType()});
+            {name.empty() || what.empty() ? name + what : name + u" (" + what + u")", graph.valueAxis.dataType()});
+    }
     for (int position = 1; position <= graph.GetPointCount(); position++) {
         const RFValue* category = graph.categories.GetAt(position);
         std::vector<RFValue>& row = table.rows.emplace_back();

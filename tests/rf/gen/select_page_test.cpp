@@ -617,6 +617,8 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
     const std::tuple<std::u16string, std::string, std::string> cases[] = {
         {u"person, month, hours", "Sum of Hours|Month",
          "Person|–|9|10|Grand Total\nAnn||2.00|1.50|3.50\nBob||||\nGrand Total||2.00|1.50|3.50\n"},
+        {u"person, month, hours * price * 0.12345 as pay", "Sum of Pay|Month", // as a list shows it
+         "Person|–|9|10|Grand Total\nAnn||2.47|1.85|4.32\nBob||||\nGrand Total||2.47|1.85|4.32\n"},
         {u"person, done, price", "Average of Price|Done",
          "Person|–|No|Yes|Grand Total\nAnn||25.00|10.00|20.00\nBob|100.00|||100.00\n"
          "Grand Total|100.00|25.00|10.00|40.00\n"},
