@@ -95,7 +95,7 @@ private:
     }
 
     std::optional<Corner> cornerOfCurrentItem() const {
-        const RFGob* item = rfCurrentObject(*m_instance.rowframe);
+        const RFGob* item = rfCellAtHand(m_control);
         if (!item || !rfFormHabits(m_instance).cellsAreMarkedAsText())
             return std::nullopt;
         const RFRowPass pass(*m_instance.columns);

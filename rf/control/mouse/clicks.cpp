@@ -255,7 +255,7 @@ bool RFMouse::releaseHeading(CVPoint point) {
 
 bool RFMouse::marksCells() const {
     return rfFormHabits(m_instance).cellsAreMarkedAsText() && rfIsGrid(m_instance.presentation) &&
-           m_instance.rowframe->selectsByMouse() && rfCurrentObject(*m_instance.rowframe);
+           m_instance.rowframe->selectsByMouse() && rfCellAtHand(m_control);
 }
 
 // The button was pressed over the text of the current cell, and has come to another one.

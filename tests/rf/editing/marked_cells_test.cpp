@@ -220,6 +220,18 @@ TEST(MarkedCells, AreFilledByAllOfAPasteThatIsGivenUpOrNone) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(MarkedCells, BeginWhereSomebodyIsAlsoIfThatCannotBeChanged) {
+    constexpr int kLeftWithShift = 5;
+    Form form(formOf({{"no", "long", "tabsequence=0"}, {"a"}}, R"(data(1, "a", 2, "b", 3, "c",))", "processing=1"), 0,
+              RF_EX_FORM_HABITS);
+    form.click(cell(1, 1));
+    form.send(RF_WM_LBUTTONDOWN, kLeftWithShift, RF_PAIR(cell(2, 2).x, cell(2, 2).y));
+    form.send(RF_WM_LBUTTONUP, 4, RF_PAIR(cell(2, 2).x, cell(2, 2).y));
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "1/2/no/a");
+    form.press("Escape, Shift+Down, Shift+Down, Shift+Right, Delete");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1\t\r\n2\t\r\n3\t");
+}
+
 // A found number that cannot be changed is marked, and letters are meant for it alone.
 TEST(MarkedCells, AreNotTypedBeside) {
     Form form(formOf({{"no", "long", "tabsequence=0"}, {"a"}}, R"(data(1000, "a", 2000, "b",))", "processing=1"), 0,
