@@ -37,15 +37,16 @@ TEST(Growing, ARepetitionThatIsHiddenTakesNoRoom) {
                          std::vector<Sale>(8, {"name", city}));
     ASSERT_TRUE(report.instance);
     report.beginPrinting();
-    report.layOut(200, 160);
+    report.layOut(200, 1000);
     const int32_t shown = report.row(0).height;
     EXPECT_GT(shown, 60);
-    std::string heights;
-    for (int row = 0; row < 8; ++row)
-        heights += report.row(row).height == shown ? 'S' : report.row(row).height == 20 ? '-' : '?';
-    const int onPage = 1 + (160 - shown) / 20;
-    ASSERT_LT(onPage, 8);
-    EXPECT_EQ(heights, ("S" + std::string(size_t(onPage) - 1, '-') + "S" + std::string(7 - size_t(onPage), '-')));
+    for (const int32_t spare : {0, 1, 19}) { // below three rows on each page
+        report.layOut(200, shown + 40 + spare);
+        std::string heights;
+        for (int row = 0; row < 8; ++row)
+            heights += report.row(row).height == shown ? 'S' : report.row(row).height == 20 ? '-' : '?';
+        EXPECT_EQ(heights, "S--S--S-") << spare;
+    }
 }
 
 TEST(Growing, AColumnThatIsMadeAsNarrowAsNothingMakesNoRowHigher) {

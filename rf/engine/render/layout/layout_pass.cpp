@@ -435,8 +435,10 @@ void RFLayoutPass::place(Line& line) {
     const bool followsLongHeader =
         m_goesOverPages && m_hasPages && (line.breaksInHeaders || m_at.yOnPage() + line.headersHeight > m_pageHeight);
     m_at.advance(line.headersHeight);
-    // Where the line was measured, the end of the page may have pushed texts and objects down.
-    if (std::exchange(first.top, m_at.y()) != m_at.y() && m_report.detail->heightAutosize)
+    // Where the line was measured, the end of the page may have pushed texts and objects down; and on a new page it
+    // shows values that are hidden below a row with the same ones.
+    const bool hasMoved = std::exchange(first.top, m_at.y()) != m_at.y();
+    if ((hasMoved || isOnNewPage) && m_report.detail->heightAutosize)
         measureDetail(line);
     if (followsLongHeader && !line.breaksInDetail && m_at.yOnPage() + line.detailHeight > m_pageHeight) {
         m_at.beginPage();
