@@ -1,7 +1,7 @@
 #include "letter.h"
 
 #include "codes.h"
-#include "file_types.h"
+#include "failures.h"
 #include "files.h"
 #include "text.h"
 #include "window_input.h"
@@ -12,12 +12,19 @@
 
 #include <algorithm>
 #include <bit>
-#include <cctype>
 #include <filesystem>
+#include <stdexcept>
 
 namespace {
 
 namespace fs = std::filesystem;
+
+// What keeps a letter.
+constexpr char16_t kTypes[] = u"Letter|*.srf|Text of the letter|*.rtf|Letter and its rows|*.kvr";
+
+bool isRtf(const std::string& file) {
+    return fs::path(file).extension() == ".rtf";
+}
 
 std::string partOf(RFWindow window, uint32_t choosing) {
     rfSendMessage(window, choosing, 0, 0);
@@ -65,97 +72,182 @@ bool replace(std::string& definition, const std::string& old, const std::string&
     return true;
 }
 
-// The RTF file that a definition names.
-fs::path initialFile(const std::string& name, const std::string& definition) {
+// The RTF file that a definition names, as it does.
+std::string initialFileIn(const std::string& definition) {
     constexpr std::string_view kAttribute = "richtext.initialfile";
     const auto isSame = [](char c, char small) { return std::tolower(static_cast<unsigned char>(c)) == small; };
     const auto found = std::ranges::search(definition, kAttribute, isSame);
     const size_t value = definition.find_first_not_of(" \t\r\n=", size_t(found.end() - definition.begin()));
     if (found.empty() || value == definition.npos || definition[value] != '"')
         return {};
-    return fs::path(name).parent_path() / readQuoted(definition, value).meaning;
+    return readQuoted(definition, value).meaning;
 }
 
 std::string contentOf(const std::string& file) {
     return fs::is_regular_file(file) ? readFile(file) : std::string();
 }
 
-} // namespace
-
-Letter::Letter(const Report& report, std::string definition) : m_report(report), m_kept(texts()) {
-    if (definition.empty() || isReportFile(definition) || m_kept == Texts())
-        return;
-    m_definition = {definition, contentOf(definition)};
-    const std::string rtf = initialFile(definition, inUtf8(m_definition.found));
-    if (const std::string found = contentOf(rtf); !found.empty() && found == m_kept[0])
-        m_rtf = {rtf, found};
+// On a terminal it follows the program's name.
+std::string asSentence(std::string reason) {
+    reason[0] = char(std::toupper(static_cast<unsigned char>(reason[0])));
+    return reason + (reason.ends_with('.') ? "" : ".");
 }
 
-bool Letter::isKeptIn(const Output& output) {
+bool keepsLetter(const Output& output) {
     return output.kind == Output::Kind::definition || output.saveAsType == RF_SAVE_REPORT;
 }
 
-Letter::Texts Letter::texts() const {
-    if (m_report.answerTo("rowframe.processing") != kLetterStyle)
+// None in other reports.
+LetterTexts textsOf(const Report& report) {
+    if (report.answerTo("rowframe.processing") != kLetterStyle)
         return {};
-    const RFWindow window = m_report.window();
+    const RFWindow window = report.window();
     const std::string header = partOf(window, RF_RT_CHOOSEHEADER), footer = partOf(window, RF_RT_CHOOSEFOOTER);
     return {partOf(window, RF_RT_CHOOSEDETAIL), header, footer};
 }
 
-std::optional<Letter::Change> Letter::changeWith(const Texts& changed) {
+} // namespace
+
+Letter::Letter(const Report& report, const Options& options)
+    : m_report(report), m_isForSome(!options.filter.empty() || !options.arguments.empty() || !options.changes.empty()),
+      m_kept(textsOf(report)) {
+    if (m_kept == LetterTexts())
+        return;
+    if (const auto own = std::ranges::find_if(options.outputs, keepsLetter); own != options.outputs.end()) {
+        m_own = {own->file, contentOf(own->file)};
+        m_isNamedByCall = m_isMeantForAll = true;
+    } else if (isReportFile(options.report)) {
+        m_own = {options.report, contentOf(options.report)};
+    } else if (!options.report.empty()) {
+        m_definition = {options.report, contentOf(options.report)};
+        findRtf();
+    }
+}
+
+// A letter is that of the file when this alone gives the same text, in whatever encoding it comes.
+void Letter::findRtf() {
+    const std::string name = initialFileIn(inUtf8(m_definition.found));
+    const std::string file = (fs::path(m_definition.name).parent_path() / name).string();
+    if (name.empty() || !fs::is_regular_file(file))
+        return;
+    const Report alone({m_definition.name, "release 25; rowframe(processing=" + std::string(kLetterStyle) +
+                                               " richtext.initialfile=" + inQuotes(name) +
+                                               ") table(column=(type=long name=n dbname='n'))"});
+    if (textsOf(alone)[0] == m_kept[0])
+        m_rtf = {file, contentOf(file)};
+}
+
+std::optional<Letter::Change> Letter::changeWith(const LetterTexts& changed) {
+    if (m_own)
+        return Change{&*m_own, isReportFile(m_own->name) ? "" : wholeFor(m_own->name)};
     if (m_definition.name.empty())
         return std::nullopt;
     std::string definition = inUtf8(m_definition.found);
     bool isInDefinition = true, isInRtf = !m_rtf.name.empty();
-    for (size_t part = 0; part < kParts; ++part)
+    for (size_t part = 0; part < changed.size(); ++part)
         if (changed[part] != m_kept[part]) {
             const bool isThere = replace(definition, m_kept[part], changed[part]);
             isInDefinition &= isThere;
             isInRtf &= !isThere;
         }
     if (isInRtf)
-        return Change{&m_rtf, partOf(m_report.window(), RF_RT_CHOOSEDOCUMENT)};
+        return Change{&m_rtf, wholeFor(m_rtf.name)};
     return isInDefinition ? std::optional(Change{&m_definition, std::move(definition)}) : std::nullopt;
 }
 
-int Letter::ask(const std::string& text, const char16_t* buttons) const {
-    return rfAskUser(m_report.window(), toUtf16(text).c_str(), buttons);
+std::string Letter::wholeFor(const std::string& file) const {
+    const OwnSize size(m_report.window());
+    return isRtf(file) ? partOf(m_report.window(), RF_RT_CHOOSEDOCUMENT) : m_report.definition();
 }
 
-namespace {
-enum Answer { goBack, save, giveUp };
-}
-
-bool Letter::saveElsewhere(const std::string& why) const {
-    const int answer =
-        ask(why + "\n\nSave the letter as a definition, with the ending .srf?", u"&Save As...\nClose &Without Saving");
-    if (answer != save)
-        return answer == giveUp;
-    const std::optional<ChosenFile> chosen = saveAs(m_report.window(), "letter.srf");
-    return chosen && isKeptIn(outputBeyondDialog(chosen->name).value_or(Output{.saveAsType = chosen->type}));
-}
-
-bool Letter::saveOrGiveUp() {
-    const Texts now = texts();
-    if (now == m_kept)
-        return true;
-    const std::optional<Change> change = changeWith(now);
+// Why the change cannot be saved where the letter is.
+std::string Letter::objectionTo(const std::optional<Change>& change) {
     if (!change)
-        return saveElsewhere("The letter is in no file yet.");
-    const auto isOthers = [&] { return contentOf(change->file->name) != change->file->found; };
-    if (!isOthers()) {
-        const int count = m_report.rowCount();
-        const std::string which = count > 1 ? "The text of all " + std::to_string(count) + " letters" : "The letter";
-        const int answer = ask(which + " has changed.\n\nSave it in " + change->file->name + "?",
-                               u"&Save the Letter\nClose &Without Saving");
-        if (answer != save)
-            return answer == giveUp;
-    }
-    if (isOthers()) // perhaps only since the question was asked
-        return saveElsewhere("Somebody else has changed " + change->file->name + " while you wrote.");
-    writeFile(change->file->name, change->text);
-    change->file->found = change->text;
-    m_kept = now;
+        return "The letter is in no file yet.";
+    const File& file = *change->file;
+    const std::string now = contentOf(file.name);
+    return now.empty() || now == file.found ? "" : "Somebody else has changed " + file.name + " while you wrote.";
+}
+
+void Letter::write(const Change& change) {
+    File& file = *change.file;
+    if (const std::string objection = objectionTo(change); !objection.empty()) // since the question was asked
+        throw std::runtime_error(objection);
+    if (isReportFile(file.name))
+        m_report.saveAs(file.name, RF_SAVE_REPORT);
+    else
+        writeFile(file.name, change.text);
+    file.found = contentOf(file.name);
+}
+
+// What the user names is the letter's file from then on, and for nobody else.
+bool Letter::writeElsewhere() {
+    const fs::path old = m_own ? m_own->name : m_definition.name;
+    const std::string suggested = (old.parent_path() / (old.stem().string() + " 2.srf")).string();
+    char16_t* const chosen = rfAskForFile(m_report.window(), kTypes, toUtf16(suggested).c_str());
+    if (!chosen)
+        return false;
+    File file{toUtf8(chosen)};
+    rfStgFree(m_report.window(), chosen);
+    file.found = contentOf(file.name);
+    write({&file, isReportFile(file.name) ? "" : wholeFor(file.name)});
+    m_own = std::move(file);
+    m_isMeantForAll = true;
+    return true;
+}
+
+// Whoever sees some of the letters may take the text for theirs alone.
+bool Letter::isSeenWhole() const {
+    return !m_isForSome && m_report.rowCount() > 1 && rfRowCount(m_report.window(), RF_FILTERED) == 0;
+}
+
+// Without a button that saves in its file, the letter can only go elsewhere.
+Letter::Answer Letter::ask(const std::string& text, std::u16string save, bool isClosing) const {
+    const int others = save.empty() ? 1 : 0; // answers that are left out
+    const std::u16string buttons =
+        save + (save.empty() ? u"" : u"\n") + u"Save &As..." + (isClosing ? u"\nClose &Without Saving" : u"");
+    const int answer = rfAskUser(m_report.window(), toUtf16(text).c_str(), buttons.c_str());
+    return answer > 0 ? Answer(answer + others) : Answer::goBack;
+}
+
+Letter::Answer Letter::askWhether(const File& file, bool isClosing) const {
+    const int shown = m_report.rowCount();
+    const std::string where = "\n\nSave it in " + file.name + "?";
+    if (isSeenWhole())
+        return ask("The text of all " + std::to_string(shown) + " letters has changed." + where, u"&Save the Letter",
+                   isClosing);
+    if (m_isMeantForAll)
+        return ask("The letter has changed." + where, u"&Save the Letter", isClosing);
+    return ask(file.name + " is the letter of everybody who gets it, not only of " +
+                   (shown == 1 ? "the one who is" : "the " + std::to_string(shown) + " who are") +
+                   " shown here.\n\nSave your text there for all of them, or under another name?",
+               u"&Save for Everybody", isClosing);
+}
+
+// One way for the key, the button and the question on closing.
+bool Letter::keep(bool isClosing) {
+    const bool asksFirst = isClosing ? !m_isNamedByCall : !m_isMeantForAll && !isSeenWhole();
+    std::string trouble;
+    for (LetterTexts now; (now = textsOf(m_report)) != m_kept;)
+        try {
+            std::optional<Change> change;
+            if (trouble.empty()) {
+                change = changeWith(now);
+                trouble = objectionTo(change);
+            }
+            const Answer answer = !trouble.empty()
+                                      ? ask(trouble + "\n\nSave the letter under another name?", {}, isClosing)
+                                  : asksFirst ? askWhether(*change->file, isClosing)
+                                              : Answer::save;
+            if (answer == Answer::goBack || answer == Answer::giveUp)
+                return answer == Answer::giveUp;
+            trouble.clear();
+            if (answer == Answer::save)
+                write(*change);
+            if (answer == Answer::save || writeElsewhere())
+                m_kept = now;
+        } catch (const std::exception& error) {
+            trouble = asSentence(withWaitingErrors(error.what()));
+        }
     return true;
 }

@@ -101,9 +101,9 @@ void showBeforeSaving(Report& report, const Options& options) {
     std::optional<RowButtons> buttons;
     if (!options.select.empty() || options.updates)
         buttons.emplace(report);
-    const bool keepsLetter = std::ranges::any_of(options.outputs, Letter::isKeptIn);
-    Letter letter(report, options.report);
-    windowInput().takeLetter = [&] { return keepsLetter || letter.saveOrGiveUp(); };
+    Letter letter(report, options);
+    windowInput().takeLetter = [&] { return letter.saveOrGiveUp(); };
+    windowInput().saveLetter = [&] { return letter.save(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
     try {

@@ -1,13 +1,16 @@
 #include "shown_window.h"
 
+#include "codes.h"
 #include "events.h"
 #include "text.h"
 #include "window_input.h"
 
 #include <rowframe/dialogs.h>
 #include <rowframe/editing.h>
+#include <rowframe/rich_text.h>
 
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -44,6 +47,20 @@ public:
         return takeText() && takeChanges() && windowInput().takeLetter();
     }
     const std::string& failure() const { return m_failure; }
+
+    // While people work on: what is typed into fields, and the letter around them.
+    void saveShown() {
+        if (!acceptTypedText(m_report.window()))
+            return;
+        m_wasEverEdited |= std::exchange(events().wasEdited, false);
+        if (m_aim == AtClosing::save)
+            m_failure = saveChanges();
+        else if (m_aim == AtClosing::ask && m_report.changeCount() > 0)
+            rfAskUser(m_report.window(),
+                      u"What you typed into fields is not saved: for that the program must be started with --update.",
+                      nullptr);
+        windowInput().saveLetter();
+    }
 
 private:
     bool takeText() {
@@ -130,11 +147,16 @@ void showWindow(Report& report, AtClosing aim) {
     input.leavesPreview = report.answerTo("rowframe.print.preview") != "yes";
     input.zoom = report.answerTo("rowframe.zoom");
     Closing closing(report, aim);
+    if (report.answerTo("rowframe.processing") == kLetterStyle) {
+        input.saveShown = [&] { closing.saveShown(); };
+        rfSendMessage(report.window(), RF_RT_SETSETTING, RF_RT_SAVE_BUTTON, 1);
+    }
     do {
         events().wasEdited = false;
         if (rfShowWindow(report.window()) < 0)
             throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
     } while (!closing.end());
+    input.saveShown = nullptr;
     events().isShowing = false;
     rfSendMessage(report.window(), RF_WM_SHOWWINDOW, 0, 0);
     if (report.answerTo("rowframe.zoom") != input.zoom)

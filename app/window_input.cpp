@@ -23,20 +23,6 @@ void zoomTo(RFWindow window, const std::string& percent) {
         modify(window, "rowframe.zoom=" + percent);
 }
 
-// Paper and files are as large as the report says, however near the user has come to it.
-class OwnSize {
-public:
-    explicit OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, "rowframe.zoom")) {
-        zoomTo(m_window, windowInput().zoom);
-    }
-    ~OwnSize() { zoomTo(m_window, m_before); }
-    OwnSize(const OwnSize&) = delete;
-
-private:
-    const RFWindow m_window;
-    const std::string m_before;
-};
-
 std::string zoomBeforePreview;
 
 bool isPreviewed(RFWindow window) {
@@ -66,27 +52,31 @@ WindowInput& windowInput() {
     return input;
 }
 
-std::optional<ChosenFile> saveAs(RFWindow window, const std::string& suggested) {
+OwnSize::OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, "rowframe.zoom")) {
+    zoomTo(m_window, windowInput().zoom);
+}
+
+OwnSize::~OwnSize() {
+    zoomTo(m_window, m_before);
+}
+
+static void saveAs(RFWindow window) {
     if (!acceptTypedText(window))
-        return {};
+        return;
     RFSaveAsRequest request{.type = RF_SAVE_ASK, .encoding = RF_UTF8 | RF_RESOLVE_ONLY};
-    toUtf16(suggested).copy(request.file, std::size(request.file) - 1);
     const int64_t answer = rfSendMessage(window, RFM_SAVEAS, 0, std::bit_cast<int64_t>(&request));
     if (answer == RF_NOT_CHOSEN)
-        return {};
+        return;
     const OwnSize size(window);
     try {
         if (answer < 0)
             throw std::runtime_error("the name of the file is too long");
-        const ChosenFile chosen{toUtf8(request.file), request.type, request.encoding};
-        windowInput().save(chosen);
-        return chosen;
+        windowInput().save({toUtf8(request.file), request.type, request.encoding});
     } catch (const std::exception& error) {
         std::u16string text = toUtf16(withWaitingErrors(error.what()));
         if (text.starts_with(u"could")) // on a terminal it follows the program's name
             text[0] = u'C';
         rfAskUser(window, text.c_str(), nullptr);
-        return {};
     }
 }
 
@@ -97,6 +87,8 @@ bool acceptTypedText(RFWindow window) {
 
 bool takeKey(RFWindow window, int64_t key, int64_t held) {
     constexpr int64_t kEscape = 27, kControl = 2;
+    if (key == 'S' && held == kControl && windowInput().saveShown)
+        return windowInput().saveShown(), true;
     if (key == 'P' && held == kControl)
         return print(window, RFM_PRINTDIALOG), true;
     return key == kEscape && windowInput().leavesPreview && leavePreview(window);

@@ -16,17 +16,29 @@ struct ChosenFile {
 struct WindowInput {
     std::function<void(const ChosenFile&)> save; // throws what went wrong
     std::function<bool()> takeLetter;            // as Letter::saveOrGiveUp, once the rows are settled
-    bool hasDatabase = false;                    // where rows could be read again and saved
-    std::string zoom;                            // of the report itself: the user's is for the window alone
-    bool leavesPreview = false;                  // by Esc: the buttons that led there are hidden
+    std::function<bool()> saveLetter;
+    std::function<void()> saveShown; // in a letter, which has no button of the report for it
+    bool hasDatabase = false;        // where rows could be read again and saved
+    std::string zoom;                // of the report itself: the user's is for the window alone
+    bool leavesPreview = false;      // by Esc: the buttons that led there are hidden
 };
 WindowInput& windowInput();
+
+// Paper and files are as large as the report says, however near the user has come to it.
+class OwnSize {
+public:
+    explicit OwnSize(RFWindow window);
+    ~OwnSize();
+    OwnSize(const OwnSize&) = delete;
+
+private:
+    const RFWindow m_window;
+    const std::string m_before;
+};
 
 // True when nothing of the key, or of the button, is left to the report.
 bool takeKey(RFWindow window, int64_t key, int64_t held);
 bool takeButton(RFWindow window, const RFObjectInfo& button);
 
-// Asks for a file and writes it. Nothing when none was written.
-std::optional<ChosenFile> saveAs(RFWindow window, const std::string& suggested = {});
 // What was typed last must not get lost. False while it is refused.
 bool acceptTypedText(RFWindow window);

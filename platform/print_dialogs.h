@@ -8,12 +8,17 @@
 
 enum class CVPageSet { all, even, odd };
 
+struct CVPageCount {
+    int all = 0;
+    int from = 0, to = 0; // of the letter that is shown; 0: the report has none
+};
+
 struct CVPrintChoice {
     CVPrinterSettings settings;
     bool isCollated = false;
-    std::function<int(const CVPrinterSettings&)> countPages; // which depend on the paper
-    std::u16string pages;                                    // "1-3,5"; empty: all
-    CVPageSet pageSet = CVPageSet::all;                      // of those
+    std::function<CVPageCount(const CVPrinterSettings&)> countPages; // which depend on the paper
+    std::u16string pages;                                            // "1-3,5"; empty: all
+    CVPageSet pageSet = CVPageSet::all;                              // of those
 };
 
 // Nothing when the user gives up.

@@ -16,6 +16,10 @@ extern "C" {
  * something, and gives 1.
  * RF_NOT_AVAILABLE when nobody can be asked. */
 RF_API int32_t rfAskUser(RFWindow window, const char16_t* text, const char16_t* button);
+/* Asks under which name to save a file. `types` are those that can be chosen, as "Text|*.txt|Web page|*.html"; a name
+ * with none of their endings gets that of the chosen one. `suggested` may be null. The answer is for rfStgFree; null
+ * when the user gives up, or nobody can be asked. */
+RF_API char16_t* rfAskForFile(RFWindow window, const char16_t* types, const char16_t* suggested);
 /* Goes to the next item that shows the text, in any case of its letters: behind the current one, and on from the first
  * row. Null asks the user for one. 1, or 0 when no item shows it, which is told, and after Cancel. */
 RF_API int32_t rfFindText(RFWindow window, const char16_t* text);

@@ -53,7 +53,10 @@ enum {
     RF_RT_TOOL_BAR = 3086,
     RF_RT_DISPLAY_ONLY = 3087,
     RF_RT_STATUS_BAR = 3089,
-    RF_RT_CONTROL_CHARS_VISIBLE = 3128
+    RF_RT_CONTROL_CHARS_VISIBLE = 3128,
+    /* The tool bar, with a button Save that does what Ctrl+S does: for hosts that save the letter when they hear of
+     * that key (RF_KEY_PRESSED). It is no part of the definition. */
+    RF_RT_SAVE_BUTTON = 3190
 };
 
 /* To the editor of the current item (RFM_GETEDITORWINDOW), which also answers RF_RT_GETTEXT and RF_RT_GETTEXTLENGTH.

@@ -8,6 +8,7 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 
 namespace {
@@ -16,7 +17,8 @@ class FileBox : public QFileDialog {
 public:
     explicit FileBox(const CVFileQuestion& question) : m_question(question) {
         // The desktop's own box has no room for further controls.
-        setOption(DontUseNativeDialog, !question.choices.empty() || !question.checkBoxLabel.empty() || question.help);
+        setOption(DontUseNativeDialog, !question.choices.empty() || !question.checkBoxLabel.empty() || question.help ||
+                                           question.isOneOfTypes);
         setAcceptMode(question.isSaving ? AcceptSave : AcceptOpen);
         setFileMode(question.isSaving ? AnyFile : ExistingFile);
         if (!question.title.empty())
@@ -45,6 +47,20 @@ public:
     }
 
 private:
+    // Before the box looks whether there is such a file.
+    void accept() override {
+        auto* name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        if (m_question.isOneOfTypes && name && !name->text().isEmpty() && !isOfSomeType(name->text()))
+            name->setText(name->text() + endingOf(m_question.types[size_t(type())]));
+        QFileDialog::accept();
+    }
+    static QString endingOf(const CVFileType& type) { return cvQtText(type.pattern).mid(1); }
+    bool isOfSomeType(const QString& name) const {
+        return QFileInfo(name).isDir() || std::ranges::any_of(m_question.types, [&](const CVFileType& type) {
+                   return name.endsWith(endingOf(type), Qt::CaseInsensitive);
+               });
+    }
+
     int type() const { return std::max(int(m_filters.indexOf(selectedNameFilter())), 0); }
 
     template <typename Widget>

@@ -26,6 +26,7 @@ struct CVFileQuestion {
     std::u16string title = {};
     bool isSaving = false; // asks before a file is replaced; otherwise the file must exist
     std::vector<CVFileType> types = {};
+    bool isOneOfTypes = false; // a saved file that is called like none of them gets the ending of the chosen one
     CVFileAnswer start = {};
     // Each of these shows only when it is given: a further list, a check box, a Help button.
     std::u16string choiceLabel = {};

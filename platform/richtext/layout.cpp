@@ -255,6 +255,16 @@ std::vector<CVRichLayout::FieldPlace> CVRichLayout::fieldPlaces() const {
     return places;
 }
 
+std::optional<CVRect> CVRichLayout::firstOnGround(CVColor color) const {
+    std::optional<CVRect> first;
+    forEachLine(m_lines, 0, [&](const Line& line, double lineTop) {
+        for (const CVRichPiece& piece : line.pieces)
+            if (!first && piece.kind == CVRichPiece::Kind::ground && piece.style.color == color)
+                first = rectOf(piece, lineTop);
+    });
+    return first;
+}
+
 std::optional<char32_t> CVRichLayout::missingCharacter() const {
     std::optional<char32_t> missing;
     forEachLine(m_lines, 0, [&](const Line& line, double) {

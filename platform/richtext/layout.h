@@ -53,6 +53,7 @@ public:
         const CVRichRun* run;
     };
     std::vector<FieldPlace> fieldPlaces() const;
+    std::optional<CVRect> firstOnGround(CVColor color) const;
     // The first one that no installed font can show.
     std::optional<char32_t> missingCharacter() const;
 

@@ -24,7 +24,11 @@ CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part = CVRtfPart::body,
 CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part = CVRtfPart::body);
 // The RTF of a file as a text, with all that is in it.
 std::u16string cvRtfOfFile(std::string_view bytes);
-// The header or footer of a text as one of its own, with that of the first page beside it. Empty when there is none.
+// Word processors store each picture once more, for programs that know no other form, and many times as large. The text
+// without these.
+std::u16string cvRtfWithoutSecondPictures(std::u16string_view text);
+// The header or footer of a text as one of its own, with that of the first page beside it; or that of the first page
+// alone. Empty when there is none.
 std::u16string cvRtfOfPart(std::u16string_view text, CVRtfPart part);
 // The other way round: the text with what was written in such a header or footer. An empty one goes.
 std::u16string cvRtfWithPart(std::u16string_view text, CVRtfPart part, std::u16string_view written);

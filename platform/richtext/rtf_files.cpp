@@ -55,10 +55,38 @@ CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part) {
                 true);
 }
 
+// Behind its last brace, or the end of a text that was cut off.
+static size_t endOfGroup(std::u16string_view text, size_t begin) {
+    size_t depth = 0;
+    for (size_t at = begin; (at = text.find_first_of(u"\\{}", at)) != text.npos; ++at)
+        if (text[at] == u'\\')
+            ++at;
+        else if (depth += text[at] == u'{' ? 1 : size_t(-1); depth == 0)
+            return at + 1;
+    return text.size();
+}
+
+std::u16string cvRtfWithoutSecondPictures(std::u16string_view text) {
+    constexpr std::u16string_view kSecond = u"{\\nonshppict";
+    std::u16string result;
+    for (size_t begin; (begin = text.find(kSecond)) != text.npos;) {
+        result += text.substr(0, begin);
+        text.remove_prefix(endOfGroup(text, begin));
+    }
+    return result += text;
+}
+
 std::u16string cvRtfOfPart(std::u16string_view text, CVRtfPart part) {
     if (!cvIsRtf(text))
         return {};
     text.remove_prefix(text.find(u'{'));
+    if (part == CVRtfPart::firstHeader || part == CVRtfPart::firstFooter) {
+        CVRtfReader alone(text, part, CVRtfUse::show, false);
+        if (!alone.read().page.isFirstOther || alone.part().empty())
+            return {};
+        // The braces end the last word of the head.
+        return std::u16string(text.substr(0, alone.partsBegin())) + u"{}" + std::u16string(alone.part()) + u'}';
+    }
     const bool isHeader = part == CVRtfPart::header;
     const CVRtfPart firstPart = isHeader ? CVRtfPart::firstHeader : CVRtfPart::firstFooter;
     CVRtfReader reader(text, part, CVRtfUse::show, false), first(text, firstPart, CVRtfUse::show, false);

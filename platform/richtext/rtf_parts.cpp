@@ -57,7 +57,7 @@ std::u16string rewriteFor(std::u16string& text, const CVRichText& whole, CVRichT
 
 } // namespace
 
-std::u16string cvRtfWithPart(std::u16string_view text, CVRtfPart part, std::u16string_view written) {
+static std::u16string withOnePart(std::u16string_view text, CVRtfPart part, std::u16string_view written) {
     std::u16string whole = cvIsRtf(text) ? std::u16string(text.substr(text.find(u'{'))) : rtfOf(text);
     if (cvRtfOfPart(whole, part) == written)
         return whole;
@@ -78,4 +78,13 @@ std::u16string cvRtfWithPart(std::u16string_view text, CVRtfPart part, std::u16s
         return whole;
     const size_t begin = readToEdit(whole).origin->headEnd;
     return whole.insert(begin, (part == CVRtfPart::header ? u"{\\header " : u"{\\footer ") + body + u'}');
+}
+
+std::u16string cvRtfWithPart(std::u16string_view text, CVRtfPart part, std::u16string_view written) {
+    std::u16string whole = withOnePart(text, part, written);
+    if (part != CVRtfPart::header && part != CVRtfPart::footer)
+        return whole;
+    const CVRtfPart first = part == CVRtfPart::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter;
+    const std::u16string ofFirstPage = cvRtfOfPart(written, first);
+    return ofFirstPage.empty() ? whole : withOnePart(whole, first, ofFirstPage);
 }

@@ -10,6 +10,7 @@
 #include <QScrollBar>
 #include <QTextBlock>
 
+#include <cmath>
 #include <utility>
 
 namespace {
@@ -251,6 +252,10 @@ int CVEditor::firstShownLine() const {
 
 int CVEditor::scrolledTo() const {
     return m_fields->lines.verticalScrollBar()->value();
+}
+
+int CVEditor::textHeight() const {
+    return int(std::ceil(m_fields->lines.document()->size().height()));
 }
 
 void CVEditor::showCaret() {

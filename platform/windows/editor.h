@@ -60,6 +60,7 @@ struct CVSelectionFormat {
 class CVEditorOwner : public CVInputOwner {
 public:
     virtual void edited() = 0; // not for setText
+    virtual void rested() {}   // nothing was edited for a moment
     virtual void caretMoved() {}
     virtual void scrolled() {}               // lines, to keep the caret in view; not by the owner
     virtual void commanded(CVEditCommand) {} // a guided editor leaves these to its owner
@@ -111,6 +112,7 @@ public:
     void scrollLines(int count);
     void scrollTo(int top); // pixels of the text that are out of view above
     int scrolledTo() const;
+    int textHeight() const; // in pixels, of several lines
     void showCaret();
 
 private:

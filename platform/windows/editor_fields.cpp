@@ -155,11 +155,20 @@ CVEditor::Fields::Fields(CVEditorOwner& owner, CVFrame& frame)
     connect(&lines, &QTextEdit::selectionChanged, this, moved);
     connect(lines.verticalScrollBar(), &QScrollBar::valueChanged, this,
             [this] { m_owner && !isQuiet ? m_owner->scrolled() : void(); });
+    constexpr std::chrono::milliseconds kMoment{400};
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(kMoment);
+    connect(&m_rest, &QTimer::timeout, this, [this] {
+        const CVOwnerCall calling;
+        if (m_owner)
+            m_owner->rested();
+    });
     applyLook();
 }
 
 void CVEditor::Fields::leave() {
     m_owner = nullptr;
+    m_rest.stop();
     line.setValidator(nullptr);
     line.hide();
     lines.hide();
@@ -169,8 +178,10 @@ void CVEditor::Fields::leave() {
 
 void CVEditor::Fields::changed() {
     const CVOwnerCall calling;
-    if (m_owner && !isQuiet)
-        m_owner->edited();
+    if (!m_owner || isQuiet)
+        return;
+    m_rest.start();
+    m_owner->edited();
 }
 
 void CVEditor::Fields::applyLook() {

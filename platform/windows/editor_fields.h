@@ -7,6 +7,7 @@
 #include <QDeadlineTimer>
 #include <QLineEdit>
 #include <QTextEdit>
+#include <QTimer>
 
 class CVEditor::Fields : public QObject {
 public:
@@ -49,6 +50,7 @@ private:
     CVEditorOwner* m_owner;
     QString m_composed; // with which a composition has just ended
     QDeadlineTimer m_echoDeadline;
+    QTimer m_rest;
     bool m_isMenuDue = false;
     bool m_isPressed = false, m_isLettingGo = false; // the left button, as the field knows it
 };

@@ -40,7 +40,21 @@ extern const CVDialogTemplate kTable;
 } // namespace argumentsDialog
 
 namespace printDialog {
-enum { printer = 110, paper, orientation, tray, sides, colors, copies, isCollated, hasRange, from, to, pageSet };
+enum {
+    printer = 110,
+    paper,
+    orientation,
+    tray,
+    sides,
+    colors,
+    copies,
+    isCollated,
+    hasRange,
+    from,
+    to,
+    pageSet,
+    isLetter
+};
 extern const CVDialogTemplate kTable;
 } // namespace printDialog
 

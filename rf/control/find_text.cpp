@@ -9,6 +9,10 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/layout/letter_words.h"
+#include "rf/engine/render/layout/letters.h"
+#include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -130,6 +134,51 @@ void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
     rfFollowCurrentRowInTree(instance);
 }
 
+bool goToItemWith(RFRowframeCtrl& control, std::u16string_view text) {
+    const RFObjectInRow found = nextShowing(control, text);
+    if (found.object)
+        goTo(control, found);
+    return bool(found.object);
+}
+
+// The first of them in a letter that is longer than the window.
+void showWords(RFRowframeCtrl& control) {
+    RFInstance& instance = control.instance();
+    control.bringUpToDate();
+    const int row = instance.columns->currentRow;
+    const RFLetter letter = rfLayOutLetter(instance, *instance.rowframe->detail, row);
+    const std::optional<CVRect> words = letter.text->firstOnGround(kFoundWords),
+                                all = rfInstanceGetRowRect(instance, row);
+    const CVRect seen = rfBandPlaces(instance).rows;
+    if (!words || !all)
+        return;
+    const int32_t top = all->top + letter.corner.y + words->top;
+    if (top < seen.top || top + words->height() > seen.bottom)
+        control.scrolling().scrollBy(top - (seen.top + seen.bottom) / 2);
+}
+
+// A letter says the same to many, so the next one is another letter.
+bool goToLetterWith(RFRowframeCtrl& control, std::u16string_view text) {
+    RFInstance& instance = control.instance();
+    RFMarks& marks = control.marks();
+    const std::u16string lowered = ShrLower(text);
+    const int count = instance.rowframe->RowCount(), current = std::max(instance.columns->currentRow, 0);
+    const int first = marks.rowOfWords == current && marks.words == lowered ? 1 : 0;
+    for (int step = first; step < count + first; ++step) {
+        const int row = (current + step) % count;
+        if (!rfLetterHasWords(instance, row, lowered))
+            continue;
+        rfClearCellSelection(instance);
+        control.scrolling().Navigate(RFNavigation::row, row + 1);
+        marks.words = lowered;
+        marks.rowOfWords = instance.columns->currentRow;
+        instance.display->invalidateAll();
+        showWords(control);
+        return true;
+    }
+    return false;
+}
+
 } // namespace
 
 bool rfGoToText(RFRowframeCtrl& control, std::u16string_view text) {
@@ -137,12 +186,13 @@ bool rfGoToText(RFRowframeCtrl& control, std::u16string_view text) {
     if (instance.units.isPreview || text.empty() || !rfAcceptTypedTexts(instance))
         return false;
     instance.states.of<LastSearch>().text = text;
-    const RFObjectInRow found = nextShowing(control, text);
-    if (found.object)
-        goTo(control, found);
-    else
-        rfShowMessage(instance, rfFormatMessage(u"No row shows \"%s\".", {text}), rfLoadMessage(RFMessage::plainTitle));
-    return bool(found.object);
+    const bool isLetter = instance.presentation == RFPresentation::richText;
+    const bool isFound = isLetter ? goToLetterWith(control, text) : goToItemWith(control, text);
+    if (!isFound)
+        rfShowMessage(instance,
+                      rfFormatMessage(isLetter ? u"No letter shows \"%s\"." : u"No row shows \"%s\".", {text}),
+                      rfLoadMessage(RFMessage::plainTitle));
+    return isFound;
 }
 
 bool rfAskForText(RFRowframeCtrl& control) {

@@ -207,6 +207,11 @@ void RFRowframeCtrl::finishComposing() {
         m_editor->finishComposing();
 }
 
+void RFRowframeCtrl::finishWriting() {
+    if (m_hosted)
+        m_hosted->finishWriting();
+}
+
 RF3DPageView* RFRowframeCtrl::pageView() {
     if (!m_window || !rfShows3DView(m_instance))
         return nullptr;

@@ -79,6 +79,7 @@ public:
     void scrollToCurrentItem() override;
     void editorChanged() override;
     void finishComposing() override;
+    void finishWriting() override;
 
     // For other windows
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override;

@@ -128,6 +128,45 @@ grep -q "Zurich: " "$work/thanks.rtf" || { echo "the letter is as it was"; exit 
 "$bin/rowframe" "$work/letter.srf" -o "$work/letter.pdf" >/dev/null
 pdftotext "$work/letter.pdf" - | grep -q "Zurich: Ann" || { echo "the letter in its definition is as it was"; exit 1; }
 
+echo "Words for one go elsewhere than those for all, and where a folder is gone the window stays"
+mkdir "$work/club"
+printf '%s' '{\rtf1 Dear all\par}' >"$work/club/dear.rtf"
+cat >"$work/club/dear.srf" <<'SRF'
+release 25;
+rowframe(processing=7 print.documentname="Dear" richtext.initialfile="dear.rtf")
+table(column=(type=char(9) name=name dbname="name")) data("Ann", "Bob")
+SRF
+# save_as FILE: from the question on
+save_as() {
+  until_true "it asks whether, or tells why not" is_active Rowframe
+  xdotool key alt+a
+  until_true "it asks for a file" is_active "Save As"
+  xdotool key ctrl+a type "$1"
+  sleep 0.5
+  until_true "the name is taken" answered "Save As"
+}
+start Dear "$bin/rowframe" "$work/club/dear.srf" --show --filter "name = 'Ann'"
+xdotool key F2 sleep 0.3 key ctrl+Home type "Happy birthday, "
+xdotool key ctrl+s
+save_as "$work/birthday"
+until_true "the window is back" is_active Dear
+xdotool key ctrl+Home type "Ann: "
+xdotool key ctrl+s sleep 1 key alt+F4
+end
+grep -q "Ann: Happy birthday, Dear all" "$work/birthday.srf" || { cat "$work/birthday.srf"; exit 1; }
+[ "$(cat "$work/club/dear.rtf")" = '{\rtf1 Dear all\par}' ] || { cat "$work/club/dear.rtf"; exit 1; }
+
+start Dear "$bin/rowframe" "$work/club/dear.srf" --show
+xdotool key F2 sleep 0.3 key ctrl+Home type "Spring: "
+rm -r "$work/club"
+sleep 1
+xdotool key alt+F4
+until_true "it asks" is_active Rowframe
+xdotool key Return sleep 1
+save_as "$work/spring.rtf"
+end
+grep -q "Spring: Dear all" "$work/spring.rtf" || { cat "$work/spring.rtf"; exit 1; }
+
 echo "On a dense screen the whole window can be seen"
 QT_SCALE_FACTOR=2 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show
 eval "$(xdotool getactivewindow getwindowgeometry --shell)"

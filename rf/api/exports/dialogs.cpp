@@ -1,6 +1,7 @@
 // Exported functions: dialogs and their procedures.
 #include "include/rowframe/dialogs.h"
 
+#include "platform/dialogs/file_box.h"
 #include "platform/dialogs/user.h"
 #include "platform/module.h"
 #include "resources/dialogs/tables.h"
@@ -138,6 +139,20 @@ int32_t rfAskUser(RFWindow window, const char16_t* text, const char16_t* button)
             !title.empty() ? title : rfLoadMessage(isQuestion ? RFMessage::plainTitle : RFMessage::errorTitle);
         return isQuestion ? cvAskBefore(rfHostText(button), shown, rfHostText(text))
                           : cvShowMessageBox(shown, rfHostText(text));
+    });
+}
+
+char16_t* rfAskForFile(RFWindow window, const char16_t* types, const char16_t* suggested) {
+    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& report) -> char16_t* {
+        const CVFileQuestion question{.isSaving = true,
+                                      .types = cvFileTypes(rfHostText(types), u'|'),
+                                      .isOneOfTypes = true,
+                                      .start = {std::u16string(rfHostText(suggested))}};
+        if (question.types.empty())
+            return rfRefuse<char16_t*>(nullptr, u"No type of file is given.");
+        const std::optional<CVFileAnswer> answer =
+            rfMayAskUser(report.instance) ? cvAskForFile(question) : std::nullopt;
+        return answer ? rfNewHostText(answer->file) : rfRefuse<char16_t*>(nullptr, kNotConfirmed);
     });
 }
 

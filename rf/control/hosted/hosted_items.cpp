@@ -69,7 +69,9 @@ bool RFHostedItems::takeMouse(const CVMouseEvent& event) {
         if (event.action == CVMouseAction::moved)
             return true;
     }
-    if (event.isLeftPress()) {
+    const std::optional<RFLetterTool> tool =
+        event.isLeftPress() ? rfLetterToolAt(m_instance, event.point) : std::nullopt;
+    if (event.isLeftPress() && tool != RFLetterTool::save) { // after which people write on
         closeEditor();
         m_letter.close();
     }
@@ -87,7 +89,6 @@ bool RFHostedItems::takeMouse(const CVMouseEvent& event) {
         return false;
     if (rfCloseControl(m_instance) == RFControlClosing::busy)
         return true;
-    const std::optional<RFLetterTool> tool = rfLetterToolAt(m_instance, event.point);
     if (tool)
         useLetterTool(*tool);
     return tool.has_value();
@@ -105,6 +106,8 @@ bool RFHostedItems::takeKey(const CVKeyStroke& stroke) {
 }
 
 void RFHostedItems::useLetterTool(RFLetterTool tool) {
+    if (tool == RFLetterTool::save)
+        return void(m_control.OnKeyDown(CVKey('S'), {.control = true}));
     const bool isAtEnd = m_instance.columns->currentRow + 1 == m_instance.rowframe->RowCount();
     if (tool == RFLetterTool::last || (tool == RFLetterTool::next && isAtEnd))
         m_instance.rowframe->RetrieveMore(tool == RFLetterTool::last);

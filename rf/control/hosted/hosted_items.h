@@ -27,6 +27,7 @@ public:
     bool press(const RFObjectInRow& target, const CVMouseEvent& event);
     void ShowBlobControl(const RFTableBlobGob& blob, int row, int verb);
     void useLetterTool(RFLetterTool);
+    void finishWriting() { m_letter.store(); }
     bool enterText();          // of a blob behind its end, of a letter one part after the other
     void follow();             // the rows, the view or the current item may be others now
     void liftPen();            // what was drawn so far counts

@@ -1,5 +1,6 @@
 #include "rf/control/hosted/letter_editor.h"
 
+#include "platform/richtext/rtf.h"
 #include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/handles.h"
@@ -78,7 +79,7 @@ bool RFLetterEditor::press(CVPoint point) {
         return false;
     RFBand* band = rfInstanceHitTest(m_instance, RFViewPoint(m_instance, point).point()).band;
     const std::optional<Place> place = band && rfIsLetterBand(*band) ? placeOf(*band) : std::nullopt;
-    if (!place || !place->seen.contains(point) || !open(*band, *place))
+    if (!place || !place->seen.contains(point) || !open(*band, *place, rfShowsFirstPageText(m_instance, *band)))
         return false;
     const std::optional<Place> now = placeOf(*band); // a bar below it may have moved a footer
     m_editor->placeCaret({point.x, point.y + (now ? now->seen.top - place->seen.top : 0)});
@@ -89,18 +90,32 @@ bool RFLetterEditor::openNext() {
     if (!makeReady())
         return false;
     const RFRowframe& report = *m_instance.rowframe;
-    std::array bands{report.detail.get(), report.headers.front().get(), report.footer.get()};
-    if (const auto now = std::ranges::find(bands, m_band); now != bands.end())
-        std::ranges::rotate(bands, now + 1);
-    return std::ranges::any_of(bands, [&](RFBand* band) {
-        const std::optional<Place> place = band && rfIsLetterBand(*band) ? placeOf(*band) : std::nullopt;
-        return place && open(*band, *place);
+    std::vector<std::pair<RFBand*, bool>> texts; // and whether it is that of the first page
+    for (RFBand* band : {report.detail.get(), report.headers.front().get(), report.footer.get()}) {
+        if (!band || !rfIsLetterBand(*band))
+            continue;
+        if (rfShowsFirstPageText(m_instance, *band))
+            texts.emplace_back(band, true);
+        texts.emplace_back(band, false);
+    }
+    if (const auto now = std::ranges::find(texts, std::pair(m_band, m_isOfFirstPage)); now != texts.end())
+        std::ranges::rotate(texts, now + 1);
+    return std::ranges::any_of(texts, [&](const auto& text) {
+        const std::optional<Place> place = placeOf(*text.first);
+        return place && open(*text.first, *place, text.second);
     });
 }
 
-bool RFLetterEditor::open(RFBand& band, const Place& place) {
+std::u16string RFLetterEditor::textIn(const std::u16string& ofBand) const {
+    return cvRtfWithoutSecondPictures(
+        m_isOfFirstPage
+            ? cvRtfOfPart(ofBand, m_band->kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter)
+            : ofBand);
+}
+
+bool RFLetterEditor::open(RFBand& band, const Place& place, bool isOfFirstPage) {
     const int row = m_instance.columns->currentRow;
-    if (rfShowsFirstPageText(m_instance, band) || rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
+    if (rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
         return false;
     m_control.editor().follow();
     close();
@@ -108,8 +123,11 @@ bool RFLetterEditor::open(RFBand& band, const Place& place) {
         m_editor = std::make_unique<CVEditor>(static_cast<CVEditorOwner&>(*this), *m_control.window());
     m_editor->setLook(lookOf(m_instance, band));
     m_band = &band;
+    m_isOfFirstPage = isOfFirstPage;
     m_row = row;
-    m_editor->setText(m_found = m_stored = band.text);
+    m_found = m_stored = band.text();
+    m_editor->setText(textIn(m_stored));
+    m_height = m_editor->textHeight();
     tellWriter(true);
     follow();
     if (m_band)
@@ -121,7 +139,7 @@ void RFLetterEditor::follow() {
     if (!m_band)
         return;
     const RFColumnTable& columns = *m_instance.columns;
-    if (!mayWrite() || columns.currentColumn != 0 || columns.currentRow != m_row || m_band->text != m_stored)
+    if (!mayWrite() || columns.currentColumn != 0 || columns.currentRow != m_row || m_band->text() != m_stored)
         return close();
     const std::optional<Place> place = placeOf(*m_band);
     if (!place)
@@ -133,6 +151,7 @@ void RFLetterEditor::follow() {
 void RFLetterEditor::close() {
     if (!m_band)
         return;
+    store();
     noteChange();
     m_band = nullptr;
     m_editor->hide();
@@ -142,6 +161,9 @@ void RFLetterEditor::close() {
 void RFLetterEditor::tellWriter(bool isWriting) {
     auto& letter = m_instance.states.of<RFLetterInHand>();
     letter.isWritten = isWriting;
+    const bool isOfFurtherPages = isWriting && !m_isOfFirstPage && rfShowsFirstPageText(m_instance, *m_band);
+    const RFBand* const furtherPages = isOfFurtherPages ? m_band : nullptr;
+    m_instance.isLayoutStale |= std::exchange(letter.furtherPages, furtherPages) != furtherPages;
     m_instance.isLayoutStale |= !std::exchange(letter.hasBar, true);
     m_control.invalidateAll(true);
     if (isWriting)
@@ -149,14 +171,14 @@ void RFLetterEditor::tellWriter(bool isWriting) {
 }
 
 void RFLetterEditor::noteChange() {
-    if (m_stored == m_found || m_band->text != m_stored)
+    if (m_stored == m_found || m_band->text() != m_stored)
         return;
     const auto put = [&control = m_control, kind = m_band->kind](const std::u16string& text) {
         RFRowframe& report = *control.instance().rowframe;
         RFBand& band = kind == RFBandKind::header   ? *report.headers.front()
                        : kind == RFBandKind::footer ? *report.footer
                                                     : *report.detail;
-        band.text = text;
+        band.setText(text);
         report.settings.isModified = true;
         control.instance().isLayoutStale = true;
         control.editorChanged();
@@ -198,10 +220,25 @@ bool RFLetterEditor::mouseUsed(const CVMouseEvent& event) {
 }
 
 void RFLetterEditor::edited() {
-    if (!m_band || !m_control.hasReport() || m_editor->text() == m_stored)
+    if (!m_band || !m_control.hasReport())
         return;
-    m_band->text = m_stored = m_editor->text();
-    m_instance.rowframe->settings.isModified = true;
+    m_isAhead = m_instance.rowframe->settings.isModified = true;
+    if (m_editor->textHeight() != m_height) // a header or footer grows with its lines
+        store();
+}
+
+void RFLetterEditor::store() {
+    if (!std::exchange(m_isAhead, false) || !m_band || !m_control.hasReport())
+        return;
+    m_height = m_editor->textHeight();
+    std::u16string text = m_editor->text();
+    if (m_isOfFirstPage)
+        text = cvRtfWithPart(
+            m_stored, m_band->kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter, text);
+    if (text == m_stored)
+        return;
+    m_stored = std::move(text);
+    m_band->setText(m_stored);
     m_instance.isLayoutStale = true;
     m_control.editorChanged();
     m_control.invalidateAll(true);

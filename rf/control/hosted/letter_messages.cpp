@@ -34,9 +34,9 @@ struct Letter {
     }
     std::u16string chosenText() const {
         if (conversation.part != kDocument)
-            return band(conversation.part)->text;
-        return cvRtfWithPart(cvRtfWithPart(band(RF_RT_DETAIL)->text, CVRtfPart::header, band(RF_RT_HEADER)->text),
-                             CVRtfPart::footer, band(RF_RT_FOOTER)->text);
+            return band(conversation.part)->text();
+        return cvRtfWithPart(cvRtfWithPart(band(RF_RT_DETAIL)->text(), CVRtfPart::header, band(RF_RT_HEADER)->text()),
+                             CVRtfPart::footer, band(RF_RT_FOOTER)->text());
     }
     Answer point(std::u16string text) const {
         return std::bit_cast<Answer>((conversation.answer = std::move(text)).c_str());
@@ -66,6 +66,7 @@ constexpr std::pair<int, bool Settings::*> kSwitches[] = {
     {RF_RT_DISPLAY_ONLY, &Settings::isDisplayOnly},
     {RF_RT_STATUS_BAR, &Settings::hasStatusBar},
     {RF_RT_CONTROL_CHARS_VISIBLE, &Settings::showsControlCharacters},
+    {RF_RT_SAVE_BUTTON, &Settings::hasSaveButton},
 };
 constexpr std::pair<int, int32_t Settings::*> kColors[] = {
     {RF_RT_BACK_COLOR, &Settings::backColor},
@@ -122,7 +123,7 @@ Answer changeText(Letter& letter, RFParameter part, RFParameter text) {
     RFBand* band = letter.band(part.number());
     if (!band)
         return 0;
-    band->text = text.text();
+    band->setText(std::u16string(text.text()));
     letter.report.settings.isModified = true;
     return refresh(letter);
 }

@@ -229,7 +229,10 @@ void rfSetCellSelection(RFInstance& instance, std::vector<RFCellRange> ranges) {
 }
 
 void rfClearCellSelection(RFInstance& instance) {
-    if (!rfRendererOf(instance).marks.cells.empty())
+    RFMarks& marks = rfRendererOf(instance).marks;
+    if (std::exchange(marks.rowOfWords, -1) >= 0)
+        instance.display->invalidateAll();
+    if (!marks.cells.empty())
         show(instance, {});
 }
 

@@ -114,7 +114,7 @@ std::u16string numbered(std::u16string_view before, size_t number, std::u16strin
 
 // Headers and footers have a height when the text of the letter begins or ends at a distance from them.
 void writeLetterText(RFSyntaxWriter& writer, std::u16string_view keyword, const RFBand& band) {
-    writer.raw(u" " + std::u16string(keyword) + u"(text=\"" + rfSyntaxEscapeText(band.text) + u"\"");
+    writer.raw(u" " + std::u16string(keyword) + u"(text=\"" + rfSyntaxEscapeText(band.text()) + u"\"");
     if (band.height != 0)
         writer.raw(u" height=" + ShrIntegerText(band.height));
     writer.raw(u")\r\n");

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <string>
 #include <unordered_map>
 #include <vector>
 
@@ -50,6 +51,9 @@ public:
     RFObjectInRow pressed;
     bool isPressedDown = false; // the pointer is still over it
     std::vector<RFCellRange> cells;
+    // That were found in the letter of a row
+    std::u16string words; // in small letters
+    int rowOfWords = -1;
 
 private:
     std::unordered_map<const RFGob*, RFObjectRef> m_watched;

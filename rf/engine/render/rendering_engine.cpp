@@ -124,6 +124,11 @@ void RFRenderingEngine::finishComposing() {
         m_view->finishComposing();
 }
 
+void RFRenderingEngine::finishWriting() {
+    if (m_view)
+        m_view->finishWriting();
+}
+
 void RFRenderingEngine::Update() {
     if (hasWindow())
         m_view->Update();

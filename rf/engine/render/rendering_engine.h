@@ -25,6 +25,7 @@ public:
     virtual void scrollToCurrentItem() {}
     virtual void editorChanged() {}
     virtual void finishComposing() {}
+    virtual void finishWriting() {}
 };
 
 class RFRenderingEngine : public RFDisplay {
@@ -61,6 +62,7 @@ public:
     void refreshCurrentItem() override;
     void editorChanged() override;
     void finishComposing() override;
+    void finishWriting() override;
     void forget(const RFGob& object) override { marks.forget(object); }
     void ShowCurrentRow() override;
     void scrollToCurrentItem() override;

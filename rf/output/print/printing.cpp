@@ -23,17 +23,23 @@
 #include <chrono>
 
 namespace {
-// 0 once the host has ended the report.
-int countPages(RFInstance& instance, const CVPrinterSettings& settings) {
+// None once the host has ended the report.
+CVPageCount countPages(RFInstance& instance, const CVPrinterSettings& settings) {
     if (instance.hasEnded())
-        return 0;
+        return {};
     try {
         RFPrintingState state(instance, cvPrinterMetrics(settings));
-        const int count = RFSheets(instance).countDown();
+        const RFSheets sheets(instance);
+        CVPageCount count{sheets.countDown()};
+        const int row = instance.columns->currentRow, rows = instance.columns->primary.rowCount();
+        if (instance.presentation == RFPresentation::richText && row >= 0 && rows > 1) {
+            count.from = sheets.sheetOfRow(row) + 1;
+            count.to = row + 1 < rows ? sheets.sheetOfRow(row + 1) : count.all;
+        }
         state.restore();
         return count;
     } catch (const RFInvalidObjectException&) {
-        return 0;
+        return {};
     }
 }
 

@@ -9,6 +9,7 @@
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/render/layout/letters.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -133,7 +134,12 @@ void viewport(RFImageRecord record, RFViewport3D& view) {
 
 void richText(RFImageRecord record, RFRowframe& report) {
     RFRichTextSettings& rich = report.settings.richText;
-    record.texts(0, report.detail->text, report.headers.front()->text, report.footer->text);
+    RFBand* const bands[] = {report.detail.get(), report.headers.front().get(), report.footer.get()};
+    for (size_t part = 0; part < std::size(bands); ++part) {
+        std::u16string text = bands[part]->text();
+        record.text(4 * part, text);
+        bands[part]->setText(std::move(text));
+    }
     record.int32s(20, rich.backColor, rich.inputFieldBackColor);
     record.derived(28, int16_t(int(report.instance.units.kind) == 2 ? 1000 : 2540)); // for an inch
     record.bits32(32, {{0x80000000, &rich.hasHeaderFooter},
@@ -149,6 +155,7 @@ void richText(RFImageRecord record, RFRowframe& report) {
                        {0x00200000, &rich.hasRulerBar},
                        {0x00100000, &rich.hasToolBar},
                        {0x00080000, &rich.isDisplayOnly}});
+    record.bits32(36, {{0x80000000, &rich.hasStatusBar}, {0x40000000, &rich.showsControlCharacters}});
 }
 
 void background(RFImageRecord record, RFReportBackground& back) {
@@ -285,6 +292,8 @@ std::optional<std::string> rfImageSaveReport(RFInstance& instance, int version) 
         return definition ? rfImageSaveReport(*definition, version) : std::nullopt;
     }
     RFRowframe& report = *instance.rowframe;
+    if (instance.presentation == RFPresentation::richText && !rfReadInitialFile(report)) // an image names no file
+        return std::nullopt;
     RFImageWriter writer(instance);
     const RFImageRecord record(writer, writer.add(kReportSize));
     numbers(record, report);

@@ -1,4 +1,5 @@
 // Rich text in columns and fields, and the rich-text style.
+#include "include/rowframe/dialogs.h"
 #include "include/rowframe/rich_text.h"
 #include "include/rowframe/storage.h"
 #include "platform/clipboard.h"
@@ -443,7 +444,7 @@ TEST(Letters, AreWrittenBackAndTravelInReportFiles) {
     ASSERT_GE(rfSaveAs(report.window, (folder / "a.kvr").c_str(), 12, 0), 0);
     RFInstance* loaded = rfLoadFile((folder / "a.kvr").c_str(), nullptr);
     ASSERT_NE(loaded, nullptr);
-    EXPECT_EQ(loaded->rowframe->detail->text, report.report->rowframe->detail->text);
+    EXPECT_EQ(loaded->rowframe->detail->text(), report.report->rowframe->detail->text());
     rfFree(loaded);
 }
 
@@ -461,7 +462,7 @@ TEST(Letters, ShowNoFileThatIsNoRichText) {
     const HostedReport report(u"release 25; rowframe(processing=7 richtext.initialfile=\"" +
                               folder.write("users.txt", "root:secret") +
                               u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
-    EXPECT_EQ(ShrToUtf8(report.report->rowframe->detail->text), "");
+    EXPECT_EQ(ShrToUtf8(report.report->rowframe->detail->text()), "");
 }
 
 TEST(Letters, HaveTheMarginsAndTheLetterheadOfTheirDocument) {
@@ -473,7 +474,7 @@ TEST(Letters, HaveTheMarginsAndTheLetterheadOfTheirDocument) {
     const HostedReport report(u"release 25; rowframe(units=1 processing=7 richtext.initialfile=\"" + file +
                               u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
     EXPECT_EQ(report.describe(u"rowframe.print.margin.left rowframe.print.margin.top"), "96\n96");
-    EXPECT_THAT(ShrToUtf8(report.report->rowframe->detail->text), HasSubstr(R"({\*\secret kept})"));
+    EXPECT_THAT(ShrToUtf8(report.report->rowframe->detail->text()), HasSubstr(R"({\*\secret kept})"));
     const auto wordsOf = [&](const HostedReport& printed) {
         rfSavePdf(printed.window, (folder / "letter.pdf").c_str());
         return outputOf(folder, "pdftotext -bbox letter.pdf - | "
@@ -593,27 +594,116 @@ TEST(Letters, AreWrittenInLikeADocument) {
     EXPECT_THAT(pages[1],
                 testing::ContainsRegex("To \\}.*Bob, dear\n\\$ is due, +\\}.*Bob\nEnd of \\{it\\}\nNext +7.00!"));
     EXPECT_EQ(form.describe(u"rowframe.syntax.modified"), "yes");
-    EXPECT_THAT(ShrToUtf8(form.report->rowframe->detail->text), HasSubstr("its result}}}"));
+    EXPECT_THAT(ShrToUtf8(form.report->rowframe->detail->text()), HasSubstr("its result}}}"));
 
-    const std::u16string written = form.report->rowframe->detail->text;
+    const std::u16string written = form.report->rowframe->detail->text();
     form.modify(u"rowframe.richtext.displayonly=yes");
     form.click({200, 150});
     form.type(u"no");
-    EXPECT_EQ(form.report->rowframe->detail->text, written);
+    EXPECT_EQ(form.report->rowframe->detail->text(), written);
 }
 
 TEST(Letters, TellWhoeverWritesForHowManyAndAreTakenBackOnceTheyWereLeft) {
     Form form(letter(), 0, RF_EX_FORM_HABITS);
-    const std::u16string before = form.report->rowframe->detail->text;
+    const std::u16string before = form.report->rowframe->detail->text();
     const Screen unwritten(form);
     form.click({200, 150});
     EXPECT_FALSE(Screen(form) == unwritten) << "before the first word";
     form.press("Ctrl+A, Delete, Escape");
-    EXPECT_EQ(form.report->rowframe->detail->text, u"");
+    EXPECT_EQ(form.report->rowframe->detail->text(), u"");
     form.press("Ctrl+Z");
-    EXPECT_EQ(form.report->rowframe->detail->text, before);
+    EXPECT_EQ(form.report->rowframe->detail->text(), before);
     form.press("Ctrl+Y");
-    EXPECT_EQ(form.report->rowframe->detail->text, u"");
+    EXPECT_EQ(form.report->rowframe->detail->text(), u"");
+}
+
+// Word processors store one for programs that know no other form.
+TEST(Letters, WhatIsWrittenKeepsEachPictureOnce) {
+    const std::string second = "{\\nonshppict{\\pict\\wmetafile8 " + std::string(200, '0') + "}}";
+    Form form(letter({}, "{\\*\\shppict{\\pict\\pngblip 89504e47}}" + second));
+    const std::u16string before = form.report->rowframe->detail->text();
+    form.click({200, 150});
+    EXPECT_EQ(form.report->rowframe->detail->text(), before) << "until somebody writes";
+    form.type(u"x");
+    const std::string written = ShrToUtf8(form.report->rowframe->detail->text());
+    EXPECT_THAT(written, HasSubstr("{\\pict\\pngblip 89504e47}"));
+    EXPECT_THAT(written, Not(HasSubstr("nonshppict")));
+}
+
+TEST(Letters, HeadersOfTheFirstPageAndOfTheOthersAreWrittenOneAfterTheOther) {
+    const Folder folder;
+    const std::u16string file = folder.write(
+        "start.rtf", R"({\rtf1\titlepg{\headerf First\par}{\header Others\par}\pard\plain One\par\page Two\par})");
+    Form form(u"release 25; rowframe(units=1 processing=7 richtext.initialfile=\"" + file +
+              u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+    for (const char16_t* more : {u"a", u"b", u"c"}) {
+        form.press("F2, Ctrl+Home");
+        form.type(more);
+    }
+    EXPECT_THAT(pdfPages(form),
+                ElementsAre(testing::ContainsRegex("bFirst\\s+aOne"), testing::ContainsRegex("cOthers\\s+Two")));
+    form.send(RF_RT_CHOOSEDOCUMENT);
+    std::u16string whole(size_t(form.send(RF_RT_GETTEXTLENGTH)), u'\0');
+    form.send(RF_RT_GETTEXT, 0, std::bit_cast<int64_t>(whole.data()));
+    EXPECT_EQ(cvReadRtf(whole, CVRtfPart::firstHeader).plainText(), u"bFirst");
+    EXPECT_EQ(cvReadRtf(whole, CVRtfPart::header).plainText(), u"cOthers");
+    EXPECT_EQ(cvReadRtf(whole).plainText(), u"aOne\r\nTwo");
+}
+
+TEST(Letters, AreSearchedAsEachIsFilled) {
+    static constexpr uint32_t kMark = 0xFFE260;
+    Form form(letter(), 0, RF_EX_FORM_HABITS);
+    struct Case {
+        const char16_t* text;
+        int row;
+    };
+    const Case cases[] = {{u"mill & co", 1}, {u"bob", 2},    {u"to ann", 1},
+                          {u"is due", 1},    {u"is due", 2}, {u"7.00 IS", 2}};
+    for (const Case& test : cases) {
+        EXPECT_EQ(rfFindText(form.window, test.text), 1);
+        EXPECT_EQ(form.currentRow(), test.row) << ShrToUtf8(test.text);
+        EXPECT_GT(Screen(form).count(kMark), 20) << ShrToUtf8(test.text);
+    }
+    EXPECT_EQ(rfFindText(form.window, u"nobody"), 0);
+    EXPECT_THAT(form.messages, ElementsAre("No letter shows \"nobody\"."));
+    form.press("Escape");
+    EXPECT_EQ(Screen(form).count(kMark), 0);
+}
+
+TEST(Letters, TheButtonSaveIsTheKeyForTheHost) {
+    Form form(letter());
+    form.send(RF_RT_SETSETTING, RF_RT_SAVE_BUTTON, 1);
+    form.click({200, 150});
+    form.type(u"more");
+    form.events();
+    form.click({375, 14});
+    EXPECT_THAT(form.events(), testing::Contains(RF_KEY_PRESSED));
+    form.type(u" words");
+    EXPECT_THAT(ShrToUtf8(cvReadRtf(form.report->rowframe->detail->text()).plainText()), HasSubstr("more words"));
+    EXPECT_THAT(form.describe(u"rowframe.syntax"), Not(HasSubstr("toolbar=yes")));
+}
+
+// Nobody has opened a window, which would read the file.
+TEST(Letters, TakeTheTextOfTheirFileIntoLibraries) {
+    const Folder folder;
+    const std::u16string file = folder.write("start.rtf", "{\\rtf1{\\footer Below\\par}Hello\\par}"),
+                         library = folder / "a.cvl";
+    const std::u16string definition =
+        u"release 25; rowframe(processing=7 richtext.statusbar=yes richtext.initialfile=\"" + file +
+        u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")";
+    const std::unique_ptr<RFInstance, decltype(&rfFree)> made(rfCompile(definition.c_str(), nullptr, nullptr), rfFree);
+    ASSERT_EQ(rfSaveRfoFile(made.get(), library.c_str(), u"letter", 1), 1);
+    std::filesystem::remove(std::filesystem::path(file));
+    const char16_t* const libraries[] = {library.c_str()};
+    const std::unique_ptr<RFInstance, decltype(&rfFree)> kept(rfLoadLibrary(libraries, 1, u"letter", nullptr), rfFree);
+    ASSERT_NE(kept, nullptr);
+    EXPECT_EQ(cvReadRtf(kept->rowframe->detail->text()).plainText(), u"Hello");
+    EXPECT_EQ(cvReadRtf(kept->rowframe->footer->text()).plainText(), u"Below");
+    EXPECT_TRUE(kept->rowframe->settings.richText.hasStatusBar);
+    const std::u16string lost = folder / "b.cvl";
+    const std::unique_ptr<RFInstance, decltype(&rfFree)> without(rfCompile(definition.c_str(), nullptr, nullptr),
+                                                                 rfFree);
+    EXPECT_NE(rfSaveRfoFile(without.get(), lost.c_str(), u"letter", 1), 1) << "empty letters";
 }
 
 TEST(Letters, BecomeOneDocumentAgain) {
@@ -655,7 +745,7 @@ TEST(Letters, AreWrittenInWhereTheyWereScrolledTo) {
     form.click({40, 100});
     form.type(u"XYZ");
     form.press("Escape");
-    EXPECT_THAT(ShrToUtf8(cvReadRtf(form.report->rowframe->detail->text).plainText()), HasSubstr("linXYZe18x"));
+    EXPECT_THAT(ShrToUtf8(cvReadRtf(form.report->rowframe->detail->text()).plainText()), HasSubstr("linXYZe18x"));
 }
 
 TEST(Letters, CanBecomeReportsOfAnotherStyle) {

@@ -38,9 +38,9 @@ const Record* fieldsOf(RFInfoState& state, RFObjectKind kind) {
 }
 
 void addRichText(RFInfoState& state, const RFRowframe& report, RFRowframeInfo& info) {
-    info.detail_text = state.keep(report.detail->text);
-    info.header_text = state.keep(report.headers.front()->text);
-    info.footer_text = state.keep(report.footer->text);
+    info.detail_text = state.keep(report.detail->text());
+    info.header_text = state.keep(report.headers.front()->text());
+    info.footer_text = state.keep(report.footer->text());
     info.computed_fields = fieldsOf<RFInputFieldInfo>(state, RFObjectKind::compute);
     info.column_fields = fieldsOf<RFColumnFieldInfo>(state, RFObjectKind::column);
     info.richtext_units_per_inch = state.instance.units.kind == RFUnitKind::thousandthsInch ? 1000 : 2540;

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/report/above/display.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
@@ -24,16 +25,16 @@ constexpr RFAttributeCodec kBandText = {
         if (!isRichText(context.instance))
             return context.isModifying();
         if (text)
-            rfattribute::ownerAs<RFBand>(member)->text = std::move(*text);
+            rfattribute::ownerAs<RFBand>(member)->setText(std::move(*text));
         return text || context.isModifying();
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-        const auto& text = rfattribute::ownerAs<RFBand>(member)->text;
+        const auto& text = rfattribute::ownerAs<RFBand>(member)->text();
         if (!text.empty())
             context.answerText(rfSyntaxEscapeText(text));
     },
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
-        const auto& text = rfattribute::ownerAs<RFBand>(member)->text;
+        const auto& text = rfattribute::ownerAs<RFBand>(member)->text();
         if (!text.empty())
             writer.quoted(name, text);
     }};
@@ -161,6 +162,16 @@ void RFBand::WriteSyntax(RFSyntaxWriter& writer) const {
 int RFBand::Accept(IRFVisitor& visitor) {
     auto visit = kKinds[kind].visit;
     return visit ? (visitor.*visit)(*this) : 1;
+}
+
+const std::u16string& RFBand::text() const {
+    instance.display->finishWriting();
+    return m_text;
+}
+
+void RFBand::setText(std::u16string text) {
+    instance.display->finishWriting(); // or it would replace the new text later
+    m_text = std::move(text);
 }
 
 void RFBand::AppendGob(std::unique_ptr<RFGob> gob) {

@@ -31,6 +31,9 @@ public:
     void PrependGob(std::unique_ptr<RFGob>);
     std::unique_ptr<RFGob> UnlinkGob(RFGob&); // null when the object stands in another band
     int CountGobsOfKind(RFObjectKind) const;
+    // Of the rich-text style, with all that somebody has written there so far.
+    const std::u16string& text() const;
+    void setText(std::u16string text);
 
     const RFBandKind kind;
     RFInstance& instance;
@@ -41,10 +44,12 @@ public:
     int32_t laidOutHeight = 0; // as measured last, when the band sizes itself
     RFBackground background;
     RFProperty pointer;
-    std::u16string text; // of the rich-text style
 
     // In the order in which they are painted.
     std::vector<std::unique_ptr<RFGob>> objects;
+
+private:
+    std::u16string m_text;
 };
 
 // What a group's statement says about its bands.

@@ -81,6 +81,9 @@ struct RFRichTextSettings {
     bool showsTabs = false, showsSpaces = false, showsReturns = false, showsControlCharacters = false;
     bool hasTabBar = false, hasRulerBar = false, hasToolBar = false, hasStatusBar = false;
     bool isDisplayOnly = false;
+    bool hasSaveButton = false; // among the tools, as the host saves the letter
+
+    bool showsTools() const { return hasToolBar || hasSaveButton; }
 };
 
 struct RFGridSettings {

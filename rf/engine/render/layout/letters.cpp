@@ -10,8 +10,10 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/field_switches.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/letter_words.h"
 #include "rf/engine/render/layout/live_fields.h"
 #include "rf/engine/render/paint/letter_bars.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/picture_files.h"
@@ -52,12 +54,12 @@ void warnOfBareNames(const RFInstance& instance, std::u16string_view text) {
 
 const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
     ReadTexts::Entry& entry = instance.states.of<ReadTexts>().byBand[&band];
-    if (entry.source == band.text)
+    if (entry.source == band.text())
         return entry;
     const CVRtfUse use = band.kind == RFBandKind::header   ? CVRtfUse::showAsHeader
                          : band.kind == RFBandKind::footer ? CVRtfUse::showAsFooter
                                                            : CVRtfUse::show;
-    entry = {band.text, cvReadRtf(band.text, CVRtfPart::body, use)};
+    entry = {band.text(), cvReadRtf(band.text(), CVRtfPart::body, use)};
     if (entry.text.lacksPictures)
         ShrLog(ShrLogSeverity::warning,
                u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
@@ -76,7 +78,7 @@ const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
     warnOfBareNames(instance, ownWords.plainText());
     if (entry.text.page.isFirstOther && band.kind != RFBandKind::detail)
         entry.onFirstPage =
-            cvReadRtf(band.text, band.kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter);
+            cvReadRtf(band.text(), band.kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter);
     return entry;
 }
 
@@ -176,20 +178,22 @@ CVRichLook lookOf(RFInstance& instance, int row) {
 }
 
 // With all that is in it, so that whoever edits the letter keeps it.
-void loadInitialFile(RFRowframe& report) {
+bool loadInitialFile(RFRowframe& report) {
     const std::u16string name = report.settings.richText.initialFile;
     const std::optional<std::string> file =
         cvReadFile(rfPictureFile(report.instance, report.ResolveResourceName(name)));
-    if (!file)
-        return ShrLog(ShrLogSeverity::error, u"The initial file \"" + name + u"\" cannot be read.");
-    if (!cvIsRtfFile(*file))
-        return ShrLog(ShrLogSeverity::error, u"The initial file \"" + name + u"\" is no RTF: save it as such.");
-    const std::u16string text = cvRtfOfFile(*file);
-    report.detail->text = text;
+    if (!file || !cvIsRtfFile(*file)) {
+        ShrLog(ShrLogSeverity::error,
+               u"The initial file \"" + name + (file ? u"\" is no RTF: save it as such." : u"\" cannot be read."));
+        return false;
+    }
+    const std::u16string text = cvRtfWithoutSecondPictures(cvRtfOfFile(*file));
+    report.detail->setText(text);
     for (const auto& [band, part] : {std::pair(report.headers.front().get(), CVRtfPart::header),
                                      std::pair(report.footer.get(), CVRtfPart::footer)})
-        if (band->text.empty())
-            band->text = cvRtfOfPart(text, part);
+        if (band->text().empty())
+            band->setText(cvRtfOfPart(text, part));
+    return true;
 }
 
 // Those of the document, for a report that names none. A header begins at an edge of its own, and the text at the
@@ -206,8 +210,8 @@ void takeMargins(RFRowframe& report, bool isFile) {
     units.zoom = 0;
     units.printerX = units.printerY = kTwipsPerInch;
     const auto marginWith = [&](RFBand& band, int margin, int edge) {
-        if (band.text.empty() || edge >= margin)
-            return units.fromPixelsY(band.text.empty() ? margin : edge);
+        if (band.text().empty() || edge >= margin)
+            return units.fromPixelsY(band.text().empty() ? margin : edge);
         band.height = std::max(band.height, units.fromPixelsY(margin - edge));
         return units.fromPixelsY(edge);
     };
@@ -226,13 +230,19 @@ RFValue plainValueOf(RFInstance& instance, std::u16string_view name, int row) {
     return column > 0 ? RFValue(instance.columns->primary.item(row, column)) : RFValue();
 }
 
-std::unique_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int row) {
+void fillFor(RFInstance& instance, CVRichText& text, int row) {
     text.fillFields([&](std::u16string_view name, std::u16string_view switches) {
         CVRichText::FieldValue value = valueOf(instance, name, row);
         if (!switches.empty())
             value.text = rfAsSwitchesWant(instance, switches, plainValueOf(instance, name, row).view(), value.text);
         return value;
     });
+}
+
+std::unique_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int row) {
+    fillFor(instance, text, row);
+    if (const RFMarks& marks = rfRendererOf(instance).marks; marks.rowOfWords == row && !instance.units.isOnPaper())
+        rfMarkWords(text, marks.words);
     return std::make_unique<CVRichLayout>(std::move(text), lookOf(instance, row));
 }
 
@@ -262,11 +272,17 @@ bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
 
 } // namespace
 
+bool rfReadInitialFile(RFRowframe& report) {
+    if (!report.detail->text().empty() || report.settings.richText.initialFile.empty())
+        return true;
+    const bool isRead = loadInitialFile(report);
+    takeMargins(report, true);
+    return isRead;
+}
+
 void rfPrepareLetters(RFRowframe& report) {
-    const bool isFile = report.detail->text.empty() && !report.settings.richText.initialFile.empty();
-    if (isFile)
-        loadInitialFile(report);
-    takeMargins(report, isFile);
+    rfReadInitialFile(report);
+    takeMargins(report, false);
     for (RFBand* band : {report.headers.front().get(), report.detail.get(), report.footer.get()})
         band->heightAutosize = true;
     report.instance.isLayoutStale = true;
@@ -278,7 +294,9 @@ RFLetter rfLayOutLetter(RFInstance& instance, const RFBand& band, int row) {
     const bool isDetail = band.kind == RFBandKind::detail;
     if (!isDetail && !instance.rowframe->settings.richText.hasHeaderFooter)
         return {std::make_unique<CVRichLayout>(CVRichText(), lookOf(instance, row)), {}};
-    const bool isOther = read.onFirstPage && rfPageOfLetter(instance, row) == 1;
+    const auto* written = instance.states.find<RFLetterInHand>();
+    const bool isOther = read.onFirstPage && rfPageOfLetter(instance, row) == 1 &&
+                         (instance.units.isOnPaper() || !written || written->furtherPages != &band);
     RFLetter letter{filled(instance, isOther ? *read.onFirstPage : read.text, row)};
     if (!instance.units.isOnPaper())
         letter.corner = {kLetterRim, (band.kind == RFBandKind::header ? rfLetterBarsHeight(band) : 0) +
@@ -314,6 +332,18 @@ bool rfShowsFirstPageText(RFInstance& instance, const RFBand& band) {
 
 int32_t rfUsualLetterWidth(RFInstance& instance) {
     return int32_t(kUsualLineInches * rfRichLook(instance).pixelsPerInch) + 2 * kLetterRim;
+}
+
+bool rfLetterHasWords(RFInstance& instance, int row, std::u16string_view lowered) {
+    const RFRowPass pass(*instance.columns);
+    const RFRowframe& report = *instance.rowframe;
+    return std::ranges::any_of(std::array{report.headers.front().get(), report.detail.get(), report.footer.get()},
+                               [&](const RFBand* band) {
+                                   const ReadTexts::Entry& read = readTextOf(instance, *band);
+                                   CVRichText text = read.onFirstPage ? *read.onFirstPage : read.text;
+                                   fillFor(instance, text, row);
+                                   return rfMarkWords(text, lowered);
+                               });
 }
 
 std::optional<RFFieldPlace> rfInputFieldPlace(RFInstance& instance, const RFGob& field, int row) {

@@ -16,6 +16,8 @@ inline bool rfIsInputField(const RFGob& object) {
 
 // The bands size themselves from now on; texts that are missing come from richtext.initialfile.
 void rfPrepareLetters(RFRowframe&);
+// The same texts for who keeps them before that. False when they are missing and cannot be read.
+bool rfReadInitialFile(RFRowframe&);
 
 // The text of a band with the values of a row; on paper a detail is broken over its pages.
 struct RFLetter {
@@ -26,8 +28,12 @@ struct RFLetter {
 RFLetter rfLayOutLetter(RFInstance&, const RFBand&, int row);
 int32_t rfLetterBandHeight(RFInstance&, const RFBand&, int row);
 
-// True for a header or footer whose first page has a text of its own: it is what a window shows, and is not edited.
+// True for a header or footer whose first page has a text of its own. It is what a window shows, unless somebody writes
+// in that of the others.
 bool rfShowsFirstPageText(RFInstance&, const RFBand&);
+
+// As the letter of a row is seen in a window. The words are given in small letters.
+bool rfLetterHasWords(RFInstance&, int row, std::u16string_view lowered);
 
 // With its rims, where neither a window nor paper says how wide it is.
 int32_t rfUsualLetterWidth(RFInstance&);

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int kToolBar = 30, kRuler = 20, kTabBar = 12, kStatusBar = 22, kToolWidth = 68;
-constexpr std::u16string_view kTools[] = {u"&First", u"&Previous", u"&Next", u"&Last", u"P&rint"};
+constexpr std::u16string_view kTools[] = {u"&First", u"&Previous", u"&Next", u"&Last", u"P&rint", u"&Save"};
 static_assert(std::size(kTools) == cvValueCount<RFLetterTool>());
 constexpr CVTextFlags kCentred = {CVTextBit::center, CVTextBit::verticalCenter, CVTextBit::singleLine};
 
@@ -25,11 +25,10 @@ CVColor shadow() {
     return GetSysColor(CVSystemColor::buttonShadow);
 }
 
-void paintTools(CVDevice& device) {
-    for (size_t tool = 0; tool < std::size(kTools); ++tool) {
-        device.drawShape(CVShape::roundRectangle(toolRect(tool), {6, 6}), CVPen::solid(shadow()),
-                         CVBrush::solid(kWhite));
-        ShrDrawText(device, kTools[tool], toolRect(tool), CVFont({.height = -12}), kCentred, kBlack);
+void paintTools(CVDevice& device, const RFInstance& instance) {
+    for (const RFLetterToolPlace& tool : rfLetterTools(instance)) {
+        device.drawShape(CVShape::roundRectangle(tool.rect, {6, 6}), CVPen::solid(shadow()), CVBrush::solid(kWhite));
+        ShrDrawText(device, tool.label, tool.rect, CVFont({.height = -12}), kCentred, kBlack);
     }
 }
 
@@ -59,8 +58,14 @@ void paintTabStops(CVDevice& device, const CVRect& bar, int left, double pixelsP
 
 RFLetterInHand inHand(const RFInstance& instance) {
     const auto* letter = instance.states.find<RFLetterInHand>();
-    const bool isShared = instance.columns->primary.rowCount() > 1 && rfFormHabits(instance).writersSeeTheirReach();
-    return letter && isShared ? *letter : RFLetterInHand();
+    return letter && rfFormHabits(instance).writersSeeTheirReach() ? *letter : RFLetterInHand();
+}
+
+// Those who are filtered out get the letter as well, and so may others whom nobody has asked for today.
+std::u16string reachOf(const RFInstance& instance) {
+    const int count = instance.columns->primary.rowCount() + instance.columns->filtered.rowCount();
+    return count > 1 ? u"What you write here stands in all " + ShrIntegerText(count) + u" letters"
+                     : u"What you write here stands in the letter of everybody who gets it";
 }
 
 } // namespace
@@ -72,7 +77,7 @@ int rfLetterBarsHeight(const RFBand& band) {
         return 0;
     if (band.kind == RFBandKind::footer)
         return (settings.hasStatusBar || inHand(band.instance).hasBar) * kStatusBar;
-    return settings.hasToolBar * kToolBar + settings.hasRulerBar * kRuler + settings.hasTabBar * kTabBar;
+    return settings.showsTools() * kToolBar + settings.hasRulerBar * kRuler + settings.hasTabBar * kTabBar;
 }
 
 void rfPaintLetterBars(CVDevice& device, const RFBand& band, const CVRect& bandRect, int textLeft) {
@@ -89,30 +94,30 @@ void rfPaintLetterBars(CVDevice& device, const RFBand& band, const CVRect& bandR
         return bar;
     };
     if (band.kind == RFBandKind::footer) {
-        const std::u16string count = ShrIntegerText(instance.columns->primary.rowCount());
         const std::u16string status = inHand(instance).isWritten
-                                          ? u"What you write here stands in all " + count + u" letters"
-                                          : ShrIntegerText(instance.columns->currentRow + 1) + u" / " + count;
+                                          ? reachOf(instance)
+                                          : ShrIntegerText(instance.columns->currentRow + 1) + u" / " +
+                                                ShrIntegerText(instance.columns->primary.rowCount());
         ShrDrawText(device, status, nextBar(kStatusBar), CVFont({.height = -12}), kCentred, kBlack);
         return;
     }
     const double inch = rfRichLook(instance).pixelsPerInch;
-    if (settings.hasToolBar) {
+    if (settings.showsTools()) {
         nextBar(kToolBar);
-        paintTools(device);
+        paintTools(device, instance);
     }
     if (settings.hasRulerBar)
         paintRuler(device, nextBar(kRuler), textLeft,
                    instance.units.kind == RFUnitKind::thousandthsInch ? inch : inch / 2.54);
     if (settings.hasTabBar)
-        paintTabStops(device, nextBar(kTabBar), textLeft, inch, cvReadRtf(instance.rowframe->detail->text));
+        paintTabStops(device, nextBar(kTabBar), textLeft, inch, cvReadRtf(instance.rowframe->detail->text()));
 }
 
 std::vector<RFLetterToolPlace> rfLetterTools(const RFInstance& instance) {
     std::vector<RFLetterToolPlace> tools;
-    if (instance.presentation == RFPresentation::richText && !instance.units.isOnPaper() &&
-        instance.rowframe->settings.richText.hasToolBar)
-        for (size_t tool = 0; tool < std::size(kTools); ++tool)
+    const RFRichTextSettings& settings = instance.rowframe->settings.richText;
+    if (instance.presentation == RFPresentation::richText && !instance.units.isOnPaper() && settings.showsTools())
+        for (size_t tool = 0; tool < std::size(kTools) - !settings.hasSaveButton; ++tool)
             tools.push_back({RFLetterTool(tool), kTools[tool], toolRect(tool)});
     return tools;
 }

@@ -17,12 +17,13 @@ inline constexpr int kLetterRim = 12; // around the text in a window
 // tells meanwhile for how many rows that counts.
 struct RFLetterInHand {
     bool isWritten = false, hasBar = false;
+    const RFBand* furtherPages = nullptr; // whose text for these is written, and not that of the first page
 };
 
 int rfLetterBarsHeight(const RFBand&);
 void rfPaintLetterBars(CVDevice&, const RFBand&, const CVRect& bandRect, int textLeft);
 
-enum class RFLetterTool { first, prior, next, last, print };
+enum class RFLetterTool { first, prior, next, last, print, save };
 struct RFLetterToolPlace {
     RFLetterTool tool;
     std::u16string_view label; // "&" marks the mnemonic

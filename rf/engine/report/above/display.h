@@ -16,6 +16,7 @@ public:
     // The current item, its text or its place may be another one now.
     virtual void editorChanged() = 0;
     virtual void finishComposing() = 0;     // what an input method still holds becomes the typed text
+    virtual void finishWriting() = 0;       // what stands in the editor of a letter becomes the text of its band
     virtual void forget(const RFGob&) = 0;  // it is about to go
     virtual void ShowCurrentRow() = 0;      // draws its mark again
     virtual void scrollToCurrentItem() = 0; // for a message about it
