@@ -32,6 +32,8 @@ std::u16string cvRtfWithoutSecondPictures(std::u16string_view text);
 std::u16string cvRtfOfPart(std::u16string_view text, CVRtfPart part);
 // The other way round: the text with what was written in such a header or footer. An empty one goes.
 std::u16string cvRtfWithPart(std::u16string_view text, CVRtfPart part, std::u16string_view written);
+// At once, however long their pictures are: it is asked for whatever is painted.
+bool cvIsSameRtf(std::u16string_view text, std::u16string_view other);
 // All in ASCII.
 std::string cvWriteRtf(const CVRichText& text);
 // A text as it stands between control words: nothing in it can become one.

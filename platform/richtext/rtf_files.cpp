@@ -4,6 +4,8 @@
 #include <QByteArray>
 #include <QString>
 
+#include <cstring>
+
 namespace {
 
 CVRichText read(std::u16string_view text, CVRtfPart part, CVRtfUse use, bool isOfBytes) {
@@ -33,6 +35,10 @@ bool isPacked(std::string_view bytes) {
 
 bool cvIsRtf(std::u16string_view text) {
     return text.substr(std::min(text.find_first_not_of(u" \t\r\n\uFEFF"), text.size())).starts_with(u"{\\rtf");
+}
+
+bool cvIsSameRtf(std::u16string_view text, std::u16string_view other) {
+    return text.size() == other.size() && std::memcmp(text.data(), other.data(), text.size() * sizeof(char16_t)) == 0;
 }
 
 bool cvIsRtfFile(std::string_view bytes) {

@@ -3,6 +3,7 @@
 #include "platform/rows_by.h"
 
 #include <QByteArray>
+#include <QStringView>
 
 #include <algorithm>
 
@@ -30,6 +31,8 @@ std::string instructionOf(const CVRichRun& run) {
 
 // RTF as it was written, which may hold letters that are not ASCII.
 std::string asWritten(std::u16string_view rtf) {
+    if (std::ranges::all_of(rtf, [](char16_t c) { return c < 0x80; })) // pictures are long
+        return QStringView(rtf).toLatin1().toStdString();
     std::string text;
     text.reserve(rtf.size());
     for (const char16_t c : rtf)

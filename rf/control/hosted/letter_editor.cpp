@@ -139,7 +139,8 @@ void RFLetterEditor::follow() {
     if (!m_band)
         return;
     const RFColumnTable& columns = *m_instance.columns;
-    if (!mayWrite() || columns.currentColumn != 0 || columns.currentRow != m_row || m_band->text() != m_stored)
+    if (!mayWrite() || columns.currentColumn != 0 || columns.currentRow != m_row ||
+        !cvIsSameRtf(m_band->text(), m_stored))
         return close();
     const std::optional<Place> place = placeOf(*m_band);
     if (!place)
@@ -235,7 +236,7 @@ void RFLetterEditor::store() {
     if (m_isOfFirstPage)
         text = cvRtfWithPart(
             m_stored, m_band->kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter, text);
-    if (text == m_stored)
+    if (cvIsSameRtf(text, m_stored))
         return;
     m_stored = std::move(text);
     m_band->setText(m_stored);

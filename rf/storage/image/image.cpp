@@ -291,9 +291,12 @@ std::optional<std::string> rfImageSaveReport(RFInstance& instance, int version) 
         const auto definition = rfCopyDefinition(instance);
         return definition ? rfImageSaveReport(*definition, version) : std::nullopt;
     }
+    if (rfLacksLetterText(*instance.rowframe)) { // an image names no file
+        const auto definition = rfCopyDefinition(instance);
+        return definition && rfReadInitialFile(*definition->rowframe) ? rfImageSaveReport(*definition, version)
+                                                                      : std::nullopt;
+    }
     RFRowframe& report = *instance.rowframe;
-    if (instance.presentation == RFPresentation::richText && !rfReadInitialFile(report)) // an image names no file
-        return std::nullopt;
     RFImageWriter writer(instance);
     const RFImageRecord record(writer, writer.add(kReportSize));
     numbers(record, report);

@@ -54,7 +54,7 @@ void warnOfBareNames(const RFInstance& instance, std::u16string_view text) {
 
 const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
     ReadTexts::Entry& entry = instance.states.of<ReadTexts>().byBand[&band];
-    if (entry.source == band.text())
+    if (cvIsSameRtf(entry.source, band.text()))
         return entry;
     const CVRtfUse use = band.kind == RFBandKind::header   ? CVRtfUse::showAsHeader
                          : band.kind == RFBandKind::footer ? CVRtfUse::showAsFooter
@@ -272,8 +272,13 @@ bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
 
 } // namespace
 
+bool rfLacksLetterText(const RFRowframe& report) {
+    return report.instance.presentation == RFPresentation::richText && report.detail->text().empty() &&
+           !report.settings.richText.initialFile.empty();
+}
+
 bool rfReadInitialFile(RFRowframe& report) {
-    if (!report.detail->text().empty() || report.settings.richText.initialFile.empty())
+    if (!rfLacksLetterText(report))
         return true;
     const bool isRead = loadInitialFile(report);
     takeMargins(report, true);

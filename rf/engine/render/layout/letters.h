@@ -16,7 +16,9 @@ inline bool rfIsInputField(const RFGob& object) {
 
 // The bands size themselves from now on; texts that are missing come from richtext.initialfile.
 void rfPrepareLetters(RFRowframe&);
-// The same texts for who keeps them before that. False when they are missing and cannot be read.
+// For who keeps the texts before that: whether they are still in that file alone, and the same texts. False when it
+// cannot be read.
+bool rfLacksLetterText(const RFRowframe&);
 bool rfReadInitialFile(RFRowframe&);
 
 // The text of a band with the values of a row; on paper a detail is broken over its pages.
