@@ -293,8 +293,12 @@ std::optional<std::string> rfImageSaveReport(RFInstance& instance, int version) 
     }
     if (rfLacksLetterText(*instance.rowframe)) { // an image names no file
         const auto definition = rfCopyDefinition(instance);
-        return definition && rfReadInitialFile(*definition->rowframe) ? rfImageSaveReport(*definition, version)
-                                                                      : std::nullopt;
+        if (!definition)
+            return std::nullopt;
+        // A definition as text does not name the file either, which lies beside the libraries.
+        definition->rowframe->settings.richText.initialFile = instance.rowframe->settings.richText.initialFile;
+        definition->libraries = instance.libraries;
+        return rfReadInitialFile(*definition->rowframe) ? rfImageSaveReport(*definition, version) : std::nullopt;
     }
     RFRowframe& report = *instance.rowframe;
     RFImageWriter writer(instance);

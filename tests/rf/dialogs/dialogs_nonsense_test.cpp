@@ -15,6 +15,7 @@ TEST(DialogExports, AnswerNonsense) {
     EXPECT_EQ(rfCanChangeQryMode(77, nullptr), RF_UNKNOWN);
     EXPECT_EQ(rfExprDialog(77, nullptr, nullptr, nullptr, 0), RF_UNKNOWN);
     EXPECT_EQ(rfAskUser(77, nullptr, nullptr), RF_UNKNOWN);
+    EXPECT_EQ(rfAskForFile(77, nullptr, nullptr), nullptr);
     EXPECT_EQ(rfFindText(77, nullptr), RF_UNKNOWN);
     EXPECT_EQ(rfSortForUser(77, nullptr), RF_UNKNOWN);
     EXPECT_EQ(rfValidationExprDialog(77, nullptr, nullptr, nullptr, 0), RF_UNKNOWN);
