@@ -14,6 +14,7 @@
 #include <bit>
 #include <filesystem>
 #include <stdexcept>
+#include <strings.h>
 
 namespace {
 
@@ -23,7 +24,7 @@ namespace fs = std::filesystem;
 constexpr char16_t kTypes[] = u"Letter|*.srf|Text of the letter|*.rtf|Letter and its rows|*.kvr";
 
 bool isRtf(const std::string& file) {
-    return fs::path(file).extension() == ".rtf";
+    return strcasecmp(fs::path(file).extension().c_str(), ".rtf") == 0;
 }
 
 std::string partOf(RFWindow window, uint32_t choosing) {
@@ -183,7 +184,8 @@ void Letter::write(const Change& change) {
 // What the user names is the letter's file from then on, and for nobody else.
 bool Letter::writeElsewhere() {
     const fs::path old = m_own ? m_own->name : m_definition.name;
-    const std::string suggested = (old.parent_path() / (old.stem().string() + " 2.srf")).string();
+    const std::string name = old.empty() ? "letter.srf" : old.stem().string() + " 2.srf";
+    const std::string suggested = (old.parent_path() / name).string();
     char16_t* const chosen = rfAskForFile(m_report.window(), kTypes, toUtf16(suggested).c_str());
     if (!chosen)
         return false;
