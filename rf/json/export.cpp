@@ -349,5 +349,7 @@ void rfJsonRowExportRangeWithChildren(CJsonSaxGenerator& out, RFInstance& instan
         if (isWanted[size_t(kind)])
             document.parts.push_back({.buffer = instance.columns->buffer(kind), .onlyChanged = wanted.onlyChanged});
     document.isOfChanges = wanted.onlyChanged && document.parts.size() == std::size(kJsonBuffers);
+    if (document.isOfChanges)
+        rfBeginSending(*instance.rowframe);
     document.write(out, form);
 }

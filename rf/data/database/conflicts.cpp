@@ -2,7 +2,6 @@
 
 #include "rf/data/database/blobs.h"
 #include "rf/engine/rows/changes/ledger.h"
-#include "rf/engine/rows/changes/receipts.h"
 
 namespace {
 
@@ -24,19 +23,13 @@ public:
             return;
         if (found->exists() && RFBlobStatements::areNeeded(m_work.rowframe))
             found->blobs = RFBlobStatements(m_work.rowframe, m_work.transaction).ReadBlobs(row.buffer, row.index);
-        RFReceipts::ofProcess().refuse(RFReceipts::placeOf(m_work.columns), origin->label, std::move(*found));
+        m_rows.ledger.refuse(origin->label, std::move(*found));
     }
 
 private:
     // Nothing when the database does not tell.
     std::optional<RFRowVersion> read(const RFUpdatedRow& row) {
-        RFRowStatement select =
-            m_work.builder.selectByKey(row, RFValueVersion::original, m_work.builder.fields(m_columns));
-        if (select.sql.empty())
-            return std::nullopt;
-        if (m_work.stored.writer.dialect().keepsView) // not as it was when the host's work began
-            select.sql += u" FOR UPDATE";
-        const auto found = m_work.find(select, m_columns);
+        const auto found = m_work.findNow(row, RFValueVersion::original, m_columns);
         if (found.status == ShrDbOutcome::kNoRow)
             return RFRowVersion();
         if (!found.isAlone)

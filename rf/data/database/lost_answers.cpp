@@ -1,5 +1,6 @@
 #include "rf/data/database/lost_answers.h"
 
+#include "rf/data/database/blobs.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/receipts.h"
@@ -13,10 +14,10 @@ namespace {
 
 class LostAnswers {
 public:
-    explicit LostAnswers(RFUpdateWork& work)
+    LostAnswers(RFUpdateWork& work, bool asksAll)
         : m_work(work), m_rows(work.columns.rows()), m_ledger(m_rows.ledger),
           m_place(RFReceipts::placeOf(work.columns)),
-          m_hasRetrieved(work.rowframe.instance.states.of<RFKnownRows>().areRetrieved()) {}
+          m_hasRetrieved(work.rowframe.instance.states.of<RFKnownRows>().areRetrieved()), m_asksAll(asksAll) {}
 
     RFUpdateFailure learnAll() {
         RFUpdateFailure first; // all are looked at: what is refused now holds up the others only once
@@ -31,139 +32,135 @@ public:
             if (account.isToDelete())
                 deleted.push_back(id);
         for (const int32_t id : deleted)
-            if (const std::optional<Receipt> receipt = findReceipt(id); receipt && !receipt->isDeletion)
-                deleteInserted(id, *receipt);
+            deleteInserted(id);
         return std::nullopt;
     }
 
 private:
-    using Receipt = RFReceipts::Receipt;
     using Way = RFRowOrigin::Way;
+    using Receipt = RFReceipts::Receipt;
 
-    RFUpdateFailure learn(const RFUpdatedRow& row) {
-        const RFRowAccount& account = m_ledger.account(row.row().id);
-        if (m_ledger.isRefused(row.row()))
+    RFUpdateFailure learn(const RFUpdatedRow& updated) {
+        const RFRow& row = updated.row();
+        const RFRowAccount& account = m_ledger.account(row.id);
+        if (m_ledger.isRefused(row))
             return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
-        const bool mayBeDue = row.row().isUnsaved() || account.awaitsAnswer();
-        if (!account.origin || !mayBeDue || m_rows.written.has(row.row().id))
+        const bool mayBeDue = row.isUnsaved() || account.awaitsAnswer();
+        if (!account.origin || !mayBeDue || m_rows.written.has(row.id))
             return std::nullopt;
-        if (account.isForOthers() && !account.mayBeSaved)
+        const RFRowLabel& label = account.origin->label;
+        const std::optional<Receipt> receipt = m_receipts.find(m_place, {account.origin->firstCopy, label.number});
+        if (receipt && receipt->isDeletion)
+            return row.flags.has(RFRowFlag::excluded) ? passOver(updated) : comeBack(updated), std::nullopt;
+        if (row.isNew() && !(receipt && receipt->isNew))
+            return learnOfNew(updated);
+        if (row.isNew())
+            becomeStored(updated, receipt->written);
+        if (receipt && receipt->has(label) && account.origin->changes == row.changes) {
+            m_work.alreadyThere.insert(row.id);
             return std::nullopt;
+        }
+        const auto isNews = [&](int column) { // for the sender, who may not have heard of it
+            return row.hasOriginal(column) && !rfIsSameValue(updated.before(column), receipt->written[size_t(column)]);
+        };
+        bool isAnyNews = false;
+        for (int column = 1; receipt && column < int(receipt->written.size()); column++)
+            isAnyNews |= receipt->written[size_t(column)].type() != RFValueType::none && isNews(column);
+        if (account.mayBeSaved || isAnyNews || m_asksAll)
+            learnOfStored(updated, receipt);
+        return std::nullopt;
+    }
+
+    void learnOfStored(const RFUpdatedRow& row, const std::optional<Receipt>& receipt) {
+        const std::vector<int>& keys = m_work.builder.identity.keys;
+        const RFRowAccount& account = m_ledger.account(row.row().id);
+        const auto isThere = [&](RFValueVersion version) {
+            return m_work.findNow(row, version, keys).status != ShrDbOutcome::kNoRow;
+        };
+        const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
+        if ((isDeletion || !account.deletions.empty() || m_work.builder.hasOtherKey(row)) &&
+            !isThere(RFValueVersion::original)) {
+            if (isDeletion) // by an earlier state, or somebody else
+                return passOver(row);
+            if (!account.deletions.empty()) // its sender had asked for that, and wants it back
+                return comeBack(row);
+            // This process has saved the row under its new key, and the sender has not heard that.
+            for (const int key : keys)
+                if (receipt && !receipt->written.empty() && receipt->written[size_t(key)].type() != RFValueType::none)
+                    m_rows.setOriginal(row.row(), key, receipt->written[size_t(key)]);
+        }
         RFEarlierItems earlier = account.earlier;
-        if (const std::optional<Receipt> receipt = findReceipt(row.row())) {
-            hear(row, *receipt);
-            for (int column = 1; column < m_work.columns.count(); column++)
-                if (rfTravels(m_rows.columns()[size_t(column)]))
-                    earlier.values.emplace_back(column, receipt->value(column));
-        } else if (row.row().isNew()) {
-            return learnOfNew(row, account);
-        } else if (row.row().flags.has(RFRowFlag::excluded) && isGone(row)) { // by an earlier state, or somebody else
-            m_ledger.passOverDeletion(row.row());
-            return std::nullopt;
+        for (int column = 1; receipt && column < int(receipt->written.size()); column++)
+            if (receipt->written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column))
+                earlier.values.emplace_back(column, receipt->written[size_t(column)]);
+        learnValues(row, earlier);
+    }
+
+    // It will be another row of the database.
+    static void comeBack(const RFUpdatedRow& row) { row.buffer.setOriginals(row.index, {}); }
+    void passOver(const RFUpdatedRow& deleted) {
+        m_ledger.passOverDeletion(deleted.row());
+        m_work.alreadyThere.insert(deleted.row().id);
+    }
+
+    // The database has the row, and its sender takes it for new. What nobody has given it there, it has from here.
+    void becomeStored(const RFUpdatedRow& updated, const std::vector<RFValue>& written) {
+        const RFRow& row = updated.row();
+        for (int column = 1; column < m_work.columns.count(); column++) {
+            const bool isGiven = !updated.now(column).isNull() || (!isNumbered(column) && rfIsEmptied(row, column));
+            if (!isGiven && rfTravels(m_rows.columns()[size_t(column)]))
+                updated.buffer.SetItem(updated.index, column, written[size_t(column)]);
         }
-        for (int column = 1; account.mayBeSaved && column < m_work.columns.count(); column++)
-            if (row.row().hasOriginal(column))
-                earlier.values.emplace_back(column, row.now(column));
-        if (!row.row().isNew() && row.row().flags.word() != uint16_t(RFRowFlag::written))
-            learnValues(row, earlier);
-        return std::nullopt;
-    }
-
-    bool isGone(const RFUpdatedRow& row) {
-        const std::vector<int>& keys = m_work.builder.identity.keys;
-        const RFRowStatement select =
-            m_work.builder.selectByKey(row, RFValueVersion::original, m_work.builder.fields(keys));
-        return !select.sql.empty() && m_work.find(select, keys).status == ShrDbOutcome::kNoRow;
-    }
-
-    std::optional<Receipt> findReceipt(int32_t number) const {
-        for (const RFFormerCopy& former : std::views::reverse(m_ledger.formerCopies()))
-            if (number <= former.lastNumber)
-                if (const auto receipt = RFReceipts::ofProcess().find(m_place, {former.copy, number}))
-                    return receipt;
-        return std::nullopt;
-    }
-
-    std::optional<Receipt> findReceipt(const RFRow& row) const {
-        if (m_ledger.account(row.id).isForOthers()) // whoever took it has looked
-            return std::nullopt;
-        const std::optional<Receipt> receipt = findReceipt(row.id);
-        if (receipt || !(row.isNew() || row.flags.has(RFRowFlag::excluded)))
-            return receipt;
-        return RFReceipts::ofProcess().findOfFile(m_place, m_ledger.account(row.id).origin->label, row.isNew());
-    }
-
-    void hear(const RFUpdatedRow& updated, const Receipt& receipt) {
-        RFRow& row = updated.row();
-        const RFRowOrigin origin = *m_ledger.account(row.id).origin;
-        const bool isOfSender = !origin.isEdited || RFReceipts::ofProcess().find(m_place, origin.label);
-        const bool isSaved = isOfSender && row.changes == origin.changes && origin.label.version <= receipt.version;
-        if (row.flags.has(RFRowFlag::excluded) && (receipt.isDeletion || isSaved))
-            return receipt.isDeletion ? m_ledger.passOverDeletion(row) : row.flags.set(RFRowFlag::isNew);
-        if (receipt.isDeletion && !isSaved) // it is back, and will be another row of the database
-            return updated.buffer.setOriginals(updated.index, {});
-        if (isSaved)
-            return settle(updated, receipt);
-        const auto isOtherKey = [&](int key) { return !rfIsSameValue(updated.before(key), receipt.value(key)); };
-        const std::vector<int>& keys = m_work.builder.identity.keys;
-        if (!row.isNew() && std::ranges::none_of(keys, isOtherKey))
-            return;
-        for (int column = 1; column < m_work.columns.count(); column++) { // what the database filled in
-            const bool isKept = row.isNew()
-                                    ? !updated.now(column).isNull() || (!isNumbered(column) && rfIsEmptied(row, column))
-                                    : std::ranges::count(keys, column) == 0 || row.hasOriginal(column);
-            if (!isKept && rfTravels(m_rows.columns()[size_t(column)]))
-                updated.buffer.SetItem(updated.index, column, receipt.value(column));
-        }
-        updated.buffer.setOriginals(updated.index, {.values = receipt.values});
-    }
-
-    // Nothing is left to write.
-    void settle(const RFUpdatedRow& updated, const Receipt& receipt) {
-        RFRow& row = updated.row();
-        for (int column = 1; !receipt.isDeletion && column < m_work.columns.count(); column++)
-            if (rfTravels(m_rows.columns()[size_t(column)]))
-                updated.buffer.SetItem(updated.index, column, receipt.value(column));
-        row.flags = RFRowFlag::modified;
-        updated.buffer.settleRow(updated.index);
-        row.flags = receipt.isDeletion ? RFFlags<RFRowFlag>() : RFRowFlag::written;
-        m_ledger.openAccount(row.id).origin->label.version = receipt.version;
+        updated.buffer.setOriginals(updated.index, {.values = written});
     }
 
     // A new row that its sender has deleted since.
-    void deleteInserted(int32_t id, const Receipt& receipt) {
+    void deleteInserted(int32_t id) {
+        const RFRowLabel label = {m_ledger.lastSender, id, 0};
+        const uint64_t firstCopy = rfFirstCopyOf(label, m_ledger.formerCopies());
+        const std::optional<Receipt> inserted = m_receipts.find(m_place, {firstCopy, id});
+        if (!inserted || !inserted->isNew)
+            return;
         RFDataBuffer& deleted = m_work.columns.deleted;
         RFRow& row = deleted.NewRow();
         for (int column = 1; column < m_work.columns.count(); column++)
             if (rfTravels(m_rows.columns()[size_t(column)]))
-                deleted.SetItem(deleted.rowCount() - 1, column, receipt.value(column));
+                deleted.SetItem(deleted.rowCount() - 1, column, inserted->written[size_t(column)]);
         row.flags = RFRowFlag::excluded;
-        m_ledger.noteOrigin(row, {m_ledger.lastSender, id, receipt.version + 1}, Way::taken);
+        m_ledger.noteOrigin(row, {.label = label, .firstCopy = firstCopy, .isNew = true});
         m_ledger.openAccount(id).mayBeSaved = false; // once is enough
     }
 
-    // Whoever was to save it before was ended since, or has never done so: there is no receipt.
-    RFUpdateFailure learnOfNew(const RFUpdatedRow& row, const RFRowAccount& account) {
-        const bool isOfThisProcess = !account.isForOthers() && m_ledger.savedBy == RFReceipts::process();
-        if (row.buffer.GetKind() == RFBufferKind::deleted) {
-            if (isOfThisProcess)
-                m_ledger.passOverDeletion(row.row());
-            return std::nullopt;
-        }
-        if (isOfThisProcess || !account.mayBeSaved)
+    RFUpdateFailure learnOfNew(const RFUpdatedRow& row) {
+        const RFRowAccount& account = m_ledger.account(row.row().id);
+        const RFRowLabel first = {account.origin->firstCopy, account.origin->label.number};
+        const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
+        // A process has saved the row that was ended since, or nobody has.
+        const bool isOfThisProcess = !account.isForOthers() && m_ledger.savedBy == RFReceipts::process() &&
+                                     !m_receipts.isInsertedElsewhere(m_place, first);
+        if (isDeletion && isOfThisProcess)
+            passOver(row);
+        if (isDeletion || isOfThisProcess || !account.mayBeSaved)
             return std::nullopt;
         const std::vector<int>& keys = m_work.builder.identity.keys;
         if (std::ranges::none_of(keys, [&](int key) { return isNumbered(key) || row.now(key).isNull(); })) {
             // A report that has retrieved knows the row. Nobody may reach another one by saying that it is new.
             const bool mayBeAny = account.isForOthers() && !m_hasRetrieved;
-            if (std::optional<Receipt> found = mayBeAny ? findByKey(row, account.earlier) : std::nullopt)
-                hear(row, *found);
+            if (const auto found = mayBeAny ? findByKey(row, account.earlier) : std::nullopt) {
+                becomeStored(row, *found);
+                learnOfStored(row, std::nullopt);
+            }
             return std::nullopt;
         }
         if (!hasDouble(row, account.earlier))
             return std::nullopt;
-        RFReceipts::ofProcess().refuse(m_place, account.origin->label, {});
-        return RFUpdateError::refused(u"The new row may be saved already, for the table has one like it.");
+        constexpr std::u16string_view kWhy = u"The new row may be saved already, for the table has one like it.";
+        if (account.origin->way == Way::posted) { // somebody reads that, and decides
+            m_ledger.openAccount(row.row().id).mayBeSaved = false;
+            return RFUpdateError::refused(std::u16string(kWhy) + u" Save again if it is another one.");
+        }
+        m_ledger.refuse(account.origin->label, {});
+        return RFUpdateError::refused(std::u16string(kWhy));
     }
 
     // What was given to the item at one time or another. Nothing where the database may have filled it in.
@@ -176,19 +173,17 @@ private:
     }
 
     // The row under the key that its sender has typed, unless it is another one.
-    std::optional<Receipt> findByKey(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
+    std::optional<std::vector<RFValue>> findByKey(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
         std::vector<int> columns;
         for (int column = 1; column < m_work.columns.count(); column++)
             if (isWritten(column))
                 columns.push_back(column);
-        const RFRowStatement select =
-            m_work.builder.selectByKey(row, RFValueVersion::current, m_work.builder.fields(columns));
-        const auto found = select.sql.empty() ? RFStatementRunner::Found() : m_work.find(select, columns);
+        const auto found = m_work.findNow(row, RFValueVersion::current, columns);
         if (!found.isAlone)
             return std::nullopt;
-        Receipt receipt{.version = RFRow::kNever};
+        std::vector<RFValue> values;
         for (int column = 0; column < m_work.columns.count(); column++)
-            receipt.values.emplace_back(column > 0 ? row.now(column) : RFValueView());
+            values.emplace_back(column > 0 ? row.now(column) : RFValueView());
         for (size_t i = 0; i < columns.size(); i++) {
             const std::vector<RFValueView> given = givenTo(row, columns[i], earlier);
             const auto isFound = [&](const RFValueView& value) {
@@ -196,9 +191,9 @@ private:
             };
             if (!given.empty() && std::ranges::none_of(given, isFound))
                 return std::nullopt;
-            receipt.values[size_t(columns[i])] = found.values[i];
+            values[size_t(columns[i])] = found.values[i];
         }
-        return receipt;
+        return values;
     }
 
     // A row that its sender does not know, with what was given to the new one.
@@ -252,42 +247,77 @@ private:
         return rfIsWritable(definition) && definition.flags.has(RFColumnFlag::updatable) && rfTravels(definition.type);
     }
 
-    // What the sender had sent before counts as retrieved, where the database has that.
+    // The database has in each item what its sender knew or had sent: that counts as retrieved, and the item is
+    // written. Or it has the new value, and that is done. Or it has another one, which the statement will find out.
     void learnValues(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
         const std::vector<int>& keys = m_work.builder.identity.keys;
+        const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
         std::vector<int> columns;
-        for (const auto& [column, value] : earlier.values)
+        for (int column = 1; column < m_work.columns.count(); column++)
             if (isWritten(column) && std::ranges::count(keys, column) == 0 &&
-                std::ranges::count(columns, column) == 0 && !rfIsSameValue(value, row.before(column)))
+                (row.row().hasOriginal(column) || !sentIn(column, earlier).empty()))
                 columns.push_back(column);
-        if (columns.empty())
+        const auto found =
+            columns.empty() ? RFStatementRunner::Found() : m_work.findNow(row, RFValueVersion::original, columns);
+        if (!columns.empty() && !found.isAlone)
             return;
-        const RFRowStatement select =
-            m_work.builder.selectByKey(row, RFValueVersion::original, m_work.builder.fields(columns));
-        const auto found = select.sql.empty() ? RFStatementRunner::Found() : m_work.find(select, columns);
-        for (size_t i = 0; found.isAlone && i < columns.size(); i++) {
+        bool isDone = !isDeletion && !m_work.builder.hasOtherKey(row);
+        std::vector<std::pair<int, RFValue>> known;
+        for (size_t i = 0; i < columns.size(); i++) {
             const int column = columns[i];
             const auto isFound = [&](const RFValueView& value) {
                 return m_work.stored.isSame(column, found.values[i], value);
             };
-            const auto wasSent = [&](const auto& item) { return item.first == column && isFound(item.second); };
-            if (isFound(row.before(column)) || std::ranges::none_of(earlier.values, wasSent))
-                continue;
-            m_rows.setOriginal(row.row(), column, found.values[i]);
+            const bool isThere = isFound(row.now(column));
+            const bool wasSent = std::ranges::any_of(sentIn(column, earlier), isFound);
+            isDone &= isThere || !(row.row().hasOriginal(column) || wasSent);
+            if (!isFound(row.before(column)) && (wasSent || isThere))
+                known.emplace_back(column, found.values[i]);
+        }
+        if (isDone && areBlobsThere(row)) {
+            m_work.alreadyThere.insert(row.row().id);
+            return;
+        }
+        for (const auto& [column, value] : known) {
+            // After a rollback the database may have that again.
+            m_ledger.openAccount(row.row().id).earlier.values.emplace_back(column, row.before(column));
+            m_rows.setOriginal(row.row(), column, value);
             row.row().flags.set(RFRowFlag::modified);
         }
+    }
+    static std::vector<RFValueView> sentIn(int column, const RFEarlierItems& earlier) {
+        std::vector<RFValueView> values;
+        for (const auto& [each, value] : earlier.values)
+            if (each == column)
+                values.push_back(value);
+        return values;
+    }
+    bool areBlobsThere(const RFUpdatedRow& row) {
+        std::map<int, RFKeptBytes> found;
+        for (int column = 1; column < m_work.columns.count(); column++) {
+            const bool isBlob = m_work.columns.columns[size_t(column)].isBlob();
+            const RFBlobCell* const cell = isBlob ? rfBlobCell(row.row().item(column)) : nullptr;
+            if (!cell || !cell->isChanged)
+                continue;
+            if (found.empty())
+                found = RFBlobStatements(m_work.rowframe, m_work.transaction).ReadBlobs(row.buffer, row.index);
+            if (!found.contains(column) || found[column].read() != cell->content.read())
+                return false;
+        }
+        return true;
     }
 
     RFUpdateWork& m_work;
     RFRowStore& m_rows;
     RFRowLedger& m_ledger;
+    const RFReceipts& m_receipts = RFReceipts::ofProcess();
     const std::u16string m_place;
-    const bool m_hasRetrieved;
+    const bool m_hasRetrieved, m_asksAll;
     std::set<std::string> m_known; // digests of the keys that the state has
 };
 
 } // namespace
 
-RFUpdateFailure rfLearnWhatIsSaved(RFUpdateWork& work) {
-    return work.columns.rows().ledger.accounts().empty() ? std::nullopt : LostAnswers(work).learnAll();
+RFUpdateFailure rfLearnWhatIsSaved(RFUpdateWork& work, bool asksAll) {
+    return work.columns.rows().ledger.accounts().empty() ? std::nullopt : LostAnswers(work, asksAll).learnAll();
 }

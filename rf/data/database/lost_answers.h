@@ -6,4 +6,4 @@
 #include "rf/data/database/update_work.h"
 
 // A failure names a row that nobody may save as it is.
-RFUpdateFailure rfLearnWhatIsSaved(RFUpdateWork& work);
+RFUpdateFailure rfLearnWhatIsSaved(RFUpdateWork& work, bool asksAll);

@@ -101,7 +101,7 @@ RFUpdateFailure RFRowWriter::deleteRows() {
         if (RFUpdateFailure failure = isKnown ? write(row, Kind::remove) : std::nullopt)
             return failure->at(row);
         m_work.journal.markWritten(row);
-        m_counts.deleted += isKnown;
+        m_counts.deleted += isKnown || m_work.alreadyThere.contains(row.row().id);
     }
     return m_work.waiting.writeAll();
 }
@@ -133,6 +133,11 @@ RFUpdateFailure RFRowWriter::writeRow(const Row& row) {
         return RFUpdateError{.code = ShrDbOutcome::kGivenUp,
                              .text = std::u16string(ShrDbOutcome::kGivenUpText),
                              .kind = ShrFailureKind::cancelled};
+    if (m_work.alreadyThere.contains(row.row().id)) {
+        m_work.journal.markWritten(row);
+        ++m_counts.updated; // its host commits that, too
+        return std::nullopt;
+    }
     const bool isNew = row.row().isNew();
     const bool hasNewKey = isNew || m_work.builder.hasOtherKey(row);
     const bool isInserted = isNew || m_work.builder.isMoved(row);

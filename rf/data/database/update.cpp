@@ -58,6 +58,7 @@ bool RFUpdateDbi::begin() {
 }
 
 bool RFUpdateDbi::Run() {
+    m_rowframe.instance.columns->rows().ledger.saves = true;
     if (savesOthers())
         leaveOutIncompleteRows();
     for (;;) {
@@ -67,6 +68,12 @@ bool RFUpdateDbi::Run() {
         if (!failure)
             break;
         const std::optional<RFRefusedRow> refused = undo(*failure);
+        // What others have written into a row need not be another value than this one.
+        const bool isOfOthers = !m_rowframe.instance.columns->rows().ledger.accounts().empty();
+        const bool asksAgain = isOfOthers && failure->kind == ShrFailureKind::conflict && !failure->tellsEverything &&
+                               !std::exchange(m_asksAll, true);
+        if (asksAgain && begin())
+            continue;
         const bool goesOn = savesOthers() && refused && !failure->tellsEverything && m_leftOut.size() < kMostLeftOut;
         if (!goesOn || !begin()) {
             m_leftOut.clear();
@@ -124,7 +131,7 @@ void RFUpdateDbi::keepSavedRows() {
 RFUpdateFailure RFUpdateDbi::writeRows() {
     for (const auto& [refused, error] : m_leftOut)
         m_work->leftOut.insert(refused.id);
-    if (RFUpdateFailure failure = rfLearnWhatIsSaved(*m_work))
+    if (RFUpdateFailure failure = rfLearnWhatIsSaved(*m_work, m_asksAll))
         return failure;
     RFRowWriter writer(*m_work);
     RFUpdateFailure failure = writer.writeAll();

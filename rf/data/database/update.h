@@ -40,6 +40,7 @@ private:
     std::optional<RFRowPass> m_pass; // nobody moves rows about meanwhile
     std::optional<RFRowsBeingSaved> m_saving;
     std::optional<RFUpdateWork> m_work;
+    bool m_asksAll = false; // what the database has of each row that came from another copy
     RFUpdateCounts m_counts;
     std::optional<RFRefusedRow> m_givenUp;
     std::vector<std::pair<RFRefusedRow, RFUpdateError>> m_leftOut;

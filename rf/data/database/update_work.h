@@ -74,6 +74,16 @@ struct RFUpdateWork {
         return runner.find(select.sql, select.values, rfWantedFor(this->columns, columns));
     }
 
+    // What the database has under the key of a row by now, and not when a host's work began.
+    RFStatementRunner::Found findNow(const RFUpdatedRow& row, RFValueVersion version, const std::vector<int>& columns) {
+        RFRowStatement select = builder.selectByKey(row, version, builder.fields(columns));
+        if (select.sql.empty())
+            return {};
+        if (stored.writer.dialect().keepsView)
+            select.sql += u" FOR UPDATE";
+        return find(select, columns);
+    }
+
     RFRowframe& rowframe;
     const RFTable& table;
     RFColumnTable& columns;
@@ -85,5 +95,6 @@ struct RFUpdateWork {
     RFUpdateJournal journal;
     const ShrDbKeptPiece piece;
     const RFEarlierSave earlier;
-    std::unordered_set<int32_t> leftOut; // the ids of rows that stay unsaved
+    std::unordered_set<int32_t> leftOut;      // the ids of rows that stay unsaved
+    std::unordered_set<int32_t> alreadyThere; // and of those whose changes the database has by now
 };

@@ -8,6 +8,7 @@
 #include "rf/engine/report/above/row_digest.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/web/markup.h"
 #include "runtime/settings.h"
@@ -31,6 +32,15 @@ struct KeptState {
     const std::shared_ptr<FollowingState> state = std::make_shared<FollowingState>();
 };
 
+struct Pages {
+    std::mutex mutex;
+    RFNewest<int32_t, bool, 100'000> generations;
+};
+Pages& pagesOfProcess() {
+    static Pages pages;
+    return pages;
+}
+
 int numberBehind(std::u16string_view text, size_t position) {
     return rfReadLeadingInteger(text.substr(std::min(position, text.size())));
 }
@@ -48,6 +58,13 @@ RFWebGenState& RFWebGenState::of(RFInstance& instance) {
 void RFWebGenState::renewGeneration() {
     std::random_device device;
     generation = std::uniform_int_distribution<int32_t>(1, INT32_MAX)(device);
+    const std::scoped_lock lock(pagesOfProcess().mutex);
+    pagesOfProcess().generations.open(generation);
+}
+
+bool RFWebGenState::isOfThisProcess(int32_t generation) {
+    const std::scoped_lock lock(pagesOfProcess().mutex);
+    return pagesOfProcess().generations.find(generation) != nullptr;
 }
 
 RFWebBrowser RFWebBrowser::detect(std::u16string_view text) {

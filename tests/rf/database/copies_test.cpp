@@ -460,7 +460,8 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
         send();
         EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
         RFRowLedger& ledger = m_client->columns->rows().ledger;
-        RFReceipts::ofProcess().begin(RFReceipts::placeOf(*m_server->columns), ledger.name(), 0, {});
+        std::destroy_at(&RFReceipts::ofProcess()); // what a new process has
+        std::construct_at(&RFReceipts::ofProcess());
         ledger.savedBy = 1;
         m_server = open(retrieves);
         const auto save = [&](bool isTaken, int saved) {

@@ -8,7 +8,7 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
     const RFRowAccount& account = m_ledger.account(own.number);
     if (account.isForOthers()) // nobody else saves it, whatever is said
         return;
-    std::optional<RFRowVersion> saved = m_ledger.version(own.number, place ? &place.row() : nullptr, own.version);
+    std::optional<RFSentVersion> saved = m_ledger.version(own.number, place ? &place.row() : nullptr, own.version);
     const size_t number = items.empty() ? 0 : numbersOf([&](int column) { return items[size_t(column)].value.view(); });
     const size_t ours = place && !place.row().isNew() ? numbersOf([&](int column) { return place.stored(column); }) : 0;
     // With another number than ours it is a second row of the database: the same new row was inserted twice.
@@ -43,12 +43,14 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
 }
 
 // The report was closed meanwhile, say. What was changed here stays changed, and the rest was as it is.
-RFRowVersion RFAnswers::forgottenVersion(const RFRowPlace& place, const Items& items) const {
-    RFRowVersion version{.values = std::vector<RFValue>(items.size())};
-    for (size_t column = 1; column < items.size(); column++) {
-        const RFValueView now = place.now(int(column));
-        const bool isChanged = place.row().hasOriginal(int(column)) || (place.row().isNew() && !now.isNull());
-        version.values[column] = isChanged ? items[column].value : RFValue(now);
+RFSentVersion RFAnswers::forgottenVersion(const RFRowPlace& place, const Items& items) const {
+    RFSentVersion version{{.values = std::vector<RFValue>(items.size())}};
+    for (int column = 1; column < int(items.size()); column++) {
+        const RFValueView now = place.now(column);
+        const bool isChanged = place.row().hasOriginal(column) || (place.row().isNew() && !now.isNull());
+        version.values[size_t(column)] = isChanged ? items[size_t(column)].value : RFValue(now);
+        if (isChanged)
+            version.given.push_back(column);
     }
     return version;
 }
@@ -56,7 +58,7 @@ RFRowVersion RFAnswers::forgottenVersion(const RFRowPlace& place, const Items& i
 // A new row went in full states, and was inserted although it was deleted here meanwhile; or several states were saved,
 // each by a copy that knew nothing of the others. What nobody wants is to be deleted in the database.
 void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, bool isDeleted, size_t number,
-                               std::optional<RFRowVersion> saved) {
+                               std::optional<RFSentVersion> saved) {
     const RFRowAccount& account = m_ledger.account(own.number);
     if (!(saved && saved->exists()) && !account.hasTwin(number, own.version))
         return;
@@ -64,12 +66,13 @@ void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, bool i
         saved.emplace();
         for (const RFItemRecord& item : items)
             saved->values.push_back(item.value);
+        for (int column = 1; column < int(items.size()); column++)
+            saved->given.push_back(column);
     }
     // Who takes the deletion back finds the row as it was then.
     const auto later = account.unanswered.upper_bound(own.version);
-    const RFRowVersion last = later != account.unanswered.end() && account.unanswered.rbegin()->second.exists()
-                                  ? account.unanswered.rbegin()->second
-                                  : *saved;
+    const bool isLater = later != account.unanswered.end() && account.unanswered.rbegin()->second.exists();
+    const RFRowVersion last = isLater ? account.unanswered.rbegin()->second : *saved;
     const bool isBack = !m_merged.find(own.number); // it is that row, and others may have saved later versions of it
     const RFRowPlace place = m_merged.add(m_merged.table.deleted, isBack ? own.number : 0);
     for (int column = 1; column < m_merged.table.count(); column++)
@@ -90,16 +93,23 @@ void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, bool i
     noteNumber(own, isDeleted, number);
 }
 
-// An answer may bring what the database made of the row. What was changed since stays.
-void RFAnswers::takeFilledIn(const RFRowPlace& place, const Items& items, RFRowVersion& saved) const {
-    for (int column = 1; saved.exists() && column < int(items.size()); column++) {
+// An answer may bring what the database made of the row. What was changed since stays, and rests on what was known when
+// that was done.
+void RFAnswers::takeFilledIn(const RFRowPlace& place, const Items& items, RFSentVersion& saved) const {
+    for (int column = 1; saved.exists() && column < m_merged.table.count(); column++) {
         if (!m_merged.travels(column))
             continue;
         RFValue& known = saved.values[size_t(column)];
         const bool isNumber = m_merged.isNumbered(column) && place.now(column).isNull(); // it was to get another one
-        if (isNumber || rfIsSameValue(place.now(column), known))
-            place.buffer->SetItem(place.index, column, items[size_t(column)].value);
+        const bool isAsKnown = isNumber || rfIsSameValue(place.now(column), known);
+        const bool wasGiven = place.row().isNew() || std::ranges::count(saved.given, column) > 0;
+        if (!isAsKnown && !wasGiven && !place.row().hasOriginal(column)) // another answer has brought it
+            known = place.now(column);
+        if (items.empty() || !(isAsKnown || wasGiven))
+            continue;
         known = items[size_t(column)].value;
+        if (isAsKnown)
+            place.buffer->SetItem(place.index, column, known);
     }
 }
 

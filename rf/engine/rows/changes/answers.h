@@ -19,10 +19,10 @@ public:
 private:
     using Items = std::vector<RFItemRecord>;
 
-    RFRowVersion forgottenVersion(const RFRowPlace& place, const Items& items) const;
+    RFSentVersion forgottenVersion(const RFRowPlace& place, const Items& items) const;
     void hearOfUnwanted(const RFRowLabel& own, const Items& items, bool isDeleted, size_t number,
-                        std::optional<RFRowVersion> saved);
-    void takeFilledIn(const RFRowPlace& place, const Items& items, RFRowVersion& saved) const;
+                        std::optional<RFSentVersion> saved);
+    void takeFilledIn(const RFRowPlace& place, const Items& items, RFSentVersion& saved) const;
     bool isChanged(const RFRow& row) const;
     std::set<int> contestedBy(const Items& found, const RFRowPlace& place) const;
     void noteAnswer(const RFRowLabel& own);

@@ -114,6 +114,11 @@ bool rfTakeChanges(RFRowframe& report, RFChangeMessage message) {
     return isTaken && message.isSound;
 }
 
+void rfBeginSending(RFRowframe& report) {
+    rfFollowRollback(report.instance);
+    rfKeepReceiptsOfCommitted(report.instance);
+}
+
 // Deletions that were told are done with, and so are the rows that were saved with them.
 void rfFinishSending(RFRowframe& report) {
     const RFDataBuffer& deleted = report.instance.columns->deleted;
@@ -124,7 +129,7 @@ void rfFinishSending(RFRowframe& report) {
 
 std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     const RFDataRows dataRows(instance);
-    rfKeepReceiptsOfCommitted(instance);
+    rfBeginSending(*this);
     RFColumnTable& table = *instance.columns;
     RF_MI_DATA_BLOB stream;
     stream.WriteText(kBanner);

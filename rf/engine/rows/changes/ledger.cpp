@@ -27,6 +27,13 @@ void append(std::vector<RFFormerCopy>& copies, const std::vector<RFFormerCopy>& 
 
 } // namespace
 
+uint64_t rfFirstCopyOf(const RFRowLabel& row, const std::vector<RFFormerCopy>& formerCopies) {
+    for (const RFFormerCopy& former : formerCopies)
+        if (row.number <= former.lastNumber)
+            return former.copy;
+    return row.copy;
+}
+
 RFRowLedger::~RFRowLedger() {
     if (!m_gone || !m_hasSentChanges)
         return;
@@ -45,7 +52,7 @@ void RFRowLedger::rowChanges(RFRow& row) {
     if (isKnownAsItIs(row)) {
         if (has(row, RFRowStanding::sent)) {
             auto& unanswered = m_accounts[row.id].unanswered;
-            unanswered[row.changes] = m_store.versionOf(row);
+            unanswered[row.changes] = sentVersionOf(row);
             // Most full states are backups, and a program may change rows for days without saving them.
             constexpr size_t kMostVersions = 100;
             if (unanswered.size() > kMostVersions)
@@ -61,27 +68,36 @@ void RFRowLedger::itemIsSet(const RFRow& row, int column) {
         account->second.contested.erase(column);
 }
 
-void RFRowLedger::keepReceipt(const RFRow& row, const RFRowVersion* earlier) const {
+void RFRowLedger::keepReceipt(const RFRow& row, const RFRowVersion* earlier) {
     const std::optional<RFRowOrigin>& origin = account(row.id).origin;
-    if (!origin || m_store.reports().empty() || account(row.id).isOthersToDelete(row))
+    const bool isOfCopy = origin && origin->way != RFRowOrigin::Way::posted;
+    if (!isOfCopy || m_store.reports().empty() || account(row.id).isOthersToDelete(row))
         return;
-    RFColumnTable& table = *m_store.reports().front();
-    const std::u16string place = RFReceipts::placeOf(table);
-    const bool isDeletion = earlier ? !earlier->exists() : row.flags.has(RFRowFlag::excluded);
-    // What was changed here since the sender's version was saved is news for it, but for the way to the row.
-    const auto known =
-        earlier || row.changes == origin->changes ? std::nullopt : RFReceipts::ofProcess().find(place, origin->label);
-    std::vector<RFValue> values(m_store.columns().size());
-    for (int column = 1; column < int(values.size()); column++) {
+    const RFRowLabel& label = origin->label;
+    RFReceipts::Receipt receipt{.isDeletion = earlier ? !earlier->exists() : row.flags.has(RFRowFlag::excluded)};
+    if (!earlier) // else it may have been another version of the sender
+        receipt.versions[label.copy] = label.version;
+    RFReceipts& receipts = RFReceipts::ofProcess();
+    const std::u16string place = RFReceipts::placeOf(*m_store.reports().front());
+    const RFRowLabel first = {origin->firstCopy, label.number};
+    const std::optional<RFReceipts::Receipt> known = origin->isNew ? receipts.find(place, first) : std::nullopt;
+    receipt.isNew = !receipt.isDeletion && origin->isNew && !(known && known->isNew);
+    receipt.written.resize(m_store.columns().size());
+    // What somebody has changed here since is news for the sender, but for the way to the row.
+    const RFColumnTable& table = *m_store.reports().front();
+    const bool isAsItCame = !earlier && row.changes == origin->changes;
+    for (int column = 1; column < int(receipt.written.size()) && !receipt.isDeletion; column++) {
         const RFValueType type = m_store.columns()[size_t(column)];
-        if (known && !rfIsKey(table.columns[size_t(column)]))
-            values[size_t(column)] = known->value(column);
-        else if (rfTravels(type) && earlier && !isDeletion)
-            values[size_t(column)] = earlier->values[size_t(column)];
-        else if (rfTravels(type))
-            values[size_t(column)] = (isDeletion ? row.original(column) : row.item(column)).view(type);
+        const bool isOfSender = row.hasOriginal(column) && (isAsItCame || rfIsKey(table.columns[size_t(column)]));
+        if (rfTravels(type) && (receipt.isNew || isOfSender))
+            receipt.written[size_t(column)] =
+                earlier ? earlier->values[size_t(column)] : RFValue(row.item(column).view(type));
     }
-    RFReceipts::ofProcess().keep(place, origin->label, {origin->label.version, isDeletion, std::move(values)});
+    receipts.keep(place, first, receipt);
+    if (const auto refused = m_refusals.find(label.copy); refused != m_refusals.end())
+        std::erase_if(refused->second, [&](const auto& each) {
+            return each.first == label.number && each.second.version <= label.version;
+        });
 }
 
 void RFRowLedger::rowIsSaved(const RFRow& row) {
@@ -97,7 +113,13 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
 void RFRowLedger::deletionIsSaved(const RFRow& row) {
     rowIsSaved(row);
     RFRowAccount& account = m_accounts[row.id];
-    account.isGone = !account.isForOthers(); // for those the receipt says it
+    if (account.origin && !account.isOthersToDelete(row) && !m_store.reports().empty()) {
+        std::vector<RFValue> key;
+        for (const int column : RFRowIdentity(*m_store.reports().front()).keys)
+            key.emplace_back(row.original(column).view(m_store.columns()[size_t(column)]));
+        deletions.emplace_back(account.origin->label, rfKeyDigest(key));
+    }
+    account.isGone = !account.isForOthers(); // for those the list says it
 }
 
 void RFRowLedger::rowLeaves(const RFRow& row) {
@@ -169,8 +191,28 @@ void RFRowLedger::noteRequested(const RFRow& row) {
     account.requested = row.changes;
 }
 
-void RFRowLedger::noteOrigin(const RFRow& row, const RFRowLabel& label, RFRowOrigin::Way way) {
-    m_accounts[row.id].origin = {label, row.changes, way};
+void RFRowLedger::refuse(const RFRowLabel& row, RFRowVersion found) {
+    if (Refusal& known = m_refusals[row.copy][row.number]; row.version >= known.version)
+        known = {row.version, std::move(found)};
+}
+
+const RFRowLedger::Refusal* RFRowLedger::refusal(const RFRowLabel& row) const {
+    const std::map<int32_t, Refusal>& ofCopy = refusals(row.copy);
+    const auto found = ofCopy.find(row.number);
+    return found == ofCopy.end() ? nullptr : &found->second;
+}
+
+const std::map<int32_t, RFRowLedger::Refusal>& RFRowLedger::refusals(uint64_t copy) const {
+    static const std::map<int32_t, Refusal> kNone;
+    const auto found = m_refusals.find(copy);
+    return found == m_refusals.end() ? kNone : found->second;
+}
+
+void RFRowLedger::forgetRefusals(uint64_t copy, const std::map<int32_t, bool>& named) {
+    constexpr size_t kMostCopies = 1000; // most of them never come back
+    if (m_refusals.size() > kMostCopies)
+        m_refusals.clear();
+    std::erase_if(m_refusals[copy], [&](const auto& row) { return !named.contains(row.first); });
 }
 
 void RFRowLedger::noteRefusal(const RFRow& row, int32_t version, const std::set<int>& contested) {
@@ -202,12 +244,20 @@ void RFRowLedger::passOverDeletion(RFRow& row) {
     account.mayBeSaved = false;
 }
 
-std::optional<RFRowVersion> RFRowLedger::version(int32_t id, const RFRow* row, int32_t version) const {
+std::optional<RFSentVersion> RFRowLedger::version(int32_t id, const RFRow* row, int32_t version) const {
     if (row && row->changes == version && isKnownAsItIs(*row))
-        return m_store.versionOf(*row);
+        return sentVersionOf(*row);
     const auto& earlier = account(id).unanswered;
     const auto found = earlier.find(version);
     return found == earlier.end() ? std::nullopt : std::optional(found->second);
+}
+
+RFSentVersion RFRowLedger::sentVersionOf(const RFRow& row) const {
+    RFSentVersion version{m_store.versionOf(row)};
+    for (int column = 1; version.exists() && column < int(m_store.columns().size()); column++)
+        if (!rfIsBlob(m_store.columns()[size_t(column)]) && (row.isNew() || row.hasOriginal(column)))
+            version.given.push_back(column);
+    return version;
 }
 
 RFEarlierItems RFRowLedger::earlierItems(const RFRow& row) const {
@@ -217,9 +267,9 @@ RFEarlierItems RFRowLedger::earlierItems(const RFRow& row) const {
             known.push_back(value);
     };
     for (const auto& [number, version] : account(row.id).unanswered) {
-        for (size_t column = 1; column < version.values.size(); column++)
-            if (rfTravels(m_store.columns()[column]))
-                add(items.values, std::pair(int(column), version.values[column]), [](const auto& a, const auto& b) {
+        for (const int column : version.given)
+            if (rfTravels(m_store.columns()[size_t(column)]))
+                add(items.values, std::pair(column, version.values[size_t(column)]), [](const auto& a, const auto& b) {
                     return a.first == b.first && rfIsSameValue(a.second, b.second);
                 });
         for (const auto& [column, blob] : version.blobs)

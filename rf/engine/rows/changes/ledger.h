@@ -24,6 +24,7 @@
 #include "runtime/flags.h"
 
 #include <functional>
+#include <map>
 #include <set>
 #include <unordered_map>
 #include <vector>
@@ -38,6 +39,11 @@ struct RFEarlierItems {
     std::map<int, std::vector<std::string>> blobs;
 };
 
+// A row as it was sent, and which of its items had been set by then since it was last known to be saved.
+struct RFSentVersion : RFRowVersion {
+    std::vector<int> given = {}; // columns
+};
+
 // How other copies know a row. The last two end with its next change.
 enum class RFRowStanding : uint8_t {
     named = 1, // by its id
@@ -48,14 +54,15 @@ enum class RFRowStanding : uint8_t {
 // Where a row came from, and what it was for that copy.
 struct RFRowOrigin {
     enum class Way : uint8_t {
-        opened,    // with a full state: it is edited here, or saved once
-        taken,     // with the sender's changes, to be saved here
-        retrieved, // and it turned out that these were saved before
+        opened, // with a full state: it is edited here, or saved once
+        taken,  // with the sender's changes, to be saved here
+        posted, // by a web page that another process had made
     };
     RFRowLabel label;
     int32_t changes = 0; // how often it had changed here by then
     Way way = Way::taken;
-    bool isEdited = false; // by that copy, which had it from an earlier one
+    uint64_t firstCopy = 0; // that had the row, by the same number
+    bool isNew = false;     // for whom it came from
 };
 
 struct RFRowAccount {
@@ -63,23 +70,24 @@ struct RFRowAccount {
     std::optional<RFRowOrigin> origin;
 
     // Where the row is edited
-    std::map<int32_t, RFRowVersion> unanswered; // earlier versions that were sent, and may be saved by now
-    RFEarlierItems earlier;                     // and those from before it was opened from a full state
-    int32_t requested = RFRow::kNever;          // the last version that was sent to be saved, and not as a backup
-    int32_t answered = RFRow::kNever;           // the last version that is saved, or was refused
-    int32_t replaced = RFRow::kNever;           // the last version in whose place the saving copy put its own
-    int32_t refused = RFRow::kNever;            // as it was when it turned out that others had changed it
-    std::set<int> contested;                    // columns that they had changed, too, and nobody has set again since
-    // Somebody else who has it may have saved it: it went in a full state and was deleted since, or came from one,
-    // which may be opened again and again; or it came from a copy that had sent it to another process.
+    std::map<int32_t, RFSentVersion> unanswered; // earlier versions that were sent, and may be saved by now
+    RFEarlierItems earlier;                      // and those from before it was opened from a full state
+    int32_t requested = RFRow::kNever;           // the last version that was sent to be saved, and not as a backup
+    int32_t answered = RFRow::kNever;            // the last version that is saved, or was refused
+    int32_t replaced = RFRow::kNever;            // the last version in whose place the saving copy put its own
+    int32_t refused = RFRow::kNever;             // as it was when it turned out that others had changed it
+    std::set<int> contested;                     // columns that they had changed, too, and nobody has set again since
+    // It was sent before, and nobody has answered: the database is asked what it has of the row.
     bool mayBeSaved = false;
+    // Where a transaction that is not over has the row: as it was written there, once others want it otherwise.
+    std::optional<RFRowVersion> written;
     std::vector<int32_t> deletions;    // versions in which the other copy was to delete the row
     std::map<size_t, int32_t> numbers; // that the database gave the row, as digests, and the versions that got them
 
     bool awaitsAnswer() const { return requested > answered; }
     // Somebody who got a full state may have inserted the row, and nobody has told yet.
     bool isToDelete() const { return isGone && mayBeSaved; }
-    bool isForOthers() const { return origin && origin->way != RFRowOrigin::Way::opened; }
+    bool isForOthers() const { return origin && origin->way == RFRowOrigin::Way::taken; }
     // It came with a full state as new and deleted. If it was inserted meanwhile, only that copy hears of it.
     bool isOthersToDelete(const RFRow& row) const {
         return origin && !isForOthers() && row.isNew() && row.flags.has(RFRowFlag::written) &&
@@ -88,6 +96,9 @@ struct RFRowAccount {
     // Whether the database has a second row of this one, under another number.
     bool hasTwin(size_t number, int32_t version) const;
 };
+
+// The first copy that had the row, by the same number. The oldest stand first.
+uint64_t rfFirstCopyOf(const RFRowLabel& row, const std::vector<RFFormerCopy>& formerCopies);
 
 class RFRowLedger {
 public:
@@ -102,7 +113,7 @@ public:
     void deletionIsSaved(const RFRow&);
     void rowLeaves(const RFRow&);
     // For whoever sent the row: it is saved, as it is now or in an earlier version.
-    void keepReceipt(const RFRow&, const RFRowVersion* earlier = nullptr) const;
+    void keepReceipt(const RFRow&, const RFRowVersion* earlier = nullptr);
     void allRowsLeave();
     void columnsChange();
 
@@ -116,14 +127,36 @@ public:
     std::optional<int32_t> ownNumber(const RFRowLabel&);
     uint64_t lastSender = 0;    // whose changes came last: it waits for an answer
     bool hearsRefusals = false; // unlike older releases
-    int64_t openedAt = 0;       // by the receipts' count: what was done before a state was opened is no news from here
+    bool saves = false;         // itself, what others have sent: it does not hand that on
     bool isSaveRefused = false; // the last one: what others sent for it is in the way of the next
     uint64_t savedBy = 0;       // the process that answered last, or handed out the rows
+
+    // What the last sender hears of rows that may be none here any more. Those that are deleted for it, with their keys
+    // as digests.
+    std::vector<std::pair<RFRowLabel, std::string>> deletions;
+    // And those that somebody else had changed before they could be saved.
+    struct Refusal {
+        int32_t version = 0;
+        RFRowVersion found; // in the database, unless the row was deleted there
+    };
+    void refuse(const RFRowLabel&, RFRowVersion found);
+    const Refusal* refusal(const RFRowLabel&) const;
+    const std::map<int32_t, Refusal>& refusals(uint64_t copy) const; // by number
+    // What its next message does not name any more it has heard of, or given up.
+    void forgetRefusals(uint64_t copy, const std::map<int32_t, bool>& named);
 
     // What travels.
     void note(const RFRow&, RFRowStanding);
     void noteRequested(const RFRow&); // the other copy is to save it
-    void noteOrigin(const RFRow&, const RFRowLabel&, RFRowOrigin::Way);
+    void noteOrigin(const RFRow& row, RFRowOrigin origin) {
+        origin.changes = row.changes;
+        m_accounts[row.id].origin = origin;
+    }
+    // The process that had made a web page may have saved its new row.
+    void noteDoubt(const RFRow& row) {
+        noteOrigin(row, {.way = RFRowOrigin::Way::posted, .isNew = true});
+        m_accounts[row.id].mayBeSaved = true;
+    }
     // Somebody else had changed the row before this version could be saved. What the database has counts as retrieved
     // from then on, but the row is saved only once somebody has corrected it, and has seen what would be overwritten.
     void noteRefusal(const RFRow&, int32_t version, const std::set<int>& contested);
@@ -136,7 +169,8 @@ public:
     }
     bool isKnownAsItIs(const RFRow& row) const { return has(row, {RFRowStanding::sent, RFRowStanding::taken}); }
     // The row as other copies know it in this version. There may be no row any more.
-    std::optional<RFRowVersion> version(int32_t id, const RFRow*, int32_t version) const;
+    std::optional<RFSentVersion> version(int32_t id, const RFRow*, int32_t version) const;
+    RFSentVersion sentVersionOf(const RFRow&) const; // as it is now
     RFEarlierItems earlierItems(const RFRow&) const;
 
     bool hasAccount(int32_t id) const { return m_accounts.contains(id); }
@@ -164,6 +198,7 @@ private:
     std::vector<RFFlags<RFRowStanding>> m_standings;      // by the row's place
     std::unordered_map<int32_t, RFRowAccount> m_accounts; // by the row's id
     std::set<std::pair<int32_t, int32_t>> m_givenUp;
+    std::map<uint64_t, std::map<int32_t, Refusal>> m_refusals; // by copies
     int32_t m_firstVersion = 0, m_lastVersion = 0;
 };
 

@@ -36,11 +36,6 @@ uint64_t RFReceipts::process() {
     return name;
 }
 
-int64_t RFReceipts::now() const {
-    const std::scoped_lock lock(m_mutex);
-    return m_moment;
-}
-
 RFReceipts& RFReceipts::ofProcess() {
     static RFReceipts receipts;
     return receipts;
@@ -51,81 +46,42 @@ std::u16string RFReceipts::placeOf(RFColumnTable& table) {
     if (definition) {
         const RFTableConnection& connection = rfConnectedReport(*table.instance.rowframe).table->connection;
         const ShrDbLogin& login = connection.transaction ? connection.transaction->login : connection.login;
-        const std::u16string database = login.server.value_or(u"") + login.database.value_or(u"");
-        const std::u16string parameters = login.parameters.value_or(u"");
-        const std::u16string port(ShrDbParameters(parameters).text(u"Port").value_or(u""));
-        if (!database.empty())
-            return login.server.value_or(u"") + u'\n' + port + u'\n' + login.database.value_or(u"") + u'\n' +
-                   definition->updateTable;
+        std::u16string place = definition->updateTable;
+        for (const auto* text : {&login.server, &login.database, &login.parameters})
+            place += u'\n' + text->value_or(u"");
+        if (place.size() > definition->updateTable.size() + 3)
+            return place;
     }
     return ShrIntegerText(int64_t(table.rows().ledger.name())); // what nobody else can mean
 }
 
-void RFReceipts::introduce(uint64_t copy, std::vector<RFFormerCopy> formerCopies) {
+void RFReceipts::keep(const std::u16string& place, const RFRowLabel& first, const Receipt& receipt) {
     const std::scoped_lock lock(m_mutex);
-    m_formerCopies.open(copy) = std::move(formerCopies);
+    Receipt& known = m_rows.open({first.copy, first.number})[place];
+    for (const auto& [copy, version] : receipt.versions) {
+        if (version < known.versions[copy]) // it is told again
+            return;
+        known.versions[copy] = version;
+    }
+    known.isNew = receipt.isDeletion ? false : known.isNew || receipt.isNew;
+    known.isDeletion = receipt.isDeletion;
+    known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
+    for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++)
+        if (receipt.written[column].type() != RFValueType::none)
+            known.written[column] = receipt.written[column];
 }
 
-std::pair<RFReceipts::Name, int32_t> RFReceipts::nameInFile(const std::u16string& place, const RFRowLabel& row) const {
-    if (const std::vector<RFFormerCopy>* const copies = m_formerCopies.find(row.copy))
-        for (const RFFormerCopy& former : *copies) // the oldest first
-            if (row.number <= former.lastNumber)
-                return {{place, former.copy}, row.number};
-    return {{place, row.copy}, row.number};
+std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowLabel& first) const {
+    const std::scoped_lock lock(m_mutex);
+    const auto* const places = m_rows.find({first.copy, first.number});
+    return places && places->contains(place) ? std::optional(places->at(place)) : std::nullopt;
 }
 
-std::optional<RFReceipts::Receipt> RFReceipts::findOfFile(const std::u16string& place, const RFRowLabel& row,
-                                                          bool isNew) const {
+bool RFReceipts::isInsertedElsewhere(const std::u16string& place, const RFRowLabel& first) const {
     const std::scoped_lock lock(m_mutex);
-    const FileRow* const known = m_fileRows.find(nameInFile(place, row));
-    if (!known || known->savedFor == row.copy || !(isNew || known->receipt.isDeletion))
-        return std::nullopt;
-    Receipt receipt = known->receipt;
-    receipt.version = RFRow::kNever;
-    return receipt;
-}
-
-void RFReceipts::keep(const std::u16string& place, const RFRowLabel& row, Receipt receipt) {
-    const std::scoped_lock lock(m_mutex);
-    Customer& customer = m_customers.open({place, row.copy});
-    receipt.moment = ++m_moment;
-    if (FileRow& known = m_fileRows.open(nameInFile(place, row));
-        known.savedFor != row.copy || row.version >= known.receipt.version)
-        known = {row.copy, receipt};
-    if (Receipt& known = customer.rows[row.number]; row.version >= known.version)
-        known = std::move(receipt);
-    if (const auto refusal = customer.refusals.find(row.number);
-        refusal != customer.refusals.end() && refusal->second.version <= row.version)
-        customer.refusals.erase(refusal);
-}
-
-std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowLabel& row) const {
-    const std::scoped_lock lock(m_mutex);
-    const Customer* const customer = m_customers.find({place, row.copy});
-    if (!customer || !customer->rows.contains(row.number))
-        return std::nullopt;
-    return customer->rows.at(row.number);
-}
-
-std::map<int32_t, RFReceipts::Receipt> RFReceipts::deletions(const std::u16string& place, uint64_t copy) const {
-    const std::scoped_lock lock(m_mutex);
-    std::map<int32_t, Receipt> deletions;
-    if (const Customer* const customer = m_customers.find({place, copy}))
-        std::ranges::copy_if(customer->rows, std::inserter(deletions, deletions.end()),
-                             [](const auto& row) { return row.second.isDeletion; });
-    return deletions;
-}
-
-void RFReceipts::refuse(const std::u16string& place, const RFRowLabel& row, RFRowVersion found) {
-    const std::scoped_lock lock(m_mutex);
-    if (Refusal& known = m_customers.open({place, row.copy}).refusals[row.number]; row.version >= known.version)
-        known = {row.version, std::move(found), ++m_moment};
-}
-
-std::map<int32_t, RFReceipts::Refusal> RFReceipts::refusals(const std::u16string& place, uint64_t copy) const {
-    const std::scoped_lock lock(m_mutex);
-    const Customer* const customer = m_customers.find({place, copy});
-    return customer ? customer->refusals : std::map<int32_t, Refusal>();
+    const auto* const places = m_rows.find({first.copy, first.number});
+    return places &&
+           std::ranges::any_of(*places, [&](const auto& each) { return each.first != place && each.second.isNew; });
 }
 
 bool RFReceipts::isLate(const std::u16string& place, uint64_t copy, int32_t message) const {
@@ -135,17 +91,27 @@ bool RFReceipts::isLate(const std::u16string& place, uint64_t copy, int32_t mess
 }
 
 void RFReceipts::begin(const std::u16string& place, uint64_t copy, int32_t message,
-                       const std::vector<int32_t>& numbers) {
+                       const std::map<int32_t, bool>& rows) {
     const std::scoped_lock lock(m_mutex);
+    const bool isKnown = m_customers.find({place, copy}) != nullptr;
     Customer& customer = m_customers.open({place, copy});
+    std::erase_if(customer.followed, [&](int32_t number) { return !rows.contains(number); });
+    if (message > customer.lastMessage + 1) // others may have got those between
+        customer.followed.clear();
+    for (const auto& [number, wasSent] : rows)
+        if (!wasSent && (isKnown || message > 0)) // older releases do not tell either
+            customer.followed.insert(number);
     customer.lastMessage = std::max(customer.lastMessage, message);
-    const auto isOver = [&](const auto& row) { return !std::ranges::binary_search(numbers, row.first); };
-    std::erase_if(customer.rows, isOver);
-    std::erase_if(customer.refusals, isOver);
 }
 
 void RFReceipts::end(const std::u16string& place, uint64_t copy, int32_t lastMessage) {
     const std::scoped_lock lock(m_mutex);
     Customer& customer = m_customers.open({place, copy});
     customer.lastMessage = std::max(customer.lastMessage, lastMessage + 1);
+}
+
+bool RFReceipts::hasFollowed(const std::u16string& place, const RFRowLabel& row) const {
+    const std::scoped_lock lock(m_mutex);
+    const Customer* const customer = m_customers.find({place, row.copy});
+    return customer && customer->followed.contains(row.number);
 }

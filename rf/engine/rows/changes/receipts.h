@@ -1,6 +1,7 @@
-// What was saved for other copies, or could not be, as long as they may not know it. A copy whose answer got lost sends
-// its changes again, perhaps after the report that saved them has retrieved, or to another one that was made meanwhile:
-// the receipts are kept for the whole process.
+// What this process has saved for other copies. A copy whose answer got lost sends its changes again, perhaps after the
+// report that saved them has retrieved, or to another one that was made meanwhile: the receipts are kept for the whole
+// process. Each is a fact that the database has committed. Where there is none, the database is asked
+// (rf/data/database/lost_answers.h).
 #pragma once
 
 #include "rf/engine/rows/changes/copy_names.h"
@@ -10,6 +11,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -47,66 +49,46 @@ private:
 
 class RFReceipts {
 public:
-    struct Receipt {
-        int32_t version = 0; // the last one that is saved
-        bool isDeletion = false;
-        std::vector<RFValue> values; // by column: what the database has of the row since then, or had
-        int64_t moment = 0;          // they are counted
-
-        RFValueView value(int column) const {
-            return size_t(column) < values.size() ? values[size_t(column)].view() : RFValueView();
-        }
-    };
-    // Somebody else had changed the row before this version of it could be saved.
-    struct Refusal {
-        int32_t version = 0;
-        RFRowVersion found; // in the database, unless the row was deleted there
-        int64_t moment = 0;
-    };
     static RFReceipts& ofProcess();
     static uint64_t process(); // a random name
-    int64_t now() const;
-    // Where a report saves: the same row may go into several databases.
+    // Where a report saves: the same row may go into several databases. Another way to log in is another place.
     static std::u16string placeOf(RFColumnTable&);
 
-    void keep(const std::u16string& place, const RFRowLabel& row, Receipt receipt);
-    std::optional<Receipt> find(const std::u16string& place, const RFRowLabel& row) const;
-    std::map<int32_t, Receipt> deletions(const std::u16string& place, uint64_t copy) const; // by number
+    // What was saved of a row, whoever of its copies has sent that: a file may be opened twice, as after a crash, and
+    // each opening has a name of its own. The row is called by the first copy that had it.
+    struct Receipt {
+        std::map<uint64_t, int32_t> versions; // the last one of each copy
+        bool isNew = false;                   // it was inserted
+        bool isDeletion = false;
+        std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
 
-    // A file may be opened twice, as after a crash, and each opening has a name of its own. Both may bring a new row of
-    // the file, or want to delete one: it is the same row, which whoever wrote the file named first.
-    void introduce(uint64_t copy, std::vector<RFFormerCopy> formerCopies);
-    // What another opening did to such a row. They count their versions each for itself, so this one has no number.
-    std::optional<Receipt> findOfFile(const std::u16string& place, const RFRowLabel& row, bool isNew) const;
-
-    // Until the row is saved in a later version.
-    void refuse(const std::u16string& place, const RFRowLabel& row, RFRowVersion found);
-    std::map<int32_t, Refusal> refusals(const std::u16string& place, uint64_t copy) const; // by number
+        bool has(const RFRowLabel& row) const {
+            const auto version = versions.find(row.copy);
+            return version != versions.end() && row.version <= version->second;
+        }
+    };
+    void keep(const std::u16string& place, const RFRowLabel& first, const Receipt& receipt);
+    std::optional<Receipt> find(const std::u16string& place, const RFRowLabel& first) const;
+    // Which may be the same database, by another way to log in.
+    bool isInsertedElsewhere(const std::u16string& place, const RFRowLabel& first) const;
 
     // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.
     bool isLate(const std::u16string& place, uint64_t copy, int32_t message) const;
-    // What the message does not name any more the sender has heard of, or given up.
-    void begin(const std::u16string& place, uint64_t copy, int32_t message, const std::vector<int32_t>& numbers);
+    // By their numbers the rows that it names, and whether they were sent before, to whoever. What it does not name any
+    // more the sender has heard of, or given up.
+    void begin(const std::u16string& place, uint64_t copy, int32_t message, const std::map<int32_t, bool>& rows);
     // Somebody else goes on for the copy, which may still send newer ones.
     void end(const std::u16string& place, uint64_t copy, int32_t lastMessage);
+    // Each message that named the row has come here: nobody else can have inserted it.
+    bool hasFollowed(const std::u16string& place, const RFRowLabel& row) const;
 
 private:
     struct Customer {
         int32_t lastMessage = 0;
-        std::map<int32_t, Receipt> rows; // by number
-        std::map<int32_t, Refusal> refusals;
+        std::set<int32_t> followed; // by number
     };
-    using Name = std::pair<std::u16string, uint64_t>;
-
-    struct FileRow {
-        uint64_t savedFor = 0;
-        Receipt receipt;
-    };
-    std::pair<Name, int32_t> nameInFile(const std::u16string& place, const RFRowLabel& row) const;
 
     mutable std::mutex m_mutex;
-    int64_t m_moment = 0;
-    RFNewest<Name, Customer, 10'000> m_customers; // most of them never come back
-    RFNewest<uint64_t, std::vector<RFFormerCopy>, 10'000> m_formerCopies;
-    RFNewest<std::pair<Name, int32_t>, FileRow, 50'000> m_fileRows;
+    RFNewest<std::pair<std::u16string, uint64_t>, Customer, 10'000> m_customers; // most of them never come back
+    RFNewest<std::pair<uint64_t, int32_t>, std::map<std::u16string, Receipt>, 50'000> m_rows;
 };

@@ -31,7 +31,7 @@ public:
         const bool isOwn = m_sender.name == m_ledger.name(); // this copy has them, and nobody saves them here for it
         if (isOwn || m_receipts.isLate(m_database, m_sender.name, m_sender.message))
             return true;
-        beginReceipts();
+        begin();
         for (auto& [kind, record] : m_message.changes) {
             m_target = &m_table.buffer(kind);
             const bool isRefusal = record.notes.isRefused && record.notes.number == 0;
@@ -54,8 +54,6 @@ public:
 private:
     using Label = RFRowLabel;
     using Place = RFRowPlace;
-    using Receipt = RFReceipts::Receipt;
-    using Refusal = RFReceipts::Refusal;
     using Way = RFRowOrigin::Way;
     using Values = RFKnownRows::StoredValues;
 
@@ -71,20 +69,17 @@ private:
     }
 
     // What the message does not name any more its sender has heard of, or given up.
-    void beginReceipts() {
-        std::vector<int32_t> numbers;
+    void begin() {
+        std::map<int32_t, bool> named;
         for (const auto& [kind, record] : m_message.changes)
             if (!record.isSaved())
-                numbers.push_back(labelOf(record).number);
-        std::ranges::sort(numbers);
-        m_receipts.begin(m_database, m_sender.name, m_sender.message, numbers);
-        m_receipts.introduce(m_sender.name, m_sender.formerCopies);
-        m_refusals[m_sender.name] = m_receipts.refusals(m_database, m_sender.name);
-        for (const RFFormerCopy& former : m_sender.formerCopies) {
+                named[labelOf(record).number] = record.notes.wasSent;
+        m_receipts.begin(m_database, m_sender.name, m_sender.message, named);
+        m_ledger.forgetRefusals(m_sender.name, named);
+        m_ledger.deletions.clear();
+        for (const RFFormerCopy& former : m_sender.formerCopies)
             if (!m_isUnnamed)
                 m_receipts.end(m_database, former.copy, former.message);
-            m_refusals[former.copy] = m_receipts.refusals(m_database, former.copy);
-        }
     }
 
     Label labelOf(const RFRowRecord& record) const {
@@ -142,10 +137,14 @@ private:
 
     // A new row of which the sender has not heard may have been saved by the process before it.
     void noteWhoSaves() {
-        const bool isAnyUnheard = std::ranges::any_of(m_ledger.accounts(), [&](const auto& each) {
-            const Place place = m_merged.find(each.first);
-            return place && place.row().isNew() && each.second.awaitsAnswer() && !m_heard.contains(each.first);
-        });
+        const auto isUnheard = [&](const RFRow& row) {
+            const bool wasSent = m_ledger.has(row, RFRowStanding::sent) || !m_ledger.account(row.id).unanswered.empty();
+            return row.isNew() && wasSent && !m_heard.contains(row.id);
+        };
+        bool isAnyUnheard = false;
+        for (const RFDataBuffer* buffer : {&m_table.primary, static_cast<RFDataBuffer*>(&m_table.filtered)})
+            for (int index = 0; index < buffer->rowCount(); index++)
+                isAnyUnheard |= isUnheard(buffer->row(index));
         if (!m_heard.empty() && !isAnyUnheard)
             m_ledger.savedBy = m_sender.process;
     }
@@ -165,62 +164,93 @@ private:
     void take(RFRowRecord& record) {
         const Label label = labelOf(record);
         Place place = findTaken(label);
-        if (isRefused(label, record, place) || (place && isTaken(place, label)))
+        if (isRefused(label, record, place) || (place && isAsItCame(place, label)))
             return;
-        const std::optional<Receipt> receipt = findReceipt(label, record);
-        const bool isGone = receipt && receipt->isDeletion, isStored = receipt && !isGone;
-        if (receipt && (isSaved(label, record, *receipt) || (isGone && record.isDeleted())))
-            return tellAgain(label, record, *receipt, place);
-        // The sender may not have heard yet what the database made of its row.
-        for (int column = 1; isStored && column < int(record.items.size()); column++)
-            if (m_merged.travels(column))
-                record.notes.earlier.values.emplace_back(column, receipt->value(column));
+        const Label first = {rfFirstCopyOf(label, m_sender.formerCopies), label.number};
+        const std::optional<RFReceipts::Receipt> receipt = m_receipts.find(m_database, first);
+        const bool isGone = receipt && receipt->isDeletion;
+        if (isGone && record.isDeleted())
+            return tellDeleted(label, record);
+        const RFRowOrigin origin{.label = label, .firstCopy = first.copy, .isNew = record.isNew()};
+        if (record.isNew() && receipt && receipt->isNew) {
+            if (place && place.row().isNew() && !m_rows.written.has(place.row().id)) {
+                m_merged.remove(place);
+                place = {};
+            }
+            becomeStored(record, receipt->written);
+        }
 
         if (place && !place.row().isNew() && !record.isNew() && !knowsKeyOf(place, record))
             place = {};
-        const bool isUnheardOf = !place && !receipt;
-        if (!place && isStored)
-            place = findStored(storedIn(*receipt));
-        else if (isUnheardOf)
-            place = record.isNew() ? findDouble(record) : findStored(record);
-
-        const bool isNew = place ? place.row().isNew() : !isStored && (isGone || record.isNew());
+        if (!place)
+            place = record.isNew() ? findDouble(label, record) : findStored(record);
+        if (place && !place.row().isNew() && record.isNew())
+            becomeStored(record, storedValues(place));
+        const bool isNew = place ? place.row().isNew() : isGone || record.isNew();
         if (!place && !isNew && m_knownRows.areRetrieved()) {
-            if (record.isDeleted() && (isStored || record.notes.wasSent)) // it was done before, or by somebody else
-                return m_receipts.keep(m_database, label, {label.version, true, valuesOf(record)});
-            return refuse(record);
+            // It was done before, or by somebody else.
+            const bool isDone = record.isDeleted() && (origin.isNew || record.notes.wasSent);
+            return isDone ? tellDeleted(label, record) : refuse(record);
         }
         const bool isMade = !place;
         if (isMade)
             place = m_merged.add(*m_target);
-        if (isMade && isStored)
-            putStored(place, *receipt);
-        write(place, label, record, isNew, isMade && !isStored);
+        write(place, origin, record, isNew, isMade);
         if (isMade && isGone) // it is back, and will be another row of the database
             place.buffer->setOriginals(place.index, {});
         RFRowAccount& account = m_ledger.openAccount(place.row().id);
-        account.mayBeSaved = !receipt && isInDoubt(record);
-        if (account.mayBeSaved)
-            account.earlier = record.notes.earlier;
+        account.earlier = record.notes.earlier;
+        account.deletions = record.notes.deletions;
+        account.mayBeSaved = isNew ? !isGone && isInDoubt(label, record) : record.notes.wasSent;
+    }
+
+    // Its sender does not know yet that the database has the row: what was written there counts as known.
+    void becomeStored(RFRowRecord& record, const std::vector<RFValue>& written) const {
+        for (int column = 1; column < int(record.items.size()); column++) {
+            RFItemRecord& item = record.items[size_t(column)];
+            if (!m_merged.travels(column))
+                continue;
+            const RFValue& known = written[size_t(column)];
+            if (isFilledIn(record, column))
+                item = {known, std::nullopt};
+            else if (item.original || !rfIsSameValue(item.value, known))
+                item.original = known;
+        }
+        record.flags.set(RFRowFlag::isNew, false);
+        record.flags.set(RFRowFlag::modified);
+    }
+
+    std::vector<RFValue> storedValues(const Place& place) const {
+        std::vector<RFValue> values(size_t(m_table.count()));
+        for (int column = 1; column < m_table.count(); column++)
+            if (m_merged.travels(column))
+                values[size_t(column)] = place.stored(column);
+        return values;
+    }
+
+    void tellDeleted(const Label& label, const RFRowRecord& record) {
+        std::vector<RFValue> key;
+        for (const int column : m_merged.identity.keys)
+            key.push_back(record.items[size_t(column)].stored());
+        m_ledger.deletions.emplace_back(label, rfKeyDigest(key));
     }
 
     // Somebody else had changed the row when it was to be saved, and its sender has not heard of it, or not corrected
     // it since. It stays there, and the others need not wait.
     bool isRefused(const Label& label, const RFRowRecord& record, const Place& place) {
         bool isUncorrected = record.notes.isRefused;
-        const Refusal* refusal = nullptr;
+        std::optional<RFRowLedger::Refusal> refusal;
         for (const Label& name : namesOf(label)) {
-            const auto& known = m_refusals[name.copy];
-            const auto found = known.find(name.number);
-            if (found == known.end())
+            const RFRowLedger::Refusal* const known = m_ledger.refusal(name);
+            if (!known)
                 continue;
-            refusal = &found->second;
+            refusal = *known;
             isUncorrected |= label.version <= refusal->version && (name.copy == label.copy || !record.notes.isEdited);
             break;
         }
         const bool isGone = refusal && !refusal->found.exists();
         if (refusal && (isUncorrected || isGone)) // the answer may have gone to whoever the sender was before
-            m_receipts.refuse(m_database, label, refusal->found);
+            m_ledger.refuse(label, refusal->found);
         const std::optional<RFRowOrigin> origin = place ? m_ledger.account(place.row().id).origin : std::nullopt;
         const bool isPending = refusal && origin && origin->way == Way::taken && place.row().isUnsaved() &&
                                origin->changes == place.row().changes;
@@ -234,8 +264,8 @@ private:
                 giveBack(place);
         }
         if (isGone && record.isDeleted())
-            m_receipts.keep(m_database, label, {label.version, true, valuesOf(record)});
-        else if (isGone && record.isNew() && !findReceipt(label, record))
+            tellDeleted(label, record);
+        else if (isGone && record.isNew())
             refuse(record, u"A new row may be saved already, for the table has one like it", ShrFailureKind::rule);
         else if (isUncorrected || isGone)
             refuse(record, isGone ? u"Somebody else has deleted the row" : u"Somebody else has changed the row",
@@ -253,62 +283,13 @@ private:
         }
         return {};
     }
-    // As it is now, or as it was later.
-    bool isTaken(const Place& place, const Label& label) {
+    // Nobody has touched it here since.
+    bool isAsItCame(const Place& place, const Label& label) {
         const std::optional<RFRowOrigin>& origin = m_ledger.account(place.row().id).origin;
-        if (!origin || origin->label.copy != label.copy || origin->label.number != label.number)
-            return false;
-        const bool isAsItCame = origin->label.version == label.version && origin->changes == place.row().changes;
-        if (!isAsItCame && origin->label.version <= label.version)
+        if (!origin || origin->label != label || origin->changes != place.row().changes)
             return false;
         m_named.insert(place.row().id);
         return true;
-    }
-
-    std::optional<Receipt> findReceipt(const Label& label, const RFRowRecord& record) const {
-        for (const Label& name : namesOf(label))
-            if (const std::optional<Receipt> receipt = m_receipts.find(m_database, name))
-                return receipt;
-        return record.isNew() || record.isDeleted() ? m_receipts.findOfFile(m_database, label, record.isNew())
-                                                    : std::nullopt;
-    }
-    bool isSaved(const Label& label, const RFRowRecord& record, const Receipt& receipt) const {
-        const bool isOfSender = m_receipts.find(m_database, label) || !record.notes.isEdited;
-        return isOfSender && label.version <= receipt.version;
-    }
-    // The answer got lost.
-    void tellAgain(const Label& label, const RFRowRecord& record, const Receipt& receipt, Place place) {
-        m_receipts.keep(m_database, label, {label.version, receipt.isDeletion, receipt.values});
-        if (receipt.isDeletion)
-            return;
-        if (!place)
-            place = findStored(storedIn(receipt));
-        if (!place && m_knownRows.areRetrieved())
-            return refuse(record);
-        if (!place) {
-            place = m_merged.add(*m_target);
-            putStored(place, receipt);
-        }
-        RFRow& row = place.row();
-        if (row.isUnsaved()) // by now for somebody else
-            return;
-        row.flags.set(RFRowFlag::written);
-        m_ledger.note(row, RFRowStanding::taken);
-        m_ledger.noteOrigin(row, label, Way::retrieved);
-        m_named.insert(row.id);
-    }
-
-    static std::vector<RFValue> valuesOf(const RFRowRecord& record) {
-        std::vector<RFValue> values;
-        for (const RFItemRecord& item : record.items)
-            values.push_back(item.stored());
-        return values;
-    }
-    // As if it had been retrieved.
-    void putStored(const Place& place, const Receipt& receipt) const {
-        for (int column = 1; column < m_table.count(); column++)
-            if (m_merged.travels(column))
-                place.buffer->SetItem(place.index, column, receipt.value(column));
     }
 
     static Values storedIn(const Place& place) {
@@ -316,9 +297,6 @@ private:
     }
     static Values storedIn(const RFRowRecord& record) {
         return [&items = record.items](int column) { return items[size_t(column)].stored().view(); };
-    }
-    static Values storedIn(const Receipt& receipt) {
-        return [&receipt](int column) { return receipt.value(column); };
     }
     // The row that was retrieved here under the key that the sender knows, or had given it before.
     Place findStored(const RFRowRecord& record) {
@@ -344,13 +322,16 @@ private:
         const auto found = m_byKey.find(RFKnownRows::keyOf(m_table, valueOf));
         return found == m_byKey.end() ? Place() : found->second;
     }
-    // The row was sent before, to a process that has ended since, and nobody has a receipt for it: the database is
-    // asked when it is to be saved.
-    bool isInDoubt(const RFRowRecord& record) const {
-        return record.notes.wasSent && m_sender.savedBy != RFReceipts::process();
+    // A process that has ended since may have inserted the new row, or this one by another way to log in: the database
+    // is asked when the row is to be saved. Older releases do not tell whether they have sent it before.
+    bool isInDoubt(const Label& label, const RFRowRecord& record) const {
+        const Label first = {rfFirstCopyOf(label, m_sender.formerCopies), label.number};
+        const bool isOfOthers = record.notes.wasSent && m_sender.savedBy != RFReceipts::process();
+        return m_receipts.isInsertedElsewhere(m_database, first) ||
+               ((isOfOthers || m_isUnnamed) && !m_receipts.hasFollowed(m_database, label));
     }
-    Place findDouble(const RFRowRecord& record) {
-        const Place place = isInDoubt(record) && m_knownRows.areRetrieved() ? findStored(record) : Place();
+    Place findDouble(const Label& label, const RFRowRecord& record) {
+        const Place place = isInDoubt(label, record) && m_knownRows.areRetrieved() ? findStored(record) : Place();
         return place && looksLike(place, record) ? place : Place();
     }
     bool looksLike(const Place& place, const RFRowRecord& record) const {
@@ -388,44 +369,45 @@ private:
         return item.value.type() == RFValueType::none ||
                (item.value.isNull() && (m_merged.isNumbered(column) || (record.isNew() && !item.original)));
     }
-    // What a new row was inserted with, when there is no original value yet. Nothing, as far as nobody remembers.
-    static RFValue lastSent(const RFRowRecord& record, int column) {
-        const RFItemRecord& item = record.items[size_t(column)];
-        if (!record.isNew())
-            return item.stored();
-        for (const auto& [earlier, value] : std::views::reverse(record.notes.earlier.values))
-            if (earlier == column)
-                return value;
-        return RFValueView(item.value.type());
+    // What was wanted of the row before makes way, but for what a transaction has of it.
+    void restore(const Place& place) const {
+        RFRow& row = place.row();
+        if (!m_rows.written.has(row.id)) {
+            if (!row.isNew() && row.isUnsaved())
+                place.buffer->restoreRow(place.index);
+            return;
+        }
+        std::optional<RFRowVersion>& written = m_ledger.openAccount(row.id).written;
+        if (row.flags.has(RFRowFlag::written) || !written)
+            written = m_rows.versionOf(row);
+        for (int column = 1; written->exists() && column < m_table.count(); column++)
+            if (m_merged.travels(column))
+                place.buffer->SetItem(place.index, column, written->values[size_t(column)]);
     }
 
-    // The row becomes what the sender has. Where the sender has not heard yet what was saved, it counts as stored all
-    // the same; otherwise what the sender retrieved does, and the database finds out whether somebody else has changed
-    // it.
-    void write(const Place& place, const Label& label, const RFRowRecord& record, bool isNew, bool isMade) {
+    // The row becomes what the sender has. Only what the sender has set is a change, and it rests on what the sender
+    // knew: the database finds out whether somebody else has changed that.
+    void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade) {
         RFRow& row = place.row();
-        const std::optional<RFRowOrigin> origin = m_ledger.account(row.id).origin;
-        // Older releases do not hear what the database made of a row when it was saved.
-        const bool isAsItWasSaved = m_isUnnamed && origin && origin->label.copy == label.copy &&
-                                    origin->way == Way::taken && origin->changes == row.changes && !row.isUnsaved();
+        const std::optional<RFRowOrigin> before = m_ledger.account(row.id).origin;
+        // What differs from the sender's row then, the database has made of it when it was saved.
+        const bool isAsItWasSaved = before && before->label.copy == origin.label.copy &&
+                                    before->label.number == origin.label.number && before->way == Way::taken &&
+                                    before->changes == row.changes && !row.isUnsaved();
+        restore(place);
         m_rows.beginChange(row);
         for (int column = 1; column < int(record.items.size()); column++) {
             const RFItemRecord& item = record.items[size_t(column)];
             if (item.blob)
-                mergeBlob(row.item(column), column, record, isNew);
+                mergeBlob(row.item(column), column, record, isNew, origin.isNew);
             if (!m_merged.travels(column))
                 continue;
-            if (isNew || isMade) {
+            if (isNew || isMade)
                 m_merged.putNewItem(place, column, item);
-                continue;
-            }
-            const RFValue ours = place.stored(column);
-            // The key led here, and nobody may give the row another one by saying that it has that already.
-            const bool isStored = rfIsKey(m_table.columns[size_t(column)]) || isAsItWasSaved ||
-                                  isFilledIn(record, column) || isKnownToSender(record, column, ours) ||
-                                  rfIsSameValue(item.value, ours);
-            const RFValue stored = isStored ? ours : lastSent(record, column);
-            m_merged.putItem(place, column, isFilledIn(record, column) ? stored : item.value, stored);
+            else if (m_rows.written.has(row.id))
+                writeOnto(place, column, record);
+            else
+                writeStored(place, column, record, isAsItWasSaved);
         }
         for (const auto& [column, known] : record.notes.earlier.blobs)
             if (record.isDeleted())
@@ -434,18 +416,49 @@ private:
         if (isNew)
             place.buffer->leaveNullsToDatabase(place.index);
         m_ledger.note(row, RFRowStanding::taken);
-        m_ledger.noteOrigin(row, label, Way::taken);
-        m_taken[{label.copy, label.number}] = row.id;
+        m_ledger.noteOrigin(row, origin);
+        m_taken[{origin.label.copy, origin.label.number}] = row.id;
         m_named.insert(row.id);
     }
 
-    void mergeBlob(RFItem& item, int column, const RFRowRecord& record, bool isNew) const {
+    void writeStored(const Place& place, int column, const RFRowRecord& record, bool isAsItWasSaved) {
+        const RFItemRecord& item = record.items[size_t(column)];
+        const RFValue ours = place.stored(column);
+        if (isFilledIn(record, column))
+            return;
+        // The key led here, and nobody may give the row another one by saying that it has that already.
+        const bool isKey = rfIsKey(m_table.columns[size_t(column)]);
+        if (item.original)
+            return m_merged.putItem(place, column, item.value,
+                                    isKey || (isAsItWasSaved && isSentBefore(record, column)) ? ours : *item.original);
+        if (!isKey && !isAsItWasSaved)
+            m_merged.putItem(place, column, item.value, item.value);
+    }
+
+    // A transaction that is not over has the row. What it held before is kept for a rollback.
+    void writeOnto(const Place& place, int column, const RFRowRecord& record) {
+        const RFItemRecord& item = record.items[size_t(column)];
+        if (!item.original || isFilledIn(record, column))
+            return;
+        if (!place.row().hasOriginal(column))
+            m_rows.setOriginal(place.row(), column, place.now(column));
+        place.buffer->SetItem(place.index, column, item.value);
+    }
+
+    static bool isSentBefore(const RFRowRecord& record, int column) {
+        return std::ranges::count(record.notes.earlier.values, column, &std::pair<int, RFValue>::first) > 0;
+    }
+
+    void mergeBlob(RFItem& item, int column, const RFRowRecord& record, bool isNew, bool isNewForSender) const {
         const std::string& bytes = *record.items[size_t(column)].blob;
         const RFBlobCell* const known = rfBlobCell(item);
         const auto told = record.notes.changedBlobs.find(column);
         const bool isTold = told != record.notes.changedBlobs.end();
-        if (isTold && !told->second && !isNew)
-            return; // it only came along
+        if (isTold && !told->second && !isNew) { // it only came along, for a row that may have to be inserted again
+            if (!known && !record.notes.deletions.empty())
+                rfMakeBlobCell(item).content = RFKeptBytes(bytes);
+            return;
+        }
         if (known && !isTold && known->content.read() == bytes)
             return;
         const std::optional<RFKeptBytes> stored = known && !known->isChanged ? std::optional(known->content)
@@ -457,7 +470,7 @@ private:
         cell.isChanged = true;
         const auto expected = record.notes.earlier.blobs.find(column);
         cell.expected = expected == record.notes.earlier.blobs.end() ? std::vector<std::string>() : expected->second;
-        if (record.isNew())
+        if (isNewForSender)
             cell.expected.push_back(rfBlobDigest("")); // where the row was inserted without it
     }
 
@@ -513,8 +526,7 @@ private:
     RFAnswers m_answers;
     RFDataBuffer* m_target = nullptr;                        // where the sender has the row
     std::map<std::pair<uint64_t, int32_t>, int32_t> m_taken; // ids of rows that came from others, by their names there
-    std::map<uint64_t, std::map<int32_t, Refusal>> m_refusals; // by the names of the sender, and the row's number
-    std::unordered_map<uint64_t, uint64_t> m_ownNames;         // by their digests
+    std::unordered_map<uint64_t, uint64_t> m_ownNames;       // by their digests
     std::unordered_map<size_t, Place> m_byKey;
     std::unordered_set<int32_t> m_heard; // own rows that the message answers for
     std::unordered_set<int32_t> m_named; // taken rows that the message still names

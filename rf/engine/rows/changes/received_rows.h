@@ -28,4 +28,5 @@ bool rfTableTakeChanges(RFColumnTable& table, RFChangeMessage& message);
 
 // Around all of that, in whatever form changes travel (change_blob.cpp, rf/json/).
 bool rfTakeChanges(RFRowframe& report, RFChangeMessage message);
+void rfBeginSending(RFRowframe& report);  // only what is committed counts as saved
 void rfFinishSending(RFRowframe& report); // after all rows were told

@@ -8,10 +8,10 @@
 
 namespace {
 
-// The saving copy was asked to save another value in this column.
-bool isToldOtherwise(const RFRowAccount& account, int column, const RFValueView& value) {
-    return std::ranges::any_of(account.unanswered, [&](const auto& version) {
-        return version.second.exists() && !rfIsSameValue(version.second.values[size_t(column)], value);
+// Others were asked to save another value in this column, and may have done so.
+bool isToldOtherwise(const RFRowNotes& notes, int column, const RFValueView& value) {
+    return std::ranges::any_of(notes.earlier.values, [&](const auto& earlier) {
+        return earlier.first == column && !rfIsSameValue(earlier.second, value);
     });
 }
 
@@ -26,13 +26,13 @@ std::vector<RFItemRecord> valuesOf(const RFRowStore& rows, const RFRow& row) {
 // A saved row is named by its version. All others are told with their items, and so are saved ones that the database
 // may have numbered.
 RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs, bool hasNumbers,
-                     RFOwnSaves ownSaves) {
+                     bool isCommitted, RFOwnSaves ownSaves) {
     RFRowStore& rows = table.rows();
     const RFRowAccount& account = rows.ledger.account(row.id);
     const bool awaitsAnswer = account.awaitsAnswer(), isKnown = rows.ledger.isKnownAsItIs(row);
     // While the other copy may be saving an older version, too, it must hear of this one whole.
     const bool isOwnSave = (ownSaves == RFOwnSaves::areSaved || !row.isUnsaved()) && (isKnown || !awaitsAnswer);
-    const bool isSaved = row.flags.has(RFRowFlag::written) && (isOwnSave || account.origin);
+    const bool isSaved = row.flags.has(RFRowFlag::written) && isCommitted && (isOwnSave || account.origin);
     RFRowRecord record{
         row.flags, row.id, isSaved && !isKnown ? RFRow::kNever : row.changes, {}, rfRowNotesOf(table, row, blobs)};
     record.notes.wasSent |= row.isNew() && account.mayBeSaved;
@@ -57,23 +57,20 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
             cell && (cell->isChanged || !cell->content.isEmpty()))
             item.blob = cell->content.read();
         const RFValueType type = rows.columns()[size_t(column)];
-        if (rfTravels(type) && (row.hasOriginal(column) || rfIsEmptied(row, column) ||
-                                (awaitsAnswer && isToldOtherwise(account, column, item.value))))
+        if (rfTravels(type) &&
+            (row.hasOriginal(column) || rfIsEmptied(row, column) || isToldOtherwise(record.notes, column, item.value)))
             item.original = row.original(column).view(type);
     }
     return record;
 }
 
-RFRowRecord recordOf(int32_t number, const RFReceipts::Receipt& receipt, RFColumnTable& table) {
-    std::vector<RFValue> key;
-    for (const int column : RFRowIdentity(table).keys)
-        key.emplace_back(receipt.value(column));
-    RFRowRecord record{{RFRowFlag::excluded, RFRowFlag::written}, number, receipt.version};
-    record.notes.key = rfKeyDigest(key);
+RFRowRecord recordOf(const RFRowLabel& deleted, const std::string& key) {
+    RFRowRecord record{{RFRowFlag::excluded, RFRowFlag::written}, deleted.number, deleted.version};
+    record.notes.key = key;
     return record;
 }
 
-RFRowRecord recordOf(int32_t number, const RFReceipts::Refusal& refusal, const std::vector<RFValueType>& types) {
+RFRowRecord recordOf(int32_t number, const RFRowLedger::Refusal& refusal, const std::vector<RFValueType>& types) {
     RFRowRecord record{RFRowFlag::modified, number, refusal.version};
     record.flags.set(RFRowFlag::excluded, !refusal.found.exists());
     record.notes.isRefused = true;
@@ -89,15 +86,12 @@ RFRowRecord recordOf(int32_t number, const RFReceipts::Refusal& refusal, const s
 
 // Rows that the last sender hears of although they may be no rows here any more: what is deleted for it, and what
 // others had changed.
-std::vector<RFRowRecord> receiptsOf(RFColumnTable& table, RFBufferKind kind) {
-    const RFReceipts& receipts = RFReceipts::ofProcess();
-    const std::u16string place = RFReceipts::placeOf(table);
+std::vector<RFRowRecord> newsOfGoneRows(RFColumnTable& table, RFBufferKind kind) {
     const RFRowLedger& ledger = table.rows().ledger;
     std::vector<RFRowRecord> records;
-    if (kind == RFBufferKind::deleted)
-        for (const auto& [number, receipt] : receipts.deletions(place, ledger.lastSender))
-            if (receipt.moment > ledger.openedAt)
-                records.push_back(recordOf(number, receipt, table));
+    for (const auto& [label, key] : ledger.deletions)
+        if (kind == RFBufferKind::deleted && label.copy == ledger.lastSender)
+            records.push_back(recordOf(label, key));
     if (ledger.hearsRefusals)
         for (RFRowRecord& record : rfRefusalsOf(table))
             if (kind == (record.isDeleted() ? RFBufferKind::deleted : RFBufferKind::primary))
@@ -112,10 +106,8 @@ std::vector<RFRowRecord> receiptsOf(RFColumnTable& table, RFBufferKind kind) {
 std::vector<RFRowRecord> rfRefusalsOf(RFColumnTable& table) {
     const RFRowLedger& ledger = table.rows().ledger;
     std::vector<RFRowRecord> records;
-    for (const auto& [number, refusal] :
-         RFReceipts::ofProcess().refusals(RFReceipts::placeOf(table), ledger.lastSender))
-        if (refusal.moment > ledger.openedAt)
-            records.push_back(recordOf(number, refusal, table.rows().columns()));
+    for (const auto& [number, refusal] : ledger.refusals(ledger.lastSender))
+        records.push_back(recordOf(number, refusal, table.rows().columns()));
     return records;
 }
 
@@ -131,7 +123,9 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
         notes.origin = account.origin->label;
         notes.origin->copy = rfCopyDigest(notes.origin->copy);
     }
-    notes.deletions = account.deletions;
+    for (const int32_t deletion : account.deletions)
+        if (deletion > account.answered)
+            notes.deletions.push_back(deletion);
     for (const auto& [number, version] : account.unanswered)
         if (!version.exists())
             notes.deletions.push_back(number);
@@ -169,17 +163,23 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
     const std::vector<bool> blobs = rfShownBlobs(table);
     const bool hasNumbers = std::ranges::any_of(
         table.owner().columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
+    const auto committed = rows.written.committed();
     for (const RFRow* row : rows.rows(kind)) {
         const RFRowAccount& account = rows.ledger.account(row->id);
         if ((row->flags.word() == 0 && !account.awaitsAnswer()) || account.isOthersToDelete(*row))
             continue;
-        const RFRowRecord record = recordOf(table, *row, blobs, hasNumbers, ownSaves);
+        const bool isCommitted = !rows.written.has(row->id) || committed.contains(row->id);
+        const bool isSaved = row->flags.has(RFRowFlag::written) && isCommitted;
+        if (rows.ledger.saves && !isSaved && account.isForOthers() &&
+            account.origin->label.copy != rows.ledger.lastSender)
+            continue;
+        const RFRowRecord record = recordOf(table, *row, blobs, hasNumbers, isCommitted, ownSaves);
         send(record);
         rows.ledger.note(*row, RFRowStanding::named);
         if (!record.isSaved())
             rows.ledger.noteRequested(*row);
     }
-    std::ranges::for_each(receiptsOf(table, kind), send);
+    std::ranges::for_each(newsOfGoneRows(table, kind), send);
 }
 
 int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream, RF_MI_DATA_BLOB& notes) {

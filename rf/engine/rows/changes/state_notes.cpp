@@ -101,9 +101,7 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
     }
     if (!isNamed)
         notes.clear();
-    ledger.openedAt = RFReceipts::ofProcess().now();
     if (isNamed) {
-        RFReceipts::ofProcess().introduce(sender.name, sender.formerCopies);
         sender.formerCopies.push_back({sender.name, lastNumber, sender.message});
         ledger.goOnFrom(sender.formerCopies);
         ledger.lastSender = sender.name;
@@ -120,11 +118,14 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
                 continue;
             if (!isNamed)
                 ledger.lastSender = ledger.nameOfLife(RFRowLedger::lifeOf(row.changes));
-            ledger.noteOrigin(row, {ledger.lastSender, row.id, row.changes}, RFRowOrigin::Way::opened);
+            const RFRowLabel label = {ledger.lastSender, row.id, row.changes};
+            ledger.noteOrigin(row, {.label = label,
+                                    .way = RFRowOrigin::Way::opened,
+                                    .firstCopy = rfFirstCopyOf(label, sender.formerCopies),
+                                    .isNew = row.isNew()});
             if (!isNamed || told == notes.end())
                 continue;
             RFRowAccount& account = ledger.openAccount(row.id);
-            account.origin->isEdited = told->second.isEdited;
             account.mayBeSaved = row.isNew() || told->second.wasSent || told->second.wasInState;
             account.earlier = told->second.earlier;
             account.deletions = told->second.deletions;

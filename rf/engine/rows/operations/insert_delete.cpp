@@ -24,7 +24,7 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     RFRowStore& rows = table.rows();
     RFRow* row = buffer.RemoveRowAt(index);
     if (row->isNew() && rows.ledger.hasAccount(row->id))
-        rows.ledger.openAccount(row->id).unanswered[row->changes] = rows.versionOf(*row);
+        rows.ledger.openAccount(row->id).unanswered[row->changes] = rows.ledger.sentVersionOf(*row);
     table.deleted.markDeleted(*row);
     const bool isKnown = !row->isNew() || rows.written.has(row->id) || rows.ledger.account(row->id).origin ||
                          rows.ledger.account(row->id).awaitsAnswer();

@@ -155,8 +155,8 @@ void RFDataBuffer::setRowStatus(int index, RFRowStatus status) {
     case RFRowStatus::notModified: // a new row stays new
         row.flags.set(RFRowFlag::modified, false);
         row.flags.set(RFRowFlag::keyChanged, false);
+        m_store->ledger.rowIsSaved(row); // which still tells what was written
         m_store->dropOriginals(row);
-        m_store->ledger.rowIsSaved(row);
         break;
     case RFRowStatus::dataModified:
         row.flags.set(RFRowFlag::modified);

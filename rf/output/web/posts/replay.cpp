@@ -11,6 +11,7 @@
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/bands/reading.h"
@@ -219,7 +220,10 @@ private:
         const int number = m_report.InsertRow(change.row < m_report.RowCount() ? std::max(change.row + 1, 0) : 0);
         if (!table().primary.isRowNumber(number))
             return kRefused;
-        m_inserted[change.row] = {table().primary.row(number - 1).id, number - 1};
+        RFRow& row = table().primary.row(number - 1);
+        if (!RFWebGenState::isOfThisProcess(m_context.generation))
+            table().rows().ledger.noteDoubt(row);
+        m_inserted[change.row] = {row.id, number - 1};
         return store(change, RFBufferKind::primary, number - 1);
     }
 
