@@ -78,7 +78,7 @@ bool RFUpdateDbi::Run() {
         if (!goesOn || !begin()) {
             m_leftOut.clear();
             noteConflicts(*failure);
-            tell(*failure, refused);
+            tell(*failure, refused ? std::optional(withContested(*refused)) : std::nullopt);
             return false;
         }
         m_leftOut.emplace_back(*refused, *failure);
@@ -203,6 +203,24 @@ void RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
     m_saving.reset();
     m_work.reset();
     m_context.isOwn() ? ShrDbRollback(*m_context) : ShrDbRollbackToSavepoint(*m_context);
+}
+
+// Of a row that came from another copy it is known by now what others have changed in it.
+RFRefusedRow RFUpdateDbi::withContested(RFRefusedRow refused) const {
+    RFColumnTable& table = *m_rowframe.instance.columns;
+    const RFRowLedger& ledger = table.rows().ledger;
+    const std::optional<RFRowOrigin>& origin = ledger.account(refused.id).origin;
+    const RFRowLedger::Refusal* const refusal = origin ? ledger.refusal(origin->label) : nullptr;
+    const RFDataBuffer& rows = table.buffer(refused.buffer);
+    const int index = rows.FindRowById(refused.id);
+    std::u16string items;
+    for (int column = 1; index >= 0 && refusal && refusal->found.exists() && column < table.count(); column++)
+        if (rows.row(index).hasOriginal(column) &&
+            !rfIsSameValue(rows.item(index, column, true), refusal->found.values[size_t(column)]))
+            items += (items.empty() ? u"" : u", ") + rfColumnTitle(m_rowframe.instance, table.columns[size_t(column)]);
+    if (!items.empty())
+        refused.reason = u"Somebody else has changed " + items + u" after it was read here.";
+    return refused;
 }
 
 // One row at a time: after the first one is mended or given up, the next is told when it is still refused.

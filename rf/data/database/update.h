@@ -30,6 +30,7 @@ private:
     // Gives the row that is to blame.
     std::optional<RFRefusedRow> undo(RFUpdateError& error);
     void noteConflicts(const RFUpdateError& error);
+    RFRefusedRow withContested(RFRefusedRow refused) const;
     void tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused);
     void tellLeftOut();
     std::optional<RFRefusedRow> refusedRow(const RFUpdateError& error) const; // none when it is not the row's fault

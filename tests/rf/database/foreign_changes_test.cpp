@@ -1,6 +1,8 @@
 // A client changes rows that the select of the server leaves out.
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/store/items.h"
+#include "rf/json/export.h"
 #include "rf/json/import.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
@@ -150,6 +152,38 @@ TEST_P(ForeignChanges, AreSavedOnceAlsoWhereTheServerKeepsTheirStatus) {
         EXPECT_EQ(server->rowframe->Update(false), 0) << (messages.empty() ? "" : messages.back());
         EXPECT_EQ(server->rowframe->Retrieve(), 4);
     }
+}
+
+// Whichever way the answer goes.
+TEST_P(ForeignChanges, CountAsSavedOnceTheyAreCommitted) {
+    enum class End { none, rollback, commit };
+    for (const bool isJson : {false, true})
+        for (const End end : {End::none, End::rollback, End::commit}) {
+            const auto server = open(u""), client = open(u"");
+            const auto transaction = database.connect();
+            server->rowframe->SetTransaction(transaction.get());
+            const auto tell = [&](RFInstance& from, RFInstance& to) {
+                if (!isJson)
+                    return to.rowframe->SetChangeBlob(changesOf(from)) == 0;
+                CJsonSaxGenerator json;
+                rfJsonRowExportRangeWithChildren(json, from, {.onlyChanged = true}, RFJsonForm::withHeader);
+                RFJsonErrorList errors;
+                return rfJsonImport(*to.rowframe, {RFJsonImportRequest::Way::byName, json.GetText()}, errors) >= 0;
+            };
+            client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(isJson ? u"json" : u"blob"));
+            client->rowframe->DeleteRow(2);
+            EXPECT_TRUE(tell(*client, *server));
+            EXPECT_EQ(server->rowframe->Update(false), 0);
+            if (end != End::none) {
+                EXPECT_TRUE(end == End::commit ? ShrDbCommit(*transaction) : ShrDbRollback(*transaction));
+            }
+            EXPECT_TRUE(tell(*server, *client));
+            const int unsaved = end == End::commit ? 0 : 1;
+            EXPECT_EQ(rfTableModifiedCount(*client->columns), unsaved) << isJson << int(end);
+            EXPECT_EQ(client->rowframe->DeletedCount(), unsaved) << isJson << int(end);
+            if (end == End::commit)
+                database.run(u"insert into notes values (2, 'berta', 'b')");
+        }
 }
 
 // The client hears what the database has, of all such rows at once, also when the server works in a host's transaction

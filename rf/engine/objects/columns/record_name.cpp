@@ -15,9 +15,14 @@
 #include <algorithm>
 
 std::u16string rfRecordName(RFInstance& instance, const RFDataBuffer& rows, int row) {
+    return rfRecordName(
+        instance, [&](int column) { return rows.item(row, column); },
+        rows.GetKind() == RFBufferKind::primary ? row : -1);
+}
+
+std::u16string rfRecordName(RFInstance& instance, const std::function<RFValueView(int column)>& valueOf, int shownRow) {
     constexpr int kMostItems = 3;
     constexpr size_t kLongest = 40;
-    const int shownRow = rows.GetKind() == RFBufferKind::primary ? row : -1;
     std::u16string name;
     int items = 0;
     for (const RFColumnDef& column : instance.columns->columns) {
@@ -27,7 +32,7 @@ std::u16string rfRecordName(RFInstance& instance, const RFDataBuffer& rows, int 
             continue;
         RFShownText buffer;
         const std::u16string_view shown =
-            ShrTrim(rfShownValue(instance, *object, shownRow, rows.item(row, object->column), buffer));
+            ShrTrim(rfShownValue(instance, *object, shownRow, valueOf(object->column), buffer));
         const std::u16string_view item = shown.substr(0, std::min(kLongest, shown.find_first_of(u"\r\n")));
         if (item.empty())
             continue;

@@ -1,5 +1,6 @@
 #include "rf/engine/rows/changes/received_rows.h"
 
+#include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/answers.h"
 #include "rf/engine/rows/changes/known_rows.h"
@@ -202,6 +203,26 @@ private:
         account.earlier = record.notes.earlier;
         account.deletions = record.notes.deletions;
         account.mayBeSaved = isNew ? !isGone && isInDoubt(label, record) : record.notes.wasSent;
+        if (receipt && !isNew && !record.isDeleted() && isSaved(*receipt, label, record) &&
+            !m_rows.written.has(place.row().id))
+            tellAgain(place);
+    }
+
+    // The answer got lost, or went to whoever the sender was before.
+    bool isSaved(const RFReceipts::Receipt& receipt, const Label& label, const RFRowRecord& record) const {
+        const auto hasJustThat = [&](const Label& name) {
+            const auto version = receipt.versions.find(name.copy);
+            return version != receipt.versions.end() && version->second == name.version;
+        };
+        return receipt.has(label) || (!record.notes.isEdited && std::ranges::any_of(namesOf(label), hasJustThat));
+    }
+    void tellAgain(const Place& place) const {
+        for (int column = 1; column < m_table.count(); column++)
+            if (RFBlobCell* cell =
+                    m_table.columns[size_t(column)].isBlob() ? rfBlobCell(place.row().item(column)) : nullptr)
+                cell->isChanged = false;
+        place.buffer->setRowStatus(place.index, RFRowStatus::notModified);
+        place.row().flags = RFRowFlag::written;
     }
 
     // Its sender does not know yet that the database has the row: what was written there counts as known.
@@ -269,7 +290,7 @@ private:
             refuse(record, u"A new row may be saved already, for the table has one like it", ShrFailureKind::rule);
         else if (isUncorrected || isGone)
             refuse(record, isGone ? u"Somebody else has deleted the row" : u"Somebody else has changed the row",
-                   ShrFailureKind::conflict);
+                   ShrFailureKind::conflict, refusal ? &refusal->found : nullptr);
         return isUncorrected || isGone;
     }
 
@@ -474,16 +495,28 @@ private:
             cell.expected.push_back(rfBlobDigest("")); // where the row was inserted without it
     }
 
+    // The reason names the first such row as people know it, and what others have changed there.
     void refuse(const RFRowRecord& record,
                 const std::u16string& why = u"The changes name a row that this report has not retrieved",
-                std::optional<ShrFailureKind> kind = {}) {
-        std::u16string name; // what it shows first, as people know it
-        for (const RFItemRecord& item : record.items)
-            if (const RFValue& known = record.isNew() ? item.value : item.stored(); name.empty() && !known.isNull())
-                name = u": " + known.view().asText();
-        if (!m_isAnyRefused)
-            ShrNoteReason(why + name + u".", kind);
-        m_isAnyRefused = true;
+                std::optional<ShrFailureKind> kind = {}, const RFRowVersion* found = nullptr) {
+        if (std::exchange(m_isAnyRefused, true))
+            return;
+        const auto shown = [&](int column) {
+            const RFItemRecord& item = record.items[size_t(column)];
+            return (record.isNew() ? item.value : item.stored()).view();
+        };
+        std::u16string name = rfRecordName(m_table.instance, shown), items;
+        for (int column = 1; column < int(record.items.size()); column++) {
+            const RFItemRecord& item = record.items[size_t(column)];
+            if (name.empty() && !shown(column).isNull())
+                name = shown(column).asText();
+            const bool isContested = found && found->exists() && item.original && m_merged.travels(column) &&
+                                     !isKnownToSender(record, column, found->values[size_t(column)]);
+            if (isContested)
+                items +=
+                    (items.empty() ? u" (" : u", ") + rfColumnTitle(m_table.instance, m_table.columns[size_t(column)]);
+        }
+        ShrNoteReason(why + (name.empty() ? u"" : u": ") + name + items + (items.empty() ? u"." : u")."), kind);
     }
 
     // Rows of the sender that it does not name any more. Those of others that could not be saved are sent again by
