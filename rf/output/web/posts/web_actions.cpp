@@ -6,6 +6,8 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/node.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/instance.h"
@@ -282,7 +284,10 @@ private:
         const int row = refused && refused->buffer == RFBufferKind::primary ? rows().FindRowById(refused->id) : -1;
         if (row < 0)
             return;
-        goTo(row, refused->column);
+        const RFColumnTable& table = *m_instance.columns;
+        const RFColumnGob* const field =
+            table.isColumn(refused->column) ? table.columns[size_t(refused->column)].object : nullptr;
+        goTo(row, field && rfIsTabStop(*field) ? refused->column : 0); // a place without a field has a reason of its own
         m_page.isItemRefused = true;
         showCurrentRow();
     }
