@@ -54,7 +54,7 @@ private:
             return row.flags.has(RFRowFlag::excluded) ? passOver(updated) : comeBack(updated), std::nullopt;
         if (row.isNew() && !(receipt && receipt->isNew))
             return learnOfNew(updated);
-        if (row.isNew())
+        if (receipt && receipt->isNew && (row.isNew() || !knowsNumberOf(updated, *receipt)))
             becomeStored(updated, receipt->written);
         if (receipt && receipt->has(label) && account.origin->changes == row.changes) {
             m_work.alreadyThere.insert(row.id);
@@ -97,7 +97,16 @@ private:
     }
 
     // It will be another row of the database.
-    static void comeBack(const RFUpdatedRow& row) { row.buffer.setOriginals(row.index, {}); }
+    void comeBack(const RFUpdatedRow& row) {
+        row.buffer.setOriginals(row.index, {});
+        m_ledger.openAccount(row.row().id).origin->isNew = true;
+    }
+    bool knowsNumberOf(const RFUpdatedRow& row, const Receipt& receipt) const {
+        for (int column = 1; column < m_work.columns.count(); column++)
+            if (isNumbered(column) && !rfIsSameValue(row.before(column), receipt.written[size_t(column)]))
+                return false;
+        return true;
+    }
     void passOver(const RFUpdatedRow& deleted) {
         m_ledger.passOverDeletion(deleted.row());
         m_work.alreadyThere.insert(deleted.row().id);
@@ -107,7 +116,7 @@ private:
     void becomeStored(const RFUpdatedRow& updated, const std::vector<RFValue>& written) {
         const RFRow& row = updated.row();
         for (int column = 1; column < m_work.columns.count(); column++) {
-            const bool isGiven = !updated.now(column).isNull() || (!isNumbered(column) && rfIsEmptied(row, column));
+            const bool isGiven = !isNumbered(column) && (!updated.now(column).isNull() || rfIsEmptied(row, column));
             if (!isGiven && rfTravels(m_rows.columns()[size_t(column)]))
                 updated.buffer.SetItem(updated.index, column, written[size_t(column)]);
         }

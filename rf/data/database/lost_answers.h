@@ -1,9 +1,8 @@
-// A full state is saved by a report that knows nothing of earlier ones. Where the answer about those got lost, the rows
-// do not say what is saved of them. Before they are written, the receipts of this process are asked, and then the
-// database.
+// Rows that came from another copy of the report, where that was sent before and has not heard an answer: before they
+// are written, the database is asked what it has of them (rf/engine/rows/changes/ledger.h tells why).
 #pragma once
 
 #include "rf/data/database/update_work.h"
 
-// A failure names a row that nobody may save as it is.
+// Normally of rows that may be saved already, or else of all. A failure names a row that nobody may save as it is.
 RFUpdateFailure rfLearnWhatIsSaved(RFUpdateWork& work, bool asksAll);

@@ -95,7 +95,9 @@ protected:
     }
     // Gives who is to save them.
     std::shared_ptr<RFInstance> send() {
-        if (GetParam().way == Way::changes) {
+        if (m_isMixed) // others have saved, too
+            m_server->rowframe->Retrieve();
+        if (m_isMixed ? pick(2) == 0 : GetParam().way == Way::changes) {
             if (const Blob changes = changesOf(*m_client); !changes.empty()) {
                 EXPECT_EQ(m_server->rowframe->SetChangeBlob(changes), 0);
             }
@@ -137,6 +139,7 @@ protected:
     std::shared_ptr<RFInstance> m_server;
     std::mt19937 m_random;
     int m_names = 0;
+    bool m_isMixed = false; // changes go now in one way, now in the other
     std::string m_log, m_message;
 };
 
@@ -279,6 +282,14 @@ TEST_P(Copies, EveryHistoryEndsWithAllChangesSaved) {
     const int first = number("ROWFRAME_FIRST_HISTORY", 0), count = number("ROWFRAME_HISTORIES", 400);
     for (int seed = first; seed < first + count && !HasFailure(); ++seed)
         play(unsigned(seed));
+}
+
+TEST_P(Copies, BothWaysMayTakeTurns) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    m_isMixed = true;
+    for (unsigned seed = 0; seed < 100 && !HasFailure(); ++seed)
+        play(seed);
 }
 
 // The ids begin anew then, and name other rows than those that the server knows.
@@ -486,6 +497,28 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
         }
         EXPECT_TRUE(changesOf(*m_client).empty()) << isJson << retrieves;
     }
+}
+
+// Also when it comes again and again, and others answer for the rest.
+TEST_P(Copies, ANewRowThatAnEndedProcessMayHaveInsertedStaysRefused) {
+    if (GetParam().way == Way::changes || !GetParam().isNumbered)
+        return;
+    begin();
+    edit('i');
+    EXPECT_EQ(send()->rowframe->Update(), 0) << m_message;
+    std::destroy_at(&RFReceipts::ofProcess());
+    std::construct_at(&RFReceipts::ofProcess());
+    m_client->columns->rows().ledger.savedBy = 1;
+    for (int times = 0; times < 3; ++times) {
+        m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(fresh()));
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->rowframe->Update(), -1);
+        EXPECT_EQ(stored().size(), 4);
+        hear(changesOf(*server));
+    }
+    m_client->rowframe->DeleteRow(4);
+    EXPECT_EQ(send()->rowframe->Update(), 0) << m_message;
+    EXPECT_EQ(stored().size(), 4);
 }
 
 // The answer that told so went to the program that is closed.

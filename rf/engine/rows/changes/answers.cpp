@@ -9,14 +9,10 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
     if (account.isForOthers()) // nobody else saves it, whatever is said
         return;
     std::optional<RFSentVersion> saved = m_ledger.version(own.number, place ? &place.row() : nullptr, own.version);
-    const size_t number = items.empty() ? 0 : numbersOf([&](int column) { return items[size_t(column)].value.view(); });
-    const size_t ours = place && !place.row().isNew() ? numbersOf([&](int column) { return place.stored(column); }) : 0;
-    // With another number than ours it is a second row of the database: the same new row was inserted twice.
-    const bool isSecond = number != 0 && (ours != 0 ? number != ours : !saved) && !account.numbers.empty();
     if (!place && record.isDeleted() && account.isGone)
         m_ledger.openAccount(own.number).mayBeSaved = false;
-    if (!place || isSecond)
-        return hearOfUnwanted(own, items, record.isDeleted(), number, place ? std::nullopt : saved);
+    if (!place)
+        return saved && saved->exists() ? hearOfUnwanted(own, items, std::move(*saved)) : void();
     if (!saved && own.version > account.answered && (account.awaitsAnswer() || account.origin)) {
         if (!items.empty())
             saved = forgottenVersion(place, items);
@@ -27,8 +23,6 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
         return;
 
     RFRow& row = place.row();
-    if (row.isNew() || !saved->exists())
-        noteNumber(own, record.isDeleted(), saved->exists() ? number : ours);
     const bool isUnwanted = place.buffer == &m_merged.table.deleted;
     const bool isLast = account.requested <= std::max(own.version, account.answered);
     noteAnswer(own);
@@ -55,42 +49,26 @@ RFSentVersion RFAnswers::forgottenVersion(const RFRowPlace& place, const Items& 
     return version;
 }
 
-// A new row went in full states, and was inserted although it was deleted here meanwhile; or several states were saved,
-// each by a copy that knew nothing of the others. What nobody wants is to be deleted in the database.
-void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, bool isDeleted, size_t number,
-                               std::optional<RFSentVersion> saved) {
+// A new row was inserted although it was deleted here meanwhile. Nobody wants it: it is to be deleted in the database.
+void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, RFSentVersion saved) {
     const RFRowAccount& account = m_ledger.account(own.number);
-    if (!(saved && saved->exists()) && !account.hasTwin(number, own.version))
-        return;
-    if (!saved) {
-        saved.emplace();
-        for (const RFItemRecord& item : items)
-            saved->values.push_back(item.value);
-        for (int column = 1; column < int(items.size()); column++)
-            saved->given.push_back(column);
-    }
     // Who takes the deletion back finds the row as it was then.
     const auto later = account.unanswered.upper_bound(own.version);
     const bool isLater = later != account.unanswered.end() && account.unanswered.rbegin()->second.exists();
-    const RFRowVersion last = isLater ? account.unanswered.rbegin()->second : *saved;
-    const bool isBack = !m_merged.find(own.number); // it is that row, and others may have saved later versions of it
-    const RFRowPlace place = m_merged.add(m_merged.table.deleted, isBack ? own.number : 0);
+    const RFRowVersion last = isLater ? account.unanswered.rbegin()->second : saved;
+    const RFRowPlace place = m_merged.add(m_merged.table.deleted, own.number);
     for (int column = 1; column < m_merged.table.count(); column++)
         if (!rfIsBlob(m_merged.rows.columns()[size_t(column)]))
             place.buffer->SetItem(place.index, column, last.values[size_t(column)]);
     for (const auto& [column, blob] : last.blobs)
         rfMakeBlobCell(place.row().item(column)).content = blob;
-    takeFilledIn(place, items, *saved);
-    if (isBack) {
-        place.row().changes =
-            std::max(own.version, account.unanswered.empty() ? 0 : account.unanswered.rbegin()->first);
-        m_ledger.openAccount(own.number).isGone = false;
-        noteAnswer(own);
-    }
+    takeFilledIn(place, items, saved);
+    place.row().changes = std::max(own.version, account.unanswered.empty() ? 0 : account.unanswered.rbegin()->first);
+    m_ledger.openAccount(own.number).isGone = false;
+    noteAnswer(own);
     m_merged.rows.beginChange(place.row());
     place.row().flags = RFRowFlag::excluded;
-    place.buffer->setOriginals(place.index, *saved);
-    noteNumber(own, isDeleted, number);
+    place.buffer->setOriginals(place.index, saved);
 }
 
 // An answer may bring what the database made of the row. What was changed since stays, and rests on what was known when
@@ -120,11 +98,6 @@ void RFAnswers::noteAnswer(const RFRowLabel& own) {
     account.answered = std::max(account.answered, own.version);
     account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(own.version));
     account.earlier = {};
-}
-
-void RFAnswers::noteNumber(const RFRowLabel& own, bool isDeleted, size_t number) {
-    if (number != 0)
-        m_ledger.openAccount(own.number).numbers.emplace(number, own.version - isDeleted);
 }
 
 void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target) {

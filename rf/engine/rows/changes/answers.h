@@ -20,16 +20,11 @@ private:
     using Items = std::vector<RFItemRecord>;
 
     RFSentVersion forgottenVersion(const RFRowPlace& place, const Items& items) const;
-    void hearOfUnwanted(const RFRowLabel& own, const Items& items, bool isDeleted, size_t number,
-                        std::optional<RFSentVersion> saved);
+    void hearOfUnwanted(const RFRowLabel& own, const Items& items, RFSentVersion saved);
     void takeFilledIn(const RFRowPlace& place, const Items& items, RFSentVersion& saved) const;
     bool isChanged(const RFRow& row) const;
     std::set<int> contestedBy(const Items& found, const RFRowPlace& place) const;
     void noteAnswer(const RFRowLabel& own);
-    void noteNumber(const RFRowLabel& own, bool isDeleted, size_t number);
-    size_t numbersOf(const std::function<RFValueView(int column)>& valueOf) const {
-        return rfNumbersDigest(m_merged.table, valueOf);
-    }
 
     RFMergedRows& m_merged;
     RFRowLedger& m_ledger;

@@ -7,15 +7,6 @@
 
 #include <algorithm>
 
-// A saving copy that deletes the row and inserts it again gets two numbers for it, one after the other.
-bool RFRowAccount::hasTwin(size_t number, int32_t version) const {
-    return number != 0 && !numbers.contains(number) && std::ranges::any_of(numbers, [&](const auto& known) {
-               const auto [first, last] = std::minmax(known.second, version);
-               return std::ranges::none_of(deletions,
-                                           [&](int32_t deletion) { return first < deletion && deletion <= last; });
-           });
-}
-
 namespace {
 
 void append(std::vector<RFFormerCopy>& copies, const std::vector<RFFormerCopy>& later) {
@@ -286,18 +277,4 @@ const RFRowAccount& RFRowLedger::account(int32_t id) const {
 
 std::string rfBlobDigest(std::string_view bytes) {
     return cvKeyedHash("", bytes).substr(0, 32);
-}
-
-size_t rfNumbersDigest(const RFColumnTable& table, const std::function<RFValueView(int column)>& valueOf) {
-    RF_MI_DATA_BLOB stream;
-    bool isEmpty = true;
-    for (int column = 1; column < table.count(); column++) {
-        const RFColumnDef& definition = table.columns[size_t(column)];
-        if (!rfTravels(definition.type) || !definition.flags.has(RFColumnFlag::identity))
-            continue;
-        isEmpty &= valueOf(column).isNull();
-        rfWriteItem(stream, valueOf(column));
-    }
-    const std::vector<std::byte> bytes = stream.takeBytes();
-    return isEmpty ? 0 : std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }

@@ -8,8 +8,17 @@
 //     hears the answer                         <-  sends its changes: row 7, version 1 is saved
 //
 // The editing copy kept version 1 when version 2 began. Now it knows that the database has that, and what differs from
-// it in version 2 stays to be saved. When the answer gets lost, it tells with version 2 what version 1 was, and the
-// saving copy has a receipt (receipts.h) for what it saved.
+// it in version 2 stays to be saved.
+//
+// Answers get lost, come late or twice, and a process may end before it answers. No work is lost by that, nor undone:
+// each row brings what its sender knows, and the database decides (rf/data/database/lost_answers.h).
+//
+// - An item is written only if its sender has set it. It comes with the value on which the change rests, and with those
+//   that were sent since and not answered. The database has one of them: it is written. It has the new one: that is
+//   done. It has another one, which is somebody else's: a conflict, and the change stays at its sender.
+// - A new row is inserted unless it is there already. What this process has inserted it knows by its receipts
+//   (receipts.h); where others may have done it, the database is asked.
+// - What is in no commit yet is not saved. Whoever does not hear that it is sends it again.
 //
 // The row store tells the ledger what happens to a row: it changes, leaves, or counts as saved. What travels is noted
 // by sent_rows.cpp and received_rows.cpp, which read the ledger too, and for full states by rf/storage/. An account is
@@ -62,7 +71,7 @@ struct RFRowOrigin {
     int32_t changes = 0; // how often it had changed here by then
     Way way = Way::taken;
     uint64_t firstCopy = 0; // that had the row, by the same number
-    bool isNew = false;     // for whom it came from
+    bool isNew = false;     // for whom it came from, or it is to be inserted again
 };
 
 struct RFRowAccount {
@@ -81,8 +90,7 @@ struct RFRowAccount {
     bool mayBeSaved = false;
     // Where a transaction that is not over has the row: as it was written there, once others want it otherwise.
     std::optional<RFRowVersion> written;
-    std::vector<int32_t> deletions;    // versions in which the other copy was to delete the row
-    std::map<size_t, int32_t> numbers; // that the database gave the row, as digests, and the versions that got them
+    std::vector<int32_t> deletions; // versions in which the other copy was to delete the row
 
     bool awaitsAnswer() const { return requested > answered; }
     // Somebody who got a full state may have inserted the row, and nobody has told yet.
@@ -93,8 +101,6 @@ struct RFRowAccount {
         return origin && !isForOthers() && row.isNew() && row.flags.has(RFRowFlag::written) &&
                row.flags.has(RFRowFlag::excluded);
     }
-    // Whether the database has a second row of this one, under another number.
-    bool hasTwin(size_t number, int32_t version) const;
 };
 
 // The first copy that had the row, by the same number. The oldest stand first.
@@ -202,7 +208,5 @@ private:
     int32_t m_firstVersion = 0, m_lastVersion = 0;
 };
 
-// The numbers that the database gave a row, short enough to be kept for each save. 0 when there are none.
-size_t rfNumbersDigest(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf);
 // The same everywhere, so that it can travel in the place of the bytes.
 std::string rfBlobDigest(std::string_view bytes);

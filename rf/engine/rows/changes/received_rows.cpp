@@ -129,10 +129,11 @@ private:
             return;
         if (isRefusal)
             return m_answers.hearOfRefusal(own, record);
-        m_heard.insert(own.number);
-        if (record.isSaved())
-            m_answers.hear(own, record);
-        else if (record.notes.isEdited || (m_isUnnamed && !m_answers.isAsItWasSent(own, record)))
+        if (record.isSaved()) {
+            m_heard.insert(own.number);
+            return m_answers.hear(own, record);
+        }
+        if (record.notes.isEdited || (m_isUnnamed && !m_answers.isAsItWasSent(own, record)))
             m_answers.takeEdited(own, record, *m_target);
     }
 
@@ -172,8 +173,8 @@ private:
         const bool isGone = receipt && receipt->isDeletion;
         if (isGone && record.isDeleted())
             return tellDeleted(label, record);
-        const RFRowOrigin origin{.label = label, .firstCopy = first.copy, .isNew = record.isNew()};
-        if (record.isNew() && receipt && receipt->isNew) {
+        const RFRowOrigin origin{.label = label, .firstCopy = first.copy, .isNew = record.isNew() || isGone};
+        if (receipt && receipt->isNew && (record.isNew() || !knowsNumberOf(receipt->written, record))) {
             if (place && place.row().isNew() && !m_rows.written.has(place.row().id)) {
                 m_merged.remove(place);
                 place = {};
@@ -232,13 +233,22 @@ private:
             if (!m_merged.travels(column))
                 continue;
             const RFValue& known = written[size_t(column)];
-            if (isFilledIn(record, column))
+            if (isFilledIn(record, column) || m_merged.isNumbered(column))
                 item = {known, std::nullopt};
             else if (item.original || !rfIsSameValue(item.value, known))
                 item.original = known;
         }
         record.flags.set(RFRowFlag::isNew, false);
         record.flags.set(RFRowFlag::modified);
+    }
+
+    // A row that was deleted and came back has got another one.
+    bool knowsNumberOf(const std::vector<RFValue>& written, const RFRowRecord& record) const {
+        for (int column = 1; column < int(record.items.size()); column++)
+            if (m_merged.isNumbered(column) &&
+                !rfIsSameValue(record.items[size_t(column)].stored(), written[size_t(column)]))
+                return false;
+        return true;
     }
 
     std::vector<RFValue> storedValues(const Place& place) const {
@@ -561,7 +571,7 @@ private:
     std::map<std::pair<uint64_t, int32_t>, int32_t> m_taken; // ids of rows that came from others, by their names there
     std::unordered_map<uint64_t, uint64_t> m_ownNames;       // by their digests
     std::unordered_map<size_t, Place> m_byKey;
-    std::unordered_set<int32_t> m_heard; // own rows that the message answers for
+    std::unordered_set<int32_t> m_heard; // own rows that are saved now
     std::unordered_set<int32_t> m_named; // taken rows that the message still names
     bool m_isAnyRefused = false;
 };

@@ -287,7 +287,8 @@ private:
         const RFColumnTable& table = *m_instance.columns;
         const RFColumnGob* const field =
             table.isColumn(refused->column) ? table.columns[size_t(refused->column)].object : nullptr;
-        goTo(row, field && rfIsTabStop(*field) ? refused->column : 0); // a place without a field has a reason of its own
+        goTo(row,
+             field && rfIsTabStop(*field) ? refused->column : 0); // a place without a field has a reason of its own
         m_page.isItemRefused = true;
         showCurrentRow();
     }
