@@ -54,8 +54,11 @@ private:
             return row.flags.has(RFRowFlag::excluded) ? passOver(updated) : comeBack(updated), std::nullopt;
         if (row.isNew() && !(receipt && receipt->isNew))
             return learnOfNew(updated);
+        const bool wasTakenBefore = row.isNew() && account.isForOthers(); // another report of this process was quicker
         if (receipt && receipt->isNew && (row.isNew() || !knowsNumberOf(updated, *receipt)))
             becomeStored(updated, receipt->written);
+        if (wasTakenBefore && isGone(updated))
+            return comeBack(updated), std::nullopt;
         if (receipt && receipt->has(label) && account.origin->changes == row.changes) {
             m_work.alreadyThere.insert(row.id);
             return std::nullopt;
@@ -71,21 +74,21 @@ private:
         return std::nullopt;
     }
 
-    void learnOfStored(const RFUpdatedRow& row, const std::optional<Receipt>& receipt) {
+    bool isGone(const RFUpdatedRow& row) {
         const std::vector<int>& keys = m_work.builder.identity.keys;
+        return m_work.findNow(row, RFValueVersion::original, keys).status == ShrDbOutcome::kNoRow;
+    }
+
+    void learnOfStored(const RFUpdatedRow& row, const std::optional<Receipt>& receipt) {
         const RFRowAccount& account = m_ledger.account(row.row().id);
-        const auto isThere = [&](RFValueVersion version) {
-            return m_work.findNow(row, version, keys).status != ShrDbOutcome::kNoRow;
-        };
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
-        if ((isDeletion || !account.deletions.empty() || m_work.builder.hasOtherKey(row)) &&
-            !isThere(RFValueVersion::original)) {
+        if ((isDeletion || !account.deletions.empty() || m_work.builder.hasOtherKey(row)) && isGone(row)) {
             if (isDeletion) // by an earlier state, or somebody else
                 return passOver(row);
             if (!account.deletions.empty()) // its sender had asked for that, and wants it back
                 return comeBack(row);
             // This process has saved the row under its new key, and the sender has not heard that.
-            for (const int key : keys)
+            for (const int key : m_work.builder.identity.keys)
                 if (receipt && !receipt->written.empty() && receipt->written[size_t(key)].type() != RFValueType::none)
                     m_rows.setOriginal(row.row(), key, receipt->written[size_t(key)]);
         }

@@ -101,7 +101,7 @@ RFUpdateFailure RFRowWriter::deleteRows() {
         if (RFUpdateFailure failure = isKnown ? write(row, Kind::remove) : std::nullopt)
             return failure->at(row);
         m_work.journal.markWritten(row);
-        m_counts.deleted += isKnown || m_work.alreadyThere.contains(row.row().id);
+        m_counts.deleted += isKnown || origin; // whoever sent the row hears of it after the commit
     }
     return m_work.waiting.writeAll();
 }

@@ -163,8 +163,8 @@ TEST_P(ForeignChanges, CountAsSavedOnceTheyAreCommitted) {
             const auto transaction = database.connect();
             server->rowframe->SetTransaction(transaction.get());
             const auto tell = [&](RFInstance& from, RFInstance& to) {
-                if (!isJson)
-                    return to.rowframe->SetChangeBlob(changesOf(from)) == 0;
+                if (const std::vector<std::byte> blob = isJson ? std::vector<std::byte>() : changesOf(from); !isJson)
+                    return blob.empty() || to.rowframe->SetChangeBlob(blob) == 0;
                 CJsonSaxGenerator json;
                 rfJsonRowExportRangeWithChildren(json, from, {.onlyChanged = true}, RFJsonForm::withHeader);
                 RFJsonErrorList errors;

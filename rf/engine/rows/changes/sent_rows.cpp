@@ -170,8 +170,10 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
             continue;
         const bool isCommitted = !rows.written.has(row->id) || committed.contains(row->id);
         const bool isSaved = row->flags.has(RFRowFlag::written) && isCommitted;
-        if (rows.ledger.saves && !isSaved && account.isForOthers() &&
-            account.origin->label.copy != rows.ledger.lastSender)
+        // Who has sent the row knows it, unless it was changed here, and nobody else is to save it.
+        const bool isToAnswer = rows.ledger.saves && !isSaved && account.isForOthers();
+        if (isToAnswer &&
+            (account.origin->label.copy != rows.ledger.lastSender || account.origin->changes == row->changes))
             continue;
         const RFRowRecord record = recordOf(table, *row, blobs, hasNumbers, isCommitted, ownSaves);
         send(record);

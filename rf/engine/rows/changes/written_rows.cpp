@@ -90,6 +90,7 @@ void rfFollowRollback(RFInstance& instance) {
     const std::vector<RFWrittenRows::Save> saves = table.rows().written.takeEnded(End::takenBack);
     if (saves.empty())
         return;
+    table.rows().ledger.isSaveRefused = true;
     const std::unordered_map<int32_t, Place> places = placesOf(table);
     for (const RFWrittenRows::Save& save : std::views::reverse(saves)) {
         for (const RFWrittenRows::MadeItem& item : std::views::reverse(save.made))
