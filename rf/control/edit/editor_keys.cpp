@@ -267,8 +267,10 @@ bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
 }
 
 bool RFInPlaceEditor::erase() {
+    if (!hasItem())
+        return false;
     if (m_plan.look.kind != CVEditorLook::Kind::choice)
-        return hasItem() && (replaceSelection({}), true);
+        return replaceSelection({}), true;
     return mayBeEmptied() && (pick(-1), true);
 }
 

@@ -232,6 +232,20 @@ TEST(MarkedCells, BeginWhereSomebodyIsAlsoIfThatCannotBeChanged) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "1\t\r\n2\t\r\n3\t");
 }
 
+TEST(MarkedCells, OfAnyKindAreCutOneByOne) {
+    Form form(formOf({{"pay", "char(1)", "ddlb.limit=0", R"(values="Post~tP/Cash~tC/")"},
+                      {"paid", "char(1)", R"(checkbox.text="Paid" checkbox.on="Y" checkbox.off="N")"},
+                      {"a"}},
+                     R"(data("P", "Y", "x",))", "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    for (const char16_t* copied : {u"Post", u"Y", u"x"}) {
+        form.press("Ctrl+X");
+        EXPECT_EQ(cvClipboardText(), copied);
+        form.press("Tab");
+    }
+    EXPECT_EQ(form.describe(u"rowframe.data"), "\tY\t") << "a box has no empty state";
+}
+
 // A found number that cannot be changed is marked, and letters are meant for it alone.
 TEST(MarkedCells, AreNotTypedBeside) {
     Form form(formOf({{"no", "long", "tabsequence=0"}, {"a"}}, R"(data(1000, "a", 2000, "b",))", "processing=1"), 0,
