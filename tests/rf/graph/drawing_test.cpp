@@ -253,6 +253,24 @@ TEST(GraphDrawing, DatesStandAsFarApartAsTheyAre) {
         }
 }
 
+// It would tell of values that nobody had. What is as usual as a weekend does not end it.
+TEST(GraphDrawing, NoLineLeadsAcrossALongRest) {
+    const std::vector<int> days = {1, 2, 5, 6, 9, 10, 13, 14, 17, 41};
+    for (const Type type : {Type::line, Type::area}) {
+        DrawnChart chart(type, {{}});
+        chart.graph.SetDataType(BGRAxisKind::category, RFValueType::date);
+        for (const int day : days) {
+            const RFValue x = RFValueView::ofDateTime(RFDateTime::fromDayNumber(739'000 + day), RFValueType::date);
+            chart.series(1).InsertItemValues(0, &x, RFValueView::ofNumber(50));
+        }
+        chart.draw();
+        const double up = type == Type::line ? 1 : 0.5;
+        const auto isDrawn = [&](double day) { return chart.click(chart.at((day - 1) / 40, up)) != "0 0 0"; };
+        EXPECT_TRUE(isDrawn(3.5) && isDrawn(11.5)) << int(type);
+        EXPECT_FALSE(isDrawn(25)) << int(type);
+    }
+}
+
 TEST(GraphDrawing, PointsWithoutMarkersAreClickedToo) {
     DrawnChart chart(Type::line, {{25, 50, kNoValue, 25, 50, 25}});
     chart.series(1).SetBitmapEnum(0);
