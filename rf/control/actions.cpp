@@ -24,7 +24,7 @@ bool copy(Control control) {
 
 bool cut(Control control) {
     return rfFormHabits(control.instance()).markedCellsAreErased() && copy(control) &&
-           (rfEraseCells(control) || control.editor().erase());
+           (control.marks().cells.empty() ? control.editor().erase() : rfEraseCells(control));
 }
 
 bool paste(Control control) {

@@ -246,6 +246,16 @@ TEST(MarkedCells, OfAnyKindAreCutOneByOne) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "\tY\t") << "a box has no empty state";
 }
 
+TEST(MarkedCells, OfASearchAreCriteria) {
+    Form form(formOf({{"n", "long"}, {"a"}}, R"(data(1, "x",))", "processing=1"), 0, RF_EX_FORM_HABITS);
+    form.modify(u"rowframe.querymode=yes");
+    form.type(u">5\t");
+    form.press("Shift+Tab, Ctrl+X");
+    EXPECT_EQ(cvClipboardText(), u">5");
+    form.modify(u"rowframe.querymode=no");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1\tx");
+}
+
 // A found number that cannot be changed is marked, and letters are meant for it alone.
 TEST(MarkedCells, AreNotTypedBeside) {
     Form form(formOf({{"no", "long", "tabsequence=0"}, {"a"}}, R"(data(1000, "a", 2000, "b",))", "processing=1"), 0,
