@@ -141,7 +141,7 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const Conten
             end = std::min(column.words.find(u'/', start), column.words.size());
             texts.push_back(column.words.substr(start, std::min(column.words.find(u'\t', start), end) - start));
         }
-    } else if (seen.isEmpty) {
+    } else if (seen.isEmpty && rfIsText(column.type)) {
         return {};
     } else if (column.isBytes) {
         texts = {u"0x0123456789ABCDEF0123"};
@@ -156,6 +156,8 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const Conten
     } else {
         texts = {rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.least)),
                  rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.most))};
+        if (seen.isEmpty) // whoever fills it later finds room
+            texts = {column.usualNumber()};
     }
     return texts;
 }
@@ -192,6 +194,10 @@ std::u16string RFPageColumn::shown() const {
     const std::u16string shownAs =
         tab < format.npos ? format.substr(tab + 1) : rfTextLiteral(format.empty() ? usual : format);
     return u"string(" + name + u", " + shownAs + u")";
+}
+
+std::u16string RFPageColumn::usualNumber() const {
+    return rfFormatted(todaysFormat(), RFValueView::ofNumber(1'234'567.89));
 }
 
 std::u16string RFPageColumn::formatWithNull() const {

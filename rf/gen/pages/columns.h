@@ -48,6 +48,7 @@ struct RFPageColumn {
     bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0 && !holdsYears; }
     std::u16string shown() const; // an expression for the text that it shows
     std::u16string todaysFormat() const { return format.substr(0, format.find(u'\t')); }
+    std::u16string usualNumber() const;    // as wide as most that people will write into such a column
     std::u16string formatWithNull() const; // for what heads a group, which would look like none without a name
 };
 

@@ -169,13 +169,17 @@ double TablePage::widthOfHeading(const Column& column) const {
     return column.width + (m_isGrid && m_isTree && &column == m_columns.data() + m_levels ? column.x : 0);
 }
 
-// Who writes into a grid needs room for longer texts than there are today.
+// Who writes into a grid needs room for longer values than there are today.
 double TablePage::lackingForTyping(const Column& column) const {
     constexpr size_t kUsualLetters = 16;
+    if (!m_isGrid || !column.isEdited || column.isBytes || column.ownWidth > 0 || !column.words.empty())
+        return 0;
     const size_t length = m_request.rows.columns[size_t(column.number)].length; // with the end of the text; or none
-    const bool isTyped = column.isEdited && rfIsText(column.type) && !column.isBytes && column.ownWidth == 0;
-    const std::u16string text(length > 1 ? std::min(length - 1, kUsualLetters) : kUsualLetters, u'n');
-    return isTyped && m_isGrid ? std::max(letters().widthOf(text) - column.width, 0.0) : 0;
+    const std::u16string text =
+        rfIsText(column.type) ? std::u16string(length > 1 ? std::min(length - 1, kUsualLetters) : kUsualLetters, u'n')
+        : column.isNumber()   ? column.usualNumber()
+                              : u"";
+    return std::max(letters().widthOf(text) - column.width, 0.0);
 }
 
 // As few sheets as can be, and on those as much room as there is.
@@ -205,13 +209,15 @@ int TablePage::placeColumns(const Fit& fit) {
     const double spare = (free - forNames) / double(m_columns.size());
     const double more = m_isGrid ? 0 : std::min(spare, kWidestGap - kGap), gap = gapOf(m_fit) + more;
     const double begin = m_isTree ? indentOf(m_levels + 1) : 0;
-    double x = begin, end = room, forTyping = free - forNames;
-    int sheets = 1;
+    double x = begin, end = room, wanted = 0;
     for (Column& column : m_columns) {
         column.width = widthOf(column, m_fit);
-        const double wider = std::min(lackingForTyping(column), forTyping);
-        column.width += wider;
-        forTyping -= wider;
+        wanted += lackingForTyping(column);
+    }
+    const double forTyping = std::min(1.0, (free - forNames) / std::max(wanted, 1.0)); // of what is wanted
+    int sheets = 1;
+    for (Column& column : m_columns) {
+        column.width += forTyping * lackingForTyping(column);
         if (m_isTree && !isInRows(column)) {
             column.x = indentOf(column.groupLevel);
             continue;

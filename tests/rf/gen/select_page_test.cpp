@@ -7,6 +7,7 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/items.h"
 #include "rf/gen/pages/select_page.h"
 #include "rf/output/bands/shown_lines.h"
 #include "rf/output/pdf/pdf_job.h"
@@ -701,6 +702,23 @@ TEST_P(SelectPage, ANewRowBelongsToThoseThatWereAskedFor) {
         const int row = page.compiled().rowframe->InsertRow(0);
         const RFValueView item = page.compiled().columns->primary.item(row - 1, 2);
         EXPECT_EQ(item.isNull() ? "null" : ShrToUtf8(item.text), town) << ShrToUtf8(condition);
+    }
+}
+
+TEST_P(SelectPage, AnEmptyColumnHasRoomForWhatIsWrittenThereLater) {
+    database.run(u"create table plan (id integer primary key, d date, t time, m " + momentType() +
+                 u" null, n integer, p decimal(9,2))");
+    for (const char16_t* style : {u"grid", u"tabular", u"form"}) {
+        Generated page = show(u"select d, t, m, n, p, id from plan", {style});
+        RFColumnTable& table = *page.compiled().columns;
+        ASSERT_EQ(page.compiled().rowframe->InsertRow(0), 1);
+        for (int column = 1; const char16_t* value :
+                             {u"2026-12-28", u"22:58:48", u"2026-12-28 22:58:48", u"-1234567890", u"8765432.25"}) {
+            const std::optional<RFValue> written = RFValue::parse(value, table.columns[size_t(column)].type);
+            ASSERT_EQ(rfTableSetItemTyped(table, {0, 1, column++}, *written), RFItemResult::done);
+        }
+        rfInstanceRowsChanged(page.compiled(), {RFRowsChange::replaced});
+        EXPECT_THAT(textOf(page.compiled()), testing::Not(HasSubstr("##"))) << ShrToUtf8(style);
     }
 }
 
