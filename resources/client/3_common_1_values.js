@@ -207,9 +207,15 @@ Object.assign(HTRF_GobClass.prototype, {
     }
 });
 
+// Databases fill up columns of a fixed width with blanks, which belong to no code.
+function RF_WithoutPadding(text) {
+    return String(text).replace(/ +$/, "");
+}
 // Lists hold pairs of what people see and what is stored.
 function RF_IsCodeOf(code, value) {
-    return value == null ? code == "null!" : typeof value == "number" ? code !== "" && +code == value : code == RF_PlainText(value);
+    if (value == null)
+        return code == "null!";
+    return typeof value == "number" ? code !== "" && +code == value : RF_WithoutPadding(code) == RF_WithoutPadding(RF_PlainText(value));
 }
 function RF_WordOf(list, value) {
     var entry = list && list.find(function (each) { return RF_IsCodeOf(each[1], value); });

@@ -2,6 +2,7 @@
 
 #include "runtime/database/blob_value.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/text/padding.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 #include "runtime/value/decimal_places.h"
@@ -193,7 +194,7 @@ bool ShrDbFetchedRow::putDecimal(size_t column, const RFDecimal& value) {
 
 // Not for keys: without its blanks one may be that of another row, or of none.
 std::u16string_view ShrDbFetchedRow::kept(RFValueType type, std::u16string_view text) const {
-    return reading.trimsTexts && type == RFValueType::string ? text.substr(0, text.find_last_not_of(u' ') + 1) : text;
+    return reading.trimsTexts && type == RFValueType::string ? ShrWithoutPadding(text) : text;
 }
 
 bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {

@@ -1,5 +1,6 @@
 // A mask with a code table: spinning goes round its entries, a letter to the next that begins with it.
 #include "runtime/mask/kinds.h"
+#include "runtime/text/padding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -10,6 +11,15 @@ bool isNullChoice(const ShrMaskChoice& choice) {
     return ShrEqualsIgnoringCase(choice.value, u"null!");
 }
 
+bool isOf(const ShrMaskChoice& choice, const RFValueView& value) {
+    if (value.isNull())
+        return isNullChoice(choice);
+    if (rfIsText(value.type))
+        return ShrWithoutPadding(choice.value) == ShrWithoutPadding(value.text);
+    const auto its = RFValue::parse(choice.value, value.type);
+    return its && rfCompareValues(*its, value) == 0;
+}
+
 class ChoiceMask final : public ShrEditMask {
 public:
     ChoiceMask(const ShrMaskSettings& settings, const ShrRegion& region) : ShrEditMask(settings, region) {}
@@ -17,8 +27,7 @@ public:
 private:
     Line show(const RFValueView& value) const override {
         for (const ShrMaskChoice& choice : m_settings.choices) {
-            const auto its = RFValue::parse(choice.value, value.type);
-            if (value.isNull() ? isNullChoice(choice) : its && rfCompareValues(*its, value) == 0)
+            if (isOf(choice, value))
                 return {choice.shown};
         }
         return {plainText(value)};

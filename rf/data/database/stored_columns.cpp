@@ -4,6 +4,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/row_identity.h"
+#include "runtime/text/padding.h"
 
 RFStoredColumns::RFStoredColumns(const RFRowframe& rowframe, CVTransaction& transaction)
     : RFStoredColumns(rowframe, transaction.connection->writer(), &transaction) {}
@@ -87,8 +88,8 @@ bool RFStoredColumns::isSame(int column, const RFValueView& a, const RFValueView
         return ShrBytesFromHex(a.text) == ShrBytesFromHex(b.text);
     if (!rfIsText(a.type) || a.isNull() || b.isNull())
         return rfCompareValues(a, b) == 0;
-    const auto unpadded = [](std::u16string_view text) { return text.substr(0, text.find_last_not_of(u' ') + 1); };
-    return a.text == b.text || (unpadded(a.text) == unpadded(b.text) && (*this)[column].oddity == ShrDbOddity::padded);
+    return a.text == b.text ||
+           (ShrWithoutPadding(a.text) == ShrWithoutPadding(b.text) && (*this)[column].oddity == ShrDbOddity::padded);
 }
 
 bool RFStoredColumns::isApproximate(RFValueType type) {

@@ -37,11 +37,16 @@ struct Origin {
     std::u16string name;
 };
 
+RFValue withoutPadding(const RFValueView& value) {
+    return value.isNull() || !rfIsText(value.type) ? value
+                                                   : RFValueView::ofText(ShrWithoutPadding(value.text), value.type);
+}
+
 RFValue valueOf(RFInstance& child, const RFDataBuffer& rows, int row, int column) {
     const RFComputeGob* field = rfReportComputedField(*child.rowframe, column);
     if (!field || !field->expression)
-        return rows.item(row, column);
-    return rfExprEvaluate(*field->expression, {child, *child.columns, row, rows.GetKind()});
+        return withoutPadding(rows.item(row, column));
+    return withoutPadding(rfExprEvaluate(*field->expression, {child, *child.columns, row, rows.GetKind()}).view());
 }
 
 // What the host gave the old one, the new one keeps, as far as its columns allow.
@@ -171,8 +176,8 @@ const std::vector<RFDropDownReport::Entry>& RFDropDownReport::entries() {
     m_byDisplay.clear();
     m_entries = std::move(entries);
     for (size_t i = 0; i < m_entries.size(); ++i) {
-        m_byData.emplace(m_entries[i].data, int(i));
-        m_byDisplay.emplace(m_entries[i].display, int(i));
+        m_byData.add(m_entries[i].data, int(i));
+        m_byDisplay.add(m_entries[i].display, int(i));
     }
     return m_entries;
 }
@@ -186,14 +191,12 @@ int RFDropDownReport::findData(const RFValueView& value) {
 
 int RFDropDownReport::findData(std::u16string_view text) {
     entries();
-    const auto found = m_byData.find(text);
-    return found == m_byData.end() ? -1 : found->second;
+    return m_byData.find(text);
 }
 
 int RFDropDownReport::findDisplay(std::u16string_view text) {
     entries();
-    const auto found = m_byDisplay.find(text);
-    return found == m_byDisplay.end() ? -1 : found->second;
+    return m_byDisplay.find(text);
 }
 
 bool RFDropDownReport::hasNamesakes(std::u16string_view display) {
@@ -208,9 +211,17 @@ bool RFDropDownReport::hidesData(std::u16string_view text) {
     const RFDataBuffer& rows = m_child->columns->filtered;
     const int data = rfReportColumnNumber(*m_child->rowframe, m_dataColumn);
     for (int row = 0; data != 0 && row < rows.rowCount(); ++row)
-        if (rfInstanceValueDataText(*m_child, valueOf(*m_child, rows, row, data)) == text)
+        if (rfIsSameCode(rfInstanceValueDataText(*m_child, valueOf(*m_child, rows, row, data)), text))
             return true;
     return false;
+}
+
+bool RFDropDownReport::showsData() const {
+    const int data = rfReportColumnNumber(*m_child->rowframe, m_dataColumn);
+    const RFColumnGob* shown =
+        m_child->columns->isColumn(data) ? m_child->columns->columns[size_t(data)].object : nullptr;
+    return shown && shown->band->kind == RFBandKind::detail && !rfIsHiddenByDesign(*shown) &&
+           shown->GetUnitWidth(*m_child) > 0;
 }
 
 bool RFDropDownReport::fill(const RFTableConnection& parent, CVTransaction* open, uint64_t retrieve) {

@@ -3,10 +3,10 @@
 
 #include "rf/engine/objects/columns/edit_styles.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/code_table.h"
 
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 class CVTransaction;
@@ -43,6 +43,7 @@ public:
     int findDisplay(std::u16string_view text);
     bool hasNamesakes(std::u16string_view display); // with other data
     bool hidesData(std::u16string_view text);       // in a row that its filter has taken out
+    bool showsData() const;                         // beside the words, so that people know it
 
     // Gets its rows, once for each retrieve of the outermost report, by number. What a host has put there stays. False
     // when they could not be read.
@@ -50,8 +51,6 @@ public:
     bool isMissed() const { return m_isMissed; } // it could not be read the last time
 
 private:
-    using Index = std::unordered_map<std::u16string_view, int>;
-
     bool hasChild() const { return m_known.get() != nullptr; }
     void follow(RFInstance& parent, const RFColumnEdit&);
     void load(RFInstance& parent, std::u16string name);
@@ -63,7 +62,7 @@ private:
     bool m_knowsHiddenRows = false;
 
     std::vector<Entry> m_entries;
-    Index m_byData, m_byDisplay;
+    RFCodeIndex m_byData{ShrWithoutPadding}, m_byDisplay{ShrTrim};
     RFValueType m_dataType = RFValueType::none;
     std::optional<std::pair<uint32_t, int>> m_readAt; // the child's count of changes and of hidden rows
     uint64_t m_retrieve = 0, m_life = 0;              // in which it was filled last, and of its rows then

@@ -1,6 +1,9 @@
 // The code table of a column: what people see for each value that is stored.
 #pragma once
 
+#include "runtime/text/padding.h"
+#include "runtime/text/text.h"
+
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -16,7 +19,27 @@ std::vector<RFCodeTableEntry> rfReadCodeTable(std::u16string_view text);
 // The same table with nothing left out: every entry has its tab, its value and its slash.
 std::u16string rfCodeTableInFull(std::u16string_view text);
 
-// The same, made for looking things up. Of equal texts the first one counts.
+// Where texts stand in a list, which keeps them. One as it is written comes before one that has other blanks at its
+// ends.
+class RFCodeIndex {
+public:
+    using Bare = std::u16string_view (*)(std::u16string_view text);
+    explicit RFCodeIndex(Bare bare) : m_bare(bare) {}
+
+    void clear();
+    void add(std::u16string_view text, int place);
+    int find(std::u16string_view text) const; // the first of equal ones; -1 for none
+
+private:
+    Bare m_bare; // without those that do not matter
+    std::unordered_map<std::u16string_view, int> m_asWritten, m_withoutBlanks;
+};
+
+// Whether two texts are the same code, also when a database has filled one up with blanks.
+bool rfIsSameCode(std::u16string_view a, std::u16string_view b);
+
+// The same, made for looking things up. Of equal texts the first one counts. Blanks that a database adds to a code, or
+// that come with a copied word, do not matter.
 class RFCodeTable {
 public:
     explicit RFCodeTable(std::u16string_view text);
@@ -26,15 +49,10 @@ public:
     const std::vector<RFCodeTableEntry> entries;
 
     // -1 when there is none.
-    int findValue(std::u16string_view value) const { return find(m_byValue, value); }
-    int findDisplay(std::u16string_view display) const { return find(m_byDisplay, display); }
+    int findValue(std::u16string_view value) const { return m_byValue.find(value); }
+    int findDisplay(std::u16string_view display) const { return m_byDisplay.find(display); }
+    bool hasNamesakes(std::u16string_view display) const; // with other values
 
 private:
-    using Index = std::unordered_map<std::u16string_view, int>;
-    static int find(const Index& index, std::u16string_view text) {
-        const auto found = index.find(text);
-        return found == index.end() ? -1 : found->second;
-    }
-
-    Index m_byValue, m_byDisplay;
+    RFCodeIndex m_byValue{ShrWithoutPadding}, m_byDisplay{ShrTrim};
 };
