@@ -13,6 +13,7 @@
 #include "rf/control/page_view_3d.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/form_habits.h"
@@ -93,8 +94,10 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
         m_instance.states.of<RFDocumentColors>().areCalm = true;
     if (m_window && (extendedStyle & RF_EX_FLAT_CONTROLS))
         rfRendererOf(m_instance).preferFlatControls();
-    if (extendedStyle & RF_EX_FORM_HABITS)
+    if (extendedStyle & RF_EX_FORM_HABITS) {
         m_instance.states.of<RFFormHabits>().turnOn(m_window != nullptr);
+        rfBuildGridColumns(report);
+    }
     if (m_style & RF_DROP_DOWN)
         m_style |= RF_SELECTS_CURRENT_ROW;
     if (m_style & (RF_SELECTS_CURRENT_ROW | RF_PASSIVE))

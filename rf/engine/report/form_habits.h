@@ -37,19 +37,22 @@ public:
 
     // Values
     bool datesAreEditedAsShown() const { return m_areOn; }
-    bool goingOnAcceptsText() const { return m_areOn; }     // also where there is nothing to go to
-    bool missingValuesMayWait() const { return m_areOn; }   // until somebody saves
-    bool textsAreNotCut() const { return m_areOn; }         // while they are typed, but refused
-    bool emptiedTextsAreNull() const { return m_areOn; }    // where the column may be null
-    bool valuesAreNotRounded() const { return m_areOn; }    // but refused
-    bool refusalsExplain() const { return m_areOn; }        // what would pass
-    bool changesAreTakenBack() const { return m_areOn; }    // by Ctrl+Z, until they are saved
-    bool hostsKeepRecords() const { return m_areOn; }       // that users would delete or replace
+    bool goingOnAcceptsText() const { return m_areOn; }   // also where there is nothing to go to
+    bool missingValuesMayWait() const { return m_areOn; } // until somebody saves
+    bool textsAreNotCut() const { return m_areOn; }       // while they are typed, but refused
+    bool emptiedTextsAreNull() const { return m_areOn; }  // where the column may be null
+    bool valuesAreNotRounded() const { return m_areOn; }  // but refused
+    bool wordsAreNoCodes() const { return m_areOn; }      // where a list shows words, no text means a code behind them
+    bool listsShowNamesakes() const { return m_areOn; }   // several entries of one name, each with its own value
+    bool refusalsExplain() const { return m_areOn; }      // what would pass
+    bool changesAreTakenBack() const { return m_areOn; }  // by Ctrl+Z, until they are saved
+    bool hostsKeepRecords() const { return m_areOn; }     // that users would delete or replace
     bool refusedRowsSpareOthers() const { return m_areOn; } // in an update
     bool newRecordsEndQuery() const { return m_areOn; }
-    bool keysPressSave() const { return m_areOn; }    // the report's own button, by Ctrl+S
-    bool keysFindTexts() const { return m_areOn; }    // among all that is shown
-    bool headingsSortRows() const { return m_areOn; } // by a click
+    bool keysPressSave() const { return m_areOn; }      // the report's own button, by Ctrl+S
+    bool keysFindTexts() const { return m_areOn; }      // among all that is shown
+    bool headingsSortRows() const { return m_areOn; }   // by a click
+    bool buttonsStayInGrids() const { return m_areOn; } // when the column above them is hidden, moved or widened
 
     // Orders, which people also name where there is no window
     bool columnsSortByWords() const { return m_areWanted; } // not by the codes behind them

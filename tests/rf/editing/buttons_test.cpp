@@ -492,4 +492,26 @@ TEST(Buttons, WhatWasTypedIsTakenBackInItsOrderAlsoInANewRowThatWasDeleted) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+// Who hides or widens a column does not mean the button above it.
+TEST(Buttons, BelongToNoColumnOfAGrid) {
+    for (const char16_t* change : {u"b.visible=0", u"b.width=0", u"a.width=150", u"b.width=150"}) {
+        Form form(formOf({{"a"}, {"b"}, {"c"}}, "data(\"x\", \"y\", \"z\",) " + button("new", 11, "header", 100),
+                         "processing=1"),
+                  0, RF_EX_FORM_HABITS);
+        const std::string place = form.describe(u"new.x new.width");
+        form.modify(change);
+        EXPECT_EQ(form.describe(u"new.x new.width"), place) << ShrToUtf8(change);
+        form.click({120, 10});
+        EXPECT_EQ(rfRowCount(form.window, RF_PRIMARY), 2) << ShrToUtf8(change);
+    }
+    Form form(
+        formOf({{"a"}, {"b"}, {"c"}}, "data(\"x\", \"y\", \"z\",) " + button("new", 11, "header", 100), "processing=1"),
+        0, RF_EX_FORM_HABITS);
+    const std::string place = form.describe(u"new.x new.width");
+    const int width = std::stoi(form.describe(u"b.width"));
+    form.drag({2 * 82 + 1, 18}, {2 * 82 + 41, 18}); // the edge of its heading
+    EXPECT_GT(std::stoi(form.describe(u"b.width")), width);
+    EXPECT_EQ(form.describe(u"new.x new.width"), place);
+}
+
 } // namespace

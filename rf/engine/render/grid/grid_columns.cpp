@@ -14,6 +14,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
@@ -322,7 +323,9 @@ void RFGridColumns::assignObjects() {
     m_instance.rowframe->forEachObject([&](RFGob& object) {
         object.isLeftOut = false;
         const RFBandKind band = object.band->kind;
-        const bool isOfColumns = band != RFBandKind::background && band != RFBandKind::foreground;
+        const bool isOfWindow = object.kind == RFObjectKind::button && band != RFBandKind::detail &&
+                                rfFormHabits(m_instance).buttonsStayInGrids();
+        const bool isOfColumns = band != RFBandKind::background && band != RFBandKind::foreground && !isOfWindow;
         if (!m_columns.empty() && isOfColumns && object.kind != RFObjectKind::crosstab)
             columnFor(m_instance, object, m_columns, spans).objects.push_back(&object);
     });
