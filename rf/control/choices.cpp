@@ -66,6 +66,14 @@ bool isShown(RFInstance& instance, const RFGob& object) {
     return rfIsVisible(instance, object, std::max(0, instance.columns->currentRow));
 }
 
+// For a value that a box or button chooses.
+std::u16string wordOf(RFInstance& instance, const RFColumnGob& column, const std::u16string& code) {
+    if (const auto* box = column.editAs<RFCheckBoxSettings>())
+        return box->text.empty() ? code : rfAccessibleNameFromText(box->text);
+    const int entry = rfFindCode(instance, column, code);
+    return entry < 0 ? code : rfAccessibleNameFromText(column.codeTable(instance).entries[size_t(entry)].display);
+}
+
 std::u16string labelOf(RFInstance& instance, const RFButtonGob& button) {
     const RFRowPass pass(*instance.columns);
     return rfAccessibleNameFromText(
@@ -83,17 +91,11 @@ bool RFRowframeCtrl::choose(int choice) {
         rfValueAfterChoice(m_instance, *column, m_instance.columns->currentRow, choice);
     if (!value)
         return false;
-    const RFColumnTable& table = *m_instance.columns;
-    if (!column->edit.control().hasButtons)
-        m_heldChoice.reset();
-    else if (!m_heldChoice || m_heldChoice->changeCount != m_instance.changeCount)
-        m_heldChoice = {rfCurrentCode(report), table.currentRow, table.currentColumn};
-    rfTypeText(report, *value, value);
+    m_heldItem.holdUntilLeft(m_instance);
+    rfTypeText(report, wordOf(m_instance, *column, *value), value);
     // There is no text that users could mend.
     if (!rfAcceptText(report))
         rfForgetTypedText(report);
-    if (m_heldChoice)
-        m_heldChoice->changeCount = m_instance.changeCount;
     return true;
 }
 
@@ -108,30 +110,35 @@ bool RFRowframeCtrl::stepRadioButtons(int direction) {
     return choose(chosen < 0 ? 0 : chosen + direction);
 }
 
-// As in a list, the same letter again goes on to the next word with it.
-bool RFRowframeCtrl::chooseByLetter(char16_t letter) {
+// As in a list, letters make a word, and the same one again goes on to the next with it. A text that runs on was meant
+// for another item: what its first letters have chosen goes back.
+bool RFRowframeCtrl::chooseByLetters(std::u16string_view typed) {
     const RFColumnGob* column = rfEditableObject(m_instance);
     if (!column || !column->edit.control().hasButtons)
         return false;
+    if (m_letterPace.beginsWord()) {
+        m_letters.clear();
+        m_beforeLetters.hold(m_instance);
+    }
+    m_letters += typed;
     const std::vector<RFCodeTableEntry>& entries = column->codeTable(m_instance).entries;
     const int chosen = chosenRadioButton(), count = int(entries.size());
-    for (int step = 1; step <= count; ++step) {
-        const int next = (chosen + step) % count;
-        const std::u16string word = rfAccessibleNameFromText(entries[size_t(next)].display);
-        if (!word.empty() && ShrUpper(word.front()) == ShrUpper(letter))
-            return choose(next), true;
-    }
+    const auto find = [&](std::u16string_view word, int from) {
+        for (int index = from; index < from + count; ++index)
+            if (const std::u16string label = rfAccessibleNameFromText(entries[size_t(index % count)].display);
+                ShrEqualsIgnoringCase(std::u16string_view(label).substr(0, word.size()), word))
+                return index % count;
+        return -1;
+    };
+    const std::u16string_view word = ShrTrim(m_letters), letter = word.substr(0, 1);
+    int found = word.size() > 1 ? find(word, std::max(chosen, 0)) : -1;
+    if (found < 0 && !word.empty() && word.find_first_not_of(letter) == word.npos)
+        found = find(letter, chosen + 1);
+    if (found >= 0)
+        return choose(found), true;
     cvBeep();
+    m_beforeLetters.putBack(m_instance);
     return true;
-}
-
-bool RFRowframeCtrl::takeBackChoice() {
-    RFRowframe& report = *m_instance.rowframe;
-    const std::optional<HeldChoice> held = std::exchange(m_heldChoice, std::nullopt);
-    if (!held || held->changeCount != m_instance.changeCount)
-        return false;
-    rfTypeText(report, held->code, held->code);
-    return rfAcceptText(report);
 }
 
 bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {

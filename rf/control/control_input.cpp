@@ -64,8 +64,7 @@ bool giveUp(RFRowframeCtrl& control) {
     control.mouse().cancel();
     const bool hasSelection = !control.marks().cells.empty();
     rfClearCellSelection(control.instance());
-    const bool hadChoice = control.takeBackChoice();
-    return control.editor().revert() || hadChoice || hasSelection || isDragging;
+    return control.editor().revert() || hasSelection || isDragging;
 }
 
 // The row that the selection reaches comes into view.
@@ -128,6 +127,7 @@ std::optional<RFKeyResult> RFRowframeCtrl::closeListByKey(CVKey key) {
     const bool takesEntry = m_editor->isListOpen() && rfFormHabits(m_instance).enterTakesListEntry();
     m_editor->closeList();
     m_editor->endSearch();
+    m_heldItem.forget();
     if (key == CVKey::tab)
         return std::nullopt;
     if (m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0)
@@ -299,9 +299,8 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
     m_editor->followIfDue();
     if (m_editor->hasItem())
         return m_editor->type(text), true;
-    if (text != u" ") // in a form it was meant for an item, and Alt is there for buttons
-        return rfFormHabits(m_instance).lettersPressNothing() ? chooseByLetter(text.front())
-                                                              : ActivateMnemonic(text.front());
+    if (text != u" " || m_letterPace.goesOn()) // in a form it was meant for an item, and Alt is there for buttons
+        return rfFormHabits(m_instance).lettersPressNothing() ? chooseByLetters(text) : ActivateMnemonic(text.front());
     pressSpace();
     return false;
 }

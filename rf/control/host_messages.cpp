@@ -533,7 +533,11 @@ constexpr Message kMessages[] = {
     {RFM_3DVIEWREFRESH, repaintPages<&RF3DPageView::showBlankPages>},
     {RFM_DATATABLERETRIEVELINKED, retrieveDataTable<true>},
     {RFM_DATATABLERETRIEVE, retrieveDataTable<false>},
-    {RFM_QUICKFILTER, [](In in) -> Answer { return rfQuickFilter(in.report, in.first.text(), in.second.text()), 0; }},
+    {RFM_QUICKFILTER,
+     [](In in) -> Answer {
+         const std::u16string column(in.first.text());
+         return rfQuickFilter(in.report, {&column, 1}, in.second.text()), 0;
+     }},
     {RFM_PARENTBACKGROUNDCHANGED, repaintPages<&RF3DPageView::ReleaseBackBuffer>},
 };
 static_assert(std::ranges::is_sorted(kMessages, {}, &Message::number));

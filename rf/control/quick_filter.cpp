@@ -31,10 +31,14 @@ std::u16string containing(std::u16string_view column, std::u16string_view text) 
 
 } // namespace
 
-void rfQuickFilter(RFRowframe& report, std::u16string_view column, std::u16string_view text) {
-    if (column.empty() || text.empty())
+void rfQuickFilter(RFRowframe& report, std::span<const std::u16string> columns, std::u16string_view text) {
+    std::u16string search;
+    for (const std::u16string& column : columns)
+        if (!column.empty() && !text.empty())
+            search += (search.empty() ? u"(" : u" or (") + containing(column, ShrLower(text)) + u")";
+    if (search.empty())
         return report.ApplyPendingFilter();
-    const std::u16string own = report.SetFilterPending(), search = containing(column, ShrLower(text));
+    const std::u16string own = report.SetFilterPending();
     report.SetFilter(own.empty() ? search : u"(" + own + u") and (" + search + u")");
     report.instance.stopIfEnded();
     report.ApplyFilter();

@@ -198,9 +198,7 @@ void RFRowframeCtrl::scrollToCurrentItem() {
 }
 
 void RFRowframeCtrl::editorChanged() {
-    const RFColumnTable& columns = *m_instance.columns;
-    if (m_heldChoice && (m_heldChoice->row != columns.currentRow || m_heldChoice->column != columns.currentColumn))
-        m_heldChoice.reset();
+    m_heldItem.forgetIfLeft(m_instance);
     m_offeredRow.followCursor();
     m_editor->noticeChange();
 }

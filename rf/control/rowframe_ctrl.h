@@ -8,6 +8,8 @@
 #include "include/rowframe.h"
 #include "platform/windows/window.h"
 #include "rf/control/handles.h"
+#include "rf/control/held_item.h"
+#include "rf/control/letter_pace.h"
 #include "rf/control/offered_row.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -130,9 +132,9 @@ public:
     // Check boxes, radio buttons and mnemonics (choices.cpp). True when the current item was offered a new value.
     bool choose(int choice);
     bool stepRadioButtons(int direction);
-    bool chooseByLetter(char16_t letter); // false when the current item has no radio buttons
-    bool takeBackChoice();                // of a radio button, made since the item was reached
-    int chosenRadioButton() const;        // of the current item; -1: none
+    bool chooseByLetters(std::u16string_view typed); // false when the current item has no radio buttons
+    int chosenRadioButton() const;                   // of the current item; -1: none
+    RFHeldItem& heldItem() { return m_heldItem; }    // before somebody chose there; Esc brings it back
     bool ActivateMnemonic(char16_t character);
 
     // The row counts from 0 (button_actions.cpp). Gives the host's last answer.
@@ -182,13 +184,6 @@ private:
     void tellButtons(char16_t key, std::span<const RFGob* const> buttons);
     void pressSpace();
 
-    // Until the item is left, or anything else in the report changes.
-    struct HeldChoice {
-        std::u16string code;
-        int row, column; // of the current item
-        uint32_t changeCount = 0;
-    };
-
     RFInstance& m_instance;
     uint32_t m_style;
     uint32_t m_extendedStyle = 0;
@@ -204,11 +199,13 @@ private:
     std::unique_ptr<RF3DPageView> m_pageView;
     std::unique_ptr<RFHostedItems> m_hosted;
 
-    std::optional<HeldChoice> m_heldChoice; // before somebody went through radio buttons
-    int m_transparency = 0;                 // percent
-    std::chrono::milliseconds m_waited{0};  // since what depends on the clock was drawn
-    int m_wheelAngle = 0;                   // turned, but less than a notch
-    char16_t m_systemKey = 0;               // while the host hears of it
+    RFHeldItem m_heldItem, m_beforeLetters;
+    std::u16string m_letters; // typed where buttons are chosen
+    RFLetterPace m_letterPace;
+    int m_transparency = 0;                // percent
+    std::chrono::milliseconds m_waited{0}; // since what depends on the clock was drawn
+    int m_wheelAngle = 0;                  // turned, but less than a notch
+    char16_t m_systemKey = 0;              // while the host hears of it
     bool m_sparesHostNextKey = false;
     bool m_isThumbHeld = false;
     bool m_isEnding = false;

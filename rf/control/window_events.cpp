@@ -73,6 +73,8 @@ bool RFRowframeCtrl::keyPressed(const CVKeyStroke& stroke) {
     if (isBusy())
         return true;
     rfWithoutExceptions([&] {
+        if (stroke.text.empty())
+            m_letterPace.endWord();
         // An editor that has come back into view takes it.
         isTaken = !bringPlaceBack(stroke) || !(m_editor->field().isShown() || m_hosted->editor());
         if (!isTaken || m_hosted->takeKey(stroke))
@@ -93,6 +95,8 @@ bool RFRowframeCtrl::keyPressed(const CVKeyStroke& stroke) {
 
 bool RFRowframeCtrl::mouseUsed(const CVMouseEvent& event) {
     m_wheelAngle = 0;
+    if (event.isLeftPress())
+        m_letterPace.endWord();
     rfWithoutExceptions([&] { m_mouse->take(event); });
     return true;
 }

@@ -17,6 +17,13 @@ int RFChoiceList::findPrefix(std::u16string_view prefix, int from, int end) {
     return -1;
 }
 
+int RFChoiceList::findCodePrefix(std::u16string_view prefix) {
+    for (int index = 0, end = count(); index < end; ++index)
+        if (ShrEqualsIgnoringCase(std::u16string_view(code(index)).substr(0, prefix.size()), prefix))
+            return index;
+    return -1;
+}
+
 namespace {
 
 CVRect onScreen(const CVWindow& window, const CVRect& item) {

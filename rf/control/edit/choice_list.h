@@ -15,6 +15,7 @@ public:
     virtual std::u16string text(int index) = 0;
     virtual std::u16string code(int index) = 0; // the value that it stands for; "null!" for null
     virtual int findCode(std::u16string_view code) = 0;
+    virtual bool showsCodes() { return false; } // beside the texts, so that people know them
 
     virtual int current() = 0;
     virtual void select(int index) = 0;
@@ -30,6 +31,7 @@ public:
     int findText(std::u16string_view text);
     // From one entry up to another, in any case of the letters.
     int findPrefix(std::u16string_view prefix, int from = 0, int end = INT32_MAX);
+    int findCodePrefix(std::u16string_view prefix);
 };
 
 // How high a list can be without covering its item.

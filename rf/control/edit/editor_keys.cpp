@@ -154,6 +154,7 @@ void RFInPlaceEditor::tellLackOfRoom() {
 }
 
 void RFInPlaceEditor::findNoNextItem() {
+    m_control.heldItem().forget();
     follow();
     if (m_visit.isAtWork() && m_plan.look.kind != CVEditorLook::Kind::choice &&
         rfFormHabits(m_instance).arrivalSelectsText())

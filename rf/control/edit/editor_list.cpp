@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr std::chrono::seconds kSearchPause{1};
 constexpr int kBorder = 1;
 constexpr char16_t kEmptyItem[] = u"is null"; // the criterion, as people type it elsewhere
 
@@ -51,8 +50,9 @@ void RFInPlaceEditor::makeList() {
     auto box = std::make_unique<RFListBoxCtrl>(m_control.asParent(), lookOf(m_instance, m_plan),
                                                [this](int) { pickCurrentEntry(); });
     const RFCodeTable& codes = listedCodes();
+    const bool showsNamesakes = rfFormHabits(m_instance).listsShowNamesakes();
     for (int index = 0; const RFCodeTableEntry& entry : codes.entries) {
-        if (codes.findDisplay(entry.display) == index && codes.findValue(entry.value) == index)
+        if ((showsNamesakes || codes.findDisplay(entry.display) == index) && codes.findValue(entry.value) == index)
             box->add(entry);
         ++index;
     }
@@ -69,11 +69,16 @@ uint32_t RFInPlaceEditor::listHandle() const {
     return box ? box->handle() : 0;
 }
 
+int RFInPlaceEditor::entryOfText() const {
+    const RFRowframe& report = *m_instance.rowframe;
+    return rfIsUnknownWord(report) ? -1 : m_list->findCode(rfCurrentCode(report));
+}
+
 // The entry that the text names is chosen; one that only begins with it comes into view.
 void RFInPlaceEditor::showEntryOfText() {
     if (!m_list)
         return;
-    const int exact = m_list->findCode(rfCurrentCode(*m_instance.rowframe));
+    const int exact = entryOfText();
     m_list->select(exact);
     if (exact < 0 && !m_text.empty())
         m_list->reveal(m_list->findPrefix(m_text));
@@ -111,7 +116,7 @@ void RFInPlaceEditor::closeList() {
     if (!isListOpen())
         return;
     m_list->window()->close();
-    m_held.reset();
+    m_control.heldItem().forget();
     m_isMarked = false;
     noticeChange();
 }
@@ -187,17 +192,11 @@ void RFInPlaceEditor::stepList(int direction) {
         pick(next);
 }
 
-bool RFInPlaceEditor::noteLetter() {
-    const auto now = std::chrono::steady_clock::now();
-    return now - std::exchange(m_searchedAt, now) >= kSearchPause;
-}
-
-// Letters that follow each other quickly make a word.
 void RFInPlaceEditor::searchList(std::u16string_view typed) {
-    if (noteLetter())
+    if (m_letterPace.beginsWord())
         m_search.clear();
     if (!hasUnknownWord() && m_search.empty())
-        m_beforeSearch = {rfEditorText(*m_instance.rowframe), rfCurrentCode(*m_instance.rowframe)};
+        m_beforeSearch.hold(m_instance);
     lookFor(m_search + std::u16string(typed));
 }
 
@@ -211,6 +210,8 @@ void RFInPlaceEditor::lookFor(std::u16string word) {
     int found = m_search.size() > 1 ? findFrom(m_search, m_list->current()) : -1;
     if (found < 0 && m_search.find_first_not_of(m_search.front()) == m_search.npos)
         found = findFrom(m_search.substr(0, 1), m_list->current() + 1);
+    if (found < 0 && m_list->showsCodes())
+        found = m_list->findCodePrefix(m_search);
     found >= 0 ? pick(found) : refuseWord();
 }
 
@@ -218,23 +219,18 @@ void RFInPlaceEditor::lookFor(std::u16string word) {
 void RFInPlaceEditor::refuseWord() {
     const Item item = m_item;
     cvBeep();
-    m_list->select(m_list->findCode(m_beforeSearch.code));
-    if (!hasUnknownWord() && rfCurrentCode(*m_instance.rowframe) != m_beforeSearch.code)
-        choose(m_beforeSearch.text, m_beforeSearch.code);
-    if (!rfFormHabits(m_instance).refusalsExplain() || m_instance.isQueryMode)
+    rfForgetTypedText(*m_instance.rowframe);
+    m_beforeSearch.putBack(m_instance);
+    if (!staysAt(item) || !rfFormHabits(m_instance).refusalsExplain() || m_instance.isQueryMode)
         return;
-    if (!hasUnknownWord() && m_instance.columns->typed)
-        rfAcceptText(*m_instance.rowframe);
-    if (!staysAt(item))
-        return;
-    store(m_search, m_search);
+    store(m_search, std::nullopt);
     m_field.setText(m_text);
     m_isMarked = false;
     explain(rfFormatMessage(u"\"%s\" is not in this list.", {m_search}));
 }
 
 bool RFInPlaceEditor::hasUnknownWord() const {
-    return m_instance.columns->typed && m_list && m_list->findCode(rfCurrentCode(*m_instance.rowframe)) < 0;
+    return m_instance.columns->typed && m_list && entryOfText() < 0;
 }
 
 // False when there is none.
@@ -244,7 +240,7 @@ bool RFInPlaceEditor::shortenUnknownWord() {
     if (m_text.size() > 1)
         lookFor(m_text.substr(0, m_text.size() - 1));
     else
-        choose(m_beforeSearch.text, m_beforeSearch.code);
+        m_search.clear(), rfForgetTypedText(*m_instance.rowframe);
     return true;
 }
 
@@ -276,7 +272,7 @@ void RFInPlaceEditor::pickCurrentEntry() {
     if (!staysAt(Item(m_item)) || !m_list || m_list->current() < 0)
         return;
     pick(m_list->current());
-    m_held.reset();
+    m_control.heldItem().forget();
 }
 
 void RFInPlaceEditor::pickCode(std::u16string_view code) {
@@ -284,6 +280,10 @@ void RFInPlaceEditor::pickCode(std::u16string_view code) {
     if (const int entry = m_list ? m_list->findCode(code) : -1; entry >= 0)
         pick(entry);
     closeList();
+}
+
+bool RFInPlaceEditor::hasPicked() const {
+    return m_control.heldItem().isHeld();
 }
 
 std::optional<std::u16string> RFInPlaceEditor::chosenCode() {
@@ -299,8 +299,7 @@ void RFInPlaceEditor::pick(int index) {
 
 // It is accepted once the list's own work is over, unless users have gone on by then.
 void RFInPlaceEditor::choose(std::u16string text, std::u16string code) {
-    if (!m_held)
-        m_held = rfCurrentCode(*m_instance.rowframe);
+    m_control.heldItem().holdUntilLeft(m_instance);
     m_isMarked = isListOpen();
     store(std::move(text), std::move(code));
     m_field.setText(m_text);

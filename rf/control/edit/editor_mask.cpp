@@ -53,7 +53,7 @@ void RFInPlaceEditor::changeMask(const std::function<bool(ShrEditMask&)>& change
 void RFInPlaceEditor::typeIntoMask(std::u16string_view text) {
     const Item item = m_item;
     bool isLost = false, skips = false;
-    if (!m_plan.mask->settings.choices.empty() && noteLetter())
+    if (!m_plan.mask->settings.choices.empty() && m_letterPace.beginsWord())
         m_mask->endWord();
     changeMask([&](ShrEditMask& mask) {
         const bool isChanged = mask.type(text);

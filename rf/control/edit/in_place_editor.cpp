@@ -134,14 +134,10 @@ void RFInPlaceEditor::finishComposing() {
 }
 
 bool RFInPlaceEditor::revert() {
-    RFRowframe& report = *m_instance.rowframe;
-    const std::optional<std::u16string> held = std::exchange(m_held, std::nullopt);
-    const bool undoes = held || m_instance.columns->typed || isListOpen();
-    if (held) {
-        rfTypeText(report, *held, held);
-        rfAcceptText(report);
-    }
-    rfForgetTypedText(report);
+    const bool hadText = m_instance.columns->typed.has_value() || isListOpen();
+    rfForgetTypedText(*m_instance.rowframe);
+    const bool undoes = m_control.heldItem().putBack(m_instance) || hadText;
+    m_control.heldItem().forget();
     leave();
     follow();
     return undoes;
@@ -153,9 +149,7 @@ void RFInPlaceEditor::load(bool isArriving) {
         makeList();
     if (isArriving && m_plan.mask)
         m_mask = ShrEditMask::create(m_plan.mask->settings, m_instance.formats.region());
-    if (isArriving)
-        m_held.reset();
-    else if (rfFormHabits(m_instance).changesAreTakenBack())
+    if (!isArriving && rfFormHabits(m_instance).changesAreTakenBack())
         forgetAcceptedTyping();
     applyLook();
     std::u16string text = rfEditorText(*m_instance.rowframe);
@@ -295,10 +289,10 @@ void RFInPlaceEditor::scrolled() {
 
 void RFInPlaceEditor::store(std::u16string text, std::optional<std::u16string> code) {
     m_text = std::move(text);
-    const int row = m_instance.columns->currentRow;
-    if (!code && !rfIsSharedWord(m_instance, column(), row, m_text)) // else it is asked for
-        code = rfCodeForWord(m_instance, column(), row, m_text).value_or(m_text);
-    rfTypeText(*m_instance.rowframe, m_text, std::move(code));
+    if (code)
+        rfTypeText(*m_instance.rowframe, m_text, std::move(code));
+    else
+        rfWriteText(*m_instance.rowframe, m_text);
     m_control.accessible().noticeChange();
 }
 

@@ -9,6 +9,8 @@
 #include "rf/control/edit/keyboard_layouts.h"
 #include "rf/control/edit/text_visit.h"
 #include "rf/control/handles.h"
+#include "rf/control/held_item.h"
+#include "rf/control/letter_pace.h"
 #include "rf/engine/render/marks.h"
 
 class CVCalendar;
@@ -41,7 +43,7 @@ public:
     bool canUndo() const;
     bool isInsideText() const; // see the control
     bool isAtWork() const;     // somebody has typed here, or gone into the text
-    void findNoNextItem();     // where a key was to lead
+    void findNoNextItem();     // where a key was to lead: what was chosen here is meant
     void forgetClicks() { m_visit.forgetClicks(); }
     void beginAnew();                          // as if somebody had just come
     bool enterText();                          // behind its end
@@ -60,10 +62,10 @@ public:
     bool turnListWheel(int angle);
     uint32_t listHandle() const; // of a plain list; 0 for none
     void pickCurrentEntry();
-    void pickCode(std::u16string_view code);        // and closes the list
-    std::optional<std::u16string> chosenCode();     // of the entry that the list has marked
-    bool hasPicked() const { return bool(m_held); } // an entry, and not confirmed it yet
-    void pressedElsewhere(CVPoint point);           // or on the item's own button
+    void pickCode(std::u16string_view code);    // and closes the list
+    std::optional<std::u16string> chosenCode(); // of the entry that the list has marked
+    bool hasPicked() const;                     // an entry, and not confirmed it yet
+    void pressedElsewhere(CVPoint point);       // or on the item's own button
 
 private:
     struct Item {
@@ -116,9 +118,9 @@ private:
     void makeList();
     void placeList();
     void toggleList();
+    int entryOfText() const; // that it names; -1 for none
     void showEntryOfText();
     void stepList(int direction);
-    bool noteLetter(); // true when it begins a word, by the pause before it
     void searchList(std::u16string_view typed);
     void lookFor(std::u16string word);
     void refuseWord();
@@ -160,14 +162,11 @@ private:
     std::unique_ptr<RFTooltipWindow> m_hint; // letters were left out, or have no room
 
     std::unique_ptr<RFChoiceList> m_list;
-    std::u16string m_listed;              // the code table that a plain list was filled from
-    std::optional<std::u16string> m_held; // before the list was gone through; nothing once that is confirmed
-    bool m_isMarked = false;              // by keys in the open list, and not confirmed either
+    std::u16string m_listed; // the code table that a plain list was filled from
+    bool m_isMarked = false; // by keys in the open list, and not confirmed yet
     std::u16string m_search;
-    struct {
-        std::u16string text, code;
-    } m_beforeSearch;
-    std::chrono::steady_clock::time_point m_searchedAt;
+    RFHeldItem m_beforeSearch;
+    RFLetterPace m_letterPace;
 
     std::unique_ptr<ShrEditMask> m_mask;
     std::unique_ptr<CVCalendar> m_calendar;

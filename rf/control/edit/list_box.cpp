@@ -50,8 +50,8 @@ int RFListBoxCtrl::findAmongAll(std::u16string_view text) const {
 }
 
 int RFListBoxCtrl::findCode(std::u16string_view code) {
-    const auto found = std::ranges::find(
-        m_shown, code, [&](int index) -> std::u16string_view { return m_entries[size_t(index)].value; });
+    const auto found =
+        std::ranges::find_if(m_shown, [&](int index) { return rfIsSameCode(m_entries[size_t(index)].value, code); });
     return found == m_shown.end() ? -1 : int(found - m_shown.begin());
 }
 

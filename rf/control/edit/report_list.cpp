@@ -4,7 +4,6 @@
 #include "rf/control/control_window.h"
 #include "rf/control/quick_filter.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/rows/current/current_item.h"
 
@@ -98,10 +97,13 @@ void RFReportList::reveal(int index) {
 
 void RFReportList::setFilter(std::u16string_view text) {
     const RFDropDownReport* rows = report();
-    if (rows)
-        rfQuickFilter(*rows->child().rowframe,
-                      static_cast<const RFColumnGob*>(m_column.get())->editAs<RFDropDownSettings>()->displayColumn,
-                      text);
+    if (!rows)
+        return;
+    const auto* settings = static_cast<const RFColumnGob*>(m_column.get())->editAs<RFDropDownSettings>();
+    std::vector<std::u16string> columns = {settings->displayColumn};
+    if (rows->showsData())
+        columns.push_back(settings->dataColumn);
+    rfQuickFilter(*rows->child().rowframe, columns, text);
 }
 
 CVWindow* RFReportList::window() {

@@ -3,9 +3,9 @@
 
 #include "rf/control/edit/choice_list.h"
 #include "rf/control/edit/editor_plan.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/marks.h"
 
-class RFDropDownReport;
 class RFRowframeCtrl;
 
 class RFReportList final : public RFChoiceList {
@@ -17,6 +17,7 @@ public:
     std::u16string text(int index) override;
     std::u16string code(int index) override;
     int findCode(std::u16string_view code) override;
+    bool showsCodes() override { return report() && report()->showsData(); }
     int current() override;
     void select(int index) override;
     void reveal(int index) override;

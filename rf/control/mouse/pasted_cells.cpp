@@ -4,7 +4,6 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
-#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -162,25 +161,14 @@ private:
         m_instance.stopIfEnded();
         if (rfCurrentItem(m_report) != item)
             return false; // the host keeps the row
-        if (!isKnownToList(*column, index, cell.text)) {
-            rfShowMessage(m_instance, rfLoadMessage(RFMessage::notInList, cell.text));
-            return false;
-        }
         const int number = column->column;
         const std::optional<std::u16string> plain = plainValueIn(m_table, number, cell);
-        rfTypeText(m_report, plain.value_or(cell.text));
+        rfWriteText(m_report, plain.value_or(cell.text));
         if (!rfAcceptText(m_report))
             return false;
         if (!plain)
             noteGuessedYear(row, number, cell.text);
         return true;
-    }
-
-    // Where nothing can be typed there is no other word than those of the list.
-    bool isKnownToList(const RFColumnGob& column, int row, std::u16string_view text) const {
-        const RFEditControl& control = column.edit.control();
-        return (!control.isList && !control.listsReport) || column.edit.has(RFEditOption::allowEdit) || text.empty() ||
-               rfWordForCode(m_instance, column, row, text) || rfCodeForWord(m_instance, column, row, text);
     }
 
     // Who types 12.05.45 sees what becomes of it. In a block nobody looks at each day, and it may be a birthday.

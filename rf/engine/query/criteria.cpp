@@ -11,6 +11,7 @@
 #include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/mask/edit_mask.h"
 #include "runtime/text/characters.h"
@@ -269,7 +270,9 @@ bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
     for (const std::u16string_view word : {u"and", u"or", u"in", u"like"})
         if (ShrEqualsIgnoringCase(text, word))
             text = u'\'' + text + u'\'';
-    if (!isAccepted(text, column, row)) {
+    const RFColumnGob* shown = m_instance.columns->columns[size_t(column)].object;
+    const bool isHiddenCode = shown && rfIsUnknownWord(report) && rfWordForCode(m_instance, *shown, row, text);
+    if (isHiddenCode || !isAccepted(text, column, row)) {
         const int answer = refuse();
         if (answer != takeAnyway && answer != dropText)
             return false;

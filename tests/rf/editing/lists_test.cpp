@@ -317,6 +317,24 @@ TEST_F(DropDownReport, KeepsTheRowThatWasChosenAmongEqualWordsAndAsksForAnotherO
     EXPECT_EQ(form.item(2, 1), "9");
 }
 
+TEST_F(DropDownReport, IsChosenFromByItsNumbersOnlyWherePeopleSeeThem) {
+    for (const auto& [look, typed, stored] : {std::tuple{R"(visible="0")", u"4", "2"},
+                                              {R"(visible="0")", u"Ayr", "1"},
+                                              {R"(visible="1")", u"4", "4"},
+                                              {R"(visible="1")", u"Ayr", "1"}})
+        for (const char* style : {"ddrf.allowedit=no", "ddrf.allowedit=yes",
+                                  "ddrf.allowedit=yes ddrf.autocompletemode=suggestappend ddrf.validation=yes"}) {
+            write("towns", formOf({{"id", "long", look}, {"town"}}, ""), "SELECT id, town FROM towns");
+            Form form(people(style), 0, RF_EX_FORM_HABITS);
+            open(form);
+            form.press("Ctrl+A");
+            form.type(typed);
+            form.press("Tab");
+            EXPECT_EQ(form.item(1, 1), stored) << look << ShrToUtf8(typed) << style;
+            EXPECT_EQ(form.messages.empty(), std::string_view(stored) != "2");
+        }
+}
+
 TEST_F(DropDownReport, IsLeftAsItWasByAnUnknownWordAndByAClickElsewhere) {
     Form form(people(""), 0, RF_EX_FORM_HABITS);
     open(form);

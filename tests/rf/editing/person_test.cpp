@@ -501,11 +501,11 @@ private:
         if (kind == Kind::box) {
             m_form->type(u"nd"); // as if there were a text
             press("Space");
-            return change(seen, shown(seen));
+            return pick(4) ? change(seen, shown(seen)) : giveUp();
         }
         if (kind == Kind::radio) {
             press("Right");
-            return change(seen, shown(seen));
+            return pick(4) ? change(seen, shown(seen)) : giveUp();
         }
         tell(nameOf(seen) + " = " + typed);
         if (kind != Kind::list && !isMarked()) {
@@ -535,14 +535,20 @@ private:
         } else {
             m_form->type(ShrFromUtf8(typed));
         }
-        if (way == 2 && kind != Kind::list) {
-            press("Escape");
-            std::tie(m_records, m_past) = m_arrival; // also what was typed before, without leaving
-            return;
-        }
-        if (m_form->isListOpen())
+        if (way == 2)
+            return giveUp();
+        const bool isConfirmed = m_form->isListOpen();
+        if (isConfirmed)
             m_form->press("Return");
         change(seen, value);
+        if (isConfirmed)
+            m_arrival = {m_records, m_past};
+    }
+
+    void giveUp() {
+        press("Escape");
+        std::tie(m_records, m_past) = m_arrival; // also what was typed or chosen before, without leaving
+        m_chosenAt = {};
     }
 
     // Lines of an address belong into a field that takes them, or that stands on a card; else into the cells of a list.

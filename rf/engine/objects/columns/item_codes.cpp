@@ -17,7 +17,7 @@ constexpr std::u16string_view kYes[] = {u"yes", u"y", u"ja", u"j", u"oui", u"sí
 constexpr std::u16string_view kNo[] = {u"no", u"n", u"nein", u"non", u"não", u"nee", u"nej", u"nei", u"nie", u"ne"};
 
 bool usesCodeTable(const RFInstance& instance, const RFColumnGob& column) {
-    return column.edit.control().isList || rfHasImpliedList(instance, column) ||
+    return column.edit.control().isList || column.edit.control().hasButtons || rfHasImpliedList(instance, column) ||
            (column.edit.control().isPlainText && column.edit.has(RFEditOption::codeTable));
 }
 
@@ -68,9 +68,49 @@ const RFCodeTable& codeTableOf(RFInstance& instance, const RFColumnDef& definiti
     return *table;
 }
 
-int entryOfItem(const RFInstance& instance, const RFColumnGob& column, int row, RFDropDownReport& report) {
+// In the list of a column, from which the item in a row has its word. -1 for none.
+int entryOfItem(RFInstance& instance, const RFColumnGob& column, int row) {
     const RFDataBuffer& rows = instance.columns->primary;
-    return rows.isRow(row) ? report.findData(rows.item(row, column.column)) : -1;
+    if (!rows.isRow(row))
+        return -1;
+    const RFValueView item = rows.item(row, column.column);
+    if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
+        return report->findData(item);
+    return rfFindCode(instance, column, item.isNull() ? u"null!" : rfInstanceValueDataText(instance, item));
+}
+
+std::optional<std::u16string> codeInReport(RFInstance& instance, const RFColumnGob& column, int row,
+                                           std::u16string_view word) {
+    RFDropDownReport* const report = RFDropDownReport::of(instance, column);
+    const int named = report ? report->findDisplay(word) : -1;
+    const int found = named < 0 && report && report->showsData() ? report->findData(word) : named;
+    if (found < 0)
+        return std::nullopt;
+    const auto& entries = report->entries();
+    const int own = entryOfItem(instance, column, row);
+    const bool isOwn = own >= 0 && named >= 0 && entries[size_t(own)].display == entries[size_t(named)].display;
+    return entries[size_t(isOwn ? own : found)].code();
+}
+
+std::optional<std::u16string> codeInTable(RFInstance& instance, const RFColumnGob& column, int row,
+                                          std::u16string_view word) {
+    const RFCodeTable& table = column.codeTable(instance);
+    if (const int named = table.findDisplay(word); named >= 0) {
+        const int own = entryOfItem(instance, column, row);
+        const bool isOwn = own >= 0 && table.entries[size_t(own)].display == table.entries[size_t(named)].display;
+        return table.entries[size_t(isOwn ? own : named)].value;
+    }
+    if (rfIsText(instance.columns->columns[size_t(column.column)].type))
+        return std::nullopt;
+    // "no" is no number: it can only mean "No". And "1.0" is what a list has that offers 1.
+    const auto entry = std::ranges::find_if(
+        table.entries, [&](const RFCodeTableEntry& known) { return ShrEqualsIgnoringCase(known.display, word); });
+    if (entry != table.entries.end())
+        return entry->value;
+    const int coded = rfFindCode(instance, column, word);
+    if (coded >= 0 && rfFindCode(instance, column, table.entries[size_t(coded)].display) == coded)
+        return table.entries[size_t(coded)].value;
+    return std::optional<std::u16string>(rfCodeOfAnswer(table, word));
 }
 
 } // namespace
@@ -95,7 +135,7 @@ bool rfItemHolds(const RFInstance& instance, const RFColumnGob& column, int row,
     if (item.isNull())
         return code == u"null!";
     if (rfIsText(item.type))
-        return item.text == code;
+        return rfIsSameCode(item.text, code);
     const std::optional<RFValue> meant = rfValueOfCode(instance, column, code);
     return meant && !meant->isNull() && rfCompareValues(*meant, item) == 0;
 }
@@ -128,44 +168,43 @@ std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumn
 }
 
 bool rfIsSharedWord(RFInstance& instance, const RFColumnGob& column, int row, std::u16string_view word) {
-    RFDropDownReport* report = RFDropDownReport::of(instance, column);
-    if (!report || !report->hasNamesakes(word))
+    const int own = entryOfItem(instance, column, row);
+    if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
+        return report->hasNamesakes(word) && (own < 0 || report->entries()[size_t(own)].display != word);
+    const RFCodeTable& table = column.codeTable(instance);
+    return usesCodeTable(instance, column) && table.hasNamesakes(word) &&
+           (own < 0 || table.entries[size_t(own)].display != word);
+}
+
+bool rfIsChosenByWord(RFInstance& instance, const RFColumnGob& column, int row) {
+    if (rfInstanceUsesQueryPlainEdit(instance, column, row))
         return false;
-    const int own = entryOfItem(instance, column, row, *report);
-    return own < 0 || report->entries()[size_t(own)].display != word;
+    const bool mayHoldAnything = column.edit.control().isPlainText && !column.edit.has(RFEditOption::validateCode) &&
+                                 !rfHasImpliedList(instance, column);
+    return RFDropDownReport::of(instance, column) ||
+           (usesCodeTable(instance, column) && !column.codeTable(instance).entries.empty() && !mayHoldAnything);
 }
 
 std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumnGob& column, int row,
                                             std::u16string_view word) {
     if (rfInstanceUsesQueryPlainEdit(instance, column, row))
         return std::nullopt;
-    if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
-        if (const int entry = report->findDisplay(word); entry >= 0) {
-            const int own = entryOfItem(instance, column, row, *report);
-            const bool isOwn = own >= 0 && report->entries()[size_t(own)].display == word;
-            return report->entries()[size_t(isOwn ? own : entry)].code();
-        }
-    if (!usesCodeTable(instance, column))
-        return std::nullopt;
-    const RFCodeTable& table = column.codeTable(instance);
-    if (const int entry = table.findDisplay(word); entry >= 0)
-        return table.entries[size_t(entry)].value;
-    if (rfIsText(instance.columns->columns[size_t(column.column)].type))
-        return std::nullopt;
-    // "no" is no number: it can only mean "No".
-    const auto entry = std::ranges::find_if(
-        table.entries, [&](const RFCodeTableEntry& known) { return ShrEqualsIgnoringCase(known.display, word); });
-    return entry == table.entries.end() ? std::optional<std::u16string>(rfCodeOfAnswer(table, word))
-                                        : std::optional(entry->value);
+    if (const std::optional<std::u16string> code = codeInReport(instance, column, row, word))
+        return code;
+    return usesCodeTable(instance, column) ? codeInTable(instance, column, row, word) : std::nullopt;
 }
 
 std::optional<std::u16string_view> rfCodeOfAnswer(const RFCodeTable& codes, std::u16string_view word) {
-    const auto isWord = [&](std::u16string_view known) { return ShrEqualsIgnoringCase(word, known); };
-    if (codes.entries.size() != 2 || codes.findValue(u"1") < 0 || codes.findValue(u"0") < 0)
+    const auto isAmong = [](std::u16string_view wanted, const auto& words) {
+        return std::ranges::any_of(words, [&](auto known) { return ShrEqualsIgnoringCase(wanted, known); });
+    };
+    const int yes = codes.findValue(u"1");
+    if (codes.entries.size() != 2 || yes < 0 || codes.findValue(u"0") < 0)
         return std::nullopt;
-    if (std::ranges::any_of(kYes, isWord))
+    const bool asksSo = isAmong(codes.entries[size_t(yes)].display, kYes); // not "Male" or "Female"
+    if (isAmong(word, kYes) || (asksSo && word == u"1"))
         return u"1";
-    if (std::ranges::any_of(kNo, isWord))
+    if (isAmong(word, kNo) || (asksSo && word == u"0"))
         return u"0";
     const std::optional<RFValue> answer = ShrParseAnswer(word, RFValueType::longInteger);
     return answer ? std::optional(answer->view().asNumber() == 0 ? u"0" : u"1") : std::nullopt;

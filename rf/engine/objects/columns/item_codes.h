@@ -31,7 +31,9 @@ bool rfItemHolds(const RFInstance&, const RFColumnGob&, int row, std::u16string_
 std::optional<std::u16string> rfWordForCode(RFInstance&, const RFColumnGob&, int row, std::u16string_view code);
 // The code 1 or 0 of a column that asks for yes or no, whatever its own words are: for "ja", "WAHR", "non".
 std::optional<std::u16string_view> rfCodeOfAnswer(const RFCodeTable&, std::u16string_view word);
-// Of entries that read alike the item's own, else the first.
+// People choose there by the words that they see, and know no codes. A plain field may also hold what has no word.
+bool rfIsChosenByWord(RFInstance&, const RFColumnGob&, int row);
+// Of entries that read alike the item's own, else the first. A code is a word where people see it.
 std::optional<std::u16string> rfCodeForWord(RFInstance&, const RFColumnGob&, int row, std::u16string_view word);
 // Whether it takes more than the word to tell which entry is meant.
 bool rfIsSharedWord(RFInstance&, const RFColumnGob&, int row, std::u16string_view word);

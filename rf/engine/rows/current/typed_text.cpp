@@ -79,14 +79,14 @@ public:
         : m_report(report), m_instance(report.instance), m_table(*m_instance.columns), m_object(&object),
           m_typed(m_table.typed), m_row(rfCurrentRow(report)), m_column(object.column),
           m_rowChanges(m_table.rowChanges), m_isPassword(object.edit.has(RFEditOption::password)),
-          m_isForSaving(isForSaving), m_text(rfCurrentText(report)),
+          m_isForSaving(isForSaving), m_isUnknownWord(rfIsUnknownWord(report)), m_text(rfCurrentText(report)),
           m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
         m_isEmptied = m_typed && m_text && m_text->empty() && isEmptiedToNull(object);
         if (m_text && (ShrEqualsIgnoringCase(*m_text, kNullText) || isNoneOfList(object) || m_isEmptied))
             m_text.reset();
         m_checkedText = m_text.value_or(u"");
-        if (m_typed && object.edit.control().hasMask)
-            m_maskedText = m_typed->text;
+        if (m_typed && (object.edit.control().hasMask || rfFormHabits(m_instance).refusalsExplain()))
+            m_seenText = m_typed->text;
     }
     ~Acceptance() { m_instance.textBeingChecked = m_outerText; }
 
@@ -118,9 +118,9 @@ public:
                                       : value   ? check(object, isEmpty)
                                                 : messageOfNone;
             message != RFMessage::none) {
-            const int answer = refuse(message, isShared                     ? kSharedHint
-                                               : value && !isNoCode(object) ? std::u16string()
-                                                                            : hint(object));
+            const int answer = refuse(message, isShared                                               ? kSharedHint
+                                               : value && !isNoCode(object) && !isUnknownWord(object) ? std::u16string()
+                                                                                                      : hint(object));
             if (answer == kDropText)
                 return drop();
             if (answer != kTakeAnyway || !value)
@@ -177,7 +177,7 @@ private:
         if (!rfFormHabits(m_instance).refusalsExplain() || isChosen)
             return {};
         if (!rfIsText(type) || object.edit.control().hasMask)
-            return rfRefusalHint(m_instance, m_row - 1, object, m_maskedText.empty() ? *m_text : m_maskedText);
+            return rfRefusalHint(m_instance, m_row - 1, object, m_seenText.empty() ? *m_text : m_seenText);
         const std::optional<int> room = roomWhenTooLong(m_instance, m_row - 1, object, *m_text);
         return room ? rfFormatMessage(u"\nIt has %d letters, and there is room for %d.", {int(m_text->size()), *room})
                     : std::u16string();
@@ -240,26 +240,29 @@ private:
         return object.edit.has(RFEditOption::validateCode) && isUnlisted(object);
     }
 
-    // Typed where only the words of a list count. What the item had from the beginning may come back.
+    // Written where only words count, or left in a mask that offers others. What the item had from the beginning may
+    // come back.
     bool isUnknownWord(const RFColumnGob& object) const {
+        if (!m_text || !m_typed)
+            return false;
         const RFEditControl& control = object.edit.control();
         const bool isMask = control.hasMask && object.edit.has(RFEditOption::codeTable);
-        const bool isClosed = (control.isList || control.listsReport) && !object.edit.has(RFEditOption::allowEdit);
-        if ((!isClosed && !isMask) || !m_text || !m_typed || !m_typed->code)
+        const bool isCode = isMask ? rfFindCode(m_instance, object, *m_text) >= 0
+                                   : rfWordForCode(m_instance, object, m_row - 1, *m_text).has_value();
+        if (isMask ? !m_typed->code || isCode : !m_isUnknownWord)
             return false;
-        // Who has typed a code means a word that there is not.
-        const auto word = isMask ? std::nullopt : rfWordForCode(m_instance, object, m_row - 1, *m_text);
-        if (isMask ? rfFindCode(m_instance, object, *m_text) >= 0
-                   : word && (m_typed->text != *m_text || *word == *m_text))
-            return false;
+        if (isCode) // that nobody sees
+            return true;
+        const bool isClosed =
+            isMask || ((control.isList || control.isChoice) && !object.edit.has(RFEditOption::allowEdit));
         const RFValueView before = m_table.primary.item(m_row - 1, m_column, true);
-        return before.isNull() || rfInstanceValueDataText(m_instance, before) != *m_text;
+        return isClosed && (before.isNull() || rfInstanceValueDataText(m_instance, before) != *m_text);
     }
 
     // What is wrong, if anything.
     RFMessage check(const RFColumnGob& object, bool isEmpty) const {
         if (isUnknownWord(object))
-            return RFMessage::notInList;
+            return object.edit.control().isPlainText ? RFMessage::itemNotValid : RFMessage::notInList;
         if (isNoCode(object))
             return RFMessage::itemNotValid;
         RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
@@ -302,9 +305,9 @@ private:
     }
 
     RFItemChange changeTo(const RFValue& value) const {
-        const RFRow& row = m_table.primary.row(m_row - 1);
-        const bool wasChanged = row.hasOriginal(m_column) || rfIsEmptied(row, m_column);
-        return {row.id, m_column, item(), value, wasChanged, row.isModified()};
+        RFItemChange change = rfItemBefore(m_instance, m_row - 1, m_column);
+        change.after = value;
+        return change;
     }
 
     void note(RFItemChange change) {
@@ -335,7 +338,7 @@ private:
         // The column's own message is about its rule, which a text that is no value has not come to.
         if (const RFProperty own = isGone() || !hint.empty() ? nullptr : definition().validationMessage)
             return rfValidationMessage(m_instance, own, m_row - 1);
-        const std::u16string_view quoted = m_maskedText.empty() ? eventText() : m_maskedText;
+        const std::u16string_view quoted = m_seenText.empty() ? eventText() : m_seenText;
         const std::u16string text =
             rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote));
         return message == RFMessage::valueRequired && !isGone() ? text + rfRequiredItemHint(m_instance, definition())
@@ -360,11 +363,11 @@ private:
     int m_row;
     const int m_column;
     uint32_t m_rowChanges;
-    const bool m_isPassword, m_isForSaving;
+    const bool m_isPassword, m_isForSaving, m_isUnknownWord;
     bool m_isEmptied = false;
     std::optional<std::u16string> m_text; // nothing: null
     std::u16string m_checkedText;         // what expressions read as the text being checked
-    std::u16string m_maskedText;          // as the user has it in front of them
+    std::u16string m_seenText;            // as people have it in front of them
     std::u16string m_hostsReason;         // why the host refuses the value, when it says so
     const std::u16string* m_outerText;
 };
@@ -447,6 +450,26 @@ void rfTypeText(RFRowframe& report, std::u16string_view text, std::optional<std:
     report.instance.states.of<TypingTurn>().number = TypingTurn::next();
     if (!table.typed->code)
         report.instance.display->editorChanged();
+}
+
+void rfWriteText(RFRowframe& report, std::u16string_view text) {
+    RFInstance& instance = report.instance;
+    const RFColumnGob& object = *rfCurrentObject(report);
+    const int row = instance.columns->currentRow;
+    std::optional<std::u16string> code;
+    if (!rfIsSharedWord(instance, object, row, text)) // else it is asked for
+        code = rfCodeForWord(instance, object, row, text).value_or(std::u16string(text));
+    rfTypeText(report, text, std::move(code));
+}
+
+bool rfIsUnknownWord(const RFRowframe& report) {
+    RFInstance& instance = report.instance;
+    const std::optional<RFTypedText>& typed = instance.columns->typed;
+    if (!typed || typed->text.empty() || typed->code != typed->text || !rfFormHabits(instance).wordsAreNoCodes())
+        return false;
+    const RFColumnGob& object = *rfCurrentObject(report);
+    const int row = instance.columns->currentRow;
+    return rfIsChosenByWord(instance, object, row) && !rfCodeForWord(instance, object, row, typed->text);
 }
 
 void rfForgetTypedText(RFRowframe& report) {

@@ -17,6 +17,10 @@ std::u16string rfEditorText(const RFRowframe&); // the same with the word in pla
 std::u16string rfCurrentCode(const RFRowframe&);
 // An editor, which shows the text already, also tells the value that it stands for.
 void rfTypeText(RFRowframe&, std::u16string_view text, std::optional<std::u16string> code = {});
+// The same for what people write: a word stands for its code.
+void rfWriteText(RFRowframe&, std::u16string_view text);
+// Whether they choose by words there, and have written none of them. A code that a list keeps to itself is no word.
+bool rfIsUnknownWord(const RFRowframe&);
 void rfForgetTypedText(RFRowframe&);
 // Rows with changes that no database has. A text that has not reached its row is one.
 int rfUnsavedRowCount(const RFRowframe&);

@@ -10,6 +10,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/store/given_item.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
 
@@ -95,6 +96,26 @@ void goTo(RFInstance& instance, const RFItemChange& item) {
     instance.stopIfEnded();
 }
 
+void putItemBack(RFInstance& instance, const Places& places, const RFItemChange& item) {
+    RFColumnTable& owner = instance.columns->owner();
+    std::optional<RFItemPlace> place = places.of(item);
+    if (place && !item.blobBefore && !hasSameValue(item) && !mayChange(instance, *place, item.before))
+        return;
+    place = places.of(item); // the host may have moved it
+    if (!place)
+        return;
+    if (item.blobBefore) {
+        owner.buffer(place->buffer)->putBlobBack(place->row - 1, item.column, *item.blobBefore);
+        rfBlobChanged(instance, owner.primary.FindRowById(item.rowId), item.column);
+    } else {
+        rfTableSetItemTyped(owner, *place, item.before);
+        if (!item.wasChanged)
+            rfTableSetColumnStatus(owner, *place, int(RFRowStatus::notModified));
+    }
+    if (!item.wasRowChanged && owner.buffer(place->buffer)->row(place->row - 1).isNew())
+        rfTableSetRowStatus(owner, place->buffer, place->row, int(RFRowStatus::notModified));
+}
+
 // What was saved or changed since then stays, and is no longer among the items. False when that is all of it.
 bool takeBackItems(RFInstance& instance, std::vector<RFItemChange>& items) {
     RFColumnTable& owner = instance.columns->owner();
@@ -103,24 +124,8 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange>& items) {
     if (items.empty())
         return false;
     rfForgetTypedText(*instance.rowframe);
-    for (const RFItemChange& item : std::views::reverse(items)) {
-        std::optional<RFItemPlace> place = places.of(item);
-        if (place && !item.blobBefore && !hasSameValue(item) && !mayChange(instance, *place, item.before))
-            continue;
-        place = places.of(item); // the host may have moved it
-        if (!place)
-            continue;
-        if (item.blobBefore) {
-            owner.buffer(place->buffer)->putBlobBack(place->row - 1, item.column, *item.blobBefore);
-            rfBlobChanged(instance, owner.primary.FindRowById(item.rowId), item.column);
-        } else {
-            rfTableSetItemTyped(owner, *place, item.before);
-            if (!item.wasChanged)
-                rfTableSetColumnStatus(owner, *place, int(RFRowStatus::notModified));
-        }
-        if (!item.wasRowChanged && owner.buffer(place->buffer)->row(place->row - 1).isNew())
-            rfTableSetRowStatus(owner, place->buffer, place->row, int(RFRowStatus::notModified));
-    }
+    for (const RFItemChange& item : std::views::reverse(items))
+        putItemBack(instance, places, item);
     rfSortGroupsAgain(instance);
     instance.stopIfEnded();
     goTo(instance, items.front());
@@ -177,6 +182,19 @@ int32_t addRowAgain(RFInstance& instance, int index) {
 
 } // namespace
 
+RFItemChange rfItemBefore(const RFInstance& instance, int row, int column) {
+    const RFRow& held = instance.columns->primary.row(row);
+    return {.rowId = held.id,
+            .column = column,
+            .before = instance.columns->primary.item(row, column),
+            .wasChanged = held.hasOriginal(column) || rfIsEmptied(held, column),
+            .wasRowChanged = held.isModified()};
+}
+
+void rfPutItemBack(RFInstance& instance, const RFItemChange& item) {
+    putItemBack(instance, Places(instance.columns->owner(), 1), item);
+}
+
 RFItemChange rfBlobBefore(const RFInstance& instance, int row, int column) {
     const RFRow& held = instance.columns->primary.row(row);
     const RFBlobCell* cell = rfBlobCell(held.item(column));
@@ -209,6 +227,14 @@ void RFUserChanges::note(RFItemChange item, bool isChosen) {
 void RFUserChanges::note(Deed deed) {
     m_takenBack.clear();
     m_changes.push_back({{}, std::move(deed)});
+}
+
+void RFUserChanges::giveUp(size_t count, const RFItemChange& item) {
+    settle();
+    while (m_changes.size() > count && m_changes.back().isOf(item.rowId, item.column))
+        m_changes.pop_back();
+    if (!m_changes.empty() && m_changes.back().isOf(item.rowId, item.column))
+        m_changes.back().items.front().after = item.before;
 }
 
 void RFUserChanges::forgetLastIfSame() {

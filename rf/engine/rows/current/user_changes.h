@@ -22,6 +22,11 @@ struct RFItemChange {
     RFKeptBytes blobAfter = {};
 };
 
+// An item in a row counted from 0, before a user works on it. Back again, its row counts as what it was; the host may
+// keep other items in step with it, or refuse.
+RFItemChange rfItemBefore(const RFInstance&, int row, int column);
+void rfPutItemBack(RFInstance&, const RFItemChange&);
+
 // A blob in a row counted from 0, before a user works on it; and once they have, to note what came of that.
 RFItemChange rfBlobBefore(const RFInstance&, int row, int column);
 void rfNoteBlobChange(RFInstance&, RFItemChange begun);
@@ -33,7 +38,10 @@ public:
     // too.
     void note(RFItemChange item, bool isChosen = false);
     void settle() { m_isChoosing = false; } // another item is the current one
-    void forgetLastIfSame();                // the same value typed again
+    // What was chosen in an item since there were so many changes; it has its value of then again.
+    void giveUp(size_t count, const RFItemChange& item);
+    size_t count() const { return m_changes.size(); }
+    void forgetLastIfSame(); // the same value typed again
     // False of what takes it back or makes it again: nothing of it is left.
     struct Deed {
         std::function<bool()> takeBack, makeAgain;

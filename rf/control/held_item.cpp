@@ -1,0 +1,44 @@
+#include "rf/control/held_item.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/row_changes.h"
+
+void RFHeldItem::hold(RFInstance& instance) {
+    const RFColumnTable& table = *instance.columns;
+    m_before = rfItemBefore(instance, table.currentRow, table.currentColumn);
+    m_changes = instance.states.of<RFUserChanges>().count();
+}
+
+void RFHeldItem::forgetIfLeft(const RFInstance& instance) {
+    const RFColumnTable& table = *instance.columns;
+    if (m_before && (table.currentColumn != m_before->column || !table.primary.isRow(table.currentRow) ||
+                     table.primary.row(table.currentRow).id != m_before->rowId))
+        m_before.reset();
+}
+
+bool RFHeldItem::putBack(RFInstance& instance) const {
+    const RFDataBuffer& rows = instance.columns->primary;
+    const int row = m_before ? rows.FindRowById(m_before->rowId) : -1;
+    if (row < 0)
+        return false;
+    const RFItemChange now = rfItemBefore(instance, row, m_before->column);
+    const bool countsTheSame = now.wasChanged == m_before->wasChanged && now.wasRowChanged == m_before->wasRowChanged;
+    if (rfIsSameValue(now.before, m_before->before) && (countsTheSame || instance.isQueryMode))
+        return false;
+    if (instance.isQueryMode) {
+        const RFValueView criterion = m_before->before;
+        rfAcceptCriteriaText(*instance.rowframe, criterion.isNull() ? u"" : criterion.text, m_before->column, row + 1);
+        return true;
+    }
+    if (!rows.row(row).isModified()) // it was saved
+        return false;
+    RFItemChange change = *m_before;
+    change.after = now.before;
+    rfPutItemBack(instance, change);
+    instance.stopIfEnded();
+    instance.states.of<RFUserChanges>().giveUp(m_changes, change);
+    return true;
+}
