@@ -2,6 +2,7 @@
 // about.
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/json/import.h"
 #include "rf/storage/report_file.h"
@@ -91,6 +92,21 @@ void takeJson(Release& release) {
 
 TEST(EarlierReleases, ChangesAndAnswersAreUnderstood) {
     forEachRelease(takeChangesAndAnswer);
+}
+
+// The answer got lost, and the process that has saved them was replaced by one of this release.
+TEST(EarlierReleases, WhatWasSavedBeforeAnUpgradeIsNotSavedTwice) {
+    forEachRelease([](Release& release) {
+        const std::string changes = release.file("changes");
+        for (const int result : {0, -1, -1}) {
+            std::destroy_at(&RFReceipts::ofProcess());
+            std::construct_at(&RFReceipts::ofProcess());
+            const auto office = release.open(release.file("jobs.srf"));
+            office->rowframe->SetChangeBlob(std::as_bytes(std::span(changes)));
+            EXPECT_EQ(office->rowframe->Update(), result);
+            EXPECT_EQ(release.jobs(), "1|roof|mended|436C65\n3|wall|null|426F62\n4|gate|new|44616E\n");
+        }
+    });
 }
 
 TEST(EarlierReleases, RowsAsJsonAreSaved) {

@@ -139,7 +139,15 @@ int32_t readCount(RF_MI_DATA_BLOB_ITER& stream) {
     return std::clamp(stream.ReadInt32(), RFRow::kNever, RFRowStore::kHighestRestoredId);
 }
 
-enum class Note : uint8_t { origin = 1, edited = 2, sent = 4, saved = 8, refused = 16, inState = 32 };
+enum class Note : uint8_t {
+    origin = 1,
+    edited = 2,
+    sent = 4,
+    saved = 8,
+    refused = 16,
+    inState = 32,
+    tellsSent = 64, // unlike older releases, whose rows may have been sent without a word of it
+};
 
 // The column of an item that travels; a stream that names another one is not sound.
 int readColumn(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types, bool (*travels)(RFValueType)) {
@@ -221,6 +229,7 @@ void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
     told.set(Note::saved, !notes.saved.empty());
     told.set(Note::refused, notes.isRefused);
     told.set(Note::inState, notes.wasInState);
+    told.set(Note::tellsSent);
     stream.writeByte(uint8_t(told.word()));
     stream.WriteInt32(notes.number);
     stream.WriteInt32(notes.version);
@@ -257,7 +266,7 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
     const auto told = RFFlags<Note>::fromWord(stream.ReadByte());
     RFRowNotes notes;
     notes.isEdited = told.has(Note::edited);
-    notes.wasSent = told.has(Note::sent);
+    notes.wasSent = told.has(Note::sent) || !told.has(Note::tellsSent);
     notes.isRefused = told.has(Note::refused);
     notes.wasInState = told.has(Note::inState);
     notes.number = readCount(stream);
