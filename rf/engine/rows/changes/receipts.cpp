@@ -46,11 +46,12 @@ std::u16string RFReceipts::placeOf(RFColumnTable& table) {
     if (definition) {
         const RFTableConnection& connection = rfConnectedReport(*table.instance.rowframe).table->connection;
         const ShrDbLogin& login = connection.transaction ? connection.transaction->login : connection.login;
-        std::u16string place = definition->updateTable;
-        for (const auto* text : {&login.server, &login.database, &login.parameters})
-            place += u'\n' + text->value_or(u"");
-        if (place.size() > definition->updateTable.size() + 3)
-            return place;
+        const std::u16string parameters = login.parameters.value_or(u"");
+        const std::u16string names = login.server.value_or(u"") + u'\n' + login.database.value_or(u"");
+        // A connection string may hold a password, which is not to outlive its connection.
+        if (names.size() > 1 || !parameters.empty())
+            return definition->updateTable + u'\n' + names + u'\n' +
+                   ShrFromUtf8(parameters.empty() ? "" : rfBlobDigest(ShrToUtf8(parameters)));
     }
     return ShrIntegerText(int64_t(table.rows().ledger.name())); // what nobody else can mean
 }

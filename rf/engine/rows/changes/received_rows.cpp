@@ -38,7 +38,7 @@ public:
             const bool isRefusal = record.notes.isRefused && record.notes.number == 0;
             if (const std::optional<Label> own = ownRow(record))
                 hearOfOwn(*own, record, isRefusal);
-            else if (record.isSaved() || isRefusal)
+            else if (record.isSaved() || isRefusal || (!m_isUnnamed && record.notes.number == 0))
                 hearOfOthers(record);
             else
                 take(record);

@@ -170,12 +170,12 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
             continue;
         const bool isCommitted = !rows.written.has(row->id) || committed.contains(row->id);
         const bool isSaved = row->flags.has(RFRowFlag::written) && isCommitted;
-        // Who has sent the row knows it, unless it was changed here, and nobody else is to save it.
         const bool isToAnswer = rows.ledger.saves && !isSaved && account.isForOthers();
-        if (isToAnswer &&
-            (account.origin->label.copy != rows.ledger.lastSender || account.origin->changes == row->changes))
+        if (isToAnswer && account.origin->label.copy != rows.ledger.lastSender)
             continue;
-        const RFRowRecord record = recordOf(table, *row, blobs, hasNumbers, isCommitted, ownSaves);
+        RFRowRecord record = recordOf(table, *row, blobs, hasNumbers, isCommitted, ownSaves);
+        if (isToAnswer && account.origin->changes == row->changes)
+            record.notes.number = 0; // who has sent it knows the row, and nobody else is to save it
         send(record);
         rows.ledger.note(*row, RFRowStanding::named);
         if (!record.isSaved())
