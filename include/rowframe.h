@@ -573,7 +573,7 @@ RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report);
 /* The answer to that event, as the list of events tells it. Nothing else answers one. */
 RF_API int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report);
 /* Answers RF_ITEM_CHANGING with 1 and the reason, which users are told once, in the place of the report's own words:
- * show nothing yourself. RF_FAILED in any other event. */
+ * show nothing yourself. An rfSetRC with 0 does not take it back. RF_FAILED in any other event. */
 RF_API int16_t rfRefuseItem(RFWindow window, const char16_t* why);
 
 /* Takes what the library logs: 1 fatal, 2 error, 3 warning, 4 and more for those who look closer. Unlike an event it

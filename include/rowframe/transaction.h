@@ -44,9 +44,9 @@ RF_API int32_t rfTransactionConnect(RFTransaction* transaction);
 RF_API int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement);
 RF_API int32_t rfTransactionCommit(RFTransaction* transaction);
 RF_API int32_t rfTransactionRollback(RFTransaction* transaction);
-/* From another thread: ends those four, as rfDBCancel ends what a report does. 1, or -3 when none of them runs; a
- * commit or rollback that has begun is not ended. A statement that was done by then is taken back with all that was not
- * committed. */
+/* From another thread: ends whatever runs there, those four as well as the work of reports that use the transaction,
+ * which rfDBCancel ends for one of them. 1, or -3 when nothing runs; a commit or rollback that has begun is not ended.
+ * A statement that was done by then is taken back with all that was not committed. */
 RF_API int32_t rfTransactionCancel(RFTransaction* transaction);
 /* Why the database refused last. The text stays the transaction's, until its next use by any thread: where several
  * share it, ask rfGetFailure. */

@@ -120,12 +120,17 @@ int rfSaveRows(RFRowframe& report) {
     if (!connection.transaction) // a report that logs in itself also commits itself
         return report.Update();
 
+    const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource);
     const int result = report.Update(false);
     report.instance.stopIfEnded();
     CVTransaction* const transaction = connection.transaction;
     if (!transaction)
         return RF_FAILED;
-    const bool isCommitted = result >= 0 && ShrDbCommit(*transaction);
+    const auto isWanted = [&] {
+        return RFDataWork::settle(owner.instance) ||
+               transaction->fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
+    };
+    const bool isCommitted = result >= 0 && isWanted() && ShrDbCommit(*transaction);
     report.instance.stopIfEnded();
     if (isCommitted) {
         owner.ResetUpdate();

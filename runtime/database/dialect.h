@@ -83,6 +83,7 @@ struct ShrSqlDialect {
     // Gives the statement with which another connection ends what runs on this one. For a driver whose own cancel must
     // not come while it prepares a statement.
     std::u16string_view cancelQuery = {};
+    bool driverCancels = false; // but for what it asks the server while it prepares a statement
     // How long its statements wait for locks, with a place for the seconds: {}
     std::u16string_view lockTimeout = {};
     // Lets its clocks show our time, with a place for the zone: {}. Nothing happens where somebody has chosen another.

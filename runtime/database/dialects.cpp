@@ -215,6 +215,8 @@ constexpr Dialect kDialects[] = {
      .endsWork = u"set default_transaction_read_only = on",
      .emptyStatement = u";",
      .detailsMark = u"DETAIL:",
+     .cancelQuery = u"select 'select pg_cancel_backend(' || pg_backend_pid() || ')'",
+     .driverCancels = true,
      .lockTimeout = u"set lock_timeout = '{}s'",
      .timeZone = u"select set_config('timezone', '{}', false) from pg_settings where name = 'TimeZone' and "
                  u"source in ('default', 'configuration file', 'command line')",

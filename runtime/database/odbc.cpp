@@ -346,7 +346,7 @@ bool OdbcConnection::setUpSession(int lockTimeout) {
         command(filled(m_dialect.timeZone, offset.empty() ? zone : offset));
     }
     clear();
-    m_cancel = answer(m_dialect.cancelQuery);
+    m_cancel = isPooled() ? u"" : answer(m_dialect.cancelQuery); // which may have gone over to somebody else there
     return lockTimeout <= 0 || m_dialect.lockTimeout.empty() ||
            command(filled(m_dialect.lockTimeout, ShrIntegerText(lockTimeout)));
 }
@@ -363,8 +363,8 @@ bool OdbcConnection::connect(std::u16string text) {
         SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT));
 }
 
-bool OdbcConnection::cancel(SQLHANDLE statement) {
-    if (m_cancel.empty())
+bool OdbcConnection::cancel(SQLHANDLE statement, bool isAgain) {
+    if (m_cancel.empty() || (m_dialect.driverCancels && !isAgain))
         return SQL_SUCCEEDED(SQLCancel(statement));
     OdbcConnection other;
     other.limitLogin(kCancelTimeout);

@@ -110,7 +110,7 @@ public:
                 const OdbcLanguage language;
                 result = call();
             },
-            [&] { return cancel(statement); });
+            [&, isAgain = false]() mutable { return cancel(statement, std::exchange(isAgain, true)); });
         // Drivers pass over a cancel while they prepare a statement: what comes then is not wanted any more.
         return ShrDbWaiting::isGivenUp() ? SQL_ERROR : result;
     }
@@ -118,7 +118,7 @@ public:
 private:
     void limitLogin(int seconds);
     bool connect(std::u16string text);
-    bool cancel(SQLHANDLE statement); // from any thread; false when the server has not heard it
+    bool cancel(SQLHANDLE statement, bool isAgain); // from any thread; false when the server has not heard it
     bool answers();
     bool setUpSession(int lockTimeout); // in seconds; 0 leaves that to the server
     bool end(SQLSMALLINT how);

@@ -114,7 +114,7 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
     SQLSMALLINT count = 0;
     m_sql = sql;
     m_work = std::exchange(m_connection->refusedWork, {}) == sql ? ShrSqlWork::some : ShrSqlWorkOf(sql);
-    if (!plan() || !check(SQLNumParams(m_handle, &count)))
+    if (!plan() || !check(m_connection->wait(m_handle, [&] { return SQLNumParams(m_handle, &count); })))
         return false;
     m_parameters.resize(size_t(count));
     return true;
@@ -242,8 +242,10 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
             const OdbcLanguage language;
             SQLSMALLINT scale = 0, nullable = 0;
             SQLULEN size = 0;
-            if (!SQL_SUCCEEDED(
-                    SQLDescribeParam(m_handle, SQLUSMALLINT(i + 1), &parameter.type, &size, &scale, &nullable)))
+            const auto describe = [&] {
+                return SQLDescribeParam(m_handle, SQLUSMALLINT(i + 1), &parameter.type, &size, &scale, &nullable);
+            };
+            if (!SQL_SUCCEEDED(m_connection->wait(m_handle, describe)))
                 parameter.type = sqlTypeOf(bind);
             // The driver describes money as a number with fewer digits than any other.
             parameter.isMoney = hasMoney && parameter.type == SQL_FLOAT && size < kDigitsOfNumber;

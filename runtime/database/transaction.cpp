@@ -104,7 +104,12 @@ void ShrDbOutcome::clear() {
     kind = ShrFailureKind::other;
 }
 
+// Work that somebody has ended fails in many ways, and for one reason. Only after a broken commit nobody knows.
 bool ShrDbOutcome::fail(int32_t code, std::u16string text, ShrFailureKind failureKind) {
+    if (code != kUncertain && ShrDbWaiting::isGivenUp()) {
+        code = kGivenUp;
+        text = kGivenUpText;
+    }
     // 0 and 1 have a meaning of their own.
     status = code == 0 || code == kNoRow ? -1 : code;
     errorText = std::move(text);

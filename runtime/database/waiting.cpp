@@ -99,6 +99,7 @@ private:
                 continue;
             const uint32_t asked = m_running->call.number;
             const auto begin = std::chrono::steady_clock::now();
+            m_asked = asked;
             m_question.enter(ownThread());
             isHeard = (*m_running->cancel)(); // says a driver also when its connection was cut
             m_question.enter(0);
@@ -108,7 +109,8 @@ private:
     }
 
     void cut(const std::stop_token& stop) {
-        constexpr std::chrono::seconds kToEnd(5); // once the server has been asked
+        constexpr std::chrono::seconds kToEnd(5);      // once the server has been asked
+        constexpr std::chrono::seconds kForNothing(1); // the same question, when what it would end is over
         struct Watched {
             const ServerCall* call;
             uint32_t number;
@@ -120,10 +122,13 @@ private:
                 const uint32_t number = watched.call->number;
                 const pid_t thread = watched.call->thread;
                 const auto now = std::chrono::steady_clock::now();
-                const bool isEnding = watched.call != &m_question && number == m_heard;
+                const bool isQuestion = watched.call == &m_question;
+                const std::chrono::seconds patience = !isQuestion && number == m_heard                  ? kToEnd
+                                                      : isQuestion && m_running->call.number != m_asked ? kForNothing
+                                                                                                        : m_toHear;
                 if (thread == 0 || number != watched.number)
                     watched = {watched.call, number, now};
-                else if (now - watched.since > (isEnding ? kToEnd : m_toHear))
+                else if (now - watched.since > patience)
                     cvCutConnectionOf(thread);
             }
     }
@@ -131,7 +136,8 @@ private:
     const std::shared_ptr<Running> m_running;
     const std::chrono::seconds m_toHear;
     ServerCall m_question;
-    std::atomic<uint32_t> m_heard = 0; // the call that the server has been asked to end
+    std::atomic<uint32_t> m_asked = 0; // the call that the question is about
+    std::atomic<uint32_t> m_heard = 0; // the one that the server has been asked to end
     std::jthread m_cuts{[this](const std::stop_token& stop) { cut(stop); }}; // ends last
     std::jthread m_asks{[this](const std::stop_token& stop) { ask(stop); }};
 };

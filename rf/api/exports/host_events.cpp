@@ -58,7 +58,7 @@ int16_t rfRefuseItem(RFWindow window, const char16_t* why) {
         RFHostEvents& events = report.instance.events;
         if (events.running.empty() || events.running.back() != RFEventCode::itemChanging)
             return rfRefuse(RF_FAILED, u"Only a value that is about to change can be refused.");
-        events.answer = 1;
+        events.isRefused = true;
         report.instance.states.of<RFHostsReason>().words = rfHostText(why);
         return 0;
     });

@@ -6,6 +6,7 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
@@ -53,7 +54,9 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
             {.code = code, .message = std::move(message), .isOfDriverLogin = rfUsesNewDriver(rowframe), .kind = kind});
         return RFDbContext();
     };
-    if (CVTransaction* const hosts = context.m_transaction = connection.transaction) {
+    CVTransaction* const hosts = context.m_transaction = connection.transaction;
+    RFDataWork::shareTurns(rowframe.instance, hosts ? hosts->turns : nullptr);
+    if (hosts) {
         context.m_turn = ShrDbTurn(hosts->turns, ShrDbTurn::Wait::asLongAsWanted);
         if (!context.m_turn)
             return refuse(ShrDbOutcome::kGivenUp, std::u16string(context.m_turn.refusal()),

@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
@@ -63,7 +64,7 @@ public:
 
     bool isGone = false; // the database has no such row any more
 
-    int run() {
+    int run(const RFDataWork& work) {
         m_context = RFDbContext::open(m_rowframe);
         if (!m_context)
             return RF_FAILED;
@@ -112,6 +113,7 @@ public:
                             : *statement),
                    notFound;
         }
+        work.finish();
         store(numbers, statement->row());
         return kReselected;
     }
@@ -196,15 +198,18 @@ Answer reselect(RFRowframe& report, int row, bool tellsIfGone) {
     RFRowframe& owner = report.rowOwner();
     if (!canSelect(owner) || !owner.instance.columns->primary.isRowNumber(row))
         return {};
+    const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource);
     try {
         const RFCursor patience(report.instance);
         Reselect select(owner, row - 1, tellsIfGone);
-        const int result = select.run();
+        const int result = select.run(work);
         if (result == kReselected) {
             rfDropDownsFollowRow(owner.instance, row - 1);
             rfInstanceRowsChanged(owner.instance, {RFRowsChange::itemChanged, row - 1});
         }
         return {result, select.isGone};
+    } catch (const RFGivenUp&) {
+        return {};
     } catch (const RFInvalidObjectException&) {
         return {};
     }

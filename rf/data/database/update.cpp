@@ -14,6 +14,8 @@
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 
+#include <utility>
+
 namespace {
 
 constexpr size_t kMostLeftOut = 20; // with more it is hardly the rows' fault
@@ -59,8 +61,14 @@ bool RFUpdateDbi::begin() {
 
 bool RFUpdateDbi::Run() {
     m_rowframe.instance.columns->rows().ledger.saves = true;
-    if (savesOthers())
+    if (rfFormHabits(m_rowframe.instance).refusedRowsSpareOthers())
         leaveOutIncompleteRows();
+    if (!m_leftOut.empty() && !savesOthers()) {
+        auto [refused, error] = std::exchange(m_leftOut, {}).front();
+        undo(error);
+        tell(error, refused);
+        return false;
+    }
     for (;;) {
         RFUpdateFailure failure = writeRows();
         if (!failure)

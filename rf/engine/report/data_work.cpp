@@ -8,6 +8,7 @@
 #include <mutex>
 #include <thread>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 struct RFDataWork::Seen {
@@ -16,6 +17,9 @@ struct RFDataWork::Seen {
     ShrDbWaiting *running = nullptr, *settled = nullptr;
     std::weak_ptr<RFRetrieveBase> rows; // that can be had on demand
     bool isUnwanted = false;
+    std::shared_ptr<ShrDbTurns> turns; // of the host's transaction
+
+    std::optional<bool> end();
 
     struct All {
         std::mutex mutex;
@@ -108,6 +112,25 @@ void RFDataWork::leaveRows(const std::shared_ptr<RFRetrieveBase>& rows) {
     m_seen->rows = rows;
 }
 
+std::optional<bool> RFDataWork::Seen::end() {
+    const std::lock_guard lock(mutex);
+    ShrDbWaiting closing;
+    const std::shared_ptr<RFRetrieveBase> pending = running ? nullptr : rows.lock();
+    // Its last work may be long over, and another thread at work with the report: that would have to be waited for.
+    if (thread == std::this_thread::get_id() && (running || pending))
+        return std::nullopt;
+    if (running)
+        running->giveUp();
+    else if (settled)
+        settled->hurry();
+    isUnwanted = pending != nullptr;
+    if (pending) {
+        closing.giveUp(); // a server may keep even that waiting
+        pending->close();
+    }
+    return running || pending;
+}
+
 std::optional<bool> RFDataWork::endElsewhere(const RFInstance* report) {
     std::shared_ptr<Seen> seen;
     {
@@ -117,20 +140,29 @@ std::optional<bool> RFDataWork::endElsewhere(const RFInstance* report) {
             return false;
         seen = found->second;
     }
+    return seen->end();
+}
+
+void RFDataWork::shareTurns(RFInstance& report, std::shared_ptr<ShrDbTurns> turns) {
+    const std::shared_ptr<Seen> seen = Seen::of(report);
     const std::lock_guard lock(seen->mutex);
-    ShrDbWaiting closing;
-    const std::shared_ptr<RFRetrieveBase> rows = seen->running ? nullptr : seen->rows.lock();
-    // Its last work may be long over, and another thread at work with the report: that would have to be waited for.
-    if (seen->thread == std::this_thread::get_id() && (seen->running || rows))
-        return std::nullopt;
-    if (seen->running)
-        seen->running->giveUp();
-    else if (seen->settled)
-        seen->settled->hurry();
-    seen->isUnwanted = rows != nullptr;
-    if (rows) {
-        closing.giveUp(); // a server may keep even that waiting
-        rows->close();
+    seen->turns = std::move(turns);
+}
+
+bool RFDataWork::endAllWith(const ShrDbTurns& turns) {
+    std::unordered_set<std::shared_ptr<Seen>> works;
+    {
+        const std::lock_guard lock(Seen::all().mutex);
+        for (const auto& [report, seen] : Seen::all().works)
+            works.insert(seen);
     }
-    return seen->running || rows;
+    bool hasEnded = false;
+    for (const std::shared_ptr<Seen>& seen : works) {
+        const bool isThere = [&] {
+            const std::lock_guard lock(seen->mutex);
+            return seen->turns.get() == &turns;
+        }();
+        hasEnded |= isThere && seen->end().value_or(false);
+    }
+    return hasEnded;
 }

@@ -11,6 +11,7 @@
 
 class RFRetrieveBase;
 struct RFInstance;
+struct ShrDbTurns;
 
 // Another thread has ended the work: thrown where that has many steps.
 struct RFGivenUp : std::exception {};
@@ -39,6 +40,11 @@ public:
     // Ends what another thread does for the report, or the rows that it left: whether there was any such thing. Nothing
     // when this thread does that, or left them; then the report may be asked itself. It may be gone already.
     static std::optional<bool> endElsewhere(const RFInstance* report);
+
+    // The report works with its host's transaction from now on, or with none. Whoever ends what runs there ends the
+    // report's work, too.
+    static void shareTurns(RFInstance& report, std::shared_ptr<ShrDbTurns> turns);
+    static bool endAllWith(const ShrDbTurns& turns);
 
 private:
     struct Seen;

@@ -386,6 +386,90 @@ TEST_P(OtherThreads, DoNotWaitForATransactionForEver) {
     rfFreeTransaction(transaction);
 }
 
+// Whichever of the two calls somebody knows, it ends whatever waits there, and costs nothing of what was done before.
+TEST_P(OtherThreads, EndWhateverWaitsForATable) {
+    if (isSqlite())
+        GTEST_SKIP() << "nobody can hold one for long there";
+    database.run(u"create table t (id integer primary key, a integer); insert into t values (1, 0); "
+                 u"create table done (a integer)");
+    RFTransaction* const transaction = share();
+    {
+        const Sharing report(transaction, u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a "
+                                          u"dbname=\"a\" update=yes) retrieve=\"select id, a from t\" update=\"t\"");
+        ASSERT_EQ(rfRetrieve(report.window, nullptr, 0), 1) << ShrToUtf8(rfGetFailure());
+        constexpr int32_t kNew = 5;
+        ASSERT_EQ(rfSetItemLong(report.window, 1, 2, &kNew), 0);
+        ASSERT_EQ(rfTransactionExecute(transaction, u"insert into done values (1)"), 0);
+        const auto other = database.connect();
+        ASSERT_TRUE(ShrDbExecuteImmediate(*other, isPostgres() ? u"lock table t in access exclusive mode"
+                                                               : u"lock tables t write"));
+
+        const std::pair<const char*, std::function<int64_t()>> works[] = {
+            {"retrieve", [&] { return rfRetrieve(report.window, nullptr, 0); }},
+            {"update", [&] { return rfUpdate(report.window); }},
+            {"part of a save", [&] { return rfSendMessage(report.window, RFM_UPDATE, 0, 1); }},
+            {"reselect", [&] { return rfSendMessage(report.window, RFM_RESELECTROW, 0, 1); }},
+        };
+        for (const bool isByTransaction : {false, true})
+            for (const auto& [name, work] : works) {
+                const auto begin = std::chrono::steady_clock::now();
+                std::thread watchdog([&] {
+                    std::this_thread::sleep_for(200ms);
+                    while ((isByTransaction ? rfTransactionCancel(transaction) : rfDBCancel(report.window)) != 1 &&
+                           std::chrono::steady_clock::now() - begin < 20s)
+                        std::this_thread::sleep_for(10ms);
+                });
+                EXPECT_LT(work(), 0) << name;
+                EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_CANCELLED) << name << ": " << ShrToUtf8(rfGetFailure());
+                watchdog.join();
+                EXPECT_LT(std::chrono::steady_clock::now() - begin, 3s) << name;
+            }
+        ASSERT_TRUE(ShrDbExecuteImmediate(*other, isPostgres() ? u"rollback" : u"unlock tables"));
+        EXPECT_EQ(rfUpdate(report.window), 0) << ShrToUtf8(rfGetFailure());
+    }
+    EXPECT_EQ(rfTransactionCommit(transaction), 0) << ShrToUtf8(rfGetFailure());
+    rfFreeTransaction(transaction);
+    EXPECT_EQ(database.query(u"select a from done") + database.query(u"select a from t"), "1\n5\n");
+}
+
+// However the work breaks: whoever reads "locked" or "lost" would save once more what somebody has cancelled.
+TEST_P(OtherThreads, HearOfACancelWhateverTheServerDoes) {
+    if (isSqlite())
+        GTEST_SKIP() << "it has no server";
+    CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
+    database.run(u"create table t (id integer primary key, a integer)");
+    RFTransaction* const transaction = share(through(line, database.login()));
+    {
+        const Sharing report(transaction,
+                             u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=long "
+                             u"name=a dbname=\"a\" update=yes) retrieve=\"select id, a from t\" update=\"t\"");
+        const auto other = database.connect();
+        for (const auto pause : {0ms, 200ms, 600ms}) { // between the cancel and the silence
+            ASSERT_EQ(rfRetrieve(report.window, nullptr, 0), 0) << ShrToUtf8(rfGetFailure());
+            ASSERT_EQ(rfSendMessage(report.window, RFM_INSERTROW, 0, 0), 1);
+            constexpr int32_t kNew = 5;
+            ASSERT_EQ(rfSetItemLong(report.window, 1, 1, &kNew), 0);
+            ASSERT_TRUE(ShrDbExecuteImmediate(*other, isPostgres() ? u"lock table t in access exclusive mode"
+                                                                   : u"lock tables t write"));
+            std::thread watchdog([&] {
+                std::this_thread::sleep_for(300ms);
+                EXPECT_EQ(rfDBCancel(report.window), 1);
+                std::this_thread::sleep_for(pause);
+                line.isSilent = true;
+            });
+            EXPECT_EQ(rfUpdate(report.window), RF_FAILED);
+            EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_CANCELLED) << ShrToUtf8(rfGetFailure());
+            watchdog.join();
+            line.isSilent = false;
+            ASSERT_TRUE(ShrDbExecuteImmediate(*other, isPostgres() ? u"rollback" : u"unlock tables"));
+            rfTransactionRollback(transaction);
+            ASSERT_EQ(rfTransactionConnect(transaction), 0) << ShrToUtf8(rfGetFailure());
+        }
+    }
+    rfFreeTransaction(transaction);
+    EXPECT_EQ(database.query(u"select id from t"), "");
+}
+
 // A slow one can be ended, and so can the waiting for it.
 TEST_P(OtherThreads, NeedNotWaitForEachOther) {
     RFTransaction* const transaction = share();

@@ -278,6 +278,27 @@ TEST(Buttons, SavingAsksForTheRequiredValuesOfNewRows) {
     EXPECT_EQ(database.query(u"SELECT * FROM t"), "1|Bo|null|null\n");
 }
 
+TEST(Buttons, ARequiredValueIsAskedForWhoeverOwnsTheTransaction) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE t (n INTEGER PRIMARY KEY, name TEXT, town TEXT)");
+    const auto transaction = database.connect();
+    std::u16string definition = formOf({{"n", "long", "", "key=yes identity=yes"},
+                                        {"name", "char(9)", "edit.required=yes edit.nilisnull=yes"},
+                                        {"town", "char(9)"}},
+                                       button("add", 11, "header", 60));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT * FROM t" update="t")");
+    Form form(definition, 0, RF_EX_FORM_HABITS);
+    rfSetTrans(form.window, transaction.get());
+    form.press("Alt+A");
+    ASSERT_EQ(rfSetItemText(form.window, 1, 3, u"A"), 0);
+    EXPECT_EQ(rfUpdate(form.window), -1);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_RULE) << ShrToUtf8(rfGetFailure());
+    ASSERT_EQ(rfSetItemText(form.window, 1, 2, u"Bo"), 0);
+    EXPECT_EQ(rfUpdate(form.window), 0) << ShrToUtf8(rfGetFailure());
+    EXPECT_TRUE(ShrDbCommit(*transaction));
+    EXPECT_EQ(database.query(u"SELECT * FROM t"), "1|Bo|A\n");
+}
+
 // Thirty numbers in a database, and a report on them whose one button does whatever it is told.
 class AnyButton : public testing::Test {
 protected:

@@ -397,4 +397,16 @@ TEST(Embedding, AQtHostHearsItsReportGetsTheKeysBackAndTakesItAlong) {
     EXPECT_EQ(rfDestroyWindow(parent), 1);
 }
 
+// The row that was selected goes out of sight, and comes back.
+TEST(Selection, OneRowIsSelectedAfterAFilterToo) {
+    Form form(formOf({{"a"}}, kRows), RF_SELECTS_CURRENT_ROW);
+    form.press("Down, Down");
+    rfSetFilter(form.window, u"a <> 'c'");
+    const int64_t current = form.send(RFM_GETROW);
+    rfSetFilter(form.window, u"");
+    const int64_t selected = form.send(RFM_GETSELECTEDROW, 0, 0);
+    EXPECT_EQ(selected, form.send(RFM_GETROW)) << "it was " << current;
+    EXPECT_EQ(form.send(RFM_GETSELECTEDROW, 0, selected), 0);
+}
+
 } // namespace

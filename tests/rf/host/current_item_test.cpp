@@ -63,6 +63,7 @@ TEST_F(CurrentItem, AHostSaysWhyItRefusesAValue) {
     staff.during = [&](int event, const int64_t*) {
         if (event == RF_ITEM_CHANGING) {
             EXPECT_EQ(rfRefuseItem(window, u"Nobody here is that old."), 0);
+            rfSetRC(window, 0, nullptr); // as hosts do that answer each event
         }
     };
     EXPECT_EQ(accept(), RF_FAILED);

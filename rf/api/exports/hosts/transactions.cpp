@@ -6,6 +6,7 @@
 #include "rf/api/entry.h"
 #include "rf/data/database/connection.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/data_work.h"
 #include "runtime/log.h"
 
 #include <mutex>
@@ -171,9 +172,10 @@ int32_t rfTransactionCancel(RFTransaction* handle) {
     if (!transaction)
         return refuseUnknown(RF_UNKNOWN);
     return rfCaught<int32_t>([&] {
-        if (ShrDbWork::endAll(*transaction->turns))
+        const bool hasEndedStatements = ShrDbWork::endAll(*transaction->turns);
+        if (RFDataWork::endAllWith(*transaction->turns) || hasEndedStatements)
             return 1;
-        ShrNoteReason(u"No statement runs.");
+        ShrNoteReason(u"Nothing runs that could be ended.");
         return int32_t(RF_NO_CURRENT);
     });
 }

@@ -93,6 +93,7 @@ int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArg
     const auto outerHostArguments = std::exchange(events.hostArguments, {});
     events.running.push_back(code);
     const int32_t outerAnswer = std::exchange(events.answer, 0);
+    const bool wasRefused = std::exchange(events.isRefused, false);
     std::copy_n(arguments.begin(), std::min(arguments.size(), events.arguments.size()), events.arguments.begin());
 
     std::array<std::u16string, 8> texts; // hosts read up to a zero
@@ -109,5 +110,6 @@ int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArg
     events.arguments = outerArguments;
     events.hostArguments = outerHostArguments;
     events.running.pop_back();
-    return std::exchange(events.answer, outerAnswer);
+    const int32_t answer = std::exchange(events.answer, outerAnswer);
+    return std::exchange(events.isRefused, wasRefused) && answer == 0 ? 1 : answer;
 }

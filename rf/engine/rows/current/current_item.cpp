@@ -284,6 +284,11 @@ int rfSelectRow(RFRowframe& report, int row, bool isSelected) {
     bool isChanged = false;
     for (int index = std::max(row, 1) - 1; index < end; ++index)
         isChanged |= std::exchange(rows.layout(index).isSelected, isSelected) != isSelected;
+    // What a filter hides comes back as it left: nobody could see that it is still selected.
+    const RFDataBuffer& hidden = instance.columns->filtered;
+    for (int index = 0; row <= 0 && !isSelected && index < hidden.rowCount(); ++index)
+        if (hidden.isSelected(index))
+            hidden.layout(index).isSelected = false;
     if (!isChanged)
         return 0;
     instance.totals->markStale(); // some may count selected rows
