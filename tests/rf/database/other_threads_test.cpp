@@ -408,7 +408,7 @@ TEST_P(OtherThreads, EndWhateverWaitsForATable) {
             {"retrieve", [&] { return rfRetrieve(report.window, nullptr, 0); }},
             {"update", [&] { return rfUpdate(report.window); }},
             {"part of a save", [&] { return rfSendMessage(report.window, RFM_UPDATE, 0, 1); }},
-            {"reselect", [&] { return rfSendMessage(report.window, RFM_RESELECTROW, 0, 1); }},
+            {"reselect", [&] { return rfSendMessage(report.window, RFM_RESELECTROW, 0, 1) == 1 ? 0 : -1; }},
         };
         for (const bool isByTransaction : {false, true})
             for (const auto& [name, work] : works) {
