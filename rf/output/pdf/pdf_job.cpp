@@ -178,6 +178,10 @@ private:
     const std::u16string m_printer, m_file;
 };
 
+bool isReadAloud(int standard) {
+    return rfPdfStandardName(standard).ends_with(u'a');
+}
+
 bool printIntoDocument(RFInstance& instance, RFNativePdfRequest& request) {
     const bool usesItsPrinter =
         rfInstanceEvalInteger(instance, kFirstRow, instance.rowframe->output->pdfExport->customPostScript) != 0;
@@ -208,7 +212,7 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
                       settingOf(u"Application property", u"NativePDFAppName"), ShrFromUtf8(rfFileLanguage(instance)));
 
     constexpr int kOneSide = 1;
-    PdfTarget target(module, sheets, rfPdfStandardName(request.standard).ends_with(u'a'),
+    PdfTarget target(module, sheets, isReadAloud(request.standard),
                      instance.rowframe->settings.print.duplex > kOneSide);
     RFPrintJob job(instance, target, {}, std::move(painter));
     if (!job.run()) {
@@ -227,6 +231,19 @@ bool rfPdfSaveAs(RFInstance& instance, std::u16string_view file) {
         return false;
     request->fileName = file;
     return request->isPrinted ? printIntoDocument(instance, *request) : rfRunNativePdfJob(instance, *request);
+}
+
+bool rfPdfIsReadAloud(const RFInstance& instance) {
+    return isReadAloud(instance.rowframe->output->pdfExport->standard);
+}
+
+bool rfPdfPrint(RFInstance& instance, std::u16string_view file) {
+    std::optional<RFNativePdfRequest> request = requestOf(instance);
+    if (!request)
+        return false;
+    request->fileName = file;
+    request->isPrinted = request->usesPrintSpecification = true;
+    return printIntoDocument(instance, *request);
 }
 
 std::vector<std::byte> rfPdfSaveToBlob(RFInstance& instance) {

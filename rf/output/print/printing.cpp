@@ -10,6 +10,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/messages.h"
+#include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/host_printer.h"
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/print_request.h"
@@ -250,6 +251,8 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     if (const std::u16string& file = chosen->fileName; !asks && !cvIsNewOrBeginsWith(file, cvpdf::startOfDocument()))
         return refuse(instance, u"The report is not printed into " + file + u", which is no earlier print.");
     settings.print.fileName.clear(); // good for one job
+    if (!chosen->fileName.empty() && rfPdfIsReadAloud(instance))
+        return rfPdfPrint(instance, chosen->fileName);
     const bool isAccepted = !chosen->fileName.empty() || mayPrintWith(instance, *chosen);
     instance.stopIfEnded();
     return isAccepted && printOn(instance, *chosen, request.showsProgress);

@@ -72,6 +72,20 @@ TEST_F(Printing, GoesIntoAFile) {
     }
 }
 
+TEST_F(Printing, AFileCanBeReadAloudWhereTheReportSaysSo) {
+    const std::filesystem::path file = m_commands.folder / "out.pdf";
+    for (const bool isReadAloud : {false, true}) {
+        CompiledReport report(
+            "rowframe(units=1 print.filename=\"" + file.string() +
+                "\") detail(height=50) export.pdf(nativepdf.pdfstandard=" + (isReadAloud ? "1)" : "0)"),
+            "text(band=detail text=\"May\" x=\"0\" y=\"0\" width=\"50\" height=\"20\")");
+        ASSERT_TRUE(report) << report.error;
+        report.instance->columns->primary.NewRow();
+        EXPECT_TRUE(report.report().Print({}));
+        EXPECT_EQ(cvReadFile(file.u16string()).value_or("").find("/StructTreeRoot") != std::string::npos, isReadAloud);
+    }
+}
+
 // Events can ask where the pages go; afterwards the settings are the report's again.
 TEST_F(Printing, DistilledReportsArePrintedIntoTheDocument) {
     const auto save = [&](const std::string& folder, const std::string& exportSettings) {
