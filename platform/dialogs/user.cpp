@@ -6,6 +6,7 @@
 #include "platform/windows/window.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QMessageBox>
@@ -31,6 +32,11 @@ void makeRoomForTitle(QMessageBox& box) {
     const int width = QFontMetrics(font).horizontalAdvance(box.windowTitle()) + kTitleButtons;
     if (auto* grid = qobject_cast<QGridLayout*>(box.layout()))
         grid->addItem(new QSpacerItem(width, 0), grid->rowCount(), 0, 1, grid->columnCount());
+}
+
+// Qt's box hands the focus on to its first button, and the tab key passes over that then.
+void reachAllButtons(const QMessageBox& box) {
+    box.findChild<QDialogButtonBox*>()->setFocusProxy(nullptr);
 }
 
 // With large letters or on a small screen: what has no room there is scrolled to. Boxes of Qt see to it themselves.
@@ -109,6 +115,7 @@ int showMessageBox(std::u16string_view title, std::u16string_view text, std::u16
     if (usual == QMessageBox::Cancel) // of a question it would be unclear what that leaves undone
         box.button(usual)->setText(QStringLiteral("&Go Back"));
     makeRoomForTitle(box);
+    reachAllButtons(box);
     const DeafToTyping deaf(box);
     cvRunModal(box, owner);
     return int(added.indexOf(box.clickedButton())) + 1;
@@ -196,6 +203,7 @@ bool cvAskYesOrNo(std::u16string_view title, std::u16string_view question, const
     QMessageBox box(QMessageBox::Question, cvQtText(title), cvQtText(question), QMessageBox::Yes | QMessageBox::No);
     box.setTextFormat(Qt::PlainText);
     box.setDefaultButton(QMessageBox::Yes);
+    reachAllButtons(box);
     const DeafToTyping deaf(box);
     return cvRunModal(box, owner) == QMessageBox::Yes;
 }
