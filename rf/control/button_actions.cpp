@@ -19,6 +19,7 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/totals/totals.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 #include <algorithm>
 #include <set>
@@ -152,12 +153,25 @@ int deleteMarkedRows(In in, const std::vector<int>& rows) {
     return 0;
 }
 
+// The rows of a branch may be out of sight, and nobody has marked one of them.
+bool isAtBranch(In in) {
+    in.control.editor().followIfDue();
+    return !in.instance.isQueryMode && rfFormHabits(in.instance).branchesKeepKeys() &&
+           rfTreeHasMarkedBranch(in.instance);
+}
+
 int deleteRow(In in) {
     if (!in.hasColumns())
         return kNoColumns;
+    const std::vector<int> marked = in.ownRow == 0 && !in.instance.isQueryMode ? markedRows(in) : std::vector<int>();
+    if (in.ownRow == 0 && marked.empty() && isAtBranch(in)) {
+        rfShowMessage(in.instance, u"No row is marked, but the heading above some. Go to the row that shall go.",
+                      rfLoadMessage(RFMessage::plainTitle));
+        return in.alive(0);
+    }
     if (in.ownRow == 0 && in.control.scrolling().bringPlaceBack())
         return 0;
-    if (const std::vector<int> marked = markedRows(in); in.ownRow == 0 && !in.instance.isQueryMode && !marked.empty())
+    if (!marked.empty())
         return deleteMarkedRows(in, marked);
     if (in.ownRow == 0)
         keepTypedText(in); // it comes back with its row

@@ -97,6 +97,9 @@ void rfSelectTreeNodeAtPoint(RFInstance& instance, CVPoint point, bool wentToIte
 }
 
 bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
+    const bool hasTyped = instance.columns->typed && rfFormHabits(instance).branchesKeepKeys();
+    if (hasTyped && RFTreeNodes::of(instance) && !scrolling.acceptText()) // its row may stand elsewhere then
+        return true;
     const bool begins = !selectedNode(instance);
     const RFTreeNodes::Node node = begins ? enterTree(instance) : selectedNode(instance);
     if (!node)
@@ -126,11 +129,15 @@ bool rfTabIntoBranch(RFInstance& instance) {
 }
 
 void rfFollowCurrentRowInTree(RFInstance& instance) {
-    const RFTreeNodes::Node node = selectedNode(instance);
+    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
     const int row = instance.columns->currentRow;
-    if (!node || row < 0 || row == node->row)
+    if (!nodes || !instance.columns->primary.isRow(row))
         return;
-    const RFTreeNodes& nodes = *RFTreeNodes::of(instance);
-    if (const int level = nodes.shownLevel(row); nodes.nodeOf(row, level) != node)
+    const RFTreeNodes::Node node = nodes->selected();
+    const int level = nodes->shownLevel(row);
+    const bool isHidden = level < nodes->leafLevel() && rfFormHabits(instance).branchesKeepKeys();
+    if (node ? row == node->row && (!isHidden || node->level <= level) : !isHidden)
+        return;
+    if (nodes->nodeOf(row, level) != node)
         instance.rowframe->TreeSelectNode(row + 1, level + 1, true);
 }

@@ -15,5 +15,6 @@ void rfSelectTreeNodeAtPoint(RFInstance&, CVPoint, bool wentToItem);
 bool rfSteerTree(RFInstance&, RFScrollService&, CVKey);
 // The tab key leads from an open branch to the item of its first row. False where it goes on from item to item.
 bool rfTabIntoBranch(RFInstance&);
-// After any key, the selection follows the current row.
+// After any key and any change, the selection follows the current row. In forms the keys go to the branch that hides
+// it.
 void rfFollowCurrentRowInTree(RFInstance&);

@@ -6,6 +6,7 @@
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/mouse/tooltip.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/tree_input.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/render/band_places.h"
@@ -78,6 +79,7 @@ void RFInPlaceEditor::follow() {
         return;
     const RFRaisedFlag following(m_isFollowing);
     m_control.bringUpToDate();
+    rfFollowCurrentRowInTree(m_instance);
     const RFColumnGob* object = rfEditableObject(m_instance);
     const std::optional<RFEditorPlan> plan = object ? planFor(m_instance, *object) : std::nullopt;
     if (plan) {

@@ -10,6 +10,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 #include <algorithm>
 
@@ -17,7 +18,8 @@
 bool RFScrollService::isPlaceSeen() const {
     constexpr int kLine = 12, kWord = 30;
     const int row = rfCurrentRow(*m_instance.rowframe) - 1;
-    if (row < 0 || !scrolls() || m_instance.units.isOnPaper() || rfShows3DView(m_instance))
+    if (row < 0 || !scrolls() || m_instance.units.isOnPaper() || rfShows3DView(m_instance) ||
+        rfTreeHasMarkedBranch(m_instance)) // only arrows work there, and they show it
         return true;
     const RFGob* object = currentObject();
     if (!object)

@@ -28,6 +28,8 @@ public:
     bool keysBringPlaceBack() const { return m_areOn; } // before they change anything that is out of sight
     bool cardsFollowView() const { return m_areOn; }    // of those that fill the window, the one that is seen is meant
     bool cardsKeepKeys() const { return m_areOn; }      // Enter and the arrows never lead to another record
+    bool tabStaysOnCard() const { return m_areOn; }     // that fills the window: what follows is another record
+    bool enterBeginsLines() const { return m_areOn; }   // where it leads nowhere and the text has room for them
     bool closedItemsTakeClicks() const { return m_areOn; } // so that letters change no other item
     bool emptyPlacesTakeClicks() const { return m_areOn; } // likewise
     bool labelsLeadToFields() const { return m_areOn; }    // by a click
@@ -46,6 +48,7 @@ public:
     bool listsShowNamesakes() const { return m_areOn; }   // several entries of one name, each with its own value
     bool refusalsExplain() const { return m_areOn; }      // what would pass
     bool changesAreTakenBack() const { return m_areOn; }  // by Ctrl+Z, until they are saved
+    bool joinedItemsFollow() const { return m_areOn; }    // what is typed, before the rows are read again
     bool hostsKeepRecords() const { return m_areOn; }     // that users would delete or replace
     bool refusedRowsSpareOthers() const { return m_areOn; } // in an update
     bool newRecordsEndQuery() const { return m_areOn; }
@@ -68,6 +71,7 @@ public:
     bool fieldsKeepTheirHeight() const { return m_areOn; }  // when they are empty, for there somebody may write
     bool newBoxesAreUndecided() const { return m_areOn; }   // where the database may have a default
     bool branchesOpenForNewRows() const { return m_areOn; } // somebody is about to write there
+    bool branchesOpenForPlace() const { return m_areOn; }   // of the keys, when what is typed moves its row
     bool branchesOutlastSorting() const { return m_areOn; } // as somebody has opened and closed them
     bool readersHearLabels() const { return m_areOn; }      // not the names of objects
     bool filesAreForOthers() const { return m_areOn; }      // in the encoding that other programs open right away

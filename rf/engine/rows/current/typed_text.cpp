@@ -19,6 +19,7 @@
 #include "rf/engine/rows/current/refusal_hint.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/current/validation_message.h"
+#include "rf/engine/rows/operations/joined_items.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "rf/engine/rows/store/given_item.h"
 #include "rf/engine/rows/store/items.h"
@@ -294,7 +295,7 @@ private:
         if (answer == kDropValue || isGone())
             return drop();
         RFItemChange change = changeTo(value);
-        if (rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) != RFItemResult::done)
+        if (rfChangeItemWithJoined(m_instance, {0, m_row, m_column}, value) != RFItemResult::done)
             return false;
         if (m_isEmptied && !isGone() && item().isNull())
             m_table.primary.row(m_row - 1).item(m_column) = rfNullItem(RFNullKind::blank);

@@ -12,6 +12,7 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/given_item.h"
 #include "rf/engine/rows/store/items.h"
+#include "rf/engine/rows/operations/joined_items.h"
 #include "rf/engine/rows/totals/group_order.h"
 
 #include <optional>
@@ -108,7 +109,7 @@ void putItemBack(RFInstance& instance, const Places& places, const RFItemChange&
         owner.buffer(place->buffer)->putBlobBack(place->row - 1, item.column, *item.blobBefore);
         rfBlobChanged(instance, owner.primary.FindRowById(item.rowId), item.column);
     } else {
-        rfTableSetItemTyped(owner, *place, item.before);
+        rfChangeItemWithJoined(instance, *place, item.before);
         if (!item.wasChanged)
             rfTableSetColumnStatus(owner, *place, int(RFRowStatus::notModified));
     }
@@ -143,7 +144,7 @@ bool makeItemsAgain(RFInstance& instance, const std::vector<RFItemChange>& items
             !mayChange(instance, *place, item.after))
             continue;
         if (const std::optional<RFItemPlace> now = places.of(item)) // the host may have moved it
-            isChanged |= rfTableSetItemTyped(owner, *now, item.after) == RFItemResult::done;
+            isChanged |= rfChangeItemWithJoined(instance, *now, item.after) == RFItemResult::done;
     }
     if (!isChanged)
         return false;

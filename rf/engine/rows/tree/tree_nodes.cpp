@@ -62,6 +62,8 @@ void RFTreeNodes::rebuild(RFInstance& instance) {
     for (int row = 0; row < rows.rowCount(); ++row)
         ids[size_t(row)] = rows.row(row).id;
     const std::vector<int> former = formerRows(m_rowIds, ids);
+    const int place = instance.columns->currentRow, placeBefore = rows.isRow(place) ? former[size_t(place)] : -1;
+    const bool wasPlaceSeen = placeBefore >= 0 && isShown(placeBefore, m_leafLevel);
     m_rowIds = std::move(ids);
 
     m_leafLevel = int(instance.rowframe->groups.size());
@@ -85,8 +87,15 @@ void RFTreeNodes::rebuild(RFInstance& instance) {
             m_levels[size_t(level)].push_back(branch);
         }
     }
+    if (wasPlaceSeen && rfFormHabits(instance).branchesOpenForPlace())
+        openAround(place);
     const auto selected = m_selectedRow < 0 ? former.end() : std::ranges::find(former, m_selectedRow);
     m_selectedRow = selected == former.end() ? -1 : int(selected - former.begin());
+}
+
+void RFTreeNodes::openAround(int row) {
+    for (int level = shownLevel(row); level < m_leafLevel; level = shownLevel(row))
+        setCollapsed(false, level, level, row, row + 1);
 }
 
 size_t RFTreeNodes::indexOf(const Branches& branches, int row) {

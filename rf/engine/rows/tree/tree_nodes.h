@@ -54,6 +54,7 @@ private:
     using Branches = std::vector<Branch>;
 
     void rebuild(RFInstance&);
+    void openAround(int row);
     static size_t indexOf(const Branches&, int row);
     Node outermostFrom(int row) const;
 

@@ -2,9 +2,12 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 
+#include <algorithm>
 #include <climits>
 
 namespace {
@@ -17,6 +20,23 @@ enum class Reach { node, subtree, level, everything };
 
 RFTreeNodes::Node nodeAt(const RFTreeNodes* nodes, int row, int level) {
     return nodes && row >= 1 && level >= 1 ? nodes->nodeOf(row - 1, level - 1) : std::nullopt;
+}
+
+// What was typed is in its row before the keys leave that, and the row may come to stand in another branch by it. So
+// the branch that is meant is found again by one of its other rows. Nothing when the text is refused: people stay
+// there.
+std::optional<int> rowAfterTyping(RFRowframe& report, int row, int level) {
+    const RFColumnTable& table = *report.instance.columns;
+    if (!table.typed || !rfFormHabits(report.instance).branchesKeepKeys())
+        return row;
+    const RFTreeNodes* nodes = RFTreeNodes::of(report.instance);
+    int known = row - 1;
+    if (const RFTreeNodes::Node node = nodeAt(nodes, row, level); node && known == table.currentRow)
+        known = known + 1 < node->endRow ? known + 1 : std::max(node->row, known - 1);
+    const int32_t id = table.primary.isRow(known) ? table.primary.row(known).id : 0;
+    if (!rfAcceptText(report))
+        return std::nullopt;
+    return id == 0 ? row : table.primary.FindRowById(id, known) + 1;
 }
 
 bool change(RFTreeNodes* nodes, bool collapses, Reach reach, int row, int level) {
@@ -40,6 +60,10 @@ int fold(RFRowframe& report, Fold way, Reach reach, int row, int level) {
     const bool collapses = way == Fold::collapse;
     if (!report.tree)
         return kNoTree;
+    const std::optional<int> found = collapses ? rowAfterTyping(report, row, level) : row;
+    if (!found)
+        return kRefused;
+    row = *found;
     if (report.FireEvent(collapses ? nodeCollapsing : nodeExpanding, {row, level}) != 0)
         return kRefused;
     if (!change(RFTreeNodes::of(instance), collapses, reach, row, level))
@@ -109,6 +133,10 @@ int RFRowframe::TreeIsExpanded(int row, int level, bool& isExpanded) {
 int RFRowframe::TreeSelectNode(int row, int level, bool isSelected) {
     if (!tree)
         return kNoTree;
+    const std::optional<int> found = isSelected ? rowAfterTyping(*this, row, level) : row;
+    if (!found)
+        return kRefused;
+    row = *found;
     if (isSelected && FireEvent(RFEventCode::nodeSelecting, {row, level}) != 0)
         return kRefused;
     RFTreeNodes* nodes = RFTreeNodes::of(instance);
