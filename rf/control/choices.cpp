@@ -1,5 +1,6 @@
 // What is chosen without typing: check boxes, radio buttons, and anything by the underlined letter of its label.
 #include "platform/dialogs/user.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/accessible/element.h"
 #include "rf/control/edit/editor_plan.h"
 #include "rf/control/hosted/hosted_items.h"
@@ -105,8 +106,11 @@ int RFRowframeCtrl::chosenRadioButton() const {
     return rfFindCode(m_instance, column, item.isNull() ? u"null!" : rfInstanceValueDataText(m_instance, item));
 }
 
+// The first one has the focus before any is chosen, so a reader hears of no other.
 bool RFRowframeCtrl::stepRadioButtons(int direction) {
     const int chosen = chosenRadioButton();
+    if (chosen < 0)
+        m_accessible->say(u"Chosen");
     return choose(chosen < 0 ? 0 : chosen + direction);
 }
 

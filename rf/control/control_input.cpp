@@ -191,7 +191,7 @@ RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
         m_window->passFocus(!isBack);
     m_instance.stopIfEnded();
     if (m_instance.view.hasFocus && (isBack || !m_offeredRow.goTo()))
-        m_editor->findNoNextItem();
+        m_editor->findNoNextItem(CVKey::tab);
     return RFKeyResult::stopped;
 }
 
@@ -200,7 +200,7 @@ bool RFRowframeCtrl::scrollByKey(const KeyMove& move, CVKey key, CVHeldKeys held
     const RFRowframe& report = *m_instance.rowframe;
     const bool isAcrossRows = move.key == CVKey::up || move.key == CVKey::down;
     if (isAcrossRows && !held.control && m_scrolling.isCard() && rfCurrentObject(report))
-        return goThroughCard(move.key == CVKey::down ? 1 : -1), true;
+        return goThroughCard(key, move.key == CVKey::down ? 1 : -1), true;
     const bool turnsPage = move.key == CVKey::pageUp || move.key == CVKey::pageDown;
     if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
         return pages->turnBy(move.key == CVKey::pageUp ? -1 : 1), true;
@@ -238,11 +238,11 @@ void RFRowframeCtrl::goByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
     if (goesOn && m_offeredRow.goTo())
         m_scrolling.Navigate(RFNavigation::column, before.column);
     else
-        m_editor->findNoNextItem();
+        m_editor->findNoNextItem(move.key == CVKey::up ? CVKey::up : key);
 }
 
 // Behind the last item is another record, which nobody has seen yet: the last one stays.
-void RFRowframeCtrl::goThroughCard(int direction) {
+void RFRowframeCtrl::goThroughCard(CVKey key, int direction) {
     const RFRowframe& report = *m_instance.rowframe;
     const std::vector<const RFColumnGob*> items = rfOpenColumns(*m_instance.rowframe, rfCurrentRow(report));
     const auto current = std::ranges::find(items, rfCurrentColumn(report), &RFColumnGob::column) - items.begin();
@@ -253,7 +253,7 @@ void RFRowframeCtrl::goThroughCard(int direction) {
     }
     m_scrolling.Navigate(next < 0 ? RFNavigation::firstColumn : RFNavigation::lastColumn);
     if (!m_instance.columns->typed)
-        m_editor->findNoNextItem();
+        m_editor->findNoNextItem(next < 0 ? CVKey::up : key);
 }
 
 // Nothing shows which row is current, but a screen reader tells it. It stays in view, which has been scrolled already.

@@ -7,13 +7,13 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/user_changes.h"
 
-// One that nobody has touched yet has no other behind it.
+// One that nobody has touched yet has no other behind it, and no key leads on from a card that fills the window.
 bool RFOfferedRow::goTo() {
     RFInstance& instance = m_control.instance();
     const RFDataBuffer& rows = instance.columns->primary;
     const int last = rows.rowCount() - 1;
     if (!rfFormHabits(instance).endLeadsToNewRow() || last < 0 || instance.columns->currentRow != last ||
-        rows.row(last).status() == RFRowStatus::isNew)
+        rows.row(last).status() == RFRowStatus::isNew || m_control.scrolling().showsOneRecord())
         return false;
     const RFButtonGob* button = m_control.buttonFor(RFButtonAction::appendRow);
     if (!button)

@@ -178,7 +178,7 @@ private:
     bool scrollByKey(const KeyMove& move, CVKey key, CVHeldKeys held);
     void goByKey(const KeyMove& move, CVKey key, CVHeldKeys held);
     bool selectsRows() const { return (m_style & RF_SELECTS_CURRENT_ROW) != 0; }
-    void goThroughCard(int direction);
+    void goThroughCard(CVKey key, int direction);
     void readRow(int distance);
     bool pushFocusedButton();
     void tellButtons(char16_t key, std::span<const RFGob* const> buttons);

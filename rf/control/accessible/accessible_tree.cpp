@@ -1,10 +1,12 @@
 #include "rf/control/accessible/accessible_tree.h"
 
 #include "rf/control/accessible/child_accessible.h"
+#include "rf/control/accessible/group_words.h"
 #include "rf/control/accessible/letter_tools.h"
 #include "rf/control/accessible/next_label.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/objects/gob.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/report/shown_changes.h"
@@ -185,8 +187,10 @@ void RFRowframeAccessible::announce() {
     const bool hasMoved = former != focus;
     if (focus && hasMoved)
         m_isRowNew = !focus->isOfSameRow(former.get());
-    if (focus && hasMoved && m_control->editor().hasItem() && !focus->isOfSameItem(former.get()) &&
-        RFNextLabel::isWanted())
+    if (std::u16string words = focus ? wordsBefore(focus, hasMoved) : std::u16string(); !words.empty())
+        leadTo(focus, std::move(words));
+    else if (focus && hasMoved && m_control->editor().hasItem() && !focus->isOfSameItem(former.get()) &&
+             RFNextLabel::isWanted())
         announceNext(focus);
     else if (focus && (hasMoved || hasEditorGone))
         focus->tell(CVNews::focused);
@@ -203,16 +207,52 @@ void RFRowframeAccessible::announceNext(const Child& focus) {
     leadTo(focus, isTypedInto ? u"Next" : u"Next " + focus->facts().name);
 }
 
-void RFRowframeAccessible::say(std::u16string words) {
-    announceIfDue();
-    if (const Child focus = m_focus.lock(); focus && CVAccessible::isAnybodyListening())
-        leadTo(focus, std::move(words));
+void RFRowframeAccessible::say(std::u16string_view words) {
+    if (!CVAccessible::isAnybodyListening())
+        return;
+    std::erase(m_said, words);
+    m_said.emplace_back(words);
+    m_hasSaidMore = true;
+    noticeChange();
+}
+
+// Of several notes none covers another, as long as people stay where they are.
+std::u16string RFRowframeAccessible::wordsBefore(const Child& focus, bool hasMoved) {
+    std::u16string words = hasMoved ? wordsOfGroups(focus) : std::u16string();
+    if (std::exchange(m_hasSaidMore, false))
+        for (const std::u16string& each : m_said)
+            words += (words.empty() ? u"" : words.ends_with(u'.') ? u" " : u". ") + each;
+    else if (hasMoved)
+        m_said.clear();
+    return words;
+}
+
+// Whoever hurries on before the end hears the headings once more, which say where they are.
+std::u16string RFRowframeAccessible::wordsOfGroups(const Child& focus) {
+    const auto found = focus->find();
+    if (!found || found->element.row < 0)
+        return {};
+    const bool isHeading = found->element.object->band->kind != RFBandKind::detail; // which speaks for itself
+    const int from = m_control->instance().columns->primary.FindRowById(m_rowInGroup);
+    std::u16string words =
+        isHeading ? u"" : rfWordsBetweenGroups(*m_control, from, found->element.row, !m_areGroupsBegun);
+    if (words.empty() || m_areGroupsBegun)
+        m_rowInGroup = focus->rowId();
+    m_areGroupsBegun = !words.empty() && !m_areGroupsBegun;
+    return words;
 }
 
 void RFRowframeAccessible::leadTo(const Child& focus, std::u16string words) {
     m_next = std::make_shared<RFNextLabel>(*this); // readers remember the name of one that they know
-    m_next->leadTo(focus, std::move(words),
-                   [this, next = std::weak_ptr(focus)] { return m_focus.lock() == next.lock(); });
+    m_next->leadTo(focus, std::move(words), [this, next = std::weak_ptr(focus)] {
+        const Child item = next.lock();
+        if (!item || m_focus.lock() != item)
+            return false;
+        m_said.clear();
+        m_rowInGroup = item->rowId();
+        m_areGroupsBegun = false;
+        return true;
+    });
 }
 
 void RFRowframeAccessible::announceRows() {

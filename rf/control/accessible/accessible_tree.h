@@ -19,7 +19,9 @@ public:
     // Anything may be different now. That costs nothing while nobody listens.
     void noticeChange();
     void announceIfDue();
-    void say(std::u16string words);       // what nobody can hear from the items
+    // What people see or are told, and nobody hears from the items. It is read out before the item that has the focus
+    // then, together with what they have not heard to its end.
+    void say(std::u16string_view words);
     void focusLeft() { m_focus.reset(); } // what has it once it comes back is news, even if nothing else has changed
 
     // For hosts: the root as Qt knows it, and whether rows or objects have changed since they last asked.
@@ -49,6 +51,8 @@ private:
     void announceElements(CVAccessible& parent, const Child& added); // after others have gone, or all have moved
     void announceNext(const Child& focus);
     void leadTo(const Child& focus, std::u16string words);
+    std::u16string wordsBefore(const Child& focus, bool hasMoved);
+    std::u16string wordsOfGroups(const Child& focus);
     void announceValues(const Child& focus, bool hasScrolled);
     void forgetOldest();
 
@@ -71,5 +75,9 @@ private:
     std::weak_ptr<RFChildAccessible> m_focus;
     bool m_isRowNew = true; // the focus has come from another one
     std::shared_ptr<RFNextLabel> m_next;
+    std::vector<std::u16string> m_said; // and not heard to the end
+    bool m_hasSaidMore = false;
+    int32_t m_rowInGroup = 0;      // whose groups were heard last
+    bool m_areGroupsBegun = false; // those of another row, but not heard to the end
     bool m_wasEditorShown = false, m_wasListOpen = false;
 };

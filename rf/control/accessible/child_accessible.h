@@ -36,6 +36,7 @@ public:
 
     void announceChanges();
     void arriveFrom(const RFChildAccessible* former); // the focus does
+    int32_t rowId() const { return m_rowId; }         // 0 outside the rows
     bool isOfSameRow(const RFChildAccessible* other) const;
     bool isOfSameItem(const RFChildAccessible* other) const; // its list, its entries and its buttons are
     bool wasSeenAt(std::pair<int, int> rows) const;

@@ -32,6 +32,7 @@
 namespace {
 
 constexpr size_t kLongestName = 255;
+constexpr std::u16string_view kWaitingLetters = u"Letters wait: F2 adds to this text, Esc selects it";
 
 constexpr std::pair<RFObjectKind, CVRole> kRoles[] = {
     {RFObjectKind::bitmap, CVRole::graphic},   {RFObjectKind::graph, CVRole::graphic},
@@ -102,13 +103,14 @@ public:
         if (m_facts.states.has(CVState::focused) && rfIsWholeLineCurrent(m_control))
             m_facts.description = restOfLine();
         ownWords();
+        if (isEdited() && m_control.editor().lettersWait())
+            m_facts.description += (m_facts.description.empty() ? u"" : u", ") + std::u16string(kWaitingLetters);
         if (m_isNested)
             m_facts.action.clear();
         return m_facts;
     }
 
-    // That it tells in a line. Nothing for what has no text, and for a password.
-    std::optional<std::u16string> value() const {
+    std::optional<std::u16string> value() const { // see rfElementValue
         using enum RFElementKind;
         const RFElementKind kind = rfElementKind(m_instance, m_element);
         const bool hasText = kind == text || kind == edit || kind == list || kind == reportList;
@@ -352,6 +354,10 @@ CVAccessibleFacts rfElementFacts(const RFElementReport& report, const RFElement&
     return Describer(report, element).describe();
 }
 
+std::optional<std::u16string> rfElementValue(const RFElementReport& report, const RFElement& element) {
+    return Describer(report, element).value();
+}
+
 // A line that is told whole, or that no value stands in, has none.
 std::u16string rfElementRowTitle(const RFElementReport& report, const RFElement& element) {
     if (element.row < 0 || rfIsWholeLineCurrent(report.control()))
@@ -360,7 +366,7 @@ std::u16string rfElementRowTitle(const RFElementReport& report, const RFElement&
         other.row = element.row;
         if (other.object->kind == RFObjectKind::text || !report.place(other).isVisible)
             continue;
-        if (const std::optional<std::u16string> value = Describer(report, other).value())
+        if (const std::optional<std::u16string> value = rfElementValue(report, other))
             return other.object == element.object ? u"" : *value;
     }
     return {};

@@ -31,5 +31,7 @@ private:
 };
 
 CVAccessibleFacts rfElementFacts(const RFElementReport&, const RFElement&);
+// That it tells in a line. Nothing for what has no text, and for a password.
+std::optional<std::u16string> rfElementValue(const RFElementReport&, const RFElement&);
 // What its row is known by to somebody who comes from another one: its first value. Nothing for that value itself.
 std::u16string rfElementRowTitle(const RFElementReport&, const RFElement&);

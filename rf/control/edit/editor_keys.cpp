@@ -1,5 +1,6 @@
 // Which keys belong to the text of an editor, which to its list, and which to the report.
 #include "platform/dialogs/user.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
@@ -12,6 +13,7 @@
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -115,13 +117,17 @@ bool RFInPlaceEditor::leadOn(const CVKeyStroke& stroke) {
     return isTaken;
 }
 
-// Empty items are filled one after the other.
+bool RFInPlaceEditor::lettersWait() const {
+    return hasItem() && m_visit.isWaiting() && rfFormHabits(m_instance).arrivalSelectsText();
+}
+
+// Empty items are filled one after the other, and no number goes on in a second line.
 bool RFInPlaceEditor::mayBeContinued() const {
     const RFTextAtHand text = textAtHand();
     if (text.room != RFTextAtHand::Room::growing || !text.isMeantOnArrival || m_visit.isWhole(text))
         return false;
     const std::u16string before = rfInstanceGetEditText(m_instance, m_instance.columns->currentRow, column());
-    return !before.empty() && m_text.starts_with(before);
+    return !before.empty() && m_text.starts_with(before) && std::ranges::any_of(m_text, ShrIsAlphabetic);
 }
 
 // What was meant for the next item must not end up in this one, nor what follows it in a further one.
@@ -132,14 +138,17 @@ bool RFInPlaceEditor::leaveOut() {
     return true;
 }
 
-// Beside the item, until the next key.
-void RFInPlaceEditor::explain(std::u16string text) {
-    const bool isSaid = m_hint && m_hint->look().text == text;
+// Seen beside the item, until the next key. That also silences a reader, who says it again.
+void RFInPlaceEditor::explain(std::u16string_view text) {
+    if (!rfFormHabits(m_instance).refusalsExplain() || !m_control.window())
+        return;
+    m_control.accessible().say(text);
+    if (m_hint && m_hint->look().text == text)
+        return;
     const int below = growsWithText() ? m_field.lineCount() * m_plan.look.font.metrics().height : 0;
-    if (rfFormHabits(m_instance).refusalsExplain() && m_control.window() && !isSaid)
-        m_hint = std::make_unique<RFTooltipWindow>(
-            *m_control.window(), RFTooltipLook{.text = std::move(text), .duration = std::chrono::seconds(9)},
-            CVPoint{m_rect.left, m_rect.top + below});
+    m_hint = std::make_unique<RFTooltipWindow>(
+        *m_control.window(), RFTooltipLook{.text = std::u16string(text), .duration = std::chrono::seconds(9)},
+        CVPoint{m_rect.left, m_rect.top + below});
 }
 
 // Nothing is cut: who does not look finds the whole text refused, and mends it.
@@ -153,12 +162,20 @@ void RFInPlaceEditor::tellLackOfRoom() {
         m_hint.reset();
 }
 
-void RFInPlaceEditor::findNoNextItem() {
+// Who has typed and finds no other field for the next words has a further line for them, if the text takes any. What
+// else comes behind Tab or Enter must not replace what stands here.
+void RFInPlaceEditor::findNoNextItem(CVKey key) {
     m_control.heldItem().forget();
     follow();
-    if (m_visit.isAtWork() && m_plan.look.kind != CVEditorLook::Kind::choice &&
-        rfFormHabits(m_instance).arrivalSelectsText())
-        letLettersWait();
+    const bool wantsOtherItem = key == CVKey::tab || key == CVKey::enter;
+    if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice ||
+        !rfFormHabits(m_instance).arrivalSelectsText() || !(isAtWork() || (wantsOtherItem && !m_text.empty())))
+        return;
+    if (key == CVKey::enter && isAtWork() && m_plan.takesEnter && !m_plan.look.isReadOnly &&
+        rfFormHabits(m_instance).enterBeginsLines() && enterText())
+        return type(u"\n");
+    letLettersWait();
+    m_control.accessible().say(u"Nothing follows");
 }
 
 void RFInPlaceEditor::letLettersWait() {

@@ -41,9 +41,10 @@ public:
     void replace(CVSelection range, std::u16string_view text); // what cannot be typed is picked by its whole text
     void run(CVEditCommand command);
     bool canUndo() const;
-    bool isInsideText() const; // see the control
-    bool isAtWork() const;     // somebody has typed here, or gone into the text
-    void findNoNextItem();     // where a key was to lead: what was chosen here is meant
+    bool isInsideText() const;      // see the control
+    bool isAtWork() const;          // somebody has typed here, or gone into the text
+    bool lettersWait() const;       // until somebody goes to an item, or into this text
+    void findNoNextItem(CVKey key); // where it was to lead: what was chosen here is meant
     void forgetClicks() { m_visit.forgetClicks(); }
     void beginAnew();                          // as if somebody had just come
     bool enterText();                          // behind its end
@@ -130,7 +131,7 @@ private:
     void clickText(CVPoint point, bool hasArrived);
     void pick(int index);
     void choose(std::u16string text, std::u16string code);
-    void explain(std::u16string text);
+    void explain(std::u16string_view text);
 
     // Masks (editor_mask.cpp)
     void loadMask();

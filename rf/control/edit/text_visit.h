@@ -55,6 +55,7 @@ public:
 
     RFKeyMeaning meaningOf(const CVKeyStroke& stroke, const RFTextAtHand& text) const;
     bool isAtWork() const { return m_stage != Stage::arrived; }
+    bool isWaiting() const { return m_stage == Stage::waiting; }
     bool isWhole(const RFTextAtHand& text) const;   // all of it is meant: nobody has gone into it
     bool isInLines(const RFTextAtHand& text) const; // somebody has, and there is more than one
 

@@ -5,6 +5,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -102,6 +103,7 @@ void RFScrollService::beginAtFirstStop() {
 
 bool RFScrollService::tabOn(int direction) {
     UpdateScrollBars();
+    const bool staysInLine = rfFormHabits(m_instance).tabStaysOnCard() && showsOneRecord();
     int line = RFStrip(m_instance).lineOf(std::max(0, m_instance.columns->currentRow));
     for (bool isNewLine = false;;) {
         RFGob* stop = nullptr;
@@ -110,7 +112,7 @@ bool RFScrollService::tabOn(int direction) {
             for (; m_instance.columns->primary.isRow(line); isNewLine = true) {
                 if ((stop = walk.next(line, isNewLine ? nullptr : currentObject(), isNewLine)))
                     break;
-                if (!walk.goesThroughRows() || (direction < 0 && line == 0))
+                if (!walk.goesThroughRows() || (direction < 0 && line == 0) || staysInLine)
                     return false;
                 const RFStrip strip(m_instance);
                 line = direction > 0 ? line + strip.rowsInLine(line) : strip.lineOf(line - 1);

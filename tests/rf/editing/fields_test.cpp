@@ -248,7 +248,9 @@ TEST(Fields, WhoIsInTheMiddleOfARecordStaysThere) {
         {[](Form& form) { form.press("F2"); }, -1, [](Form& form) { form.turnWheel(1), form.type(u"-Lena\t"); },
          "Anna-Lena\tKiel\r\nBen\tUlm"},
         {[](Form& form) { form.type(u"Cy\t"); }, -1, [](Form& form) { form.press("Tab"), form.type(u"Di\t"); },
-         "Cy\tKiel\r\nDi\tUlm"},
+         "Cy\tKiel\r\nBen\tUlm"}, // Tab finds nothing more on the card, and letters wait
+        {[](Form& form) { form.type(u"Cy\t"); }, 0, [](Form& form) { form.press("PgDown"), form.type(u"Di\t"); },
+         "Cy\tKiel\r\nBen\tDi"},
         {[](Form&) {}, -1, [](Form& form) { form.type(u"Di\t"); }, "Anna\tKiel\r\nDi\tUlm"}, // only looks
     };
     for (const auto& [begin, notches, goOn, rows] : cases) {

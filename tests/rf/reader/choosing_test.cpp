@@ -1,4 +1,5 @@
 // What somebody hears who chooses with closed eyes.
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
 #include "tests/rf/reader/reader.h"
@@ -176,6 +177,50 @@ TEST(Saving, IsHeard) {
     form.news();
     form.press("Alt+S");
     EXPECT_THAT(form.news(), testing::Contains("focus Saved="));
+}
+
+// Each key ends what a reader says, so each letter is told anew; and what comes next does not cover it.
+TEST(Notes, AreHeardWhereverTheyAreSeen) {
+    const FormColumn remark{"remark", "char(9)", "height.autosize=yes"}, day{"day", "date", R"(editmask.mask="yyyy")"},
+        choice{"kind", "char(9)", "ddlb.showlist=yes", R"(values="One~t1/Two~t2/")"};
+    struct {
+        FormColumn column;
+        std::string data;
+        const char *keys, *typed, *told;
+    } const cases[] = {
+        {remark, R"("Key", "Dog")", "F2", "s\nxy", "That was left out. F2 adds to this text, Esc selects it."},
+        {remark, R"("Key", "Dog")", "F2", "s to the flat", "There is room for 9 letters."},
+        {day, "null, null", "", "x", "\"x\" has no place there."},
+        {choice, R"("1", "2")", "", "z", "\"z\" is not in this list."},
+    };
+    for (const auto& [column, data, keys, typed, told] : cases) {
+        ReadForm form(formOf({column}, "data(" + data + ",)"), 0, RF_EX_FORM_HABITS);
+        if (*keys)
+            form.press(keys);
+        form.type(ShrFromUtf8(typed));
+        EXPECT_THAT(form.news(), Contains("focus " + std::string(told) + "=")) << told;
+        form.control().accessible().say(u"Saved");
+        EXPECT_THAT(form.news(), Contains("focus " + std::string(told) + " Saved=")) << told;
+    }
+}
+
+TEST(Groups, TellTheirTotalsAndHeadingsToWhoeverPasses) {
+    ReadForm form(formOf({{"town"}, {"rent", "long"}},
+                         R"x(group(level=1 header.height=20 trailer.height=20 by=("town"))
+                            data("Ayr", 1, "Ayr", 2, "Rye", 3, "Rye", 4,)
+                            compute(band=header.1 expression="town" x="1" y="1" width="50" height="18")
+                            text(band=trailer.1 text="Total" x="1" y="1" width="50" height="18")
+                            compute(band=trailer.1 expression="sum(rent for group 1)" x="60" y="1" width="50" height="18"))x"),
+                  0, RF_EX_FORM_HABITS);
+    const auto hears = [&](const char* keys, const char* expected) {
+        form.press(keys);
+        EXPECT_EQ(form.news().at(0), expected) << keys;
+    };
+    hears("Down", "focus Ayr="); // nobody has heard it to the end above
+    hears("Down", "focus Total 3. Rye=");
+    hears("Down", "focus Rye=");
+    hears("Up", "focus Town=Rye");
+    hears("Up", "focus Total 7. Ayr=");
 }
 
 } // namespace

@@ -10,9 +10,9 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/joined_items.h"
 #include "rf/engine/rows/store/given_item.h"
 #include "rf/engine/rows/store/items.h"
-#include "rf/engine/rows/operations/joined_items.h"
 #include "rf/engine/rows/totals/group_order.h"
 
 #include <optional>

@@ -1,0 +1,46 @@
+#include "rf/control/accessible/group_words.h"
+
+#include "rf/control/accessible/element_order.h"
+#include "rf/control/accessible/element_report.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/rows/totals/totals.h"
+
+namespace {
+
+std::u16string wordsOf(const RFElementReport& report, const RFBand& band, int row) {
+    std::u16string words;
+    for (RFElement element : rfElementsOfBand(report.instance(), &band)) {
+        element.row = row;
+        if (!report.place(element).isVisible)
+            continue;
+        if (const std::u16string value = rfElementValue(report, element).value_or(u""); !value.empty())
+            words += (words.empty() ? u"" : u" ") + value;
+    }
+    return words;
+}
+
+} // namespace
+
+std::u16string rfWordsBetweenGroups(RFRowframeCtrl& control, int from, int to, bool withTotals) {
+    RFInstance& instance = control.instance();
+    const auto& groups = instance.rowframe->groups;
+    if (groups.empty() || instance.isQueryMode)
+        return {};
+    RFTotals& totals = *instance.totals;
+    totals.refreshGroups(RFTotals::GroupOrder::keep);
+    const auto rowsAround = [&](int level, int row) { return totals.group(level, totals.groupOfRow(level, row)); };
+    int outermost = 0; // of the levels where the group is another one
+    while (from >= 0 && outermost < int(groups.size()) &&
+           totals.groupOfRow(outermost, from) == totals.groupOfRow(outermost, to))
+        ++outermost;
+
+    const RFElementReport report(control);
+    std::u16string words;
+    const auto add = [&](const std::u16string& more) { words += (words.empty() || more.empty() ? u"" : u". ") + more; };
+    for (int level = int(groups.size()) - 1; withTotals && from >= 0 && level >= outermost; --level)
+        add(wordsOf(report, groups[size_t(level)]->trailer, rowsAround(level, from).end - 1));
+    for (int level = outermost; level < int(groups.size()); ++level)
+        add(wordsOf(report, groups[size_t(level)]->header, rowsAround(level, to).first));
+    return words;
+}
