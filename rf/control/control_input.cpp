@@ -191,7 +191,7 @@ RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
         m_window->passFocus(!isBack);
     m_instance.stopIfEnded();
     if (m_instance.view.hasFocus && (isBack || !m_offeredRow.goTo()))
-        m_editor->findNoNextItem(CVKey::tab);
+        m_editor->findNoNextItem(isBack ? CVKey::none : CVKey::tab);
     return RFKeyResult::stopped;
 }
 

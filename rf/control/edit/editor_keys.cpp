@@ -162,16 +162,15 @@ void RFInPlaceEditor::tellLackOfRoom() {
         m_hint.reset();
 }
 
-// Who has typed and finds no other field for the next words has a further line for them, if the text takes any. What
-// else comes behind Tab or Enter must not replace what stands here.
+// Who has typed and finds no other field for the next words has a further line for them, if the text takes any. Behind
+// Tab people type the next value without a look, and that must not replace what stands here.
 void RFInPlaceEditor::findNoNextItem(CVKey key) {
     m_control.heldItem().forget();
     follow();
-    const bool wantsOtherItem = key == CVKey::tab || key == CVKey::enter;
     if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice ||
-        !rfFormHabits(m_instance).arrivalSelectsText() || !(isAtWork() || (wantsOtherItem && !m_text.empty())))
+        !rfFormHabits(m_instance).arrivalSelectsText() || !(isAtWork() || (key == CVKey::tab && !m_text.empty())))
         return;
-    if (key == CVKey::enter && isAtWork() && m_plan.takesEnter && !m_plan.look.isReadOnly &&
+    if (key == CVKey::enter && m_plan.takesEnter && !m_plan.look.isReadOnly &&
         rfFormHabits(m_instance).enterBeginsLines() && enterText())
         return type(u"\n");
     letLettersWait();
