@@ -174,10 +174,10 @@ void Letter::write(const Change& change) {
     File& file = *change.file;
     if (const std::string objection = objectionTo(change); !objection.empty()) // since the question was asked
         throw std::runtime_error(objection);
-    if (isReportFile(file.name))
-        m_report.saveAs(file.name, RF_SAVE_REPORT);
-    else
+    if (!isReportFile(file.name))
         writeFile(file.name, change.text);
+    else if (m_report.saveAs(file.name, RF_SAVE_REPORT); !windowInput().hasDatabase)
+        rfClearOriginalValues(m_report.window()); // the rows are saved
     file.found = contentOf(file.name);
 }
 
@@ -198,48 +198,59 @@ bool Letter::writeElsewhere() {
     return true;
 }
 
+bool Letter::isWithRows() const {
+    return m_own && isReportFile(m_own->name) && !windowInput().hasDatabase;
+}
+
 // Whoever sees some of the letters may take the text for theirs alone.
 bool Letter::isSeenWhole() const {
     return !m_isForSome && m_report.rowCount() > 1 && rfRowCount(m_report.window(), RF_FILTERED) == 0;
 }
 
-// Without a button that saves in its file, the letter can only go elsewhere.
-Letter::Answer Letter::ask(const std::string& text, std::u16string save, bool isClosing) const {
-    const int others = save.empty() ? 1 : 0; // answers that are left out
-    const std::u16string buttons =
-        save + (save.empty() ? u"" : u"\n") + u"Save &As..." + (isClosing ? u"\nClose &Without Saving" : u"");
+const Letter::Choice Letter::kSaveAs{Answer::saveAs, u"Save &As..."};
+
+// The first choice is that of the Enter key, so it loses nothing.
+Letter::Answer Letter::ask(const std::string& text, std::vector<Choice> choices, bool isClosing) const {
+    if (isClosing)
+        choices.push_back({Answer::giveUp, u"Close &Without Saving"});
+    std::u16string buttons;
+    for (const Choice& choice : choices)
+        buttons += (buttons.empty() ? u"" : u"\n") + choice.button;
     const int answer = rfAskUser(m_report.window(), toUtf16(text).c_str(), buttons.c_str());
-    return answer > 0 ? Answer(answer + others) : Answer::goBack;
+    return answer > 0 ? choices[size_t(answer) - 1].answer : Answer::goBack;
 }
 
-Letter::Answer Letter::askWhether(const File& file, bool isClosing) const {
+Letter::Answer Letter::askWhether(const File& file, bool isTextNew, bool isClosing) const {
     const int shown = m_report.rowCount();
+    const std::vector<Choice> choices = {{Answer::save, u"&Save the Letter"}, kSaveAs};
     const std::string where = "\n\nSave it in " + file.name + "?";
+    if (!isTextNew)
+        return ask("What you typed into fields is not saved yet." + where, choices, isClosing);
     if (isSeenWhole())
-        return ask("The text of all " + std::to_string(shown) + " letters has changed." + where, u"&Save the Letter",
-                   isClosing);
+        return ask("The text of all " + std::to_string(shown) + " letters has changed." + where, choices, isClosing);
     if (m_isMeantForAll)
-        return ask("The letter has changed." + where, u"&Save the Letter", isClosing);
+        return ask("The letter has changed." + where, choices, isClosing);
     return ask(file.name + " is the letter of everybody who gets it, not only of " +
                    (shown == 1 ? "the one who is" : "the " + std::to_string(shown) + " who are") +
-                   " shown here.\n\nSave your text there for all of them, or under another name?",
-               u"&Save for Everybody", isClosing);
+                   " shown here.\n\nSave your text under another name, or there for all of them?",
+               {kSaveAs, {Answer::save, u"&Save for Everybody"}}, isClosing);
 }
 
 // One way for the key, the button and the question on closing.
 bool Letter::keep(bool isClosing) {
-    const bool asksFirst = isClosing ? !m_isNamedByCall : !m_isMeantForAll && !isSeenWhole();
+    const bool isForAll = m_isMeantForAll || isSeenWhole();
     std::string trouble;
-    for (LetterTexts now; (now = textsOf(m_report)) != m_kept;)
+    for (LetterTexts now; (now = textsOf(m_report)) != m_kept || (isWithRows() && m_report.changeCount() > 0);)
         try {
+            const bool isTextNew = now != m_kept, asksFirst = isClosing ? !m_isNamedByCall : isTextNew && !isForAll;
             std::optional<Change> change;
             if (trouble.empty()) {
                 change = changeWith(now);
                 trouble = objectionTo(change);
             }
             const Answer answer = !trouble.empty()
-                                      ? ask(trouble + "\n\nSave the letter under another name?", {}, isClosing)
-                                  : asksFirst ? askWhether(*change->file, isClosing)
+                                      ? ask(trouble + "\n\nSave the letter under another name?", {kSaveAs}, isClosing)
+                                  : asksFirst ? askWhether(*change->file, isTextNew, isClosing)
                                               : Answer::save;
             if (answer == Answer::goBack || answer == Answer::giveUp)
                 return answer == Answer::giveUp;

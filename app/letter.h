@@ -6,6 +6,7 @@
 #include "report.h"
 
 #include <array>
+#include <vector>
 
 // The letter itself, its header and its footer, as RTF
 using LetterTexts = std::array<std::string, 3>;
@@ -18,6 +19,9 @@ public:
     bool save() { return keep(false); }
     bool saveOrGiveUp() { return keep(true); } // on closing, where the user may also give the text up
 
+    // A report file has the values in the fields, too. Where there is a database they belong there.
+    bool isWithRows() const;
+
 private:
     struct File {
         std::string name;
@@ -28,6 +32,11 @@ private:
         std::string text; // that it is to have; a report file takes more than that
     };
     enum class Answer { goBack, save, saveAs, giveUp };
+    struct Choice {
+        Answer answer;
+        std::u16string button;
+    };
+    static const Choice kSaveAs;
 
     void findRtf();
     std::optional<Change> changeWith(const LetterTexts& changed); // none when no file holds all that was changed
@@ -38,8 +47,8 @@ private:
 
     bool keep(bool isClosing);
     bool isSeenWhole() const;
-    Answer ask(const std::string& text, std::u16string save, bool isClosing) const;
-    Answer askWhether(const File& file, bool isClosing) const;
+    Answer ask(const std::string& text, std::vector<Choice> choices, bool isClosing) const;
+    Answer askWhether(const File& file, bool isTextNew, bool isClosing) const;
 
     const Report& m_report;
     const bool m_isForSome;       // the call chooses who is shown

@@ -104,6 +104,7 @@ void showBeforeSaving(Report& report, const Options& options) {
     Letter letter(report, options);
     windowInput().takeLetter = [&] { return letter.saveOrGiveUp(); };
     windowInput().saveLetter = [&] { return letter.save(); };
+    windowInput().isLetterWithRows = [&] { return letter.isWithRows(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
     try {

@@ -44,7 +44,11 @@ public:
 
     bool end() {
         m_wasEverEdited |= events().wasEdited;
-        return takeText() && takeChanges() && windowInput().takeLetter();
+        if (!takeText() || !takeChanges())
+            return false;
+        const bool isWithRows = windowInput().isLetterWithRows();
+        // Who then saves the letter as RTF has the rows in no file.
+        return windowInput().takeLetter() && (windowInput().isLetterWithRows() == isWithRows || takeChanges());
     }
     const std::string& failure() const { return m_failure; }
 
@@ -55,9 +59,12 @@ public:
         m_wasEverEdited |= std::exchange(events().wasEdited, false);
         if (m_aim == AtClosing::save)
             m_failure = saveChanges();
-        else if (m_aim == AtClosing::ask && m_report.changeCount() > 0)
+        else if (m_aim == AtClosing::ask && m_report.changeCount() > 0 && !windowInput().isLetterWithRows())
             rfAskUser(m_report.window(),
-                      u"What you typed into fields is not saved: for that the program must be started with --update.",
+                      windowInput().hasDatabase
+                          ? u"What you typed into fields is not saved: for that the program must be started with "
+                            "--update."
+                          : u"What you typed into fields is not saved: these rows have no database here.",
                       nullptr);
         windowInput().saveLetter();
     }
@@ -86,7 +93,8 @@ private:
             m_failure = saveChanges();
         }
         const bool isNews = !isKnown && !m_failure.empty();
-        const bool matters = m_aim == AtClosing::save || (m_aim == AtClosing::ask && m_wasEverEdited);
+        const bool matters = m_aim == AtClosing::save ||
+                             (m_aim == AtClosing::ask && m_wasEverEdited && !windowInput().isLetterWithRows());
         const int64_t changes = matters ? m_report.changeCount() : 0;
         return changes == 0 || (!isNews && mayLose(changes));
     }

@@ -108,6 +108,8 @@ FILES = {
     "letters/greeting.srf": LETTER % "greeting",
     "letters/greeting.rtf": r'{\rtf1 {\field{\*\fldinst GREETINGLINE \\f "Dear"}{\fldrslt Dear Mr Miller}}}',
     "letters/other.srf": LETTER % "other",
+    "letters/ended.srf": LETTER % "ended",
+    "letters/ended.rtf": "{\\rtf1 Dear all}\0",
     "logo.png": "no picture",
     "away/pictures.srf": """release 25; rowframe(units=1 brushmode=6 picture.file="ground.png" print.background=yes) detail(height=50)
         table(column=(type=long name=n dbname="n")) data(1)
@@ -360,6 +362,8 @@ says("an address as database", r"no address like postgresql://\.\.\.,",
 says("a letter beside its definition, and its mistyped field", 'field "nme"', "rowframe letters/dear.srf -o dear.pdf")
 says("a rule that is not carried out", "field GREETINGLINE, which is not carried out",
      "rowframe letters/greeting.srf -o dear.pdf")
+works("a letter whose file ends in a zero is whole in a definition", """rowframe letters/ended.srf -o whole.srf &&
+    rowframe whole.srf -o whole.pdf && pdftotext whole.pdf - | grep "Dear all" """)
 refuses("a letter without its text", 'initial file "other.rtf" cannot be read', "rowframe letters/other.srf -o dear.pdf")
 quoted = changed('s/^summary(height=450/summary(height="450"/')
 says("the place of a mistake", r"^                   \^$", quoted)

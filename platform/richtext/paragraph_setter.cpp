@@ -407,7 +407,8 @@ private:
             piece.style.color = color;
             line.pieces.push_back(piece);
         };
-        if (const auto ground = !run.field.empty() && m_look.fieldGround ? m_look.fieldGround : run.format.ground)
+        // What is marked in the text, such as words that were looked for, is so in a field, too.
+        if (const auto ground = run.field.empty() || run.format.ground ? run.format.ground : m_look.fieldGround)
             add(Kind::ground, *ground);
         if (atom.kind == Atom::Kind::tab || atom.kind == Atom::Kind::lineFeed) {
             if (atom.kind == Atom::Kind::tab ? m_look.showsTabs : m_look.showsReturns)

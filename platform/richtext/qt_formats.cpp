@@ -1,4 +1,5 @@
 #include "platform/draw/qt_shapes.h"
+#include "platform/draw/text/glyphs.h"
 #include "platform/richtext/qt_document.h"
 #include "platform/richtext/qt_properties.h"
 #include "platform/rows_by.h"
@@ -38,7 +39,8 @@ QTextCharFormat cvToQt(const CVRichFormat& source, double pixelsPerInch, RFFlags
     using enum CVTextStyle;
     QTextCharFormat format;
     if (!source.face.empty()) {
-        format.setFontFamilies({QString::fromStdU16String(source.face)});
+        // With those that stand in for it when the text is shown, so that its lines break alike.
+        format.setFontFamilies(CVGlyphs::of(CVFont({.face = source.face, .family = source.family})).font().families());
         format.setProperty(kFamily, int(source.family));
     }
     if (source.halfPoints > 0) {

@@ -106,9 +106,16 @@ std::u16string cvRtfOfPart(std::u16string_view text, CVRtfPart part) {
     return rtf + std::u16string(reader.part()) + u'}';
 }
 
+// Some programs write the zero that ends a text in memory. A definition could not hold it.
+static std::u16string withoutEndMark(std::u16string text) {
+    text.resize(text.find_last_not_of(u'\0') + 1);
+    return text;
+}
+
 std::u16string cvRtfOfFile(std::string_view bytes) {
     if (const std::optional<std::u16string> text = unicodeOf(bytes))
-        return cvIsRtf(*text) ? *text : QString::fromStdString(cvWriteRtf(cvReadRtf(*text))).toStdU16String();
+        return withoutEndMark(cvIsRtf(*text) ? *text
+                                             : QString::fromStdString(cvWriteRtf(cvReadRtf(*text))).toStdU16String());
     QByteArray rtf;
     const auto hex = [](std::string_view part) { return QByteArray(part.data(), qsizetype(part.size())).toHex(); };
     for (size_t i = 0; i < bytes.size(); ++i) {
@@ -125,5 +132,5 @@ std::u16string cvRtfOfFile(std::string_view bytes) {
             rtf += bytes[i];
         }
     }
-    return QString::fromLatin1(rtf).toStdU16String();
+    return withoutEndMark(QString::fromLatin1(rtf).toStdU16String());
 }

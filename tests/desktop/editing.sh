@@ -167,6 +167,19 @@ save_as "$work/spring.rtf"
 end
 grep -q "Spring: Dear all" "$work/spring.rtf" || { cat "$work/spring.rtf"; exit 1; }
 
+echo "A letter in one file with its rows keeps there what is typed into its fields"
+"$bin/rowframe" "$sources/examples/letter.srf" -o "$work/letter.kvr" >/dev/null
+start Reminders "$bin/rowframe" "$work/letter.kvr" --show
+xdotool key ctrl+a type "Eve"
+xdotool key ctrl+s sleep 1 key ctrl+a type "Eva"
+sleep 1
+"$bin/rowframe" "$work/letter.kvr" -o "$work/letter.csv" >/dev/null
+grep -q "Eve" "$work/letter.csv" || { cat "$work/letter.csv"; exit 1; }
+close_saving
+end
+"$bin/rowframe" "$work/letter.kvr" -o "$work/letter.csv" >/dev/null
+grep -q "Eva" "$work/letter.csv" || { cat "$work/letter.csv"; exit 1; }
+
 echo "On a dense screen the whole window can be seen"
 QT_SCALE_FACTOR=2 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show
 eval "$(xdotool getactivewindow getwindowgeometry --shell)"

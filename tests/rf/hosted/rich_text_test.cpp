@@ -652,7 +652,7 @@ TEST(Letters, HeadersOfTheFirstPageAndOfTheOthersAreWrittenOneAfterTheOther) {
 
 TEST(Letters, AreSearchedAsEachIsFilled) {
     static constexpr uint32_t kMark = 0xFFE260;
-    Form form(letter(), 0, RF_EX_FORM_HABITS);
+    Form form(letter("richtext.inputfieldsvisible=yes"), 0, RF_EX_FORM_HABITS);
     struct Case {
         const char16_t* text;
         int row;

@@ -1,10 +1,13 @@
 #define QT_NO_KEYWORDS // "slots" is a member of our interfaces
 #include "platform/draw/painter_device.h"
+#include "platform/draw/text/glyphs.h"
 #include "platform/richtext/layout.h"
 #include "platform/richtext/qt_document.h"
 #include "platform/richtext/rtf.h"
 #include "runtime/database/sql_writer.h"
 #include "tests/rf/hosted/hosted.h"
+
+#include <QFontInfo>
 
 namespace {
 
@@ -45,6 +48,13 @@ TEST(Rtf, IsReadAsItsWords) {
     };
     for (const auto& [rtf, words] : kCases)
         EXPECT_EQ(plain(rtf), words) << rtf.substr(0, 90);
+}
+
+TEST(Rtf, IsWrittenInTheFacesThatItIsShownIn) {
+    for (const char16_t* face : {u"Calibri", u"Cambria", u"Consolas", u"Liberation Serif"}) {
+        const QFont shown = CVGlyphs::of(CVFont({.face = face})).font(), written = cvToQt({.face = face}, 96).font();
+        EXPECT_EQ(QFontInfo(written).family(), QFontInfo(shown).family());
+    }
 }
 
 TEST(Rtf, KeepsTheLooksOfBothDirectionsAndSectionsThatGoOn) {
