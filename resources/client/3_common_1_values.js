@@ -209,7 +209,7 @@ Object.assign(HTRF_GobClass.prototype, {
 
 // Databases fill up columns of a fixed width with blanks, which belong to no code.
 function RF_WithoutPadding(text) {
-    return String(text).replace(/ +$/, "");
+    return String(text).replace(/ +$$/, "");
 }
 // Lists hold pairs of what people see and what is stored.
 function RF_IsCodeOf(code, value) {
