@@ -136,6 +136,8 @@ def check_page(page, examples):
             check_session(code)
         elif language in ("c", "python") and squeezed(code) in examples:
             continue # it runs with its host
+        elif language == "c" and "int main(" in code: # a whole program, which the commands behind it build and run
+            pathlib.Path("first.c").write_text(code)
         elif language == "c" or code.startswith("RF"):
             check_c(code)
         elif language == "python":
@@ -147,7 +149,8 @@ def check_page(page, examples):
         elif language == "sql":
             sqlite3.connect("out/sales.db").executescript(code)
         elif language != "text": # commands for servers and files of the reader's own stand in blocks of that name
-            for command in re.findall(r"^rowframe .*", code.replace("\\\n", " "), re.M):
+            built = "" if "ROWFRAME_NO_PYTHON" in os.environ else r"|cc first\.c |\./first"
+            for command in re.findall(rf"^(?:rowframe {built}).*", code.replace("\\\n", " "), re.M):
                 run(command.replace("--show", "-o window.png"))
 
 
