@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -31,17 +32,30 @@ bool areMonths(const std::vector<RFDateTime>& dates) {
     return std::ranges::all_of(dates, isFirst) || std::ranges::all_of(dates, isLast);
 }
 
-} // namespace
-
-BGRCategoryPlaces::BGRCategoryPlaces(const BGRGRAPH& graph) : m_count(graph.GetPointCount()) {
+// Of all categories, or none. The last one may be that of rows without a date.
+std::vector<RFDateTime> datesOf(const BGRGRAPH& graph) {
     const int count = graph.categories.GetCount();
     std::vector<RFDateTime> dates;
     for (int position = 1; position <= count && rfIsDateTime(graph.categoryAxis.dataType()); position++)
         if (const RFValue& category = *graph.categories.GetAt(position);
             rfIsDateTime(category.type()) && !category.isNull())
             dates.push_back(category.view().dateTime);
-        else if (position < count) // the last one may be that of rows without a date
-            return;
+        else if (position < count)
+            return {};
+    return dates;
+}
+
+} // namespace
+
+bool zivLeadsBackInTime(const BGRGRAPH& graph) {
+    if (graph.baseType() != BGRBaseType::line && graph.baseType() != BGRBaseType::area)
+        return false;
+    const std::vector<RFDateTime> dates = datesOf(graph);
+    return !std::ranges::is_sorted(dates, {}, momentOf) && !std::ranges::is_sorted(dates, std::greater(), momentOf);
+}
+
+BGRCategoryPlaces::BGRCategoryPlaces(const BGRGRAPH& graph) : m_count(graph.GetPointCount()) {
+    const std::vector<RFDateTime> dates = datesOf(graph);
     if (dates.size() < 3)
         return;
     const bool countsMonths = areMonths(dates);

@@ -22,3 +22,6 @@ private:
     std::vector<double> m_places; // none: they follow each other
     double m_longest = 1;         // step that a line takes
 };
+
+// Whether lines lead back in time, because the dates of the categories stand in no order.
+bool zivLeadsBackInTime(const BGRGRAPH&);

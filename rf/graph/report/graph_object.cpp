@@ -9,6 +9,7 @@
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/model/graph_files.h"
+#include "rf/graph/render/category_places.h"
 #include "rf/graph/render/draw_root.h"
 #include "rf/graph/report/chart_rows.h"
 #include "rf/graph/report/chart_settings.h"
@@ -260,6 +261,8 @@ void RFGraphGob::Paint(RFInstance& instance, int row, CVDevice& device, const CV
     instance.stopIfEnded();
     for (const BGRPlacedText& text : graph->drawRoot->scene().texts())
         rfWarnOfMissingCharacter(instance, *this, text.lettering->font().missingCharacter(text.shown.text));
+    if (zivLeadsBackInTime(*graph))
+        rfWarnOfDisorderedDates(instance, *this);
     for (const BGRAxisKind kind : {BGRAxisKind::category, BGRAxisKind::value})
         if (graph->drawRoot->cutsData(kind)) {
             const BGRAXIS& axis = *graph->GetAxis(kind);

@@ -3,6 +3,7 @@
 #include "platform/draw/painter_device.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/graph/render/category_places.h"
 #include "rf/storage/image/image.h"
 #include "tests/rf/graph/charted_report.h"
 #include "tests/support/fallbacks.h"
@@ -117,6 +118,20 @@ TEST(GraphStatement, SettingsReachTheChart) {
         EXPECT_EQ(modify(report, each.name, std::string("'") + each.value + "'"), "") << each.name;
         EXPECT_EQ(each.read(graphOf(report)), each.expected) << each.name << "=" << each.value;
     }
+}
+
+TEST(GraphStatement, LinesThatLeadBackInTimeAreTold) {
+    const std::string bySold = R"(category="sold" values="amount" )";
+    const auto leadsBack = [&](const std::string& more) {
+        const ChartedReport report(bySold + more);
+        return zivLeadsBackInTime(*report.chart());
+    };
+    for (const std::string type : {R"(graphtype="12" )", R"(graphtype="1" )"}) {
+        EXPECT_TRUE(leadsBack(type));
+        EXPECT_FALSE(leadsBack(type + R"(category.sort="1")"));
+        EXPECT_FALSE(leadsBack(type + R"(category.sort="2")"));
+    }
+    EXPECT_FALSE(leadsBack(R"(graphtype="7")")); // the largest first, for example
 }
 
 TEST(GraphStatement, AxesAndTextsReachTheChart) {

@@ -107,6 +107,27 @@ TEST_F(NestedCrosstab, NoColumnIsLostOrCutWhateverTheWidthsOfTheOthers) {
     }
 }
 
+TEST_F(NestedCrosstab, GoesOnUnderItsOwnHeaderWhereAPageEnds) {
+    define("x",
+           R"x(header[1](height=0) header[2](height=16) detail(height=16)
+              table(column=(type=char(9) name=r dbname="r") column=(type=number name=v dbname="v")
+                    retrieve="SELECT n FROM t WHERE n BETWEEN :p * 10 AND :p * 10 + 5" arguments=(("p", number)))
+              crosstab(band=foreground crosstabonly=yes sourcenames="n" rows="'r' + n" columns="'k' + int(n / 10)"
+                       values="sum(n for crosstab)")
+              column(band=detail id=1 name=r x="0" y="0" width="40" height="16")
+              text(band=header[2] name=v_t text="@key" x="45" y="0" width="40" height="16")
+              column(band=detail id=2 name=v x="45" y="0" width="40" height="16"))x",
+           "processing=4 crosstab.dynamic=yes");
+    openComposite();
+    ASSERT_EQ(retrieve(), 3);
+    const Printout printout = printOf(*parent->report, 170);
+    EXPECT_EQ(printout.words("k"), "k1 k2 | k2 k3 | k3");
+    EXPECT_EQ(withoutPages(printout.words("r")),
+              "r10 r11 r12 r13 r14 r15 r20 r21 r22 r23 r24 r25 r30 r31 r32 r33 r34 r35");
+    for (const PrintedText& one : printout.texts)
+        EXPECT_TRUE(one.isWhole) << one.text << " on page " << one.page;
+}
+
 TEST_F(NestedCrosstab, XmlHasTheColumnsOfEachRow) {
     openThroughComposite();
     retrieve();

@@ -141,6 +141,20 @@ TEST_F(NestedPages, AChildHasItsGroundsWhereItsObjectShowsThem) {
     }
 }
 
+// White headings would be missing without a word.
+TEST_F(NestedPages, PrintingTellsOfGroundsThatItsObjectLeavesOut) {
+    define("c", "detail(height=16 color=\"255\") " + numbers("n = 1"), "print.background=yes");
+    for (const bool isShown : {false, true}) {
+        open("detail(height=80) " + numbers("n <= 2") + child("detail", "c", isShown ? "showbackground=yes" : ""));
+        retrieve();
+        warnings.clear();
+        printOf(*parent->report);
+        EXPECT_EQ(
+            std::ranges::count_if(warnings, [](const auto& one) { return one.find("showbackground=yes") != one.npos; }),
+            isShown ? 0 : 1);
+    }
+}
+
 TEST_F(NestedPages, EachLabelShowsTheChildOfItsRow) {
     define("c", "detail(height=16) " + numbers("n = :p", true) + field("detail", "'c' + n"));
     open("detail(height=40) " + numbers("n <= 5") + child("detail", "c", kByRow + R"( width="110")"),

@@ -75,7 +75,7 @@ void show(RFInstance& child, const std::shared_ptr<RFNestedRowEntry>& entry, int
         table.showRows(entry->rows);
     exchangeState(child, *entry);
     if (derivation && derivation->resume(std::move(entry->derived)))
-        entry->place.generation = 0;
+        entry->place.isOutdated = true;
     ++table.rowChanges;
     child.layout->rowsChanged({RFRowsChange::replaced});
     // The definition may have changed while the rows were waiting.

@@ -28,8 +28,9 @@ struct RFNestedFrame {
 struct RFNestedPlace {
     uint64_t generation = 0; // RFNesting::generation
     RFNestedFrame frame;
-    bool skipsPage = false; // it leaves the rest of its first page empty
-    int32_t height = 0;     // that it takes of the parent's strip
+    bool isOutdated = false; // the child must be laid out anew in the same frame
+    bool skipsPage = false;  // it leaves the rest of its first page empty
+    int32_t height = 0;      // that it takes of the parent's strip
 
     // Where it begins, in pixels of the parent's rows, and how far it was pushed to the right for that: onto the next
     // of the sheets that lie side by side.

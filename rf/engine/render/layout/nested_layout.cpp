@@ -120,7 +120,7 @@ void layOut(const RFReportGob& object, int row, const RFNestedReport& nested, co
 }
 
 bool isPlaced(const RFNestedRowEntry& entry, const RFNestedFrame& frame, const RFInstance& parent) {
-    return entry.place.generation == generationOf(parent) && entry.place.frame == frame;
+    return entry.place.generation == generationOf(parent) && !entry.place.isOutdated && entry.place.frame == frame;
 }
 
 // False when the host ended the child meanwhile.

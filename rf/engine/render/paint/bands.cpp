@@ -27,10 +27,16 @@
 
 namespace {
 
+// The object that shows the report without the colours of its bands.
+const RFReportGob* objectWithoutGrounds(const RFInstance& instance) {
+    const auto* nested = instance.states.find<RFNestedInfo>();
+    const bool hides = nested && nested->object && !nested->object->options.has(RFReportOption::showsBackground);
+    return hides ? nested->object : nullptr;
+}
+
 // Bands show their own ground on paper, in previews and inside another report only when the definition asks for it.
 bool paintsBackgrounds(const RFInstance& instance) {
-    if (const auto* nested = instance.states.find<RFNestedInfo>();
-        nested && nested->object && !nested->object->options.has(RFReportOption::showsBackground))
+    if (objectWithoutGrounds(instance))
         return false;
     const RFPrintSettings& print = instance.rowframe->settings.print;
     if (instance.units.isPrinting)
@@ -213,7 +219,7 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
 
 void RFPaintService::paintBandBackground(const RFBand& band, int row, const CVRect& rect, bool isHighlighted) {
     if (!paintsBackgrounds(m_instance))
-        return rfWarnOfUnprintedColor(m_instance, row, band);
+        return rfWarnOfUnprintedColor(m_instance, row, band, objectWithoutGrounds(m_instance));
     if (const RFThemeColor color = isHighlighted ? selectionColor() : themeColorOf(band))
         m_device.fillRect(rect, *color);
     else

@@ -8,6 +8,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/render/layout/nested_width.h"
@@ -24,7 +25,7 @@
 
 namespace {
 struct Warned {
-    std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofTexts, ofReports, ofCharts;
+    std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofTexts, ofReports, ofCharts, ofDates;
     bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColors = false, ofLetter = false;
 };
 
@@ -75,14 +76,17 @@ void rfWarnOfMissingPicture(RFInstance& instance, const RFGob& object, std::u16s
              (isDrawing ? u" is a drawing, which is not shown: save it as PNG." : u" is missing or cannot be read."));
 }
 
-void rfWarnOfUnprintedColor(RFInstance& instance, int row, const RFBand& band) {
-    if (!instance.units.isPrinting || instance.rowframe->settings.print.hasBackground)
+void rfWarnOfUnprintedColor(RFInstance& instance, int row, const RFBand& band, const RFReportGob* hidingObject) {
+    if (!instance.units.isPrinting || (!hidingObject && instance.rowframe->settings.print.hasBackground))
         return;
     const CVBackground ground = rfReadBackground(instance, row, band.background);
     if (ground.hasNoColor || ground.color == kWhite || std::exchange(instance.states.of<Warned>().ofColors, true))
         return;
     ShrLog(ShrLogSeverity::warning,
-           u"The colours of the bands are on the screen only; print.background=yes prints them.");
+           hidingObject
+               ? hidingObject->dataObject + u": Inside another report its bands have no colours. They have them with "
+                                            u"showbackground=yes of the object there and print.background=yes here."
+               : u"The colours of the bands are on the screen only; print.background=yes prints them.");
 }
 
 void rfWarnOfCutReport(RFInstance& instance, const RFGob& object, std::u16string_view why) {
@@ -94,6 +98,11 @@ void rfWarnOfCutChart(RFInstance& instance, const RFGob& object, std::u16string_
     if (instance.states.of<Warned>().ofCharts.insert(&object).second)
         warn(instance, object,
              u"An axis goes from " + std::u16string(range) + u", and what lies outside of that is cut off.");
+}
+
+void rfWarnOfDisorderedDates(RFInstance& instance, const RFGob& object) {
+    if (instance.states.of<Warned>().ofDates.insert(&object).second)
+        warn(instance, object, u"Its dates stand in no order, so lines lead back in time; category.sort=1 sorts them.");
 }
 
 void rfWarnOfNarrowField(RFInstance& instance, const RFGob& object, std::u16string_view number, bool isReadable) {

@@ -6,15 +6,18 @@
 
 class RFBand;
 class RFGob;
+class RFReportGob;
 struct RFInstance;
 
 void rfWarnOfMissingCharacter(RFInstance&, const RFGob&, std::optional<char32_t> missing);
 void rfWarnOfMissingCharacterInLetter(RFInstance&, std::optional<char32_t> missing);
 void rfWarnOfMissingPicture(RFInstance&, const RFGob&, std::u16string_view file);
-void rfWarnOfUnprintedColor(RFInstance&, int row, const RFBand&);
+// Inside another report its object may keep the colours out.
+void rfWarnOfUnprintedColor(RFInstance&, int row, const RFBand&, const RFReportGob* hidingObject);
 void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
 // For values of a chart outside the range of their axis.
 void rfWarnOfCutChart(RFInstance&, const RFGob&, std::u16string_view range);
+void rfWarnOfDisorderedDates(RFInstance&, const RFGob&);
 // For a number on paper that is written in smaller letters, or not at all.
 void rfWarnOfNarrowField(RFInstance&, const RFGob&, std::u16string_view number, bool isReadable);
 // The same for a text that does not fit.
