@@ -16,6 +16,8 @@
 #include <algorithm>
 #include <random>
 #include <set>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -497,6 +499,17 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
         }
         EXPECT_TRUE(changesOf(*m_client).empty()) << isJson << retrieves;
     }
+}
+
+// Many servers begin with one process, and fork the others.
+TEST(Receipts, AForkedProcessHasANameOfItsOwn) {
+    const uint64_t name = RFReceipts::process();
+    const pid_t child = fork();
+    if (child == 0)
+        _exit(RFReceipts::process() == name);
+    int status = -1;
+    ASSERT_EQ(waitpid(child, &status, 0), child);
+    EXPECT_EQ(status, 0);
 }
 
 // Also when it comes again and again, and others answer for the rest.

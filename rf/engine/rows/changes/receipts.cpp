@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unistd.h>
 
 std::string rfKeyDigest(const std::vector<RFValue>& key) {
     RF_MI_DATA_BLOB stream;
@@ -32,8 +33,12 @@ uint64_t rfCopyDigest(uint64_t name) {
 }
 
 uint64_t RFReceipts::process() {
-    static const uint64_t name = rfNewCopyName();
-    return name;
+    static std::mutex mutex;
+    static std::pair<pid_t, uint64_t> named;
+    const std::scoped_lock lock(mutex);
+    if (named.first != getpid()) // servers fork their workers from a process that may have worked already
+        named = {getpid(), rfNewCopyName()};
+    return named.second;
 }
 
 RFReceipts& RFReceipts::ofProcess() {
