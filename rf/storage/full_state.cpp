@@ -124,6 +124,9 @@ std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
             RFRow& row = buffer->row(index);
             // An update deletes what stands among the deleted rows, whatever status the client gave it.
             const bool isDeletion = buffer->GetKind() == RFBufferKind::deleted;
+            if (row.isNew()) // nobody may reach a stranger by saying so
+                ledger.openAccount(row.id).mayBeAny =
+                    known.has(*own.columns, [&](int column) { return buffer->item(index, column); });
             if (row.isNew() || !(row.isUnsaved() || isDeletion) ||
                 known.has(*own.columns, [&](int column) { return buffer->item(index, column, true); }))
                 continue;

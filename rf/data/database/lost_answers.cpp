@@ -152,19 +152,23 @@ private:
                                      !m_receipts.isInsertedElsewhere(m_place, first);
         if (isDeletion && isOfThisProcess)
             passOver(row);
-        if (isDeletion || isOfThisProcess || !account.mayBeSaved)
+        if (isDeletion || !account.mayBeSaved)
             return std::nullopt;
         const std::vector<int>& keys = m_work.builder.identity.keys;
         if (std::ranges::none_of(keys, [&](int key) { return isNumbered(key) || row.now(key).isNull(); })) {
             // A report that has retrieved knows the row. Nobody may reach another one by saying that it is new.
-            const bool mayBeAny = account.isForOthers() && !m_hasRetrieved;
+            const bool mayBeAny = account.isForOthers() ? !m_hasRetrieved : account.mayBeAny;
             if (const auto found = mayBeAny ? findByKey(row, account.earlier) : std::nullopt) {
                 becomeStored(row, *found);
                 learnOfStored(row, std::nullopt);
             }
             return std::nullopt;
         }
-        if (!hasDouble(row, account.earlier))
+        // People write the same twice now and then. Where it is likely that nobody else has had the row, only a younger
+        // one of the table counts, if its age can be told.
+        const bool isNumberless = account.newestNumber.empty();
+        const bool isUnlikely = isOfThisProcess ? account.isUnseen || isNumberless : account.isUnseen && isNumberless;
+        if (isUnlikely || !hasDouble(row, account.earlier, account.newestNumber))
             return std::nullopt;
         constexpr std::u16string_view kWhy = u"The new row may be saved already, for the table has one like it.";
         if (account.origin->way == Way::posted) { // somebody reads that, and decides
@@ -209,7 +213,7 @@ private:
     }
 
     // A row that its sender does not know, with what was given to the new one.
-    bool hasDouble(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
+    bool hasDouble(const RFUpdatedRow& row, const RFEarlierItems& earlier, const std::string& newestNumber) {
         const std::vector<int>& keys = m_work.builder.identity.keys;
         std::u16string sql = u"SELECT " + m_work.builder.fields(keys) + u" FROM " + m_work.stored.table;
         std::vector<ShrDbBind> values;
@@ -226,6 +230,12 @@ private:
             }
             sql += u")";
         }
+        for (int column = 1; column < m_work.columns.count() && !newestNumber.empty(); column++)
+            if (isNumbered(column)) // the number has nothing but digits
+                sql.append(u" AND ")
+                    .append(m_work.builder.fields({column}))
+                    .append(u" > ")
+                    .append(ShrFromUtf8(newestNumber));
         ShrDbStatement* const statement = values.empty() ? nullptr : m_work.runner.prepare(sql);
         if (!statement)
             return false;

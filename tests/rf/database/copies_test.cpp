@@ -501,6 +501,41 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
     }
 }
 
+// Nor by another process of the server, be it that the very same bytes come again. What its sender knew before is
+// another row, however like it.
+TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
+    const bool isState = GetParam().way == Way::fullStates;
+    for (const bool isAnew : {false, true}) {
+        begin();
+        m_client->columns->rows().ledger.savedBy = isAnew ? RFReceipts::process() : 1;
+        const int row = m_client->rowframe->InsertRow(0) - 1;
+        if (!GetParam().isNumbered)
+            m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(7));
+        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"two"));
+        m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(u"b"));
+        Blob changes;
+        std::string state;
+        for (const int saved : {0, GetParam().isNumbered ? -1 : 0}) {
+            if (isState && (isAnew || state.empty()))
+                state = *rfGetFullState(*m_client);
+            else if (!isState && (isAnew || changes.empty()))
+                changes = changesOf(*m_client);
+            std::destroy_at(&RFReceipts::ofProcess()); // what another process has
+            std::construct_at(&RFReceipts::ofProcess());
+            Report server = open(false);
+            server->rowframe->Retrieve();
+            if (isState) {
+                server = rfTakeFullState(*server, state).instance;
+                server->rowframe->SetTransaction(m_transaction.get());
+            } else {
+                EXPECT_EQ(server->rowframe->SetChangeBlob(changes), 0);
+            }
+            EXPECT_EQ(server->rowframe->Update(), saved) << isAnew << m_message;
+            EXPECT_EQ(stored().size(), 4) << isAnew;
+        }
+    }
+}
+
 // Many servers begin with one process, and fork the others.
 TEST(Receipts, AForkedProcessHasANameOfItsOwn) {
     const uint64_t name = RFReceipts::process();

@@ -88,6 +88,13 @@ struct RFRowAccount {
     std::set<int> contested;                     // columns that they had changed, too, and nobody has set again since
     // It was sent before, and nobody has answered: the database is asked what it has of the row.
     bool mayBeSaved = false;
+    // Of a new row: the highest number that its copy knew when others were first told of it. If the database has the
+    // row, it has a higher one.
+    std::string newestNumber;
+    // No other process should have got it. But the same bytes may come twice.
+    bool isUnseen = false;
+    // It came with a full state, and may be any row of the table that has its key.
+    bool mayBeAny = false;
     // Where a transaction that is not over has the row: as it was written there, once others want it otherwise.
     std::optional<RFRowVersion> written;
     std::vector<int32_t> deletions; // versions in which the other copy was to delete the row

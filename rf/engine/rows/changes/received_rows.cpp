@@ -204,6 +204,9 @@ private:
         account.earlier = record.notes.earlier;
         account.deletions = record.notes.deletions;
         account.mayBeSaved = isNew ? !isGone && isInDoubt(label, record) : record.notes.wasSent;
+        account.newestNumber = record.notes.newestNumber;
+        account.isUnseen = !m_isUnnamed && !m_receipts.isInsertedElsewhere(m_database, first) &&
+                           (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process());
         if (receipt && !isNew && !record.isDeleted() && isSaved(*receipt, label, record) &&
             !m_rows.written.has(place.row().id))
             tellAgain(place);
@@ -353,13 +356,14 @@ private:
         const auto found = m_byKey.find(RFKnownRows::keyOf(m_table, valueOf));
         return found == m_byKey.end() ? Place() : found->second;
     }
-    // A process that has ended since may have inserted the new row, or this one by another way to log in: the database
-    // is asked when the row is to be saved. Older releases do not tell whether they have sent it before.
+    // Another process may have inserted the new row, be it one that has ended since, or this one by another way to log
+    // in: the database is asked when the row is to be saved. That the row was not sent before says little, for the same
+    // bytes may come twice. Older releases do not even tell that.
     bool isInDoubt(const Label& label, const RFRowRecord& record) const {
         const Label first = {rfFirstCopyOf(label, m_sender.formerCopies), label.number};
-        const bool isOfOthers = record.notes.wasSent && m_sender.savedBy != RFReceipts::process();
-        return m_receipts.isInsertedElsewhere(m_database, first) ||
-               ((isOfOthers || m_isUnnamed) && !m_receipts.hasFollowed(m_database, label));
+        const bool isFollowed = record.notes.wasSent || m_isUnnamed ? m_receipts.hasFollowed(m_database, label)
+                                                                    : m_sender.savedBy == RFReceipts::process();
+        return !isFollowed || m_receipts.isInsertedElsewhere(m_database, first);
     }
     Place findDouble(const Label& label, const RFRowRecord& record) {
         const Place place = isInDoubt(label, record) && m_knownRows.areRetrieved() ? findStored(record) : Place();

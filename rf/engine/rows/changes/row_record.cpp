@@ -5,6 +5,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -259,7 +260,7 @@ void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
     for (const RFItemRecord& item : notes.saved)
         if (rfTravels(item.value.type()))
             rfWriteItem(stream, item.value);
-    stream.WriteText(ShrFromUtf8(notes.key));
+    stream.WriteText(ShrFromUtf8(notes.key.empty() ? notes.newestNumber : notes.key)); // no new row has both
 }
 
 RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types) {
@@ -294,5 +295,9 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
                 notes.saved[column].value = readValueOrNull(stream, types[column]);
     }
     notes.key = ShrToUtf8(stream.ReadText().value_or(u""));
+    constexpr size_t kMostDigits = 30; // a digest has more
+    const auto isDigit = [](char each) { return each >= '0' && each <= '9'; };
+    if (notes.key.size() <= kMostDigits && std::ranges::all_of(notes.key, isDigit))
+        notes.newestNumber = std::exchange(notes.key, {});
     return notes;
 }

@@ -26,6 +26,7 @@ struct RFRowNotes {
     std::map<int, bool> changedBlobs = {}; // by column, of all that travel
     std::vector<RFItemRecord> saved = {};  // what the database has of a row that is told without its items
     std::string key = {};                  // of a row that is deleted in the database, as a digest
+    std::string newestNumber = {};         // that was known when others were first told of a new row
 };
 
 struct RFRowRecord {

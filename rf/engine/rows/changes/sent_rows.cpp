@@ -111,6 +111,39 @@ std::vector<RFRowRecord> rfRefusalsOf(RFColumnTable& table) {
     return records;
 }
 
+void RFNewestNumber::tell(const RFRow& row, RFRowNotes& notes) {
+    if (!row.isNew() || row.flags.has(RFRowFlag::excluded))
+        return;
+    std::string& known = m_table.rows().ledger.openAccount(row.id).newestNumber;
+    if (known.empty() && !notes.wasSent && !notes.wasInState) {
+        if (!m_highest)
+            m_highest = highest();
+        known = *m_highest;
+    }
+    notes.newestNumber = known;
+}
+
+std::string RFNewestNumber::highest() const {
+    const auto numbered = std::ranges::find_if(
+        m_table.columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
+    std::string highest;
+    if (numbered == m_table.columns.end())
+        return highest;
+    for (const RFDataBuffer* buffer : m_table.buffers()) {
+        for (int row = 0; row < buffer->rowCount(); row++) {
+            if (buffer->row(row).isNew())
+                continue;
+            const std::string number =
+                ShrToUtf8(buffer->item(row, int(numbered - m_table.columns.begin()), true).asText());
+            const auto isDigit = [](char each) { return each >= '0' && each <= '9'; };
+            if (std::ranges::all_of(number, isDigit) &&
+                std::pair(number.size(), number) > std::pair(highest.size(), highest))
+                highest = number;
+        }
+    }
+    return highest;
+}
+
 RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs) {
     const RFRowLedger& ledger = table.rows().ledger;
     const RFRowAccount& account = ledger.account(row.id);
@@ -164,6 +197,7 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
     const bool hasNumbers = std::ranges::any_of(
         table.owner().columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
     const auto committed = rows.written.committed();
+    RFNewestNumber newest(table);
     for (const RFRow* row : rows.rows(kind)) {
         const RFRowAccount& account = rows.ledger.account(row->id);
         if ((row->flags.word() == 0 && !account.awaitsAnswer()) || account.isOthersToDelete(*row))
@@ -176,6 +210,7 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
         RFRowRecord record = recordOf(table, *row, blobs, hasNumbers, isCommitted, ownSaves);
         if (isToAnswer && account.origin->changes == row->changes)
             record.notes.number = 0; // who has sent it knows the row, and nobody else is to save it
+        newest.tell(*row, record.notes);
         send(record);
         rows.ledger.note(*row, RFRowStanding::named);
         if (!record.isSaved())

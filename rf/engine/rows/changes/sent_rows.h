@@ -18,5 +18,18 @@ int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_B
 // Rows of the last sender that somebody else had changed before they could be saved: what the database has.
 std::vector<RFRowRecord> rfRefusalsOf(RFColumnTable& table);
 
+// Has a new row remember what its copy knew when others were first told of it.
+class RFNewestNumber {
+public:
+    explicit RFNewestNumber(RFColumnTable& table) : m_table(table) {}
+    void tell(const RFRow& row, RFRowNotes& notes);
+
+private:
+    std::string highest() const;
+
+    RFColumnTable& m_table;
+    std::optional<std::string> m_highest; // once somebody asks
+};
+
 // What a full state tells of a row besides its values.
 RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs);

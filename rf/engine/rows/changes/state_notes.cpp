@@ -45,6 +45,7 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
     const std::vector<bool> blobs = rfShownBlobs(table);
     RF_MI_DATA_BLOB stream, rows;
     int count = 0;
+    RFNewestNumber newest(table);
     for (const RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             const RFRow& row = buffer->row(index);
@@ -52,7 +53,8 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
             if (!row.isUnsaved() && !account.awaitsAnswer() && account.unanswered.empty())
                 continue;
             RFRowNotes notes = rfRowNotesOf(table, row, blobs);
-            notes.wasInState = table.rows().ledger.has(row, RFRowStanding::sent);
+            notes.wasInState = table.rows().ledger.has(row, RFRowStanding::sent) || (row.isNew() && account.mayBeSaved);
+            newest.tell(row, notes);
             rfWriteNotes(rows, notes);
             ++count;
         }
@@ -128,6 +130,10 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
             RFRowAccount& account = ledger.openAccount(row.id);
             account.mayBeSaved = row.isNew() || told->second.wasSent || told->second.wasInState;
             account.earlier = told->second.earlier;
+            account.newestNumber = told->second.newestNumber;
+            account.isUnseen =
+                ledger.savedBy == RFReceipts::process() && !told->second.wasSent && !told->second.wasInState;
+            account.mayBeAny = true;
             account.deletions = told->second.deletions;
             if (told->second.wasSent)
                 account.requested = row.changes;
