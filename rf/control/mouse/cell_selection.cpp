@@ -243,8 +243,11 @@ std::optional<int> rfStretchCells(RFRowframeCtrl& control, CVKey key, CVHeldKeys
     if (!held.shift || held.control || held.alt || (!isAcross && !isDown) || !item || instance.units.isPreview ||
         !instance.rowframe->selectsByMouse())
         return std::nullopt;
+    const int row = instance.columns->currentRow;
+    if (!control.scrolling().acceptText() || rfCellAtHand(control) != item || instance.columns->currentRow != row)
+        return row;
     RFMarks& marks = rfRendererOf(instance).marks;
-    const int row = instance.columns->currentRow, step = key == CVKey::left || key == CVKey::up ? -1 : 1;
+    const int step = key == CVKey::left || key == CVKey::up ? -1 : 1;
     RFCellRange range = marks.cells.empty() ? RFCellRange{row, row, {marks.watch(item)}} : marks.cells.back();
     if (isDown) {
         int next = range.endRow + step;

@@ -29,7 +29,8 @@ int rfCompareCellObjects(RFInstance&, const RFGob&, const RFGob&);
 // from an item that is being edited selects only once it comes to another cell.
 std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl&, CVPoint start, CVHeldKeys, bool isFromEditor);
 
-// Shift and an arrow stretch the selection, from the current item on. Gives the row that it reaches, if they did.
+// Shift and an arrow stretch the selection, from the current item on. What was typed there belongs to its row first,
+// and nothing is marked when that is refused. Gives the row that the selection reaches, if it was such a key.
 std::optional<int> rfStretchCells(RFRowframeCtrl&, CVKey, CVHeldKeys);
 // Puts the selected cells into the clipboard, or the one of a grid that somebody has come to. False when there are
 // none.

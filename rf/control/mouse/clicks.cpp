@@ -227,10 +227,12 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     }
     if (!takeFocus(press))
         return 0;
-    if (press.mayStartRange && event.held.shift && !event.held.control && press.target.row >= 0 && marksCells())
-        beginDrag(rfCellRangeDrag(m_control, press.event.point, event.held, false), press.event.point);
-    else if (moveItem(press) && offerToHosted(press))
+    if (press.mayStartRange && event.held.shift && !event.held.control && press.target.row >= 0 && marksCells()) {
+        if (m_control.scrolling().acceptText() && !isStale(press.target))
+            beginDrag(rfCellRangeDrag(m_control, press.event.point, event.held, false), press.event.point);
+    } else if (moveItem(press) && offerToHosted(press)) {
         beginDrag(press);
+    }
     pressHeading(press);
     return 0;
 }
@@ -263,7 +265,7 @@ void RFMouse::markFromEditor(const CVMouseEvent& event) {
     const RFItemHit hit = rfInstanceFindObjectAtPoint(m_instance, event.point);
     const RFColumnTable& table = *m_instance.columns;
     const bool isInCell = hit.row == table.currentRow && (!hit.column || hit.column->column == table.currentColumn);
-    if (!isInCell && marksCells())
+    if (!isInCell && marksCells() && m_control.scrolling().acceptText())
         beginDrag(rfCellRangeDrag(m_control, event.point, {.shift = true}, false), event.point);
 }
 

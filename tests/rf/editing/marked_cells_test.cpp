@@ -256,6 +256,20 @@ TEST(MarkedCells, OfASearchAreCriteria) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "1\tx");
 }
 
+TEST(MarkedCells, HaveWhatWasTypedInTheFirst) {
+    constexpr int kLeftWithShift = 5;
+    Form form(formOf({{"n", "long"}}, "data(1, 2, 3,)", "processing=1"), 0, RF_EX_FORM_HABITS);
+    form.type(u"7");
+    form.press("Shift+Down, Ctrl+C, Escape");
+    EXPECT_EQ(cvClipboardText(), u"7\r\n2");
+    form.type(u"8");
+    form.send(RF_WM_LBUTTONDOWN, kLeftWithShift, RF_PAIR(cell(2, 1).x, cell(2, 1).y));
+    form.send(RF_WM_LBUTTONUP, 4, RF_PAIR(cell(2, 1).x, cell(2, 1).y));
+    form.press("Ctrl+C, Escape");
+    EXPECT_EQ(cvClipboardText(), u"8\r\n2");
+    EXPECT_EQ(form.rows(), "8 2 3");
+}
+
 // A found number that cannot be changed is marked, and letters are meant for it alone.
 TEST(MarkedCells, AreNotTypedBeside) {
     Form form(formOf({{"no", "long", "tabsequence=0"}, {"a"}}, R"(data(1000, "a", 2000, "b",))", "processing=1"), 0,
