@@ -8,7 +8,7 @@ class RFCellBlock {
 public:
     // A pasted text, with what the clipboard has beside it. Nothing when there is neither.
     static std::optional<RFCellBlock> pasted(std::u16string_view text);
-    static RFCellBlock blank() { return RFCellBlock({{{}}}); }
+    static RFCellBlock blank() { return RFCellBlock(ShrHtmlTable(1, {ShrHtmlCell()})); }
 
     size_t width() const { return m_width; }
     size_t height() const { return m_lines.size(); }

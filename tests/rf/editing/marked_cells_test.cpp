@@ -175,8 +175,9 @@ TEST(MarkedCells, ComeFromSpreadsheetsAsTheyAre) {
         form.press("Ctrl+V");
         EXPECT_EQ(form.describe(u"rowframe.data"), rows);
         EXPECT_EQ(form.messages.size(), message ? 1u : 0u);
-        if (message)
+        if (message) {
             EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr(message)));
+        }
         form.press("Ctrl+Z");
         EXPECT_EQ(form.describe(u"rowframe.data"), "x\t1\t1/1/2000\r\ny\t2\t1/2/2000");
     }
