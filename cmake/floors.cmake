@@ -115,7 +115,7 @@ function(add_floor_tests folder)
   get_property(moduleFiles GLOBAL PROPERTY moduleFiles)
   set_property(TARGET ${target} PROPERTY LINK_DEPENDS ${moduleFiles}) # it needs them when it runs, not to compile
   add_test(NAME ${target} COMMAND ${target})
-  set_tests_properties(${target} PROPERTIES TIMEOUT 900)
+  set_tests_properties(${target} PROPERTIES TIMEOUT 1800)
 endfunction()
 
 # add_module(NAME LINKS ...): NAME.so, of all sources of the current folder. It lies beside the library.

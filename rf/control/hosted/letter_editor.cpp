@@ -139,8 +139,8 @@ void RFLetterEditor::follow() {
     if (!m_band)
         return;
     const RFColumnTable& columns = *m_instance.columns;
-    if (!mayWrite() || columns.currentColumn != 0 || columns.currentRow != m_row ||
-        !cvIsSameRtf(m_band->text(), m_stored))
+    const std::u16string& text = m_band->text(); // which takes what was written since, and so does m_stored
+    if (!mayWrite() || columns.currentColumn != 0 || columns.currentRow != m_row || !cvIsSameRtf(text, m_stored))
         return close();
     const std::optional<Place> place = placeOf(*m_band);
     if (!place)
