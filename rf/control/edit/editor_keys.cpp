@@ -170,7 +170,7 @@ void RFInPlaceEditor::findNoNextItem(CVKey key) {
     if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice ||
         !rfFormHabits(m_instance).arrivalSelectsText() || !(isAtWork() || (key == CVKey::tab && !m_text.empty())))
         return;
-    if (key == CVKey::enter && m_plan.takesEnter && !m_plan.look.isReadOnly &&
+    if (key == CVKey::enter && !m_visit.isWaiting() && m_plan.takesEnter && !m_plan.look.isReadOnly &&
         rfFormHabits(m_instance).enterBeginsLines() && enterText())
         return type(u"\n");
     letLettersWait();

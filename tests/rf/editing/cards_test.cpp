@@ -61,6 +61,7 @@ TEST(Cards, EnterNeverLeavesThePerson) {
         {u"Cy\n3\n", "Cy\t3\t\r\nBob\t2\this note"},
         {u"Cy\n3\nline\nsecond\n", "Cy\t3\tline\nsecond\r\nBob\t2\this note"}, // nowhere else is room for it
         {u"\n\n\n\nx", "Ann\t1\tx\r\nBob\t2\this note"},
+        {u"\t\tline\t\n\n", "Ann\t1\tline\r\nBob\t2\this note"}, // only looks whether something follows
         {u"\t\tline\tDi\n4", "Ann\t1\tline\r\nDi\t4\this note"},
     };
     for (const std::string& rest : {std::string(), kNew})
