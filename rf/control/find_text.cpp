@@ -103,14 +103,6 @@ RFObjectInRow nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     return {};
 }
 
-// Unless the host refuses.
-void openBranchesAround(RFInstance& instance, int row) {
-    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
-    while (nodes && nodes->shownLevel(row) < nodes->leafLevel() &&
-           instance.rowframe->TreeExpand(row + 1, nodes->shownLevel(row) + 1) == 1)
-        nodes = RFTreeNodes::of(instance);
-}
-
 void markAlone(RFRowframeCtrl& control, const RFObjectInRow& place) {
     if (rfFormHabits(control.instance()).closedItemsTakeClicks())
         control.scrolling().goToObject(*place.object.get(), place.row);
@@ -122,7 +114,7 @@ void markAlone(RFRowframeCtrl& control, const RFObjectInRow& place) {
 void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
     RFInstance& instance = control.instance();
     rfClearCellSelection(instance);
-    openBranchesAround(instance, place.row);
+    rfOpenBranchesAround(instance, place.row);
     control.scrolling().Navigate(RFNavigation::row, place.row + 1);
     const std::vector<const RFColumnGob*> open = rfOpenColumns(*instance.rowframe, place.row + 1);
     const bool isReached = rfCurrentRow(*instance.rowframe) == place.row + 1 &&

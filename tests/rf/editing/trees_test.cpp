@@ -95,6 +95,17 @@ TEST(Trees, WhatWasTypedIsKeptWhenTheKeysLeaveItsRow) {
     }
 }
 
+TEST(Trees, WhatIsTakenBackIsSeen) {
+    Tree tree(orders());
+    tree.goTo(3, 2);
+    tree.type(u"55\t");
+    tree.clickSign(3);
+    ASSERT_FALSE(tree.sees(3));
+    tree.press("Ctrl+Z");
+    EXPECT_EQ(tree.data(), kRows);
+    EXPECT_TRUE(tree.sees(3));
+}
+
 // The sign was clicked of the branch that the row leaves by what was typed.
 TEST(Trees, ABranchIsClosedAlthoughItsFirstRowLeaves) {
     Tree tree(orders());

@@ -14,6 +14,7 @@
 #include "rf/engine/rows/store/given_item.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 #include <optional>
 #include <ranges>
@@ -92,6 +93,8 @@ bool mayChange(RFInstance& instance, const RFItemPlace& place, const RFValue& va
 
 void goTo(RFInstance& instance, const RFItemChange& item) {
     const int row = instance.columns->owner().primary.FindRowById(item.rowId) + 1;
+    if (row > 0 && rfFormHabits(instance).branchesOpenForPlace()) // nothing changes that nobody sees
+        rfOpenBranchesAround(instance, row - 1);
     if (row > 0 && rfSetCurrentItem(*instance.rowframe, row, item.blobBefore ? 0 : item.column) == 0)
         instance.display->scrollToCurrentItem();
     instance.stopIfEnded();

@@ -69,3 +69,5 @@ private:
 bool rfTreeHasMarkedBranch(RFInstance&);
 // True for every row of a report that is no tree.
 bool rfTreeIsRowShown(RFInstance&, int row);
+// So that people see the row, unless the host refuses.
+void rfOpenBranchesAround(RFInstance&, int row);

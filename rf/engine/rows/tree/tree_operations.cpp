@@ -158,3 +158,10 @@ void RFRowframe::TreeSelectNextNode() {
 void RFRowframe::TreeSelectPriorNode() {
     selectNeighbour(*this, &RFTreeNodes::PreviousShownNode);
 }
+
+void rfOpenBranchesAround(RFInstance& instance, int row) {
+    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
+    while (nodes && nodes->shownLevel(row) < nodes->leafLevel() &&
+           instance.rowframe->TreeExpand(row + 1, nodes->shownLevel(row) + 1) == 1)
+        nodes = RFTreeNodes::of(instance);
+}
