@@ -35,8 +35,12 @@ RFWrittenRows::Target targetOf(const RFRowframe& rowframe, const RFDbContext& co
 
 bool RFUpdateDbi::Prepare() {
     m_context = RFDbContext::open(m_rowframe);
-    if (!m_context)
+    if (!m_context) {
+        if (RFDataWork::isGivenUp()) // the login, too, is part of the work
+            ShrNoteReason(std::u16string(ShrDbOutcome::kGivenUpText) + u" Nothing was saved.",
+                          ShrFailureKind::cancelled);
         return false;
+    }
     m_pass.reset();
     m_target = targetOf(m_rowframe, m_context);
     rfFollowRollback(m_rowframe.instance);
