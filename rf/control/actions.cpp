@@ -8,6 +8,7 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/drag.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/tree_input.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/report/form_habits.h"
 
@@ -131,8 +132,14 @@ const Row* rowOf(Shortcut pressed) {
     return pressed.key == CVKey::none || found == std::end(kActions) ? nullptr : found;
 }
 
+bool needsItem(RFAction action) {
+    constexpr RFAction kOfItems[] = {RFAction::cut, RFAction::copy, RFAction::paste, RFAction::eraseCells,
+                                     RFAction::enterText};
+    return std::ranges::find(kOfItems, action) != std::end(kOfItems);
+}
+
 bool act(Control control, const Row& row) {
-    return row.act && row.act(control, row.amount);
+    return row.act && (row.act(control, row.amount) || (needsItem(row.action) && rfRefuseAtBranch(control)));
 }
 
 } // namespace

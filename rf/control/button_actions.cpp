@@ -19,7 +19,7 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/totals/totals.h"
-#include "rf/engine/rows/tree/tree_nodes.h"
+#include "rf/engine/rows/tree/branch_keys.h"
 
 #include <algorithm>
 #include <set>
@@ -156,8 +156,7 @@ int deleteMarkedRows(In in, const std::vector<int>& rows) {
 // The rows of a branch may be out of sight, and nobody has marked one of them.
 bool isAtBranch(In in) {
     in.control.editor().followIfDue();
-    return !in.instance.isQueryMode && rfFormHabits(in.instance).branchesKeepKeys() &&
-           rfTreeHasMarkedBranch(in.instance);
+    return !in.instance.isQueryMode && rfBranchHasKeys(in.instance);
 }
 
 int deleteRow(In in) {

@@ -17,6 +17,7 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
+#include "rf/engine/rows/tree/branch_keys.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
@@ -162,8 +163,9 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
         return tabOn(isBack);
     if (isArrow(key) && held.alt)
         return m_scrolling.Navigate(RFNavigation::stay), RFKeyResult::used;
-    if (isArrow(key) && rfSteerTree(m_instance, m_scrolling, key)) {
-        if (selectsRows() && (key == CVKey::up || key == CVKey::down))
+    const CVKey steering = key != CVKey::enter ? key : isBack ? CVKey::up : CVKey::down;
+    if (isArrow(rfBranchHasKeys(m_instance) ? steering : key) && rfSteerTree(m_instance, m_scrolling, steering)) {
+        if (selectsRows() && (steering == CVKey::up || steering == CVKey::down))
             m_instance.rowframe->FireEvent(RFEventCode::selectionMoved);
         return RFKeyResult::used;
     }
@@ -172,7 +174,6 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
                             key == CVKey::left ? CVScrollStep::lineBack : CVScrollStep::lineForward);
         return RFKeyResult::used;
     }
-    const CVKey steering = key != CVKey::enter ? key : isBack ? CVKey::up : CVKey::down;
     const auto move = std::ranges::find(kKeyMoves, steering, &KeyMove::key);
     if (move == std::end(kKeyMoves))
         return RFKeyResult::unused;
@@ -183,8 +184,7 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
 
 // Behind the last stop is the next field of the host's window.
 RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
-    if ((!isBack && rfTabIntoBranch(m_instance)) ||
-        !m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
+    if (!m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
         return RFKeyResult::used;
     m_instance.rowframe->FireEvent(isBack ? RFEventCode::tabbedBackOut : RFEventCode::tabbedOut);
     if (m_instance.view.hasFocus) // else the host has taken it
@@ -208,7 +208,7 @@ bool RFRowframeCtrl::scrollByKey(const KeyMove& move, CVKey key, CVHeldKeys held
     const bool isRead = m_instance.units.isPreview && rfFormHabits(m_instance).previewsAreRead();
     const bool isMarked =
         !isRead && (selectsRows() || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
-                    (m_scrolling.currentObject() && !report.settings.isReadOnly));
+                    (m_scrolling.currentObject() && !report.settings.isReadOnly) || rfBranchHasKeys(m_instance));
     if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter) {
         m_scrolling.VScroll(move.step);
         if (CVAccessible::isAnybodyListening())
@@ -299,6 +299,8 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
     m_editor->followIfDue();
     if (m_editor->hasItem())
         return m_editor->type(text), true;
+    if (text != u" " && rfRefuseAtBranch(*this))
+        return true;
     if (text != u" " || m_letterPace.goesOn()) // in a form it was meant for an item, and Alt is there for buttons
         return rfFormHabits(m_instance).lettersPressNothing() ? chooseByLetters(text) : ActivateMnemonic(text.front());
     pressSpace();

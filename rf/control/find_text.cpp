@@ -18,6 +18,7 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/totals/totals.h"
+#include "rf/engine/rows/tree/branch_keys.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 #include "runtime/text/text.h"
 
@@ -56,20 +57,30 @@ bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_vie
     return ShrLower(text).find(lowered) != std::u16string::npos;
 }
 
-// Of a group that begins with the row.
-bool standsUnderHeadingWith(RFInstance& instance, int row, std::u16string_view lowered) {
+struct Found {
+    RFObjectInRow item = {};                // below a heading that shows the text, the first one
+    std::optional<RFTreeNode> heading = {}; // that has the keys by itself
+};
+
+// The level of a group that begins with the row.
+std::optional<int> headingWith(RFInstance& instance, int row, std::u16string_view lowered, int firstLevel) {
     RFTotals& totals = *instance.totals;
     totals.refreshGroups(RFTotals::GroupOrder::keep);
     const auto& groups = instance.rowframe->groups;
-    for (int level = 0; level < int(groups.size()); ++level) {
+    for (int level = firstLevel; level < int(groups.size()); ++level) {
         const bool isFirst = totals.group(level, totals.groupOfRow(level, row)).first == row;
         if (isFirst && std::ranges::any_of(groups[size_t(level)]->header.objects, [&](const auto& object) {
                 return object->isField() && rfIsVisible(instance, *object, row) &&
                        shows(instance, row, *object, lowered);
             }))
-            return true;
+            return level;
     }
-    return false;
+    return std::nullopt;
+}
+
+std::optional<RFTreeNode> branchOf(RFInstance& instance, int row, int level) {
+    const RFTreeNodes* nodes = rfFormHabits(instance).branchesKeepKeys() ? RFTreeNodes::of(instance) : nullptr;
+    return nodes && nodes->hasBranches() ? nodes->nodeOf(row, level) : std::nullopt;
 }
 
 // The marked cell, as one was found that cannot be edited; else the current item.
@@ -81,24 +92,27 @@ RFObjectInRow placeToSearchFrom(RFRowframeCtrl& control) {
 }
 
 // The row to search from comes twice: with what stands behind that place, and in the end with the rest.
-RFObjectInRow nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
+Found nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     RFInstance& instance = control.instance();
     const RFRowPass pass(*instance.columns);
     const std::u16string lowered = ShrLower(text);
     const RFObjectInRow start = placeToSearchFrom(control);
     const int count = instance.rowframe->RowCount(), current = std::max(start.row, 0);
+    const int levelsPassed = rfBranchHasKeys(instance) ? RFTreeNodes::of(instance)->selected()->level + 1
+                                                       : int(instance.rowframe->groups.size());
     for (int step = 0; step <= count && count > 0; ++step) {
         const int row = (current + step) % count;
         const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
-        if (step > 0 && !fields.empty() && standsUnderHeadingWith(instance, row, lowered))
-            return {fields.front(), row};
+        const std::optional<int> level = headingWith(instance, row, lowered, step > 0 ? 0 : levelsPassed);
+        if (level && !fields.empty())
+            return {{fields.front(), row}, branchOf(instance, row, *level)};
         const auto place = std::ranges::find(fields, start.object.get(), &RFObjectRef::get);
         const auto behind = place == fields.end() ? fields.begin() : place + 1;
         const auto from = step == 0 ? behind : fields.begin(), to = step == count ? behind : fields.end();
         const auto found = std::find_if(
             from, to, [&](const RFObjectRef& field) { return shows(instance, row, *field.get(), lowered); });
         if (found != to)
-            return {*found, row};
+            return {{*found, row}};
     }
     return {};
 }
@@ -127,10 +141,15 @@ void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
 }
 
 bool goToItemWith(RFRowframeCtrl& control, std::u16string_view text) {
-    const RFObjectInRow found = nextShowing(control, text);
-    if (found.object)
-        goTo(control, found);
-    return bool(found.object);
+    const Found found = nextShowing(control, text);
+    if (found.heading) {
+        rfClearCellSelection(control.instance());
+        rfOpenBranchesAround(control.instance(), found.item.row);
+        rfGoToBranch(control.instance(), control.scrolling(), *found.heading);
+    } else if (found.item.object) {
+        goTo(control, found.item);
+    }
+    return bool(found.item.object);
 }
 
 // The first of them in a letter that is longer than the window.

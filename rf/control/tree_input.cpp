@@ -1,11 +1,14 @@
 #include "rf/control/tree_input.h"
 
+#include "platform/dialogs/user.h"
+#include "rf/control/edit/in_place_editor.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/tree/branch_keys.h"
 #include "rf/output/preview/preview.h"
 
 namespace {
@@ -60,8 +63,27 @@ void step(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& fr
     if (!node)
         return;
     showNode(instance, scrolling, *node);
-    if (rfFormHabits(instance).branchesKeepKeys() && node->level == nodes.leafLevel() && !rfCurrentObject(report))
-        scrolling.Navigate(RFNavigation::firstColumn); // a click on a branch has left all items
+    if (!rfFormHabits(instance).branchesKeepKeys() || node->level < nodes.leafLevel() || rfCurrentObject(report))
+        return;
+    scrolling.Navigate(RFNavigation::column, rfColumnBeforeBranch(instance)); // whoever came to a branch has left it
+    if (!rfCurrentObject(report))
+        scrolling.Navigate(RFNavigation::firstColumn);
+}
+
+void followCurrentRow(RFInstance& instance) {
+    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
+    const int row = instance.columns->currentRow;
+    if (!nodes || !instance.columns->primary.isRow(row))
+        return;
+    const RFTreeNodes::Node node = nodes->selected();
+    const int level = nodes->shownLevel(row);
+    const bool isHidden = level < nodes->leafLevel() && rfFormHabits(instance).branchesKeepKeys();
+    if (!isHidden && rfCurrentObject(*instance.rowframe) && rfBranchHasKeys(instance))
+        return rfLeaveBranch(instance);
+    if (node ? row == node->row && (!isHidden || node->level <= level) : !isHidden)
+        return;
+    if (nodes->nodeOf(row, level) != node)
+        instance.rowframe->TreeSelectNode(row + 1, level + 1, true);
 }
 
 } // namespace
@@ -120,24 +142,21 @@ bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
     return toggles;
 }
 
-bool rfTabIntoBranch(RFInstance& instance) {
-    if (!rfFormHabits(instance).branchesKeepKeys() || !rfTreeHasMarkedBranch(instance) ||
-        !rfTreeIsRowShown(instance, instance.columns->currentRow))
+void rfGoToBranch(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& node) {
+    if (instance.rowframe->TreeSelectNode(node.row + 1, node.level + 1, true) > 0)
+        showNode(instance, scrolling, node);
+}
+
+bool rfRefuseAtBranch(RFRowframeCtrl& control) {
+    if (!rfBranchHasKeys(control.instance()))
         return false;
-    const RFTreeNodes::Node node = selectedNode(instance);
-    return instance.rowframe->TreeSelectNode(node->row + 1, node->level + 1, false) > 0 && isInItem(instance);
+    cvBeep();
+    control.editor().explain(u"This is a heading. Tab leads to the next row.");
+    return true;
 }
 
 void rfFollowCurrentRowInTree(RFInstance& instance) {
-    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
-    const int row = instance.columns->currentRow;
-    if (!nodes || !instance.columns->primary.isRow(row))
-        return;
-    const RFTreeNodes::Node node = nodes->selected();
-    const int level = nodes->shownLevel(row);
-    const bool isHidden = level < nodes->leafLevel() && rfFormHabits(instance).branchesKeepKeys();
-    if (node ? row == node->row && (!isHidden || node->level <= level) : !isHidden)
-        return;
-    if (nodes->nodeOf(row, level) != node)
-        instance.rowframe->TreeSelectNode(row + 1, level + 1, true);
+    followCurrentRow(instance);
+    if (rfBranchHasKeys(instance))
+        rfRendererOf(instance).marks.focus = {}; // of a button
 }

@@ -13,8 +13,10 @@ void rfSelectTreeNodeAtPoint(RFInstance&, CVPoint, bool wentToItem);
 
 // The arrow keys. False when the key means nothing to the tree.
 bool rfSteerTree(RFInstance&, RFScrollService&, CVKey);
-// The tab key leads from an open branch to the item of its first row. False where it goes on from item to item.
-bool rfTabIntoBranch(RFInstance&);
+// Marks it, and shows it. Nothing happens when the host refuses.
+void rfGoToBranch(RFInstance&, RFScrollService&, const RFTreeNode&);
+// What needs an item finds none while a branch has the keys: people are told. False when it has not.
+bool rfRefuseAtBranch(RFRowframeCtrl&);
 // After any key and any change, the selection follows the current row. In forms the keys go to the branch that hides
 // it.
 void rfFollowCurrentRowInTree(RFInstance&);

@@ -11,6 +11,7 @@
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
@@ -135,6 +136,9 @@ bool rfElementMayBeChanged(RFRowframeCtrl& control, const RFElement& element) {
 }
 
 bool rfGoToElement(RFRowframeCtrl& control, const RFElement& element) {
+    const std::optional<RFTreeNode> branch = rfElementBranch(control.instance(), element);
+    if (branch && rfFormHabits(control.instance()).branchesKeepKeys())
+        return control.instance().rowframe->TreeSelectNode(branch->row + 1, branch->level + 1, true) > 0;
     return goTo(control, element, false);
 }
 

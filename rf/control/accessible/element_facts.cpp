@@ -248,6 +248,8 @@ private:
         m_facts.role = CVRole::outlineItem;
         m_facts.action = rfLoadMessage(node.isCollapsed ? RFMessage::openAction : RFMessage::closeAction);
         m_facts.number = !node.isCollapsed;
+        if (rfFormHabits(m_instance).branchesKeepKeys())
+            set(CVState::focusable);
         set(CVState::expandable);
         set(CVState::expanded, !node.isCollapsed);
     }

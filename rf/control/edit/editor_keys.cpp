@@ -1,6 +1,7 @@
 // Which keys belong to the text of an editor, which to its list, and which to the report.
 #include "platform/dialogs/user.h"
 #include "rf/control/accessible/accessible_tree.h"
+#include "rf/control/accessible/element.h"
 #include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
@@ -145,10 +146,15 @@ void RFInPlaceEditor::explain(std::u16string_view text) {
     m_control.accessible().say(text);
     if (m_hint && m_hint->look().text == text)
         return;
-    const int below = growsWithText() ? m_field.lineCount() * m_plan.look.font.metrics().height : 0;
+    CVPoint place{m_rect.left, m_rect.top};
+    if (hasItem() && growsWithText())
+        place.y += m_field.lineCount() * m_plan.look.font.metrics().height;
+    if (const std::optional<RFElement> heading = hasItem() ? std::nullopt : rfFocusedElement(m_control)) {
+        const CVRect rect = rfElementPlace(m_control, *heading).rect;
+        place = {rect.left, rect.top};
+    }
     m_hint = std::make_unique<RFTooltipWindow>(
-        *m_control.window(), RFTooltipLook{.text = std::u16string(text), .duration = std::chrono::seconds(9)},
-        CVPoint{m_rect.left, m_rect.top + below});
+        *m_control.window(), RFTooltipLook{.text = std::u16string(text), .duration = std::chrono::seconds(9)}, place);
 }
 
 // Nothing is cut: who does not look finds the whole text refused, and mends it.

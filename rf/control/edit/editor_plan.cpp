@@ -179,8 +179,7 @@ const RFColumnGob* rfEditableObject(RFInstance& instance) {
         return nullptr;
     const RFRowPass pass(*instance.columns);
     const int row = instance.columns->currentRow;
-    if (!rfTreeIsRowShown(instance, row) ||
-        (rfFormHabits(instance).branchesKeepKeys() && rfTreeHasMarkedBranch(instance)))
+    if (!rfTreeIsRowShown(instance, row))
         return nullptr;
     return rfIsTabStop(*column) && rfObjectTakesFocus(instance, *column, row) ? column : nullptr;
 }

@@ -46,6 +46,7 @@ public:
     bool lettersWait() const;       // until somebody goes to an item, or into this text
     void findNoNextItem(CVKey key); // where it was to lead: what was chosen here is meant
     void forgetClicks() { m_visit.forgetClicks(); }
+    void explain(std::u16string_view text);    // to eyes and ears, where the keys are
     void beginAnew();                          // as if somebody had just come
     bool enterText();                          // behind its end
     bool isAtCell() const;                     // of a grid, and not in its text: all of it is meant
@@ -131,7 +132,6 @@ private:
     void clickText(CVPoint point, bool hasArrived);
     void pick(int index);
     void choose(std::u16string text, std::u16string code);
-    void explain(std::u16string_view text);
 
     // Masks (editor_mask.cpp)
     void loadMask();

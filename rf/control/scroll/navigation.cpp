@@ -16,6 +16,7 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/tree/branch_keys.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 #include "rf/output/preview/preview.h"
 
@@ -30,7 +31,8 @@ bool contains(const Columns& columns, int column) {
 }
 
 RFCurrentItem targetItem(RFInstance& instance, int row, RFNavigation move, int argument) {
-    const int current = rfCurrentColumn(*instance.rowframe);
+    const bool comesFromBranch = rfBranchHasKeys(instance) && move != RFNavigation::clickedRow;
+    const int current = comesFromBranch ? rfColumnBeforeBranch(instance) : rfCurrentColumn(*instance.rowframe);
     const Columns columns = rfOpenColumns(*instance.rowframe, row + 1);
     const auto shownBy = [row](const RFColumnGob* object) { return RFCurrentItem{row + 1, object->column, object}; };
     if (columns.empty())

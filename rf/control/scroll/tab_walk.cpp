@@ -9,6 +9,7 @@
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/tree/branch_keys.h"
 
 namespace {
 
@@ -28,15 +29,24 @@ public:
     // Behind a stop of the line, or from the line's end without one. Null when nothing is left in it.
     RFGob* next(int line, const RFGob* from, bool isNewLine) const {
         const auto known = std::ranges::find(m_stops, from);
+        const ptrdiff_t end = m_direction > 0 ? -1 : std::ssize(m_stops);
+        return nextFrom(known != m_stops.end() ? known - m_stops.begin() : end, line, isNewLine);
+    }
+
+    // From the heading above the line.
+    RFGob* nextFromHeading(int line) const {
+        return nextFrom(m_direction > 0 ? m_firstDetail - 1 : m_firstDetail, line, false);
+    }
+
+private:
+    RFGob* nextFrom(ptrdiff_t start, int line, bool isNewLine) const {
         const ptrdiff_t count = std::ssize(m_stops);
-        const ptrdiff_t start = known != m_stops.end() ? known - m_stops.begin() : m_direction > 0 ? -1 : count;
         for (ptrdiff_t index = start + m_direction; index >= 0 && index < count; index += m_direction)
             if (reaches(index, line, isNewLine) && takesFocus(*m_stops[size_t(index)], line))
                 return m_stops[size_t(index)];
         return nullptr;
     }
 
-private:
     bool takesFocus(const RFGob& object, int line) const {
         const int row = line + rfPlaceInLine(object);
         return rfObjectTakesFocus(m_instance, object, row);
@@ -81,7 +91,8 @@ RFGob* RFScrollService::currentObject() const {
 
 void RFScrollService::findFocusObject() {
     const RFColumnTable& table = *m_instance.columns;
-    if (currentObject() || !table.primary.isRow(table.currentRow) || m_instance.units.isPreview)
+    if (currentObject() || !table.primary.isRow(table.currentRow) || m_instance.units.isPreview ||
+        rfBranchHasKeys(m_instance))
         return;
     UpdateScrollBars();
     const int line = RFStrip(m_instance).lineOf(table.currentRow);
@@ -105,12 +116,16 @@ bool RFScrollService::tabOn(int direction) {
     UpdateScrollBars();
     const bool staysInLine = rfFormHabits(m_instance).tabStaysOnCard() && showsOneRecord();
     int line = RFStrip(m_instance).lineOf(std::max(0, m_instance.columns->currentRow));
+    bool isAtHeading = rfBranchHasKeys(m_instance);
     for (bool isNewLine = false;;) {
         RFGob* stop = nullptr;
         {
             const TabWalk walk(m_instance, direction);
             for (; m_instance.columns->primary.isRow(line); isNewLine = true) {
-                if ((stop = walk.next(line, isNewLine ? nullptr : currentObject(), isNewLine)))
+                stop = std::exchange(isAtHeading, false)
+                           ? walk.nextFromHeading(line)
+                           : walk.next(line, isNewLine ? nullptr : currentObject(), isNewLine);
+                if (stop)
                     break;
                 if (!walk.goesThroughRows() || (direction < 0 && line == 0) || staysInLine)
                     return false;
@@ -149,6 +164,7 @@ bool RFScrollService::goToObject(const RFGob& object, int row) {
     rfGoToItem(report, item);
     if (item != rfCurrentItem(report) || !target)
         return false;
+    rfLeaveBranch(m_instance);
     m_instance.display->refreshCurrentItem();
     marks.focus = {column ? RFObjectRef() : target, row};
     m_instance.display->refreshCurrentItem();

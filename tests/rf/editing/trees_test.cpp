@@ -1,4 +1,5 @@
 // People in a tree of orders: what is not seen is neither deleted nor changed.
+#include "include/rowframe/dialogs.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 #include "tests/rf/editing/form.h"
@@ -133,6 +134,55 @@ TEST(Trees, ANewRowStandsUnderTheHeadingThatItsKeyJoins) {
     EXPECT_THAT(tree.data(), testing::HasSubstr("4\t5\tAnn"));
     tree.press("Ctrl+Z");
     EXPECT_THAT(tree.data(), testing::HasSubstr("6\t5\tCy")) << "which no other row knows any more";
+}
+
+// Where the keys are, as eyes see it: "4/2" for an item, "heading 3" for that above row 3, "row 3" for a whole one.
+std::string placeOf(Tree& tree) {
+    tree.wait();
+    const RFTreeNodes& nodes = *RFTreeNodes::of(*tree.report);
+    const RFTreeNodes::Node marked = nodes.selected();
+    if (tree.currentColumn() > 0)
+        return std::to_string(tree.currentRow()) + "/" + std::to_string(tree.currentColumn()) +
+               (marked && marked->level < nodes.leafLevel() ? " below a marked heading" : "");
+    return (marked && marked->level < nodes.leafLevel() ? "heading " : "row ") + std::to_string(tree.currentRow());
+}
+
+TEST(Trees, AHeadingHasTheKeysOrAnItemHas) {
+    struct {
+        const char* what;
+        std::function<void(Tree&)> act;
+        std::string place;
+    } const cases[] = {
+        {"up to the heading", [](Tree& tree) { tree.goTo(3, 2), tree.press("Up"); }, "heading 3"},
+        {"over it", [](Tree& tree) { tree.goTo(3, 2), tree.press("Up, Up"); }, "2/2"},
+        {"and back", [](Tree& tree) { tree.goTo(3, 2), tree.press("Up, Down"); }, "3/2"},
+        {"closed and opened by keys", [](Tree& tree) { tree.goTo(3, 2), tree.press("Up, Left, Right"); }, "heading 3"},
+        {"closed by its sign", [](Tree& tree) { tree.goTo(4, 2), tree.clickSign(3); }, "heading 3"},
+        {"and opened again", [](Tree& tree) { tree.goTo(4, 2), tree.clickSign(3), tree.clickSign(3); }, "heading 3"},
+        {"clicked", [](Tree& tree) { tree.goTo(4, 2), tree.clickHeading(3); }, "heading 3"},
+        {"Tab into it", [](Tree& tree) { tree.goTo(3, 2), tree.press("Up, Tab"); }, "3/1"},
+        {"Tab out of it", [](Tree& tree) { tree.goTo(3, 2), tree.press("Up, Shift+Tab"); }, "2/2"},
+        {"Tab over a closed one", [](Tree& tree) { tree.clickSign(3), tree.clickHeading(3), tree.press("Tab"); },
+         "5/1"},
+        {"Enter into it", [](Tree& tree) { tree.goTo(3, 2), tree.press("Up, Return"); }, "3/2"},
+        {"Page Down", [](Tree& tree) { tree.clickHeading(1), tree.press("PgDown"); }, "5/1"},
+        {"its host goes to an item", [](Tree& tree) { tree.clickHeading(3), tree.goTo(3, 2); }, "3/2"},
+        {"a text is found", [](Tree& tree) { tree.clickHeading(3), rfFindText(tree.window, u"4"); }, "4/2"},
+        {"a heading is found", [](Tree& tree) { tree.clickSign(5), rfFindText(tree.window, u"6"); }, "heading 5"},
+        {"and then its row", [](Tree& tree) { rfFindText(tree.window, u"6"), rfFindText(tree.window, u"6"); }, "5/1"},
+        {"a change is taken back", [](Tree& tree) { tree.goTo(3, 2), tree.type(u"9"), tree.press("Up, Ctrl+Z"); },
+         "3/2"},
+        {"its host marks it", [](Tree& tree) { tree.goTo(4, 2), tree.report->rowframe->TreeSelectNode(3, 1, true); },
+         "heading 3"},
+    };
+    for (const auto& [what, act, place] : cases) {
+        Tree tree(orders());
+        act(tree);
+        EXPECT_EQ(placeOf(tree), place) << what;
+        const bool isItem = std::isdigit(place.front());
+        tree.type(u"7");
+        EXPECT_EQ(tree.report->columns->typed.has_value(), isItem) << what;
+    }
 }
 
 } // namespace

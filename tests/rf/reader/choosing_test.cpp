@@ -139,6 +139,33 @@ TEST(Choosing, ABranchOfATreeTellsItsLineAndWhetherItIsOpen) {
     EXPECT_TRUE(form.root->focusChild()->state().collapsed);
 }
 
+// Who listens to a form knows where the next letter goes.
+TEST(Choosing, TheBranchThatIsMarkedIsHeard) {
+    struct {
+        const char *keys, *expected;
+    } const steps[] = {
+        {"Up", "focus Ayr=Ayr"},   {"Left", "Ayr is Ayr"},
+        {"Right", "Ayr is Ayr"},   {"Ctrl+V", "focus This is a heading. Tab leads to the next row.="},
+        {"Tab", "focus Name=Ann"},
+    };
+    ReadForm form(formOf({{"name"}, {"town", "char(9)", "tabsequence=0"}},
+                         R"x(group(level=1 header.height=20 trailer.height=0 by=("town"))
+                            tree(type=1 defaultexpandtolevel=2) data("Ann", "Ayr", "Bob", "Ayr", "Cy", "Rye",)
+                            compute(band=header.1 expression="town" x="20" y="1" width="50" height="18"))x",
+                         "processing=8"),
+                  0, RF_EX_FORM_HABITS);
+    for (const auto& [keys, expected] : steps) {
+        form.press(keys);
+        EXPECT_THAT(form.news(), Contains(expected)) << keys;
+        const Element* heard = form.root->focusChild();
+        EXPECT_TRUE(heard && heard->state().focused && heard->state().focusable) << keys;
+    }
+    form.press("Up");
+    form.type(u"x");
+    EXPECT_THAT(form.news(), Contains("focus This is a heading. Tab leads to the next row.="));
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Ann\tAyr\r\nBob\tAyr\r\nCy\tRye");
+}
+
 TEST(Choosing, ABoxOfANewRowIsNeitherOnNorOffUntilItHasAValue) {
     const auto box = [](const char* initial) {
         return FormColumn{"a", "char(1)", R"(checkbox.text="Box" checkbox.on="Y" checkbox.off="N")", initial};

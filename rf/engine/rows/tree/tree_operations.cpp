@@ -4,7 +4,9 @@
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/tree/branch_keys.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 
 #include <algorithm>
@@ -14,6 +16,10 @@ namespace {
 
 constexpr int kDone = 1, kRefused = 0, kNoNode = -5, kNoTree = -16;
 constexpr int kAll = -1; // rows or levels, as events tell them
+
+struct ColumnBeforeBranch {
+    int column = 0;
+};
 
 enum class Fold { expand, collapse };
 enum class Reach { node, subtree, level, everything };
@@ -77,6 +83,19 @@ int fold(RFRowframe& report, Fold way, Reach reach, int row, int level) {
     return kDone;
 }
 
+// False when the host keeps its row.
+bool takeKeys(RFRowframe& report, int row, int level) {
+    const RFTreeNodes* nodes = RFTreeNodes::of(report.instance);
+    const RFTreeNodes::Node node = nodeAt(nodes, row, level);
+    if (!node || node->level == nodes->leafLevel() || !rfFormHabits(report.instance).branchesKeepKeys())
+        return true;
+    if (const int column = rfCurrentColumn(report))
+        report.instance.states.of<ColumnBeforeBranch>().column = column;
+    const RFCurrentItem heading{node->row + 1, 0};
+    rfGoToItem(report, heading);
+    return rfCurrentItem(report) == heading;
+}
+
 void selectNeighbour(RFRowframe& report, RFTreeNodes::Node (RFTreeNodes::*neighbourOf)(const RFTreeNode&) const) {
     const RFTreeNodes* nodes = RFTreeNodes::of(report.instance);
     const RFTreeNodes::Node selected = nodes ? nodes->selected() : std::nullopt;
@@ -137,7 +156,7 @@ int RFRowframe::TreeSelectNode(int row, int level, bool isSelected) {
     if (!found)
         return kRefused;
     row = *found;
-    if (isSelected && FireEvent(RFEventCode::nodeSelecting, {row, level}) != 0)
+    if (isSelected && (FireEvent(RFEventCode::nodeSelecting, {row, level}) != 0 || !takeKeys(*this, row, level)))
         return kRefused;
     RFTreeNodes* nodes = RFTreeNodes::of(instance);
     const RFTreeNodes::Node node = nodeAt(nodes, row, level);
@@ -164,4 +183,20 @@ void rfOpenBranchesAround(RFInstance& instance, int row) {
     while (nodes && nodes->shownLevel(row) < nodes->leafLevel() &&
            instance.rowframe->TreeExpand(row + 1, nodes->shownLevel(row) + 1) == 1)
         nodes = RFTreeNodes::of(instance);
+}
+
+bool rfBranchHasKeys(RFInstance& instance) {
+    return rfFormHabits(instance).branchesKeepKeys() && rfTreeHasMarkedBranch(instance);
+}
+
+void rfLeaveBranch(RFInstance& instance) {
+    if (!rfBranchHasKeys(instance))
+        return;
+    const RFTreeNode node = *RFTreeNodes::of(instance)->selected();
+    instance.rowframe->TreeSelectNode(node.row + 1, node.level + 1, false);
+}
+
+int rfColumnBeforeBranch(const RFInstance& instance) {
+    const auto* before = instance.states.find<ColumnBeforeBranch>();
+    return before ? before->column : 0;
 }
