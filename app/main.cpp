@@ -17,6 +17,7 @@
 #include "web_page.h"
 #include "window_input.h"
 
+#include <rowframe/dialogs.h>
 #include <rowframe/files.h>
 
 #include <algorithm>
@@ -96,7 +97,7 @@ void saveAll(Report& report, const Options& options) {
 }
 
 // What is edited in the window belongs to the files, above all when the database did not take it.
-void showBeforeSaving(Report& report, const Options& options) {
+void showBeforeSaving(Report& report, const Options& options, const std::string& doubts) {
     const bool areKept = options.database.empty() && !options.outputs.empty();
     std::optional<RowButtons> buttons;
     if (!options.select.empty() || options.updates)
@@ -107,6 +108,10 @@ void showBeforeSaving(Report& report, const Options& options) {
     windowInput().isLetterWithRows = [&] { return letter.isWithRows(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
+    if (!doubts.empty())
+        rfAskUser(report.window(),
+                  toUtf16("Some values may mean something else. Look at the rows before you save." + doubts).c_str(),
+                  nullptr);
     try {
         showWindow(report, options.updates ? AtClosing::save : areKept ? AtClosing::keep : AtClosing::ask);
     } catch (const std::exception&) {
@@ -139,17 +144,24 @@ void run(const Options& options) {
     if (mustRetrieve(report, options))
         report.retrieve(options.arguments, options.shows);
     report.requireWhole();
+    std::string doubts;
     for (const std::string& file : options.imports)
-        importRows(report, file, !options.omitsHeadings);
-    if (options.updates && !options.imports.empty() && !options.shows) // in a window, what is refused can be mended
-        report.update(" docs/files.md shows how to add the others.");  // the output shows what the database has
+        if (const std::string more = importRows(report, file, !options.omitsHeadings); !more.empty())
+            doubts += "\n\n" + more;
+    if (options.updates && !options.imports.empty() && !options.shows) { // in a window, all can be seen and mended
+        if (!doubts.empty())
+            throw std::runtime_error(
+                "nothing is saved, for some values may mean something else: the warnings say which, "
+                "and what decides. With --show you see the rows before they are saved");
+        report.update(" docs/importing.md shows how to add the others."); // the output shows what the database has
+    }
     if (!options.sort.empty())
         report.sort(options.sort);
     if (!options.filter.empty()) // sees the rows in their order
         report.filter(options.filter);
 
     if (options.shows)
-        showBeforeSaving(report, options);
+        showBeforeSaving(report, options, doubts);
 
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';

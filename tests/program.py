@@ -66,6 +66,7 @@ DATABASES = {
         create table "paid fees" (bill int, part int, member int references members, paid boolean, fee int, primary key (bill, part));
         insert into "paid fees" values (1001, 1, 1002, 1, 5), (1001, 2, 1002, 0, 6);""",
     "guesses.db": "create table p (name text, code text, price decimal(9,2));",
+    "unseen.db": "create table p (id integer primary key, name text, code text, price decimal(9,2));",
 }
 STORED = """release 25; rowframe(units=1) detail(height=20)
     table(column=(type=char(20) name=city dbname="city") column=(type=number name=share dbname="share")
@@ -284,6 +285,18 @@ for guess in ('"4.00638E+12" in code is a long number that a spreadsheet has sho
 prints("a last row that has a value for each column, but calls itself a sum, is told", "The last row has the sum of price",
        r"printf 'code,price\nA,5.00\nB,6.50\nTotal:,11.50\n' >total.csv && "
        "rowframe --db guesses.db --select 'select code, price from p' --import total.csv 2>&1")
+for doubt, file, content in (
+        ("shortened: save all its digits", "codes.csv", r"name;code\nx;4.00638E+12\n"),
+        ("Take it out of the file", "sums.csv", r"name;price\nA;5\nB;6\nTotal;11\n"),
+        ("leave the field empty, and else put it in quotes", "nulls.csv", r"name,code\nx,NULL\n"),
+        ("Call it .D/C. if it does", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
+        ("select code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
+        ("the setting CodePage decides", "words.csv", None)):
+    write = (f"printf '{content}' >{file}" if content else
+             "printf 'name,code\\n\\371\\354\\345\\355 \\372\\354 \\340\\341\\351\\341,y\\n' >words.csv")
+    refuses(f"nobody saves unseen what may mean something else: {file}", doubt, f"""{write}
+        rowframe --db unseen.db --select 'select * from p' --import {file} --update; result=$?
+        [ $(sqlite3 unseen.db 'select count(*) from p') = 0 ] || exit 0; exit $result""")
 prints("amounts are amounts in SQLite's columns without a type", "^1237.06.1237.06.1.5$", r"""
     printf 'a;b;code\n1.234,56;1.234,56;007\n2,50;2,50;1,5\n' >untyped.csv && export LC_ALL=de_DE.UTF-8
     rowframe --db untyped.db --select 'select * from t' --import untyped.csv --update &&

@@ -37,6 +37,7 @@
 #include "rf/hosted/stored_blobs.h"
 #include "rf/output/html/html_pages.h"
 #include "rf/output/import/import.h"
+#include "rf/output/import/import_doubts.h"
 #include "rf/output/preview/preview.h"
 #include "rf/output/print/print_request.h"
 #include "rf/output/print/printer_choice.h"
@@ -158,6 +159,7 @@ const RFExtensions& rfExtensions() {
         own<RFRowframe>(rfXhtmlAnswers()),
         own<RFRowframe>(rfScrollAnswers()),
         own<RFRowframe>(rfXmlAnswers()),
+        own<RFRowframe>(rfImportAnswers()),
         own<RFRowframe>(rfCellSelectionAnswers()),
         own<RFRowframe>(rfCrosstabRequests()),
         own<RFRowframe>(rfPrinterAnswers()),

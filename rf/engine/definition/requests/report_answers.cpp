@@ -88,6 +88,7 @@ constexpr RFAttribute kAnswers[] = {
     unanswered(u"firstrowonpage"),
     unanswered(u"lastrowonpage"),
     unanswered(u"header"),
+    unanswered(u"import.doubts").unlisted(),
     unanswered(u"horizontalscrollmaximum"),
     unanswered(u"horizontalscrollmaximum2"),
     unanswered(u"horizontalscrollposition"),

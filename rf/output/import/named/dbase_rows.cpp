@@ -1,7 +1,6 @@
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/readers.h"
-#include "runtime/settings.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -54,7 +53,7 @@ public:
     Place at() const override { return {u"row", m_row}; }
 
 private:
-    const bool m_hasCodePage = ShrProfileGetInt(u"Row Frame", u"CodePage") != 0; // office programs write that of DOS
+    const bool m_hasCodePage = rfIsCodePageChosen(); // office programs write that of DOS
     std::unique_ptr<RFImportData> m_reader;
     int m_result = 0, m_row = 0;
     std::vector<bool> m_isRead; // by field

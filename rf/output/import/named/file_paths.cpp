@@ -529,7 +529,8 @@ private:
             while (!isInside(found.row, group) && !m_paths[group].repeats)
                 group = m_paths[group].above;
             if (isInside(found.row, group))
-                found.distant.foreign.push_back(nameOf(path, 1));
+                found.distant.foreign[isMissing(m_columns[path]) ? m_columns[path] : m_columns[m_paths[path].above]]
+                    .push_back(nameOf(path, 1));
         }
     }
 

@@ -3,6 +3,7 @@
 #include "rf/data/database/told_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
@@ -10,6 +11,7 @@
 #include "rf/engine/report/data_work.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/import_data.h"
+#include "rf/output/import/import_doubts.h"
 #include "rf/output/import/item_import.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/column_names.h"
@@ -75,8 +77,10 @@ public:
         for (const auto& [field, column] : m_targets)
             fields[field] = {typeOf(column), m_items.isWhole(column), nameOf(column)};
         m_unclear.setFields(std::move(fields));
+        if (!m_rows.remark.empty())
+            ShrLog(ShrLogSeverity::warning, m_rows.remark);
         if (!m_rows.doubt.empty())
-            ShrLog(ShrLogSeverity::warning, m_rows.doubt);
+            m_doubts.add(m_rows.doubt);
         int count = 0, result = 0;
         std::u16string reason;
         const ShrReasonScope work;
@@ -99,9 +103,9 @@ public:
             noteSum(count);
         m_items.finish();
         discardUnfinishedRow();
-        m_unclear.tellGuesses();
+        m_unclear.tellGuesses(m_doubts);
         if (!m_rows.doubtAtEnd.empty())
-            ShrLog(ShrLogSeverity::warning, m_rows.doubtAtEnd);
+            m_doubts.add(m_rows.doubtAtEnd);
         if (result == 0)
             return count;
         ShrNoteReason(reason); // showing the rows may have had a complaint of its own
@@ -136,8 +140,10 @@ private:
         warnOf(m_rows.distant.unread, u"These parts of the file are left out: ");
         warnOf(m_rows.distant.shared, u"These fields stand once for several rows, and each of them has their values: ");
         warnOf(m_rows.distant.inner, u"These fields go to the columns that are called like their last word: ");
-        warnOf(m_rows.distant.foreign, u"These may belong to something else than the row, and are left out. "
-                                       u"A select can ask for them, as in: select name as \"customer name\". ");
+        for (const auto& [column, fields] : m_rows.distant.foreign)
+            m_doubts.add(nameOf(column) + u" may be one of these, which may belong to something else than the row: " +
+                         rfListOfNames(fields) + u". It stays empty. A select decides, as in: select " +
+                         nameOf(column) + u" as \"" + fields.front() + u'"');
         if (m_rows.names.empty())
             return;
         const RFNameMapping mapping = map(m_rows.names);
@@ -176,9 +182,12 @@ private:
             const bool isCertain = amounts.size() == 1 && (name.find(u'/') != name.npos || rfIsSideAlone(side));
             if (isCertain)
                 m_sides = {field, amounts[0]};
-            ShrLog(ShrLogSeverity::warning,
-                   isCertain ? name + u" tells debit and credit: what was debited is below 0"
-                             : name + u" may tell debit and credit, and is left out: the amounts have no such sign");
+            if (isCertain)
+                ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
+            else
+                m_doubts.add((name.empty() ? u"A column without a heading" : name) +
+                             u" may tell debit and credit, and is left out: the amounts have no such sign. Call it "
+                             u"\"D/C\" if it does, or take it out of the file");
         }
     }
 
@@ -251,8 +260,8 @@ private:
                     ++summands;
                 }
             if (summands >= fewestSummands && sum == value.asDecimal()) {
-                ShrLog(ShrLogSeverity::warning, u"The last row has the sum of " + nameOf(target.column) +
-                                                    u" above it, and is imported like the others");
+                m_doubts.add(u"The last row has the sum of " + nameOf(target.column) +
+                             u" above it, and is imported like the others. Take it out of the file if it is a sum");
                 return;
             }
         }
@@ -334,6 +343,7 @@ private:
     }
 
     RFRowframe& m_report;
+    RFImportDoubts& m_doubts = m_report.instance.states.of<RFImportDoubts>();
     const std::u16string& m_file;
     RFNamedRows& m_rows;
     const ShrRegion m_region;
@@ -408,10 +418,25 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
     }
 }
 
+std::u16string doubtsOf(const RFRowframe& report) {
+    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
+    std::u16string lines;
+    for (const std::u16string& doubt : doubts ? doubts->all() : std::vector<std::u16string>())
+        lines += (lines.empty() ? u"" : u"\n") + doubt;
+    return lines;
+}
+
+constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted()};
+
 } // namespace
+
+std::span<const RFAttribute> rfImportAnswers() {
+    return kAnswers;
+}
 
 int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames) {
     const ShrReasonScope call;
+    report.instance.states.of<RFImportDoubts>().forget();
     const int result = importRows(report, file, hasNames);
     if (const std::u16string reason = result < 0 ? call.reason({}) : std::u16string(); !reason.empty())
         ShrNoteReason(file + u": " + reason);

@@ -2,10 +2,12 @@
 #pragma once
 
 #include "runtime/region.h"
+#include "runtime/settings.h"
 #include "runtime/text/text.h"
 
 #include <exception>
 #include <functional>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -43,10 +45,12 @@ public:
         std::vector<std::u16string> unread; // what is left out: lists beside the rows or in them, fields of other kinds
         std::vector<std::u16string> shared; // that stand once for several rows, in a record around them
         std::vector<std::u16string> inner;  // of groups in the row, which fit a column by their own name alone
-        std::vector<std::u16string> foreign; // the same, but of other records, or of several groups: they are left out
+        // The same by column, but of other records, or of several groups: they are left out.
+        std::map<int, std::vector<std::u16string>> foreign;
     };
     Distant distant;
-    std::u16string doubt;      // about the file, for the user
+    std::u16string remark;     // about the file, for the user
+    std::u16string doubt;      // the same, where something else may be meant
     std::u16string doubtAtEnd; // the same, known behind the last row
     std::u16string hint;       // why its names may look strange
     bool hasNames = true;
@@ -77,6 +81,11 @@ public:
     virtual Place at() const = 0; // "line", 3
     std::u16string place() const { return std::u16string(at().unit) + u' ' + ShrIntegerText(at().number); }
 };
+
+// By the setting: the user has decided how bytes become letters.
+inline bool rfIsCodePageChosen() {
+    return ShrProfileGetInt(u"Row Frame", u"CodePage") != 0;
+}
 
 struct RFNamedRequest {
     std::u16string file;

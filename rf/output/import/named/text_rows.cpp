@@ -41,7 +41,7 @@ public:
         readLine();
         hasCommas = m_lines.hasCommas();
         if (const ShrBrokenLetters& broken = m_lines.brokenLetters(); broken.count > 0)
-            doubt = doubtOf(broken);
+            (rfIsCodePageChosen() ? remark : doubt) = doubtOf(broken);
         m_namesLine = m_rowLine;
         if (hasNames)
             names = lineAsNames();
@@ -169,7 +169,7 @@ private:
         const size_t decimals = sign == last.npos ? 0 : last.size() - sign - 1;
         if (!m_lines.hasEnd() && m_fewestDecimals != last.npos && decimals < m_fewestDecimals)
             doubtAtEnd = u"Line " + ShrIntegerText(m_rowLine) + u" may be cut off: it has no end, and \"" +
-                         std::u16string(last) + u"\" has fewer decimals than all above it";
+                         std::u16string(last) + u"\" has fewer decimals than all above it. End the line if it is whole";
         m_fewestDecimals = std::min(m_fewestDecimals, decimals);
     }
 

@@ -44,22 +44,29 @@ const RFFileEvidence& RFUnclearValues::evidence() {
     return *m_evidence;
 }
 
-void RFUnclearValues::guess(Guess kind, size_t field, std::u16string_view text, const std::u16string& meaning) {
-    if (m_guesses[kind].empty())
-        m_guesses[kind] =
-            m_rows.place() + u": \"" + std::u16string(text) + u"\" in " + m_fields[field].column + u" is " + meaning;
+void RFUnclearValues::guess(Guess kind, size_t field, std::u16string_view text, const std::u16string& meaning,
+                            bool isDoubt) {
+    if (Told& told = m_guesses[kind]; told.text.empty() || (isDoubt && !told.isDoubt))
+        told = {m_rows.place() + u": \"" + std::u16string(text) + u"\" in " + m_fields[field].column + u" is " +
+                    meaning,
+                isDoubt};
 }
 
-void RFUnclearValues::tellGuesses() const {
-    for (const std::u16string& guess : m_guesses)
-        if (!guess.empty())
-            ShrLog(ShrLogSeverity::warning, guess);
+void RFUnclearValues::tellGuesses(RFImportDoubts& doubts) const {
+    for (const auto& [text, isDoubt] : m_guesses)
+        if (isDoubt)
+            doubts.add(text);
+        else if (!text.empty())
+            ShrLog(ShrLogSeverity::warning, text);
 }
 
 bool RFUnclearValues::isWord(size_t field, std::u16string_view text) {
     if (evidence().isNoValue(text))
         return false;
-    guess(Guess::word, field, text, u"a text. Where it means no value, leave the field empty");
+    constexpr std::u16string_view kWordsOfPeople[] = {u"NA", u"N/A", u"None"};
+    guess(Guess::word, field, text,
+          u"a text. Where it means no value, leave the field empty, and else put it in quotes",
+          std::ranges::count(kWordsOfPeople, text) == 0);
     return true;
 }
 
@@ -89,10 +96,10 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
         orders.resize(1);
     else if (!findOrder(field, text, orders))
         return {{}, u"it may be " + readings.daysIn(orders)};
-    if (m_guesses[Guess::year].empty() && !shrHasWholeYear(text))
+    if (m_guesses[Guess::year].text.empty() && !shrHasWholeYear(text))
         guess(Guess::year, field, text,
               readings.daysIn({orders.front()}) + u": years of two digits are those from 1950 to 2049");
-    if (m_guesses[Guess::order].empty() && orders.size() > 1 && !m_orders.isToldBySigns(text))
+    if (m_guesses[Guess::order].text.empty() && orders.size() > 1 && !m_orders.isToldBySigns(text))
         guess(Guess::order, field, text,
               readings.daysIn({orders.front()}) + u", as your region writes it, and not " +
                   readings.daysIn({orders.begin() + 1, orders.end()}));
@@ -160,11 +167,16 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
         return {inRegion(*other)};
     if (!usual)
         return {std::u16string(text)};
+    const bool isKnown = m_rows.hasCommas || rfHasCountry(m_region);
     if (isOther)
         guess(Guess::number, field, text,
               inRegion(*usual) +
-                  (m_rows.hasCommas ? u", as files with commas have it" : u", as your region writes it") +
-                  u", and not " + inRegion(*other));
+                  (m_rows.hasCommas ? u", as files with commas have it"
+                   : isKnown        ? u", as your region writes it"
+                                    : u"") +
+                  u", and not " + inRegion(*other) +
+                  (isKnown ? u"" : u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"),
+              !isKnown);
     return {inRegion(*usual)};
 }
 
@@ -175,7 +187,8 @@ void RFUnclearValues::noteIfShortened(size_t field, std::u16string_view text) {
     const std::u16string_view power = text.substr(text.size() - kPower.size());
     const bool isLong = power.starts_with(u"E+") && power[2] != u'0' && ShrIsDigit(power[2]) && ShrIsDigit(power[3]);
     if (isLong && text.find_first_not_of(u"0123456789.,-") == text.size() - kPower.size())
-        guess(Guess::shortened, field, text, u"a long number that a spreadsheet has shortened: save all its digits");
+        guess(Guess::shortened, field, text, u"a long number that a spreadsheet has shortened: save all its digits",
+              true);
 }
 
 // Of seconds since 1970, or of milliseconds.

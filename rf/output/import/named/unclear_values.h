@@ -2,6 +2,7 @@
 // words such as NULL. They are read as their file means them, and what had to be guessed is told once.
 #pragma once
 
+#include "rf/output/import/import_doubts.h"
 #include "rf/output/import/named/file_evidence.h"
 
 #include <functional>
@@ -37,13 +38,18 @@ public:
     void noteIfShortened(size_t field, std::u16string_view text);
     std::u16string readMoment(size_t field, std::u16string_view count);
 
-    void tellGuesses() const;
+    // Those for which there is no good reason are doubts.
+    void tellGuesses(RFImportDoubts& doubts) const;
 
 private:
     enum Guess : uint8_t { word, year, order, number, percent, shortened, count };
     Reading readAmount(size_t field, std::u16string_view text);
     bool findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders);
-    void guess(Guess kind, size_t field, std::u16string_view text, const std::u16string& meaning);
+    struct Told {
+        std::u16string text = {};
+        bool isDoubt = false;
+    };
+    void guess(Guess kind, size_t field, std::u16string_view text, const std::u16string& meaning, bool isDoubt = false);
     const RFFileEvidence& evidence();
 
     const RFNamedRows& m_rows;
@@ -54,5 +60,5 @@ private:
     RFFileFields m_fields;
     std::optional<RFFileEvidence> m_evidence;
     std::map<size_t, std::u16string> m_currencies; // by field
-    std::array<std::u16string, Guess::count> m_guesses;
+    std::array<Told, Guess::count> m_guesses;
 };

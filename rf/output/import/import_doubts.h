@@ -1,0 +1,25 @@
+// What the last import by name had to guess. The rows are there all the same: who shows them lets the user decide, and
+// who saves them unseen asks first.
+#pragma once
+
+#include "rf/engine/definition/attributes/attributes.h"
+#include "runtime/log.h"
+
+#include <vector>
+
+class RFImportDoubts {
+public:
+    void forget() { m_all.clear(); }
+    // With the word that decides: a setting, a heading, or a name in a select.
+    void add(const std::u16string& doubt) {
+        ShrLog(ShrLogSeverity::warning, doubt);
+        m_all.push_back(doubt);
+    }
+    const std::vector<std::u16string>& all() const { return m_all; }
+
+private:
+    std::vector<std::u16string> m_all;
+};
+
+// "rowframe.import.doubts", a line each.
+std::span<const RFAttribute> rfImportAnswers();
