@@ -536,6 +536,44 @@ TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
     }
 }
 
+// One worker hands out the rows, another one saves the new one, and its answer gets lost. The program that carries the
+// bytes gives them once more, now to the first worker.
+TEST_P(Copies, ANewRowIsInsertedOnceWhicheverWorkerGetsTheSameBytes) {
+    begin();
+    m_client->columns->rows().ledger.savedBy = RFReceipts::process();
+    const int row = m_client->rowframe->InsertRow(0) - 1;
+    if (!GetParam().isNumbered)
+        m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(7));
+    m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"four"));
+    const bool isState = GetParam().way == Way::fullStates;
+    const std::string state = isState ? *rfGetFullState(*m_client) : "";
+    const Blob changes = isState ? Blob() : changesOf(*m_client);
+    const auto save = [&] {
+        Report server = open(false);
+        server->rowframe->Retrieve();
+        if (isState) {
+            server = rfTakeFullState(*server, state).instance;
+            server->rowframe->SetTransaction(m_transaction.get());
+        } else {
+            server->rowframe->SetChangeBlob(changes);
+        }
+        return server->rowframe->Update();
+    };
+    ShrDbCommit(*m_transaction);
+    const pid_t other = fork();
+    if (other == 0) {
+        m_transaction.release(); // belongs to the first worker
+        m_transaction = m_database.connect();
+        _exit(save() == 0 && ShrDbCommit(*m_transaction) ? 0 : 1);
+    }
+    int status = -1;
+    ASSERT_EQ(waitpid(other, &status, 0), other);
+    ASSERT_EQ(status, 0);
+    ASSERT_EQ(stored().size(), 4);
+    EXPECT_EQ(save(), GetParam().isNumbered ? -1 : 0) << m_message;
+    EXPECT_EQ(stored().size(), 4);
+}
+
 // Many servers begin with one process, and fork the others.
 TEST(Receipts, AForkedProcessHasANameOfItsOwn) {
     const uint64_t name = RFReceipts::process();

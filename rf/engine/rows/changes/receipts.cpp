@@ -1,6 +1,7 @@
 #include "rf/engine/rows/changes/receipts.h"
 
 #include "platform/keyed_hash.h"
+#include "platform/shared_marks.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
@@ -12,6 +13,14 @@
 #include <algorithm>
 #include <cstring>
 #include <unistd.h>
+
+namespace {
+
+uint64_t markOf(const RFRowLabel& first) {
+    return first.copy + uint64_t(first.number); // copies have random names
+}
+
+} // namespace
 
 std::string rfKeyDigest(const std::vector<RFValue>& key) {
     RF_MI_DATA_BLOB stream;
@@ -69,6 +78,8 @@ void RFReceipts::keep(const std::u16string& place, const RFRowLabel& first, cons
             return;
         known.versions[copy] = version;
     }
+    if (receipt.isNew)
+        CVSharedMarks::ofUser().set(markOf(first), process());
     known.isNew = receipt.isDeletion ? false : known.isNew || receipt.isNew;
     known.isDeletion = receipt.isDeletion;
     known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
@@ -84,6 +95,8 @@ std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place,
 }
 
 bool RFReceipts::isInsertedElsewhere(const std::u16string& place, const RFRowLabel& first) const {
+    if (CVSharedMarks::ofUser().isSetByAnother(markOf(first), process()))
+        return true;
     const std::scoped_lock lock(m_mutex);
     const auto* const places = m_rows.find({first.copy, first.number});
     return places &&

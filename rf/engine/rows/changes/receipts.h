@@ -69,7 +69,7 @@ public:
     };
     void keep(const std::u16string& place, const RFRowLabel& first, const Receipt& receipt);
     std::optional<Receipt> find(const std::u16string& place, const RFRowLabel& first) const;
-    // Which may be the same database, by another way to log in.
+    // By another process of this user, or into what may be the same database by another way to log in.
     bool isInsertedElsewhere(const std::u16string& place, const RFRowLabel& first) const;
 
     // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.
