@@ -13,6 +13,7 @@
 #include "row_source.h"
 #include "rows_text.h"
 #include "shown_window.h"
+#include "signals.h"
 #include "text.h"
 #include "web_page.h"
 #include "window_input.h"
@@ -190,8 +191,10 @@ int main(int count, char** words) {
         sayWaitingErrors();
         if (!std::cout.flush())
             throw std::runtime_error("could not write to the standard output");
+        endBySignal();
         return 0;
     } catch (const std::exception& error) {
+        endBySignal();
         sayFailure(error.what());
         return 1;
     }

@@ -6,6 +6,7 @@
 #include "file_types.h"
 #include "files.h"
 #include "progress.h"
+#include "signals.h"
 #include "text.h"
 
 #include <rowframe/dialogs.h>
@@ -124,6 +125,7 @@ bool Report::hasService() const {
 void Report::connect(const Login& login) {
     if (!hasSelect() && !hasNestedReports())
         throw std::runtime_error("this report has no select, so it has no use for --db");
+    endWorkBySignals(m_window);
     rfSetDBvendor(m_window, toUtf16(login.vendor).c_str());
     rfSetDBserver(m_window, toUtf16(login.server).c_str());
     rfSetDBdatabase(m_window, toUtf16(login.database).c_str());
@@ -180,6 +182,8 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, in
                                      : withReason(m_fileOfRows.empty() || !events().databaseError.empty()
                                                       ? "the rows could not be retrieved"
                                                       : "could not write " + m_fileOfRows));
+    if (isEndedBySignal())
+        throw std::runtime_error("only a part of the rows has come");
 }
 
 int64_t Report::changeCount() const {

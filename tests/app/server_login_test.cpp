@@ -71,3 +71,17 @@ TEST_F(ServerLogin, LettersNeedNoLocale) {
     EXPECT_EQ(std::string(std::istreambuf_iterator(json), {}), R"([{"town":"Åre 東京 𝄞"}])");
     EXPECT_EQ(run("env -i", "' --import 'Süd.json"), "town\nÅre 東京 𝄞\nexit 0\n");
 }
+
+// The server would go on for hours.
+TEST_F(ServerLogin, WhatEndsTheProgramEndsItsWorkInTheDatabase) {
+    std::ofstream(folder / "towns.srf")
+        << R"(release 25; table(column=(type=char(20) name=town dbname="name") )"
+        << R"(retrieve="select name from towns, generate_series(1, 2000000000) n where n < 3 or n > 1999999999"))";
+    const std::string printed =
+        run("ROWFRAME_PASSWORD='very;secret}+%41' timeout --preserve-status 1", connection + "' -o 'towns.csv");
+    EXPECT_THAT(printed, HasSubstr("exit 143"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "towns.csv"));
+    EXPECT_EQ(database.query(u"select count(*) from pg_stat_activity where query like '%generate_series%' and "
+                             u"state = 'active' and pid <> pg_backend_pid()"),
+              "0\n");
+}

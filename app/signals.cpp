@@ -1,0 +1,61 @@
+#include "signals.h"
+
+#include <atomic>
+#include <csignal>
+#include <poll.h>
+#include <thread>
+#include <unistd.h>
+
+namespace {
+
+std::atomic<int> signalThatCame = 0;
+std::atomic<RFWindow> working = 0;
+int arrival[2]; // a pipe: a handler may do little more than write
+
+void onSignal(int number) {
+    signalThatCame = number;
+    [[maybe_unused]] const auto written = write(arrival[1], "", 1);
+}
+
+void raiseAgain(int number) {
+    std::signal(number, SIG_DFL);
+    raise(number);
+}
+
+void endWork() {
+    char byte = 0;
+    while (read(arrival[0], &byte, 1) != 1) {
+    }
+    // The work may be between two statements just now. Once nothing is left, somebody only looks at a window; and a
+    // server that stays silent keeps nobody here.
+    constexpr int kPause = 100, kMostPauses = 100, kMostIdle = 5;
+    for (int pauses = 0, idle = 0; pauses < kMostPauses && idle < kMostIdle; pauses++) {
+        idle = rfDBCancel(working) == 1 ? 0 : idle + 1;
+        poll(nullptr, 0, kPause);
+    }
+    raiseAgain(signalThatCame);
+}
+
+} // namespace
+
+void endWorkBySignals(RFWindow window) {
+    if (working.exchange(window) != 0 || pipe(arrival) != 0)
+        return;
+    std::thread(endWork).detach();
+    for (const int number : {SIGINT, SIGTERM, SIGHUP}) {
+        struct sigaction before = {}, now = {};
+        now.sa_handler = onSignal;
+        now.sa_flags = SA_RESTART | int(SA_RESETHAND); // a second one ends the program at once
+        if (sigaction(number, nullptr, &before) == 0 && before.sa_handler != SIG_IGN) // as nohup has it
+            sigaction(number, &now, nullptr);
+    }
+}
+
+bool isEndedBySignal() {
+    return signalThatCame != 0;
+}
+
+void endBySignal() {
+    if (signalThatCame != 0)
+        raiseAgain(signalThatCame);
+}
