@@ -5,6 +5,7 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/data/patience.h"
 #include "rf/data/updating.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
@@ -92,6 +93,7 @@ int retrieve(In in) {
 int cancel(In in) {
     if (in.report.RowCount() == 0)
         return 0;
+    RFPatience::end();
     in.alive(in.report.CancelRetrieve());
     if (in.transaction())
         in.alive(ShrDbRollback(*in.transaction()));

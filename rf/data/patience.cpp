@@ -24,6 +24,11 @@ RFPatience::~RFPatience() {
         s_outermost = nullptr;
 }
 
+void RFPatience::end() {
+    if (s_outermost)
+        s_outermost->m_isCancelled = true;
+}
+
 bool RFPatience::goesOn(int rows) {
     RFPatience* const patience = s_outermost;
     if (!patience || ShrDbWaiting::isGivenUp())

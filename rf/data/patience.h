@@ -19,6 +19,9 @@ public:
     ~RFPatience();
     RFPatience(const RFPatience&) = delete;
 
+    static bool isEndedByUser() { return s_outermost && s_outermost->m_isCancelled; }
+    // A button of the report, too, may end the work.
+    static void end();
     // For the work at hand, now and then. False once the user, or another thread, has given it up. Throws when the
     // report ended meanwhile.
     static bool goesOn(int rows);

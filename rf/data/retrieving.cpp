@@ -100,6 +100,7 @@ int rowsToFillView(const RFInstance& instance) {
 struct Fetched {
     int result = 0;
     bool hasOldRows = false; // that were to be replaced: no new ones came
+    bool isEndedByUser = false;
 };
 
 Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRows) {
@@ -115,7 +116,7 @@ Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRo
         ShrNoteReason(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled);
     if (result > 0)
         running.leaveRows();
-    return {result, retrieve->discardOldRows != nullptr};
+    return {result, retrieve->discardOldRows != nullptr, RFPatience::isEndedByUser()};
 }
 
 // False when the user gives none, or some that do not fit.
@@ -217,8 +218,10 @@ private:
     int finish(const Fetched& fetched) {
         if (fetched.hasOldRows) // the host answered for the source
             m_rowframe.resetRows(true);
-        m_instance.states.of<RFKnownRows>().beginAnew(m_kind == RFTableKind::select ||
-                                                      m_kind == RFTableKind::procedure);
+        RFKnownRows& known = m_instance.states.of<RFKnownRows>();
+        known.beginAnew(m_kind == RFTableKind::select || m_kind == RFTableKind::procedure);
+        if (fetched.isEndedByUser)
+            known.noteEnded();
         const bool hasAllRows = showNewRows(m_rowframe, fetched.result);
         if (!m_rowframe.table->connection.retrieve)
             tellEnd(m_rowframe);
@@ -271,6 +274,8 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
         owner.instance.totals->rowsChanged({RFRowsChange::inserted}); // the filter may ask for them
         owner.filterRows();
         rfInstanceRowsChanged(owner.instance, {RFRowsChange::replaced});
+        if (RFPatience::isEndedByUser())
+            owner.instance.states.of<RFKnownRows>().noteEnded();
         if (!retrieve->hasMoreRows()) {
             owner.table->connection.retrieve = nullptr;
             tellEnd(owner);

@@ -325,7 +325,7 @@ void rfJsonRowExportRow(CJsonSaxGenerator& out, RFInstance& instance, int row, i
 void rfJsonRowExportRange(CJsonSaxGenerator& out, RFInstance& instance, const RFJsonExportRange& range,
                           RFJsonForm form) {
     const RFDataRows dataRows(instance);
-    if (!rfRetrieveRemainingRows(instance))
+    if (!rfMayWriteRows(instance))
         return;
     const RFColumnTable& table = *instance.columns;
     const RFDataBuffer* buffer = table.buffer(range.buffer);

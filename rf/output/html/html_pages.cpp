@@ -141,7 +141,7 @@ void WriteHTMLPage(RFInstance& instance, bool isTable, bool mayHaveTitle, std::u
     args.file = file;
     if (isTable)
         args.isLive = args.inputForm = args.isSpoken = false;
-    if (!rfRetrieveRemainingRows(instance))
+    if (!rfMayWriteRows(instance))
         return;
     const std::u16string_view title =
         titleOfFile.empty() ? instance.rowframe->settings.print.documentName : titleOfFile;

@@ -67,7 +67,7 @@ bool RFPrintJob::run() {
     if (m_instance.printJob || m_instance.isNestedChild)
         return false;
     try {
-        if (!rfRetrieveRemainingRows(m_instance))
+        if (!rfMayWriteRows(m_instance))
             return false;
         const RFDataWork work(m_instance, RFDataWork::Kind::leavesSource);
         rfRendererOf(m_instance).Update(); // the window keeps this picture while the job runs

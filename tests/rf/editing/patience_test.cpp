@@ -1,4 +1,5 @@
 // Work that takes long can be given up at the window.
+#include "include/rowframe/files.h"
 #include "rf/engine/report/above/layout.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
@@ -61,9 +62,23 @@ TEST_P(Patience, EndsARetrieveThatGoesOnForEver) {
     form->press("Alt+L");
     EXPECT_TRUE(form->messages.empty());
     EXPECT_GE(rfRowCount(form->window, RF_PRIMARY), 2);
+
+    // A file of these rows would look like one of all: somebody has to want it.
+    const auto file = std::filesystem::path(testing::TempDir()) / "rowframe_part.csv";
+    std::filesystem::remove(file);
+    const auto save = [&] { return rfSaveAs(form->window, file.u16string().c_str(), RF_SAVE_CSV, RF_UTF8); };
+    if (GetParam() == TestDatabaseKind::sqlite) { // the other one counts to the end before it gives the first row
+        form->inNextMessageBox([&] { form->press("Escape"); });
+        EXPECT_LT(save(), 0);
+        EXPECT_FALSE(std::filesystem::exists(file));
+        EXPECT_GE(save(), 0) << "Return is Yes";
+        EXPECT_THAT(form->messages, testing::Each(testing::StartsWith("Only the first ")));
+    }
+
     database.run(u"update many set n = 3");
     form->press("Alt+L");
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
+    EXPECT_GE(save(), 0);
 }
 
 // PostgreSQL's driver cannot be cancelled while it prepares a statement.

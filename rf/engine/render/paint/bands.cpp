@@ -12,6 +12,7 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/paint/missing_rows.h"
 #include "rf/engine/render/paint/rich_texts.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
@@ -99,6 +100,8 @@ int RFPaintService::VisitRowframe(RFRowframe& report) {
     paintPane(report, false);
     if (m_instance.view.splitX > 0)
         paintPane(report, true);
+    if (!m_instance.isNestedChild)
+        rfPaintMissingRowsNote(m_instance, m_device, m_places.whole);
     return 1;
 }
 

@@ -4,6 +4,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/nested_width.h"
+#include "rf/engine/render/paint/missing_rows.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
@@ -11,17 +12,6 @@
 #include "runtime/text/text.h"
 
 namespace {
-
-// An empty place would say that the database has no rows.
-void paintFailure(CVDevice& device, const RFNestedView& view) {
-    constexpr CVColor kRed = cvRgb(192, 0, 0);
-    CVFont font;
-    view.child().rowframe->forEachObject([&](const RFGob& object) {
-        if (object.kind == RFObjectKind::column)
-            font = static_cast<const RFLetteredGob&>(object).fontAt(view.child(), kFirstRow);
-    });
-    ShrDrawText(device, view.failure(), view.area(), font, CVTextBit::wordBreak, kRed);
-}
 
 // Such as the page number of a footer that has no height here: nobody misses it.
 bool isOnlyWiderUnseen(const RFInstance& child, int32_t width) {
@@ -69,7 +59,7 @@ int RFPaintService::VisitReport(RFReportGob& object) {
             rfPaintBackground(view.child(), m_device, rfReportBackground(view.child()),
                               CVShape::rectangle(view.area()));
         if (!view.failure().empty())
-            paintFailure(m_device, view);
+            rfPaintFailure(view, m_device);
         for (int column = 0; view.turnToColumn(column); ++column)
             rfPaintReport(view.child(), m_device, view.area().intersected(seen));
     } catch (const RFInvalidObjectException&) {

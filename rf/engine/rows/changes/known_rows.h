@@ -13,6 +13,9 @@ public:
 
     void beginAnew(bool areRetrieved) { *this = {}, m_areRetrieved = areRetrieved; }
     bool areRetrieved() const { return m_areRetrieved; }
+    // A user had enough of them before the last one came.
+    void noteEnded() { m_areEnded = true; }
+    bool areEnded() const { return m_areEnded; }
     bool has(RFColumnTable&, const StoredValues&);
     // An editing copy says that the database has this row.
     void noteClaimed(const RFRow& row) {
@@ -24,7 +27,7 @@ public:
     static size_t keyOf(const RFColumnTable&, const StoredValues&);
 
 private:
-    bool m_areRetrieved = false;
+    bool m_areRetrieved = false, m_areEnded = false;
     std::unordered_set<size_t> m_keys;     // once somebody asked for another row than the one with its id
     std::unordered_set<int32_t> m_claimed; // by their ids
     uint32_t m_rowChanges = 0;             // of the report, when they were collected

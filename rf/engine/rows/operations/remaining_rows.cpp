@@ -2,7 +2,12 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/above/save_as.h"
+#include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/changes/known_rows.h"
+#include "runtime/reason.h"
 
 bool rfRetrieveRemainingRows(RFInstance& instance) {
     const RFRowframe& owner = instance.rowframe->rowOwner();
@@ -10,4 +15,26 @@ bool rfRetrieveRemainingRows(RFInstance& instance) {
         owner.instance.columns->rows().isInPass())
         return true;
     return instance.rowframe->RetrieveMore(true) == 1 && !instance.hasEnded();
+}
+
+std::u16string rfMissingRowsNote(const RFInstance& instance) {
+    const RFInstance& owner = instance.rowframe->rowOwner().instance;
+    const auto* const known = owner.states.find<RFKnownRows>();
+    const int rows = owner.columns->primary.rowCount() + owner.columns->filtered.rowCount();
+    if (!known || !known->areEnded() || rows == 0)
+        return {};
+    return rfFormatMessage(u"Only the first %ld rows are here, as their retrieve was ended.", {rows});
+}
+
+bool rfMayWriteRows(RFInstance& instance) {
+    if (!rfRetrieveRemainingRows(instance))
+        return false;
+    const std::u16string note = rfMissingRowsNote(instance);
+    if (note.empty())
+        return true;
+    if (rfMayAskUser(instance))
+        return instance.extensions.files.askToGoOn(instance, note + u" Write them?") && !instance.hasEnded();
+    ShrNoteReason(note, ShrFailureKind::cancelled);
+    rfShowMessage(instance, note);
+    return false;
 }
