@@ -83,7 +83,7 @@ $N.hookElementsEvent();
 #es
 
 #s IntlDateFormats
-var RF_shortDateFormat = $A, RF_longDateFormat = $B, RF_timeFormat = $D, RF_dateNames = $E;
+var RF_shortDateFormat = $A, RF_longDateFormat = $B, RF_timeFormat = $D, RF_dateNames = $E, RF_minutesOfZone = $0, RF_language = $S;
 #es
 
 #s IntlNumberFormats

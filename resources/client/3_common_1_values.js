@@ -9,6 +9,7 @@ var RF_PAGING_POSTBACK = 0, RF_PAGING_CALLBACK = 1, RF_PAGING_XMLCLIENTSIDE = 2;
 var RF_formatColor = null; // that the last format named
 
 function RF_Finite(x) { return isFinite(x) ? x : null; }
+function RF_Integer(x) { return Math.trunc(Math.min(Math.max(x, -0x80000000), 0x7FFFFFFF)); }
 function RF_Decimal(x) { return Number.isInteger(x) ? x : Number(x.toPrecision(15)); }
 // 3.3 / 3 is 1.1, and 1 / 3 keeps all its digits.
 function RF_Quotient(a, b) {
@@ -20,7 +21,7 @@ function RF_DecimalSum(a, b) {
     return larger >= 1e15 ? a + b : Number((a + b).toFixed(14 - Math.floor(Math.log10(larger))));
 }
 function RF_Round(x, digits) {
-    var power = Math.pow(10, digits), scaled = Math.abs(x * power);
+    var power = Math.pow(10, Math.trunc(digits)), scaled = Math.abs(x * power);
     if (scaled == Math.floor(scaled))
         return x;
     scaled += 0.5;
@@ -30,10 +31,11 @@ function RF_Round(x, digits) {
 function RF_Trim(text) { return text.replace(/^ +| +$$/g, ""); }
 // A text keeps its length in the other case.
 function RF_InCase(text, change) {
-    return text.replace(/[^]/g, function (c) { return c[change]().length == 1 ? c[change]() : c; });
+    var whole = text[change](RF_language);
+    return whole.length == text.length ? whole : text.replace(/[^]/g, c => c[change]().length == 1 ? c[change]() : c);
 }
-function RF_Upper(text) { return RF_InCase(text, "toUpperCase"); }
-function RF_Lower(text) { return RF_InCase(text, "toLowerCase"); }
+function RF_Upper(text) { return RF_InCase(text, "toLocaleUpperCase"); }
+function RF_Lower(text) { return RF_InCase(text, "toLocaleLowerCase"); }
 function RF_Padded(number, digits) { return String(number).padStart(digits, "0"); }
 // "7" for the seven of any script: the digits of each stand in a row, from its zero.
 function RF_PlainDigit(digit) {

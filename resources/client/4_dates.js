@@ -18,6 +18,8 @@ RF_DateClass.prototype = RF_TimeClass.prototype = RF_DatetimeClass.prototype = {
     seconds() { return this.hasTime() ? (this.hour * 60 + this.min) * 60 + this.sec : 0; },
     instant() { return this.seconds() * 1e6 + (this.microseconds || 0); },
     clock(separator) { return [this.hour, this.min, this.sec].map(part => RF_Padded(part, 2)).join(separator); },
+    // TODAY is a day only where it stands itself.
+    asMoment() { return this.isToday ? new RF_DatetimeClass(this, this) : this; },
     toContext() {
         var date = this.hasDate() && [RF_Padded(this.year + 1900, 4), RF_Padded(this.month + 1, 2), RF_Padded(this.day, 2)].join("-");
         return [date, this.hasTime() && this.clock(":") + ":" + RF_Padded(this.microseconds, 6)].filter(Boolean).join(" ");
@@ -40,11 +42,12 @@ function RF_CheckedDate(year, month, day) {
     var date = new RF_DateClass(Math.trunc(year) - 1900, Math.trunc(month) - 1, Math.trunc(day)), real = RF_DateOfDay(date.dayNumber());
     return real && real.toContext() == date.toContext() ? date : null;
 }
+// What the server's clock shows, wherever the browser is.
 function RF_Today() {
-    var now = new Date();
+    var now = new Date(Date.now() + RF_minutesOfZone * 6e4);
     // A date, unless a format or another time asks for its time.
-    return Object.assign(new RF_DatetimeClass(now.getFullYear() - 1900, now.getMonth(), now.getDate(), now.getHours(), now.getMinutes(),
-                                              now.getSeconds(), now.getMilliseconds() * 1000), {isToday: true});
+    return Object.assign(new RF_DatetimeClass(now.getUTCFullYear() - 1900, now.getUTCMonth(), now.getUTCDate(), now.getUTCHours(),
+                                              now.getUTCMinutes(), now.getUTCSeconds(), now.getUTCMilliseconds() * 1000), {isToday: true});
 }
 function RF_Now() {
     var now = RF_Today();
@@ -105,7 +108,7 @@ var RF_DateInput = {
                 letter == "f" ? /^\d{1,6}/.exec(rest) : /^\d\d?/.exec(rest) || (letter == "m" && /^[^\d\s\/.,:-]+/.exec(rest));
             if (!found && "dmy".includes(letter) && (letter != "y" || rest))
                 return "?";
-            var word = found ? found[0] : letter == "y" ? String(new Date().getFullYear()) : "";
+            var word = found ? found[0] : letter == "y" ? String(RF_Today().year + 1900) : "";
             rest = rest.slice(word.length);
             if (letter == "a")
                 parts.a = word && (word[0].toLowerCase() == "p" || word.toLowerCase() == RF_dateNames.pm.toLowerCase());
@@ -136,7 +139,7 @@ var RF_DateInput = {
     },
     // "5.3." or "March 5"
     ofThisYear(text, order = RF_shortDateFormat) {
-        var day = text.trim().replace(/[\s\/.,-]+$$/, ""), year = new Date().getFullYear();
+        var day = text.trim().replace(/[\s\/.,-]+$$/, ""), year = RF_Today().year + 1900;
         return this.read(/^y/i.test(order) ? year + "-" + day : day + "-" + year, order);
     },
     // In the place of a name that is more than letters: Japanese months have a number, those of Thailand full stops.

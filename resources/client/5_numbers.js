@@ -19,8 +19,9 @@ function RF_ParseIntString(text, isShort) {
     var number = RF_StripNumber(text) || "0";
     if (/[.eE]/.test(number))
         return null;
-    return isShort && (number < -32768 || number > 32767) ? 0 : Math.min(Math.max(+number, -0x80000000), 0x7FFFFFFF);
+    return isShort && (number < -32768 || number > 32767) ? 0 : RF_Integer(+number);
 }
+function RF_Rgb(...parts) { return parts.reduceRight((color, part) => color * 256 + (RF_Integer(part) & 255), 0); }
 function RF_Power(base, exponent) {
     var isOddRoot = base < 0 && exponent > 0 && exponent < 1 && (1 / exponent) % 2 == 1;
     return RF_Finite(isOddRoot ? -Math.pow(-base, exponent) : Math.pow(base, exponent));
@@ -166,7 +167,7 @@ function RF_Sign(x) { return x < 0 ? -1 : x > 0 ? 1 : 0; }
 
 #s RF_Truncate
 function RF_Truncate(x, digits) {
-    var power = Math.pow(10, digits), scaled = Math.abs(x * power);
+    var power = Math.pow(10, Math.trunc(digits)), scaled = Math.abs(x * power);
     if (scaled == Math.floor(scaled) || Math.round(scaled) / power == Math.abs(x)) // 4.35 * 100 is a little less than 435
         return x;
     var cut = Math.floor(scaled + 5e-15) / power;

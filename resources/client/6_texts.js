@@ -3,23 +3,23 @@
 #s StringManagement
 function RF_StringParse(text) { return text; }
 function RF_IsString(text) { return typeof text == "string"; }
-function RF_Char(code) { return code & 0xFFFF ? String.fromCharCode(code) : ""; }
+function RF_Char(code) { return RF_Integer(code) & 0xFFFF ? String.fromCharCode(RF_Integer(code)) : ""; }
 function RF_Pos(text, wanted, start) { return wanted ? text.indexOf(wanted, Math.min(Math.max(start || 1, 1), 32767) - 1) + 1 : 0; }
 function RF_LastPos(text, wanted, end) { return wanted ? text.substring(0, end).lastIndexOf(wanted) + 1 : 0; }
 // Blanks at the end do not count.
 function RF_TextCompare(a, b) {
     [a, b] = [a, b].map(text => text.replace(/ +$$/, ""));
-    return a == b ? 0 : a.localeCompare(b) || (a < b ? -1 : 1);
+    return a == b ? 0 : a.localeCompare(b, RF_language) || (a < b ? -1 : 1);
 }
-// Patterns know ^ . [] * + ? and the sign of the end; a backslash takes the meaning from one of them.
+// Patterns know . [] * + ? and the signs of beginning and end; a backslash takes the meaning from one of them.
 function RF_ConvertMatch(pattern) {
-    var plain = c => "\\u" + RF_Padded(c.charCodeAt(0).toString(16), 4);
-    var source = pattern.replace(/\\([^])|[(){}|]/g, (all, escaped) => plain(escaped || all));
-    try {
-        return pattern ? new RegExp(source, "s") : /[]/;
-    } catch (noPattern) {
-        return /[]/;
-    }
+    var letter = c => "\\u" + RF_Padded(c.charCodeAt(c.length - 1).toString(16), 4), isPattern = true;
+    var source = pattern.replace(/^\^|\$$$$|(?:\[(\^?)(\\?[^](?:\\[^]|[^\\\]])*)\]|(\\?[^]))([*+?]?)/g, function (all, not, set, c, repeated) {
+        isPattern = isPattern && !/^[*+?[\\]$$/.test(c);
+        return set ? "[" + not + set.replace(/\\?[^]/g, each => each == "-" ? each : letter(each)) + "]" + repeated :
+            c ? (c == "." ? c : letter(c)) + repeated : all;
+    });
+    return isPattern ? new RegExp(source, "s") : /[]/;
 }
 #es
 
@@ -83,5 +83,8 @@ function RF_Space(count) { return count > 1e7 ? null : " ".repeat(Math.max(count
 #es
 
 #s RF_WordCap
-function RF_WordCap(text) { return RF_Lower(text).replace(/(?<![^ ])[^ ]/g, RF_Upper); }
+function RF_WordCap(text) {
+    var capitals = RF_Upper(text);
+    return RF_Lower(text).replace(/(?<![^ ])[^ ]/g, (c, at) => capitals[at]);
+}
 #es

@@ -165,8 +165,12 @@ RFNumeric operator/(const RFNumeric& a, const RFNumeric& b) {
     return calculateSmall(a, b, std::divides<RFDecimal>(), std::divides<double>());
 }
 
+// By the digits that doubles show: 1.15 goes 1073 times into 1234.565, and 0.615 is left.
 RFNumeric RFNumeric::remainder(const RFNumeric& a, const RFNumeric& b) {
-    return calculate(a, b, RFDecimal::remainder, [](double x, double y) { return std::fmod(x, y); });
+    if (a.isNull() || b.isNull())
+        return {};
+    const RFDecimal rest = RFDecimal::remainder(a.toDecimal(), b.toDecimal());
+    return rest.isNull() ? of(std::fmod(a.toDouble(), b.toDouble())) : RFNumeric(rest);
 }
 
 int RFNumeric::compareAllDigits(const RFNumeric& a, const RFNumeric& b) {

@@ -1,19 +1,24 @@
 """The script's functions and formats give the engine's results: both compute the same fields from the same rows."""
 import itertools
+import math
+import re
+import subprocess
 import unittest
+from datetime import datetime, timedelta
 
 from browser import *
 
-COLUMNS = {"n": "number", "m": "decimal(3)", "k": "long", "s": "char(60)", "d": "date", "t": "time", "w": "datetime"}
-ROWS = """1234.565, 1.150, 3, "hello big  World ", 2024-02-29, 13:05:09.012345, 1999-12-31 23:59:59,
-    -0.004, -2.675, -1, " 1,234.50", 2023-01-01, 00:00:00, 2024-01-31 00:00:00,
-    0, 0, 0, "", 1900-01-01, 12:00:00, 2000-02-29 12:30:00,
-    999.995, 100000.1, 7, "2/29/2024 1:05 pm", 9999-12-31, 23:59:59, 2024-07-04 01:02:03,
-    -8, 0.1, 2, "(12)", 2021-10-10, 07:00:00, 2021-10-10 07:00:00,
-    1e22, 12.5, 170, "ß 50%", 2000-01-01, 01:01:01, 2000-01-01 00:00:01,
-    0.00000001234, 0.001, 1, "Feb 3, 21", 2000-01-01, 01:01:01, 2000-01-01 00:00:01,
-    null, null, null, null, null, null, null"""
-EXPRESSIONS = """n + k - 1; n * 2; n / k; -n; n ^ 2; n ^ (1 / 3); mod(k, 2); m * k; m + 0.2d; m - 100000d; mod(m, 0.05d); abs(m)
+COLUMNS = {"n": "number", "m": "decimal(3)", "k": "long", "s": "char(60)", "u": "char(60)", "d": "date", "t": "time", "w": "datetime"}
+ROWS = """1234.565, 1.150, 3, "hello big  World ", "Zoë Ångström", 2024-02-29, 13:05:09.012345, 1999-12-31 23:59:59,
+    -0.004, -2.675, -1, " 1,234.50", "1234.5", 2023-01-01, 00:00:00, 2024-01-31 00:00:00,
+    0, 0, 0, "", "", 1900-01-01, 12:00:00, 2000-02-29 12:30:00,
+    999.995, 100000.1, 7, "2/29/2024 1:05 pm", "ΟΔΟΣ ΟΔΥΣΣΕΑΣ", 9999-12-31, 23:59:59, 2024-07-04 01:02:03,
+    -8, 0.1, 2, "(12)", "co-op", 2021-10-10, 07:00:00, 2021-10-10 07:00:00,
+    1e22, 12.5, 170, "ß 50%", "Straße", 2000-01-01, 01:01:01, 2000-01-01 00:00:01,
+    0.00000001234, 0.001, 1, "Feb 3, 21", "coop", 2000-01-01, 01:01:01, 2000-01-01 00:00:01,
+    1.21, 1.1, 2, "éclair", "e", 2024-12-30, 23:59:59.999999, 2024-12-30 18:00:00,
+    null, null, null, null, null, null, null, null"""
+EXPRESSIONS = """relativedate(today(), k); n + k - 1; n * 2; n / k; -n; n ^ 2; n ^ (1 / 3); mod(k, 2); m * k; m + 0.2d; m - 100000d; mod(m, 0.05d); abs(m)
     round(n, 2); round(m, 2); truncate(n, 1); truncate(k + 1.35, 2); int(n); ceiling(n); sign(n); sqrt(n); fact(k); logten(abs(k) + 1); pi(k); rgb(k, 2, 3)
     if(n > 0, 'up', 'down'); if(isnull(n / k), 1, 0); n between 0 and 1000; k in (1, 2, n); not k in (3); isnull(k) or k in (7)
     n > 0 and k > 0 and m > 0; s = 'hello big  World'; s > 'Hello'; s <> upper(s); s like '%b_g%'; s like '%!%' escape '!'
@@ -22,9 +27,11 @@ EXPRESSIONS = """n + k - 1; n * 2; n / k; -n; n ^ 2; n ^ (1 / 3); mod(k, 2); m *
     pos(s, ''); lastpos(s, 'l'); lastpos(s, 'l', k); len(s); asc(s); char(k + 64); fill(s, k); '[' + space(k) + ']'; upper(s); lower(s)
     wordcap(s); '[' + trim(s) + lefttrim(s) + righttrim(s) + ']'; string(n); string(m); string(d); string(w); string(t)
     string(n, '0.0;(0.0);zero;none'); string(d, 'yyyy'); string(s, '@-@'); string(k > 2); string(n > 0, '0.0') + (k > 2); year(d) + month(d) + day(d); hour(t) + minute(w) + second(t)
+    match(u, 'n$'); match(u, '.?o+p$'); match(u, '[^a-z-]'); match(u, ''); match(u, 'o*?'); match(s, '[]%(]'); match(s, '^$'); match(s, '0$a'); match('*', u + '?*'); match(s, '1\\\\,')
     dayname(d); daynumber(d); daysafter(d, w); secondsafter(t, time(w)); relativedate(d, k); relativedate(w, -400); relativetime(t, k)
     date(s); time(s); datetime(s); date(w); date(2024, k, 31); datetime(d, t); d > w; d = date(w); t < 12:00:00
-    d between 2021-01-01 and 2024-02-29; d in (2023-01-01, 2021-10-10); getrow() + rowcount() + k; c0 * 2; if(isrownew(), 0, k)"""
+    d between 2021-01-01 and 2024-02-29; d in (2023-01-01, 2021-10-10); getrow() + rowcount() + k; c1 * 2; c0; string(c0); d = today()
+    if(isnull(d), today(), d); string(if(k > 1, today(), d)); string(today(), 'yyyy-mm-dd') + k; if(k > 1, string(today(), '[general]'), s); s + today(); if(k > 1, s > '', n > 0); if(isrownew(), 0, k)"""
 FORMATS = {
     "n": """[general]|0|0.00|#,##0.00|#,###|#.##|$#,##0.00;($#,##0.00)|0.0;[red]-0.0;'nil';'none'|0%|0.00E+00|##0.0e-0|000-0000|'No.' 0\\x
             |[currency]|General|yyyy|.0#|0.0 "a;b"|[blue]0""",
@@ -39,16 +46,58 @@ CASES = [(each.strip(), "[general]") for line in EXPRESSIONS.replace(";(", "\0("
 CASES += [(column, each.strip()) for column, formats in FORMATS.items() for each in formats.split("|")]
 
 
-def is_same(engine, script):
+# What stands for an operand of each type, in calls of the operation table.
+OPERANDS = {"n": "kn", "N": "nmk", "m": "m", "s": "su", "d": "dw", "t": "t", "T": "tw", "x": "nsd",
+            "b": ["k > 0", "s = u", "isnull(t)"]}
+
+
+def calls(name, letters, usage):
+    """Three calls of an operation, each with other columns."""
+    required, optional = (letters + "|").split("|")[:2]
+    for turn, count in itertools.product(range(3), {len(required), len(required + optional)}):
+        types = (required + optional)[:count].replace("xx", "nN")  # the branches of a choice are alike
+        operands = [OPERANDS[letter][(turn + place) % len(OPERANDS[letter])] for place, letter in enumerate(types)]
+        if usage.endswith("for range"):
+            yield f"{name}({', '.join(operands * 2 + ['1']) if 'place' in usage else operands[0]} for all)"
+        elif usage == "column":
+            yield f"{name}({operands[0]})"
+        elif "when" in usage:
+            yield f"case({operands[0]} when {operands[0]} then 'same' else 'other')"
+        elif re.match("[^a-z]|and|or$", name):
+            yield f"{operands[0]} {name} {operands[1]}"
+        elif name == "not":
+            yield f"not {operands[0]}"
+        elif name in ("in", "like", "between"):
+            yield f"{operands[0]} {name} " + {"in": "({})", "like": "{}", "between": "{} and {}"}[name].format(*operands[1:])
+        elif operands:
+            yield f"{name}({', '.join(operands)})"
+        else:  # fields without a column never change
+            yield f"if(isnull(k), {name}(), {name}())"
+
+
+def is_same(case, row, engine, script):
     """Where doubles are added up, what lies behind their first 15 digits says nothing."""
+    if engine == script:
+        return True
     try:
-        return engine == script or abs(float(engine) - float(script)) < 1e-15
-    except ValueError:
+        if re.search("now|today|c0", case[0]):  # the clock goes on meanwhile
+            form = "%m/%d/%Y %H:%M:%S" if "/" in engine else "%H:%M:%S"
+            return abs(datetime.strptime(engine, form) - datetime.strptime(script, form)) < timedelta(minutes=1)
+        return math.isclose(float(engine), float(script), rel_tol=1e-14, abs_tol=1e-15)
+    except (TypeError, ValueError):
         return False
 
 
 class SameAsEngine(BrowserTest):
-    def compare(self, locale, cases):
+    """The browser stands in another country than the server."""
+
+    @classmethod
+    def setUpClass(cls):
+        chromium.execute_cdp_cmd("Emulation.setTimezoneOverride", {"timezoneId": "Pacific/Kiritimati"})
+        chromium.execute_cdp_cmd("Emulation.setLocaleOverride", {"locale": "tr_TR"})
+
+    def results(self, cases, locale=None):
+        """What engine and script make of each case in each row; of the script "server" where it has none."""
         box = 'x="0" y="0" width="300" height="20" font.height="-9"'
         self.definition = "\n".join([
             "release 25; rowframe(units=1 htmlrf=yes) detail(height=20) table(",
@@ -63,18 +112,41 @@ class SameAsEngine(BrowserTest):
         results = self.js("""return [...document.querySelectorAll('[gobname^=c]')].map(field => {
             var gob = htmlrf.gobs[field.getAttribute('gobname')], exprCtx = htmlrf.contextOf(+field.getAttribute('rowno'));
             return [+field.getAttribute('gobname').slice(1), exprCtx.row, field.value,
-                    gob ? gob.textOf(gob.compute(exprCtx), exprCtx) : 'not translated'];
+                    gob ? gob.textOf(gob.compute(exprCtx), exprCtx) : 'server'];
         })""")
         self.assertEqual(len(results), len(cases) * len(ROWS.splitlines()))
-        different = ["%s in row %d: engine %r, script %r" % (cases[case], row, engine, script)
-                     for case, row, engine, script in results if not is_same(engine, script)]
+        return [(cases[case], row, engine, script) for case, row, engine, script in results]
+
+    def compare(self, cases, locale=None):
+        different = ["%s in row %d: engine %r, script %r" % result for result in self.results(cases, locale) if not is_same(*result)]
         self.assertFalse(different, "\n".join(different))
 
+    def test_all_of_the_operation_table(self):
+        operations = subprocess.check_output([LIBRARY.parent / "reference", "operations"], text=True).splitlines()
+        cases = {"browser": set(), "server": set()}
+        for name, letters, usage, place in (line.split("\t") for line in operations):
+            if letters == "|n":  # of another row
+                cases["server"].update((call, "[general]") for call in calls(name, "n", usage))
+                letters = ""
+            if name != "bitmap" and "p" not in letters:  # these show pictures
+                cases[place].update((call, "[general]") for call in calls(name, letters, usage))
+        self.compare(sorted(cases["browser"]))
+        self.assertEqual({script for *ignored, script in self.results(sorted(cases["server"]))}, {"server"})
+
+    def test_a_rule_refuses_nothing_that_the_engine_takes(self):
+        self.open("""release 25; rowframe(units=1 htmlrf=yes) detail(height=20) table(
+            column=(type=char(9) name=a dbname="a" validation="gettext() <> min(b for all)")
+            column=(type=char(9) name=b dbname="b" validation="gettext() <> 'Bern'" validationmsg="'not ' + min(b for all)"))
+            column(band=detail id=1 tabsequence=10 x="0" y="0" width="99" height="20")
+            column(band=detail id=2 tabsequence=20 x="0" y="0" width="99" height="20") data("Chur", "Basel")""")
+        told = self.js("return ['a', 'b'].map(name => htmlrf.convert(htmlrf.gobs[name], 0, 'Bern').message || 'taken')")
+        self.assertEqual(told, ["taken", "Item 'Bern' does not pass the validation test."])
+
     def test_expressions_and_formats(self):
-        self.compare(None, CASES)
+        self.compare(CASES)
 
     def test_formats_of_another_region(self):
-        self.compare("de_DE", [case for case in CASES if case[0] in COLUMNS])
+        self.compare([case for case in CASES if case[0] in COLUMNS], "de_DE")
 
     def test_a_number_too_large_for_its_column_is_refused_by_both(self):
         types = "number", "real", "decimal(2)", "long", "ulong"

@@ -3,3 +3,7 @@
 
 void rfPrintStatements();
 void rfPrintFunctions();
+
+// For tests, a line for each row of the operation table that has a name: "left<TAB>sn<TAB>text, number<TAB>browser".
+// The last word tells who computes it in a field of a live page.
+void rfPrintOperations();

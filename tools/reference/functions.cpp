@@ -89,3 +89,18 @@ void rfPrintFunctions() {
                   << " |\n";
     }
 }
+
+void rfPrintOperations() {
+    std::set<const RFExprOperation*> operations;
+    for (const RFExprOperation* function : rfExprFunctions())
+        operations.insert(function);
+    for (const RFExprOperation& row : rfOperators())
+        for (const RFExprOperation* sameName : rfExprFindOperator(row.name))
+            operations.insert(sameName);
+    for (const RFExprOperation* row : operations) {
+        const bool isOfServer = row->script.traits & (RFExprScript::isOfServer | RFExprScript::needsTypedText);
+        if (!row->name.empty() && row->syntax != RFExprSyntax::internal && row->syntax != RFExprSyntax::refused)
+            std::cout << ShrToUtf8(ShrLower(row->name)) << '\t' << row->operands << '\t'
+                      << ShrToUtf8(rfExprOperandsOf(*row)) << '\t' << (isOfServer ? "server" : "browser") << '\n';
+    }
+}

@@ -1,11 +1,15 @@
 // Writes docs/reference.md from the engine's own tables and the lines in resources/meanings/:
 //     build/dev/bin/reference > docs/reference.md
+//     build/dev/bin/reference operations     # what tests/web/functions.py goes over
 #include "tools/reference/chapters.h"
 #include "tools/reference/meanings.h"
 
 #include <iostream>
+#include <string_view>
 
-int main() {
+int main(int argc, char** argv) {
+    if (argc > 1 && argv[1] == std::string_view("operations"))
+        return rfPrintOperations(), 0;
     std::cout << R"page(# Reference
 
 Every statement, attribute and function; the [guide](guide.md) tells how they work together. `tools/reference/` makes this

@@ -35,6 +35,7 @@ TEST_F(ExprTest, Mathematics) {
         {u"fact(2.5)", "null"},
         {u"mod(7, 3)", "1"},
         {u"mod(7.5d, 2d)", "1.5"},
+        {u"mod(sqrt(1.3225), 0.05)", "0"},
         {u"sign(-3) + sign(0) + sign(9)", "0"},
         {u"sqrt(-1)", "null"},
         {u"sqrt(price)", "3.1606961258558215"},
@@ -303,6 +304,18 @@ TEST_F(ExprTest, PageNumbers) {
     });
 }
 
+TEST(Functions, HaveTheirLineInTheExpressionDialog) {
+    std::map<std::u16string_view, int> lines;
+    for (const RFExprOperation* function : rfExprFunctions()) {
+        if (function->syntax != RFExprSyntax::refused)
+            lines[function->name] += !function->line.empty();
+        if (!function->line.empty() && function->line != rfexpr::kUnlisted)
+            EXPECT_EQ(ShrUpper(function->line.substr(0, function->line.find_first_of(u" ("))), function->name);
+    }
+    for (const auto& [name, count] : lines)
+        EXPECT_EQ(count, 1) << ShrToUtf8(name);
+}
+
 TEST(Totals, AreAllOfferedToWhoeverWritesAnExpression) {
     const std::vector<std::u16string> offered = rfFunctionTemplates();
     std::map<const RFTotalKind*, bool> isOffered; // by any of its names
@@ -320,6 +333,7 @@ TEST(Functions, HostsGetThoseThatTheyExpect) {
     const std::vector<std::u16string> agreed = rfAgreedFunctionTemplates(2);
     EXPECT_EQ(agreed.size(), 133u);
     EXPECT_EQ(agreed[6], u"avg( #x for group 2 )");
+    EXPECT_EQ(agreed[40], u"getrow()");
     EXPECT_EQ(agreed.back(), u"year( d )");
 }
 

@@ -66,7 +66,7 @@ double arcCosine(double x) {
 }
 
 // The product would be 1.005 * 100 = 100.49999999999999: the last bit is pushed outwards before the cut.
-double roundDouble(double x, double digits) {
+double roundDouble(double x, int digits) {
     double power = std::pow(10, digits);
     if (power == 0)
         return 0;
@@ -81,7 +81,7 @@ double roundDouble(double x, double digits) {
 }
 
 // 4.35 * 100 is 434.99999999999994, and the cut must not take the last cent.
-double truncateDouble(double x, double digits) {
+double truncateDouble(double x, int digits) {
     const double power = std::pow(10, digits), scaled = std::fabs(x * power);
     if (power == 0)
         return 0;
@@ -92,12 +92,13 @@ double truncateDouble(double x, double digits) {
 }
 
 RFNumeric roundTo(RFNumeric x, double digits) {
-    return x.isExact() ? x.settled().toDecimal().rounded(rfToInteger(digits))
-                       : RFNumeric::of(roundDouble(x.toDouble(), digits));
+    const int places = rfToInteger(digits);
+    return x.isExact() ? x.settled().toDecimal().rounded(places) : RFNumeric::of(roundDouble(x.toDouble(), places));
 }
 RFNumeric truncateTo(RFNumeric x, double digits) {
-    return x.isExact() ? x.settled().toDecimal().truncated(rfToInteger(digits))
-                       : RFNumeric::of(truncateDouble(x.toDouble(), digits));
+    const int places = rfToInteger(digits);
+    return x.isExact() ? x.settled().toDecimal().truncated(places)
+                       : RFNumeric::of(truncateDouble(x.toDouble(), places));
 }
 
 double factorial(double n) {
@@ -124,29 +125,29 @@ double rgb(double red, double green, double blue) {
 }
 
 constexpr RFExprOperation kNumberFunctions[] = {
-    {u"ABS", 310, "m", RFExprType::decimal, call<absolute>},
-    {u"ABS", 138, "N", kNumber, call<absolute>},
-    {u"ACOS", 275, "N", kNumber, call<arcCosine>},
-    {u"ASIN", 274, "N", kNumber, call<arcSine>},
-    {u"ATAN", 273, "N", kNumber, call<arcTangent>},
-    {u"CEILING", 108, "N", kNumber, call<ceiling>},
-    {u"COS", 109, "N", kNumber, call<cosine>},
-    {u"EXP", 110, "N", kNumber, call<exponential>},
-    {u"FACT", 111, "N", kNumber, call<factorial>},
-    {u"INT", 112, "N", kNumber, call<floored>},
-    {u"LOG", 113, "N", kNumber, call<naturalLog>},
-    {u"LOGTEN", 114, "N", kNumber, call<decimalLog>},
-    {u"MOD", 324, "mm", RFExprType::decimal, call<modulo>},
-    {u"MOD", 115, "NN", kNumber, call<modulo>},
-    {u"PI", 116, "N", kNumber, call<timesPi>},
-    {u"RAND", 117, "N", kNumber, call<randomUpTo>},
-    {u"RGB", 269, "NNN", kNumber, call<rgb>},
-    {u"ROUND", 118, "NN", kNumber, call<roundTo>},
-    {u"SIGN", 119, "N", kNumber, call<sign>},
-    {u"SIN", 120, "N", kNumber, call<sine>},
-    {u"SQRT", 121, "N", kNumber, call<squareRoot>},
-    {u"TAN", 122, "N", kNumber, call<tangent>},
-    {u"TRUNCATE", 123, "NN", kNumber, call<truncateTo>},
+    {u"ABS", 310, "m", kDecimal, call<absolute>, u"Math.abs(%1)", u"abs( x )"},
+    {u"ABS", 138, "N", kNumber, call<absolute>, u"Math.abs(%1)"},
+    {u"ACOS", 275, "N", kNumber, call<arcCosine>, u"Math.acos(%1)", u"acos( x )"},
+    {u"ASIN", 274, "N", kNumber, call<arcSine>, u"Math.asin(%1)", u"asin( s )"},
+    {u"ATAN", 273, "N", kNumber, call<arcTangent>, u"Math.atan(%1)", u"atan( s )"},
+    {u"CEILING", 108, "N", kNumber, call<ceiling>, u"Math.ceil(RF_Decimal(%1))", u"ceiling( x )"},
+    {u"COS", 109, "N", kNumber, call<cosine>, u"Math.cos(%1)", u"cos( x )"},
+    {u"EXP", 110, "N", kNumber, call<exponential>, u"Math.exp(%1)", u"exp( x )"},
+    {u"FACT", 111, "N", kNumber, call<factorial>, orNull(u"RF_Fact(%1)"), u"fact( x )"},
+    {u"INT", 112, "N", kNumber, call<floored>, u"Math.floor(RF_Decimal(%1))", u"int( x )"},
+    {u"LOG", 113, "N", kNumber, call<naturalLog>, u"Math.log(%1)", u"log( x )"},
+    {u"LOGTEN", 114, "N", kNumber, call<decimalLog>, u"RF_LogTen(%1)", u"logten( x )"},
+    {u"MOD", 324, "mm", kDecimal, call<modulo>, orNull(u"RF_DecimalMod(%1, %2)"), u"mod( x, y )"},
+    {u"MOD", 115, "NN", kNumber, call<modulo>, orNull(u"RF_DecimalMod(%1, %2)")},
+    {u"PI", 116, "N", kNumber, call<timesPi>, u"(Math.PI * %1)", u"pi( x )"},
+    {u"RAND", 117, "N", kNumber, call<randomUpTo>, kByServer, u"rand( x )"},
+    {u"RGB", 269, "NNN", kNumber, call<rgb>, u"RF_Rgb(%1, %2, %3)", u"rgb( r, g, b)"},
+    {u"ROUND", 118, "NN", kNumber, call<roundTo>, u"RF_Round( %1, %2)", u"round( x, x )"},
+    {u"SIGN", 119, "N", kNumber, call<sign>, u"RF_Sign(%1)", u"sign( x )"},
+    {u"SIN", 120, "N", kNumber, call<sine>, u"Math.sin(%1)", u"sin( x )"},
+    {u"SQRT", 121, "N", kNumber, call<squareRoot>, orNull(u"RF_Finite(Math.sqrt(%1))"), u"sqrt( x )"},
+    {u"TAN", 122, "N", kNumber, call<tangent>, u"Math.tan(%1)", u"tan( x )"},
+    {u"TRUNCATE", 123, "NN", kNumber, call<truncateTo>, u"RF_Truncate(%1, %2)", u"truncate( x, y )"},
 };
 
 } // namespace

@@ -4,7 +4,7 @@
 //
 //     double sign(double x) { return x < 0 ? -1 : x > 0; }
 //     ...
-//     {u"SIGN", 119, "N", RFExprType::number, call<sign>},
+//     {u"SIGN", 119, "N", kNumber, call<sign>, u"RF_Sign(%1)", u"sign( x )"},
 #pragma once
 
 #include "rf/engine/expr/evaluate.h"
@@ -62,6 +62,25 @@ public:
     };
 };
 
+// How the browser of a live page computes a node: with the same result as the engine, or not at all.
+struct RFExprScript {
+    enum Trait : uint8_t {
+        plain = 0,
+        mayGiveNull = 1, // for operands that are not null
+        needsLevel4 = 2,
+        needsTypedText = 4, // which a page knows while it checks one
+        isChain = 8,        // of any number of operands, from the left
+        isOfServer = 16,    // which then computes all of the expression
+        isOfWriter = 32,    // it takes more than its operands: see RFExprScriptWriter
+    };
+    // "%1" is the first operand; "[...]" stands only when the operand in it does; "%*" is all but the first. Whatever
+    // it calls comes from resources/client/.
+    std::u16string_view text;
+    uint8_t traits;
+
+    constexpr RFExprScript(const char16_t* text, uint8_t traits = plain) : text(text), traits(traits) {}
+};
+
 struct RFExprOperation {
     std::u16string_view name; // of functions in upper case, of operators in lower case
     int16_t token;            // the number in stored definitions
@@ -71,6 +90,9 @@ struct RFExprOperation {
     std::string_view operands;
     RFExprType type; // of the result
     RFExprCode code;
+    RFExprScript script;
+    // How the expression dialog offers it: "%s" is the range of a total. The first row of each name has it.
+    std::u16string_view line = {};
     RFExprSyntax syntax = RFExprSyntax::plain;
     // Called once for a new node; gives nothing when it has no literal to work on.
     std::shared_ptr<const RFExprPrepared> (*prepare)(const RFExprNode&) = nullptr;
@@ -93,6 +115,18 @@ namespace rfexpr {
 // For the rows of the tables
 inline constexpr RFExprType kText = RFExprType::text, kNumber = RFExprType::number, kBoolean = RFExprType::boolean,
                             kDate = RFExprType::date, kTime = RFExprType::time, kDecimal = RFExprType::decimal;
+using enum RFExprScript::Trait;
+inline constexpr RFExprScript kByServer = {u"", isOfServer}, kByWriter = {u"", isOfWriter};
+constexpr RFExprScript orNull(const char16_t* text) {
+    return {text, mayGiveNull};
+}
+constexpr RFExprScript ofLevel4(const char16_t* text) {
+    return {text, needsLevel4};
+}
+constexpr RFExprScript chain(const char16_t* text) {
+    return {text, isChain};
+}
+inline constexpr std::u16string_view kUnlisted = u"-"; // the line of a function that the dialog does not offer
 
 // Tokens that code knows by name.
 inline constexpr int kNumberColumn = 24, kTextColumn = 25, kDateColumn = 26, kTimeColumn = 27, kDateTimeColumn = 28,

@@ -108,11 +108,11 @@ double pageCountAcross(RFExprEvaluator& e) {
 }
 
 constexpr RFExprOperation kPageFunctions[] = {
-    {u"PAGE", kPage, "", kNumber, call<page>},
-    {u"PAGEABS", kPageAbsolute, "", kNumber, call<absolutePage>},
-    {u"PAGEACROSS", 243, "", kNumber, call<pageAcross>},
-    {u"PAGECOUNT", kPageCount, "", kNumber, call<pageCount>},
-    {u"PAGECOUNTACROSS", 244, "", kNumber, call<pageCountAcross>},
+    {u"PAGE", kPage, "", kNumber, call<page>, kByServer, u"page()"},
+    {u"PAGEABS", kPageAbsolute, "", kNumber, call<absolutePage>, kByServer, u"pageabs()"},
+    {u"PAGEACROSS", 243, "", kNumber, call<pageAcross>, u"1", u"pageAcross()"},
+    {u"PAGECOUNT", kPageCount, "", kNumber, call<pageCount>, kByServer, u"pageCount()"},
+    {u"PAGECOUNTACROSS", 244, "", kNumber, call<pageCountAcross>, u"1", u"pageCountAcross()"},
 };
 
 } // namespace

@@ -121,14 +121,14 @@ std::u16string_view paint(const RFExprNode& node, RFExprEvaluator& e) {
 }
 
 constexpr RFExprOperation kReportFunctions[] = {
-    {u"DESCRIBE", 181, "s", kText, call<describe>, RFExprSyntax::outside},
-    {u"FONTHEIGHT", 348, "x", kNumber, fontHeight},
-    {u"GETTEXT", 147, "", kText, call<typedText>},
-    {u"LOOKUPDISPLAY", 189, "x", kText, displayText, RFExprSyntax::column},
-    {u"PAINT", 349, "x", RFExprType::paint, paint, RFExprSyntax::paint},
-    {u"PROFILEINT", 158, "sssn", kNumber, call<profileInteger>},
-    {u"PROFILESTRING", 157, "ssss", kText, call<profileText>},
-    {u"STRIPRTF", 340, "s", kText, call<withoutRichText>},
+    {u"DESCRIBE", 181, "s", kText, call<describe>, kByServer, u"describe( s )", RFExprSyntax::outside},
+    {u"FONTHEIGHT", 348, "x", kNumber, fontHeight, kByServer, u"fontheight( s )"},
+    {u"GETTEXT", 147, "", kText, call<typedText>, {u"exprCtx.currentText", needsTypedText}, u"gettext()"},
+    {u"LOOKUPDISPLAY", 189, "x", kText, displayText, kByServer, u"lookupdisplay( #x )", RFExprSyntax::column},
+    {u"PAINT", 349, "x", RFExprType::paint, paint, kByServer, u"paint(s)", RFExprSyntax::paint},
+    {u"PROFILEINT", 158, "sssn", kNumber, call<profileInteger>, kByServer, u"profileint( s, s, s, x)"},
+    {u"PROFILESTRING", 157, "ssss", kText, call<profileText>, kByServer, u"profilestring( s, s, s, s)"},
+    {u"STRIPRTF", 340, "s", kText, call<withoutRichText>, kByServer, u"striprtf( s )"},
 };
 
 } // namespace

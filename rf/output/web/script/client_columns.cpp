@@ -4,6 +4,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/common_format.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -89,7 +90,9 @@ std::u16string RFClientScript::WriteExprFunction(RFMarkup& out, std::u16string_v
                                                  const RFProperty& expression) {
     if (!expression)
         return std::u16string(kNull);
-    RFExprScriptWriter writer(m_args.scriptLevel4);
+    const bool isOfRule = purpose.starts_with(u"validate");
+    RFExprScriptWriter writer((m_args.scriptLevel4 ? RFExprScript::plain : RFExprScript::needsLevel4) |
+                              (isOfRule ? RFExprScript::plain : RFExprScript::needsTypedText));
     const std::optional<std::u16string> statements = writer.Translate(*expression, u"result");
     if (!statements) {
         out << u"// could not generate " << purpose << u" expression function for " << RFScriptText{object, 0}
@@ -131,6 +134,7 @@ RFClientScript::Formats RFClientScript::formatsOf(RFMarkup& out, const RFDataGob
                 formats.display = formats.edit;
         }
     }
+    formats.isKnown = !object.format || formats.display != kNull;
     if (formats.display == kNull && !client.usualFormat.empty())
         formats.display = rfScriptString(client.usualFormat);
     return formats;
@@ -203,6 +207,8 @@ void RFClientScript::DefineClientCompute(RFMarkup& out, const RFComputeGob& fiel
     if (function == kNull)
         return;
     const Formats formats = formatsOf(out, field, field.valueType());
+    if (!formats.isKnown)
+        return;
     sections.ExpandSection(out, u"DefineComputeGob",
                            {.object = rfScriptString(nameOf(field)),
                             .numbers = {-1, RFWebBand::of(*field.band).kind},

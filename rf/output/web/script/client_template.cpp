@@ -2,6 +2,7 @@
 #include "platform/rows_by.h"
 
 #include "runtime/text/characters.h"
+#include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -116,9 +117,13 @@ private:
     std::u16string_view m_rest;
 };
 
-const Section* findSection(std::u16string_view name) {
+const std::u16string& templateText() {
     static const std::u16string text = ShrFromUtf8(kClientTemplateText);
-    static const auto sections = TemplateReader(text).readAll();
+    return text;
+}
+
+const Section* findSection(std::u16string_view name) {
+    static const auto sections = TemplateReader(templateText()).readAll();
     // Every row asks for the same few again, and hashing a name takes longer than writing its section.
     thread_local std::array<const decltype(sections)::value_type*, 32> recent = {};
     auto& known = recent[(name.size() + (name.empty() ? 0 : name.front())) % recent.size()];
@@ -179,6 +184,24 @@ void RFClientTemplate::ExpandSection(RFMarkup& out, std::u16string_view name, co
         }
         // clang-format on
     }
+}
+
+std::u16string_view rfSectionWith(std::u16string_view function) {
+    static const auto sections = [] {
+        std::unordered_map<std::u16string_view, std::u16string_view> byFunction;
+        std::u16string_view section;
+        for (std::u16string_view rest = templateText(); !rest.empty();) {
+            std::u16string_view line = ShrTakePiece(rest, u'\n');
+            const std::u16string_view keyword = ShrTakePiece(line, u' ');
+            if (keyword == u"#s")
+                section = line;
+            else if (keyword == u"function")
+                byFunction.emplace(line.substr(0, line.find(u'(')), section);
+        }
+        return byFunction;
+    }();
+    const auto found = sections.find(function);
+    return found == sections.end() ? std::u16string_view() : found->second;
 }
 
 std::span<const std::u16string_view> rfSectionsOfFile(RFScriptFile file) {

@@ -32,6 +32,8 @@ private:
     uint32_t m_conditions = 0;
 };
 
+// The section that has a function of the library; empty when none has it.
+std::u16string_view rfSectionWith(std::u16string_view function);
 // The sections that stand in a script file, in their order.
 std::span<const std::u16string_view> rfSectionsOfFile(RFScriptFile);
 // The library for pages of every kind, or the groups of it that are named.

@@ -1,8 +1,8 @@
 #include "rf/output/web/script/expr_script.h"
 
 #include "rf/engine/expr/functions/operations.h"
+#include "rf/output/web/script/client_template.h"
 #include "runtime/text/characters.h"
-#include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -20,14 +20,6 @@ bool isOneOf(const RFExprNode& node, std::initializer_list<int> tokens) {
 
 bool isDateOrTime(const RFExprNode& node) {
     return node.type == RFExprType::date || node.type == RFExprType::time;
-}
-
-// Their values are known to the server alone, and a wrong one would be worse than none.
-bool needsServer(const RFExprNode& node) {
-    const RFExprSyntax syntax = node.operation->syntax;
-    return rfIsNumeric(node.type) || syntax == RFExprSyntax::caseOf || syntax == RFExprSyntax::outside ||
-           syntax == RFExprSyntax::column || syntax == RFExprSyntax::crosstab || syntax == RFExprSyntax::paint ||
-           isOneOf(node, {kTextCall, kBooleanCall, kDateCall, kTimeCall, kTextArgument, kDateArgument, kTimeArgument});
 }
 
 std::u16string filledIn(std::u16string_view script, std::span<const std::u16string> operands) {
@@ -122,9 +114,14 @@ std::u16string RFExprScriptWriter::NextTempName(std::u16string_view prefix) {
     return std::u16string(prefix) + ShrUpper(ShrFromUtf8(number));
 }
 
-void RFExprScriptWriter::requireSections(std::u16string_view names) {
-    while (!names.empty())
-        sections.push_back(ShrTakePiece(names, u' '));
+// The parts of the library that have what a script calls.
+void RFExprScriptWriter::requireFunctionsOf(std::u16string_view script) {
+    for (size_t start; (start = script.find(u"RF_")) != script.npos;) {
+        const size_t end = std::min(script.find_first_of(u"( ,)", start), script.size());
+        if (const std::u16string_view section = rfSectionWith(script.substr(start, end - start)); !section.empty())
+            sections.push_back(section);
+        script.remove_prefix(end);
+    }
 }
 
 RFExprScriptWriter::Value RFExprScriptWriter::variable(std::u16string_view value) {
@@ -153,34 +150,34 @@ std::u16string RFExprScriptWriter::guarded(const Value& value, std::u16string_vi
     return target;
 }
 
-RFExprScriptWriter::Value RFExprScriptWriter::ofLeaf(const RFExprNode& node) {
-    if (isOneOf(node, {kTextLiteral}))
+RFExprScriptWriter::Value RFExprScriptWriter::ofLiteral(const RFExprNode& node) {
+    if (node.type == RFExprType::text)
         return {rfScriptString(node.text)};
-    if (isOneOf(node, {kNumberLiteral, kDecimalLiteral})) {
+    if (rfIsNumeric(node.type)) {
         const double number = node.literal.asNumber();
         const std::u16string text = rfJoined(RFScriptValue{RFValueView::ofNumber(number)});
         return {number < 0 ? u'(' + text + u')' : text};
     }
-    if (isOneOf(node, {kDateLiteral, kTimeLiteral, kDateTimeLiteral})) {
-        const RFDateTime& at = node.literal.dateTime;
-        const auto type = !at.hasDate() ? RFValueType::time : at.hasTime() ? RFValueType::datetime : RFValueType::date;
-        requireSections(u"DatetimeManagement");
-        return {rfJoined(u'(', RFScriptValue{RFValueView::ofDateTime(at, type)}, u')')};
-    }
-    if (isOneOf(node, {kNumberField, kTextField, kDateField, kTimeField, kDecimalField})) {
-        const bool isIdentifier = rfScriptIdentifier(node.text) == node.text;
-        const std::u16string member = isIdentifier ? u'.' + node.text : rfJoined(u'[', RFScriptText{node.text}, u']');
-        return variable(u"exprCtx.rf.gobs" + member + u".compute(exprCtx)");
-    }
-    // A page knows neither the rows before it nor the values as they were retrieved.
-    const std::u16string row = node.rowOffset > 0 ? rfJoined(u"exprCtx.row+", int(node.rowOffset)) : u"exprCtx.row";
-    if (rfExprIsColumn(node) && !node.original && node.rowOffset >= 0)
-        return variable(rfJoined(u"exprCtx.rf.rows[", row, u"][", node.number, u']'));
-    if (isOneOf(node, {kRowNumber}))
-        return {u'(' + row + u" + 1)"};
-    if (rfExprIsColumn(node) || needsServer(node))
+    const RFDateTime& at = node.literal.dateTime;
+    const auto type = !at.hasDate() ? RFValueType::time : at.hasTime() ? RFValueType::datetime : RFValueType::date;
+    const std::u16string text = rfJoined(u'(', RFScriptValue{RFValueView::ofDateTime(at, type)}, u')');
+    requireFunctionsOf(text);
+    return {text};
+}
+
+RFExprScriptWriter::Value RFExprScriptWriter::ofField(const RFExprNode& node) {
+    const bool isIdentifier = rfScriptIdentifier(node.text) == node.text;
+    const std::u16string member = isIdentifier ? u'.' + node.text : rfJoined(u'[', RFScriptText{node.text}, u']');
+    Value value = variable(u"exprCtx.rf.gobs" + member + u".compute(exprCtx)");
+    return node.type == RFExprType::date ? Value{value.text + u".asMoment()", std::move(value.nullWhen)} : value;
+}
+
+// A page knows neither the rows before it nor the values as they were retrieved.
+RFExprScriptWriter::Value RFExprScriptWriter::ofColumn(const RFExprNode& node) {
+    if (node.original || node.rowOffset < 0)
         return fail();
-    return node.type == RFExprType::boolean ? Value{u"false"} : Value{u"null", {std::u16string(kAlways)}};
+    const std::u16string row = node.rowOffset > 0 ? rfJoined(u"exprCtx.row+", int(node.rowOffset)) : u"exprCtx.row";
+    return variable(rfJoined(u"exprCtx.rf.rows[", row, u"][", node.number, u']'));
 }
 
 RFExprScriptWriter::Value RFExprScriptWriter::ofChoice(const RFExprNode& node) {
@@ -191,7 +188,12 @@ RFExprScriptWriter::Value RFExprScriptWriter::ofChoice(const RFExprNode& node) {
         line() << (branch == 1 ? u"if (" + test + u")\r\n" : u"else\r\n");
         ++m_indent;
         line() << u"{\r\n";
-        const Value value = valueOf(*node.operands[branch]);
+        const RFExprNode& chosen = *node.operands[branch];
+        Value value = valueOf(chosen);
+        if (chosen.type == RFExprType::boolean)
+            value.text = u"Number(" + value.text + u')';
+        else if (rfIsToday(chosen))
+            value.text += u".asMoment()";
         const std::u16string text = guarded(value, u"null");
         line() << choice.text << u" = " << text << u";\r\n";
         line() << u"}\r\n";
@@ -211,9 +213,7 @@ RFExprScriptWriter::Value RFExprScriptWriter::asText(const RFExprNode& node, Val
     const std::u16string_view function = isDateOrTime(node)                  ? u"RF_FormatDate"
                                          : rfIsNumeric(node.type) || isTruth ? u"RF_FormatNumber"
                                                                              : u"RF_FormatString";
-    if (isDateOrTime(node))
-        requireSections(u"DatetimeManagement");
-    requireSections(function);
+    requireFunctionsOf(function);
     return {rfJoined(function, u'(', format, u", ", value.text, u')'), std::move(value.nullWhen)};
 }
 
@@ -226,55 +226,66 @@ RFExprScriptWriter::Value RFExprScriptWriter::ofString(const RFExprNode& node) {
     const Value format = valueOf(*node.operands[1]);
     if (!isDateOrTime(operand))
         value = {guarded(value, u"null")};
+    if (operand.type == RFExprType::date)
+        value.text = rfJoined(u"new RF_DatetimeClass(", value.text, u", ", value.text, u')');
     value = asText(operand, value, format.text);
     value.nullWhen.insert(value.nullWhen.end(), format.nullWhen.begin(), format.nullWhen.end());
     return value;
 }
 
-RFExprScriptWriter::Value RFExprScriptWriter::ofForm(const RFExprNode& node, const RFScriptForm& form) {
+RFExprScriptWriter::Value RFExprScriptWriter::ofNullTest(const RFExprNode& node) {
+    const Value value = valueOf(*node.operands[0]);
+    return {value.nullWhen.empty() ? u"false" : value.isAlwaysNull() ? u"true" : u'(' + value.condition() + u')'};
+}
+
+RFExprScriptWriter::Value RFExprScriptWriter::ofOperands(const RFExprNode& node) {
+    const auto& [script, traits] = node.operation->script;
     const bool isAboutOtherRow = node.operation->operands == "|n" && !node.operands.empty();
-    if (((form.traits & RFScriptForm::needsLevel4) && !m_hasLevel4) || isAboutOtherRow)
+    if ((traits & m_lacking) || isAboutOtherRow)
         return fail();
-    requireSections(form.sections);
-    const bool isList = form.script.find(u"%*") != form.script.npos;
+    requireFunctionsOf(script);
+    const bool isList = script.find(u"%*") != script.npos;
+    const bool isText = node.operation->token == kConcatenate;
     Value result;
     std::vector<std::u16string> texts;
     for (const auto& operand : node.operands) {
         Value value = valueOf(*operand);
         if (isList && !texts.empty())
             value = {guarded(value, u"null")};
-        if (form.token == kConcatenate && (rfIsNumeric(operand->type) || isDateOrTime(*operand)))
+        if (isText && (rfIsNumeric(operand->type) || isDateOrTime(*operand)))
             value = asText(*operand, value, u"\"\"");
-        else if (form.token == kConcatenate && operand->type == RFExprType::boolean)
+        else if (isText && operand->type == RFExprType::boolean)
             value.text = u"String(" + value.text + u')';
         texts.push_back(std::move(value.text));
         result.nullWhen.insert(result.nullWhen.end(), value.nullWhen.begin(), value.nullWhen.end());
     }
-    result.text = filledIn(form.script, texts);
-    for (size_t next = 2; (form.traits & RFScriptForm::isChain) && next < texts.size(); ++next)
-        result.text = filledIn(form.script, std::array{std::move(result.text), texts[next]});
+    result.text = filledIn(script, texts);
+    for (size_t next = 2; (traits & isChain) && next < texts.size(); ++next)
+        result.text = filledIn(script, std::array{std::move(result.text), texts[next]});
 
     if (node.type == RFExprType::boolean)
         return {guarded(result, u"false")};
-    if (!(form.traits & RFScriptForm::mayGiveNull))
+    if (!(traits & mayGiveNull))
         return result;
     return variable(result.nullWhen.empty() ? result.text : result.condition() + u" ? null : " + result.text);
 }
 
 RFExprScriptWriter::Value RFExprScriptWriter::valueOf(const RFExprNode& node) {
-    const std::u16string_view name = node.operation->name;
-    if (m_hasFailed)
-        return {};
-    if (node.operation->syntax == RFExprSyntax::choice)
+    const RFExprOperation& operation = *node.operation;
+    if (m_hasFailed || (operation.script.traits & isOfServer))
+        return fail();
+    if (!(operation.script.traits & isOfWriter))
+        return ofOperands(node);
+    if (operation.syntax == RFExprSyntax::choice)
         return ofChoice(node);
-    if (name == u"STRING")
+    if (operation.name == u"STRING")
         return ofString(node);
-    if (name == u"ISNULL") {
-        const Value value = valueOf(*node.operands[0]);
-        return {value.nullWhen.empty() ? u"false" : value.isAlwaysNull() ? u"true" : u'(' + value.condition() + u')'};
-    }
-    const RFScriptForm* form = rfScriptFormOf(*node.operation);
-    return form ? ofForm(node, *form) : ofLeaf(node);
+    if (operation.name == u"ISNULL")
+        return ofNullTest(node);
+    if (rfExprIsColumn(node))
+        return ofColumn(node);
+    return isOneOf(node, {kNumberField, kTextField, kDateField, kTimeField, kDecimalField}) ? ofField(node)
+                                                                                            : ofLiteral(node);
 }
 
 void RFExprScriptWriter::WriteSourceComment(RFMarkup& out, const RFPropertyExpr& expression) {
@@ -295,7 +306,7 @@ std::optional<std::u16string> RFExprScriptWriter::Translate(const RFPropertyExpr
                                                             std::u16string_view target) {
     WriteSourceComment(line(), expression);
     if (rfIsDateTime(expression.fallback.type()))
-        requireSections(u"DatetimeManagement");
+        requireFunctionsOf(u"RF_DateClass");
     Value value = expression.tree ? valueOf(*expression.tree) : Value{rfJoined(RFScriptValue{expression.fallback})};
     guarded(value, u"null", std::u16string(target));
     if (m_hasFailed || expression.deferred)

@@ -1,5 +1,5 @@
 // Expressions as statements of the client script: for rules, computed fields and formats that a live page evaluates
-// itself. script_forms.cpp is the table of what each operation becomes.
+// itself. What each operation becomes stands in its row (RFExprScript).
 #pragma once
 
 #include "rf/engine/expr/node.h"
@@ -11,24 +11,9 @@
 // The sections of the template that the statements call, in the order met.
 using RFScriptSectionList = std::vector<std::u16string_view>;
 
-struct RFScriptForm {
-    enum Trait : uint8_t {
-        plain = 0,
-        mayGiveNull = 1, // for operands that are not null
-        needsLevel4 = 2,
-        isChain = 4, // of any number of operands, from the left
-    };
-    int token;
-    // "%1" is the first operand; "[...]" stands only when the operand in it does; "%*" is all but the first.
-    std::u16string_view script;
-    std::u16string_view sections = {}; // with blanks between them
-    uint8_t traits = plain;
-};
-const RFScriptForm* rfScriptFormOf(const RFExprOperation&);
-
 class RFExprScriptWriter {
 public:
-    explicit RFExprScriptWriter(bool hasLevel4) : m_hasLevel4(hasLevel4) {}
+    explicit RFExprScriptWriter(uint8_t lacking) : m_lacking(lacking) {} // what RFExprScript may need
 
     // Statements that leave the value in the target. Nothing when a part of the expression has no form in the script.
     std::optional<std::u16string> Translate(const RFPropertyExpr&, std::u16string_view target);
@@ -47,19 +32,22 @@ private:
         std::u16string condition() const;
     };
     Value valueOf(const RFExprNode&);
-    Value ofForm(const RFExprNode&, const RFScriptForm&);
-    Value ofLeaf(const RFExprNode&);
+    Value ofOperands(const RFExprNode&);
+    Value ofLiteral(const RFExprNode&);
+    Value ofField(const RFExprNode&);
+    Value ofColumn(const RFExprNode&);
     Value ofChoice(const RFExprNode&);
     Value ofString(const RFExprNode&);
+    Value ofNullTest(const RFExprNode&);
     Value asText(const RFExprNode&, Value, std::u16string_view format);
     Value variable(std::u16string_view value);
     std::u16string guarded(const Value&, std::u16string_view whenNull, std::u16string target = {});
     std::u16string NextTempName(std::u16string_view prefix);
     RFMarkup& line(int deeper = 0);
-    void requireSections(std::u16string_view names);
+    void requireFunctionsOf(std::u16string_view script);
     Value fail();
 
-    const bool m_hasLevel4;
+    const uint8_t m_lacking;
     RFMarkup m_statements;
     bool m_hasFailed = false;
     unsigned m_temporaries = 0;

@@ -1,9 +1,11 @@
 #include "rf/output/web/script/regional_formats.h"
 
+#include "platform/locale.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
 #include <algorithm>
+#include <ctime>
 
 namespace {
 
@@ -62,11 +64,16 @@ void rfWriteRegionalFormats(RFMarkup& out, const RFClientTemplate& sections, con
         u"{months:", listOf(region.months), u",shortMonths:", listOf(region.shortMonths), u",days:",
         listOf(region.days), u",shortDays:", listOf(region.shortDays), u",am:", rfScriptString(region.beforeNoon),
         u",pm:", rfScriptString(region.afterNoon), u",timeSeparator:", rfScriptString(region.timeSeparator), u'}');
+    const std::time_t moment = std::time(nullptr);
+    std::tm here{};
+    localtime_r(&moment, &here);
     sections.ExpandSection(out, u"IntlDateFormats",
-                           {.a = rfScriptString(region.shortDate),
+                           {.numbers = {int(here.tm_gmtoff / 60)},
+                            .a = rfScriptString(region.shortDate),
                             .b = rfScriptString(region.longDate),
                             .d = rfScriptString(region.timePattern()),
-                            .e = names});
+                            .e = names,
+                            .s = rfScriptString(ShrFromUtf8(cvFileLanguage()))});
     sections.ExpandSection(out, u"IntlNumberFormats",
                            {.numbers = {region.farGroupDigits},
                             .a = rfScriptString(rfLocalizeNumberFormat(region.currencyPattern(false), region)),
