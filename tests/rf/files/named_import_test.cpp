@@ -324,6 +324,54 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
               "it has several lists of rows with such names: items, customer. Save one alone");
 }
 
+// An attribute has a name of its own, and a group may stand for one value.
+TEST_F(NamedImport, AnElementIsItsText) {
+    const struct {
+        std::u16string columns;
+        const char *file, *text, *rows;
+    } cases[] = {
+        {u"char(9) no, char(9) remark", "t.xml", "<w><r><no>1</no><remark lang='de'/></r><r><no>2</no></r></w>",
+         "1|null\n2|null\n"},
+        {u"char(9) no, decimal(2) discount", "t.xml", "<w><r><no>1</no><discount currency='EUR'/></r></w>", "1|null\n"},
+        {u"char(9) no, char(9) phone", "t.xml",
+         "<w><r><no>1</no><contact><phone type='mobile'>+49</phone></contact></r></w>", "1|+49\n"},
+        {u"char(9) phone, char(9) phone_type", "t.xml", "<w><r><phone type='mobile'>+49</phone></r></w>",
+         "+49|mobile\n"},
+        {u"char(9) phone, char(9) type", "t.xml", "<w><r><phone type='mobile'>+49</phone></r></w>", "+49|mobile\n"},
+        {u"char(9) no, decimal(2) price", "t.xml", "<w><r no='1'><price value='5' currency='EUR'/></r></w>", "1|5\n"},
+        {u"char(9) no, decimal(2) total", "t.json", R"([{"no": "1", "total": {"value": "5.00", "currency": "EUR"}}])",
+         "1|5\n"},
+        {u"char(9) no, long customer", "t.json", R"([{"no": "1", "customer": {"id": 5, "name": "Ann"}}])", "1|5\n"},
+        {u"char(9) no, char(9) customer", "t.json", R"([{"no": "1", "customer": {"id": 5, "name": "Ann"}}])",
+         "1|null\n"},
+        {u"char(9) no, char(9) customer_city", "t.json",
+         R"([{"no": "1", "customer": {"id": 5, "address": {"city": "Ulm"}}}])", "1|Ulm\n"},
+    };
+    for (const auto& [columns, file, text, rows] : cases)
+        EXPECT_EQ(import(tableOf(columns), file, text), rows) << text;
+}
+
+// What fills most columns is a row. To be called like the table only decides between those that fit alike.
+TEST_F(NamedImport, ANameAloneMakesNoRow) {
+    const auto tableCalled = [](const std::u16string& table, std::initializer_list<const char16_t*> columns) {
+        std::u16string text = u"release 25; table(";
+        for (const std::u16string column : columns)
+            text += u"column=(type=char(10) name=" + column + u" dbname=\"" + column + u"\") ";
+        return text + u"update=\"" + table + u"\")";
+    };
+    EXPECT_EQ(import(tableCalled(u"bank", {u"amt", u"bookgdt", u"ref"}), "t.xml",
+                     "<Stmt><Bal><Amt>9</Amt></Bal><Bal><Amt>8</Amt></Bal><Ntry><Amt>5</Amt><BookgDt><Dt>2026-01-31</"
+                     "Dt></BookgDt>"
+                     "<Ref>x</Ref></Ntry><Ntry><Amt>6</Amt><BookgDt><DtTm>2026-02-01</DtTm></BookgDt></Ntry></Stmt>"),
+              "5|2026-01-31|x\n6|2026-02-01|null\n");
+    EXPECT_EQ(import(tableCalled(u"prices", {u"sku", u"name", u"net"}), "t.json",
+                     R"([{"sku": "s1", "name": "Chair", "price": {"net": "5", "gross": "6"}}])"),
+              "s1|Chair|5\n");
+    EXPECT_EQ(import(tableCalled(u"preise", {u"nr", u"name", u"netto"}), "t.xml",
+                     "<liste><artikel><nr>1</nr><name>Stuhl</name><preis><netto>5</netto></preis></artikel></liste>"),
+              "1|Stuhl|5\n");
+}
+
 // [...] and {"data": [...]} do not call their records anything: the file may.
 TEST_F(NamedImport, WhatTheRowsAreIsSaidOrRefused) {
     const std::u16string products = u"release 25; table(column=(type=long name=id dbname=\"id\") column=(type=char(9) "

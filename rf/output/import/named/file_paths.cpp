@@ -2,191 +2,207 @@
 
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/name_mapping.h"
+#include "rf/output/import/named/path_names.h"
 #include "rf/output/import/named/sparse_row.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
-#include <set>
+#include <optional>
 
 namespace {
 
 constexpr uint32_t kNone = RFFilePath::kNone;
 constexpr int kNoColumn = RFNamedRows::kNoColumn;
 
-// "orders" and "order", in any language: a list is called like what it holds, but for the ending.
-bool isListOf(std::u16string_view list, std::u16string_view one) {
-    constexpr size_t kShortest = 3, kLongestEnding = 3;
-    const size_t stem = one.size() - 1;
-    return one.size() >= kShortest && list.size() >= one.size() && list.size() <= stem + kLongestEnding &&
-           ShrEqualsIgnoringCase(list.substr(0, stem), one.substr(0, stem));
-}
-
-// "order" of "orders", in whatever language that goes.
-std::vector<std::u16string> singularsOf(const std::u16string& list) {
-    constexpr size_t kShortest = 3, kLongestEnding = 2;
-    std::vector<std::u16string> singulars = {list};
-    if (list.ends_with(u"ies"))
-        singulars.push_back(list.substr(0, list.size() - 3) + u'y');
-    for (size_t length = list.size(); length > kShortest && list.size() - length < kLongestEnding;)
-        singulars.push_back(list.substr(0, --length));
-    return singulars;
-}
-
-bool namesItsRecord(std::u16string_view field) {
-    const std::u16string plain = rfPlainName(field);
-    return plain == u"id" || plain == u"name";
-}
-
-// Services that keep records of any kind put what is in them beside what they say of each, such as its id.
-bool holdsRecord(std::u16string_view group) {
-    return group == u"attributes" || group == u"properties" || group == u"_source";
-}
-
-// A record is an element of a list, or what says by itself which one it is: the customer in an order has an id or a
-// name. Any other group is a part of the record around it, as an address is. A column takes what its row has, and else
-// what a record around several rows says of them all. What lies in other records has to be called by its group:
-// "customer name".
+// Each element of a document offers values to the columns of a table. Those that fill most columns are the rows:
+//
+//     <order><no>7</no>                                       offers no;   order_no to what is inside
+//         <customer><id>5</id><name>Ann</name></customer>             customer_id, customer_name
+//         <address><city>Ulm</city></address>                         city
+//         <item><sku>A1</sku></item><item><sku>B2</sku></item>        nothing: there are several
+//
+// A column takes what is called like it. By its own name alone comes what stands in the row itself, or in a part of it
+// such as the address. The customer is a thing, as its id says: what is said of it has to be called "customer name".
+// What is said around the rows holds for each of them. The nearest value counts, and of two that are as near none.
 class RowFinder {
 public:
     RowFinder(const std::vector<RFFilePath>& paths, const RFNamedRows::Columns* columns)
-        : m_paths(paths), m_hasTables(std::ranges::any_of(paths, &RFFilePath::isTable)), m_known(columns),
-          m_table(columns ? columns->table : u"") {
-        findColumns();
+        : m_paths(paths), m_known(columns), m_names(paths, columns),
+          m_hasTables(std::ranges::any_of(paths, &RFFilePath::isTable)) {
         for (uint32_t path = 1; path < paths.size(); ++path) {
             const uint32_t above = paths[path].above;
             m_isMark[path] = !paths[path].isAttribute && (m_isMark[above] || m_isField[above]);
             m_isField[path] = !m_isMark[path] && holdsValue(path);
-            if (m_isField[path] && isKnown(path))
-                m_fields[above].push_back(path);
         }
         for (uint32_t path = 1; path < paths.size(); ++path)
-            m_isRecord[path] = !m_isMark[path] && !paths[path].below.empty() && isRecord(path);
-        for (uint32_t path = uint32_t(paths.size()) - 1; path > 0; --path) {
-            if (!m_fields[path].empty() || !m_groups[path].empty())
-                m_groups[paths[path].above].push_back(path);
-            m_leadsToCalled[paths[path].above] = m_leadsToCalled[paths[path].above] || m_leadsToCalled[path];
-        }
-        for (std::vector<uint32_t>& groups : m_groups)
-            std::ranges::stable_partition(groups, [this](uint32_t group) { return m_leadsToCalled[group]; });
+            m_isThing[path] = !m_isMark[path] && isThing(path);
+        for (uint32_t path = uint32_t(paths.size()) - 1; path > 0; --path)
+            if (!paths[path].repeats && !paths[path].below.empty())
+                offerUpwards(path);
     }
 
     RFRowPaths find() {
-        RFRowPaths found{.row = isWithoutRows() ? kNone
-                                : m_isByPlace   ? rowByPlace()
-                                                : bestRow(),
+        RFRowPaths found{.row = findRow(),
                          .fields = std::vector(m_paths.size(), kNone),
                          .isRead = std::vector<bool>(m_paths.size())};
         RFNameList names, leftOut;
-        if (found.row == kNone) {
-            for (uint32_t path = 1; path < m_paths.size(); ++path)
-                if (isField(path) && isKnown(path) && m_paths[path].hasText)
-                    leftOut.numberOf(m_paths[path].name);
-            found.distant.unread = std::move(leftOut.names);
-            return found;
+        if (found.row != kNone) {
+            Offers offers = offersTo(found.row);
+            std::erase_if(offers, [](const auto& offer) { return offer.second.isOpen; });
+            readOffers(offers, names, found);
+            readSides(offers, names, found);
+            if (!m_names.areByPlace())
+                listForeign(offers, found);
         }
-        std::vector<Source> sources = nearestOf(sourcesOf(found.row));
-        std::ranges::sort(sources, {}, [](const Source& source) { return std::pair(!source.isShared(), source.path); });
-        std::set<int> filled;
-        for (const Source& source : sources) {
-            const std::u16string &own = m_paths[source.path].name,
-                                 &name = source.isCalled ? m_calls[source.path].name : own;
-            read(source.path, names.numberOf(name), found);
-            filled.insert(source.column);
-            if (name != own || m_isByPlace || isGroupName(found.row))
-                continue;
-            if (source.isShared())
-                found.distant.shared.push_back(name);
-            else if (source.distance > 1)
-                found.distant.inner.push_back(nameOf(source.path, 1));
-        }
-        addOthers(0, found.row == 0, found, names, leftOut);
-        if (!m_isByPlace)
-            addForeign(filled, found);
+        listOthers(0, found.row == 0, found, names, leftOut);
         found.names = std::move(names.names);
         found.distant.unread = std::move(leftOut.names);
         return found;
     }
 
 private:
-    struct Source {
-        uint32_t path;
-        int column;
-        bool isCalled; // by more than its own name
-        int distance;  // from the row: of several for one column the nearest counts
-        bool isShared() const { return distance >= kAround; }
+    // ---- What is offered ----
+
+    struct Offer {
+        std::vector<uint32_t> fields; // of one group: an attribute and an element may have one name
+        int distance;                 // from the row
+        bool isCalled;                // by more than its own name
+        bool isOpen = false;          // others are as near
     };
-    // Columns that a record fills: with its own fields, and with those of the records around it.
-    struct Fit {
-        bool isNamed = false; // like the table
-        bool hasKey = false;  // of the table, and not just an "id", which others have as well
-        size_t own = 0, all = 0;
-        auto operator<=>(const Fit&) const = default;
-    };
+    using Offers = std::map<int, Offer>; // by column
     static constexpr int kAround = 1 << 10;
 
-    void findColumns() {
-        RFNameList names;
-        for (uint32_t path = 0; path < m_paths.size(); ++path) {
-            names.numberOf(m_paths[path].name);
-            for (const std::u16string& call : callsFor(path))
-                names.numberOf(call);
+    void take(Offers& offers, int column, const Offer& offer) const {
+        const auto [found, isNew] = offers.try_emplace(column, offer);
+        Offer& known = found->second;
+        if (isNew || offer.distance > known.distance)
+            return;
+        if (offer.distance < known.distance)
+            known = offer;
+        else if (m_paths[offer.fields[0]].above == m_paths[known.fields[0]].above)
+            known.fields.insert(known.fields.end(), offer.fields.begin(), offer.fields.end());
+        else
+            known.isOpen = true;
+    }
+
+    void takeField(Offers& offers, uint32_t field, int distance, bool takesOwnName = true) const {
+        if (const int column = m_names.calledColumn(field); column != kNoColumn)
+            take(offers, column, {{field}, distance, true});
+        else if (takesOwnName && m_names.column(field) != kNoColumn)
+            take(offers, m_names.column(field), {{field}, distance, false});
+    }
+
+    // To the record around it.
+    void offerUpwards(uint32_t path) {
+        Offers& offers = m_inner[m_paths[path].above];
+        for (const uint32_t field : m_paths[path].below)
+            if (m_isField[field])
+                takeField(offers, field, 1, !m_isThing[path]);
+        for (const auto& [column, offer] : m_inner[path])
+            if (offer.isCalled || !m_isThing[path])
+                take(offers, column, {offer.fields, offer.distance + 1, offer.isCalled, offer.isOpen});
+    }
+
+    // To the rows in it, which have an id and a name of their own.
+    const Offers& offersInwards(uint32_t path) const {
+        std::optional<Offers>& offers = m_inwards[path];
+        if (offers)
+            return *offers;
+        offers = m_inner[path];
+        for (const uint32_t field : m_paths[path].below)
+            if (m_isField[field] && !m_paths[field].repeats)
+                takeField(*offers, field, 0, !isIdentity(field) || isOwnGroup(path));
+        return *offers;
+    }
+
+    Offers offersOfRow(uint32_t row) const {
+        Offers offers = m_inner[row];
+        const auto offer = [&](uint32_t field) {
+            if (m_isField[field] && m_names.column(field) != kNoColumn)
+                take(offers, m_names.column(field), {{field}, 0, false});
+            else if (m_isField[field])
+                takeField(offers, field, 0);
+        };
+        offer(row);
+        for (const uint32_t field : m_paths[row].below)
+            if (row != 0 || !m_paths[field].repeats)
+                offer(field);
+        return offers;
+    }
+
+    // With what is said around it: of it alone, or of others as well. A customer is none of the rows of its order.
+    Offers offersTo(uint32_t row, bool isAlone = false) const {
+        Offers offers = offersOfRow(row);
+        bool isOneOfRows = true;
+        for (uint32_t inner = row, distance = kAround; inner != 0 && !m_hasTables; ++distance) {
+            if (isAlone && m_paths[inner].repeats)
+                break;
+            isOneOfRows &= isOfList(inner) || !m_isThing[inner];
+            inner = m_paths[inner].above;
+            for (const auto& [column, offer] : offersInwards(inner))
+                if (offer.isCalled || (isOneOfRows && inner != 0))
+                    take(offers, column, {offer.fields, int(distance), offer.isCalled, offer.isOpen});
         }
-        const std::vector<int> found = m_known ? m_known->find(names.names) : std::vector<int>();
-        m_isByPlace = std::ranges::all_of(found, [](int column) { return column == kNoColumn; });
-        for (uint32_t path = 0; path < m_paths.size(); ++path) {
-            const size_t own = names.numberOf(m_paths[path].name);
-            m_columns[path] = m_isByPlace ? int(own) : found[own];
-            if (m_isByPlace)
-                continue;
-            if (m_columns[path] >= 0 && hasNameOfGroup(path))
-                m_calls[path] = {m_columns[path], m_paths[path].name};
-            for (const std::u16string& call : callsFor(path))
-                if (const int column = found[names.numberOf(call)]; column >= 0 && !isCalled(path))
-                    m_calls[path] = {column, call};
+        return offers;
+    }
+
+    // ---- What an element is ----
+
+    // <remark lang="de"/> is a remark without a text, unlike <price value="5"/>. A text may have marks in it:
+    // <name>Chair<br/>red</name>.
+    bool holdsValue(uint32_t path) const {
+        const RFFilePath& element = m_paths[path];
+        if (element.isWhole || element.isTable || isOwnGroup(path))
+            return element.isWhole;
+        const int column = m_names.areByPlace() ? kNoColumn : m_names.column(path);
+        const bool isKnown =
+            column != kNoColumn && (element.hasText || std::ranges::none_of(element.below, [&](uint32_t inner) {
+                                        return m_names.calledColumn(inner) == column;
+                                    }));
+        return element.hasElements ? element.hasText && isKnown
+                                   : element.hasText || !element.hasAttributes || (isKnown && !element.repeats);
+    }
+
+    // "sales_group1", as we write the groups of sales.
+    bool isOwnGroup(uint32_t path) const { return m_paths[path].name.starts_with(m_groupMark); }
+
+    // Lists of XML may have one element alone: <items><item>...</item></items>.
+    bool isOfList(uint32_t path) const {
+        const RFFilePath& element = m_paths[path];
+        return element.repeats || isOwnGroup(path) || rfIsListOf(m_paths[element.above].name, element.name);
+    }
+
+    // What tells one thing from another.
+    bool isIdentity(uint32_t field) const {
+        const std::u16string name = rfPlainName(m_paths[field].name);
+        return name == u"id" || name == u"name" ||
+               (m_known && !m_names.areByPlace() && m_names.column(field) > 0 && m_known->isKey(m_names.column(field)));
+    }
+
+    // Services that keep records of any kind put what is in them beside their ids: {"id": 7, "attributes": {...}}.
+    bool holdsRecord(uint32_t group) const {
+        const std::u16string& name = m_paths[group].name;
+        return name == u"attributes" || name == u"properties" || name == u"_source";
+    }
+
+    bool isThing(uint32_t path) const {
+        if (m_hasTables || m_names.areByPlace() || isOfList(path))
+            return m_hasTables ? m_paths[path].isTable : isOfList(path);
+        return std::ranges::any_of(m_paths[path].below, [&](uint32_t field) {
+            return (isIdentity(field) && !holdsRecord(path)) || isSaidAround(field, path);
+        });
+    }
+
+    // <group><price>5</price><article><price>7</price>...: they are two things.
+    bool isSaidAround(uint32_t field, uint32_t group) const {
+        const int column = m_isField[field] ? m_names.column(field) : kNoColumn;
+        for (uint32_t around = group; column != kNoColumn && around != 0 && (around == group || !m_isThing[around]);) {
+            around = m_paths[around].above;
+            for (const uint32_t other : m_paths[around].below)
+                if (m_isField[other] && m_names.column(other) == column)
+                    return true;
         }
-        for (uint32_t path = 0; path < m_paths.size(); ++path)
-            m_leadsToCalled[path] = isCalled(path);
-    }
-
-    // The names that a column may have for it, besides its own: the "customer name" of a customer, the "order id" of
-    // one of the "orders", and "customer" itself for the only thing that is said of one.
-    std::vector<std::u16string> callsFor(uint32_t path) const {
-        const uint32_t group = m_paths[path].above, outer = group == kNone ? kNone : m_paths[group].above;
-        std::vector<std::u16string> calls;
-        if (group == kNone || titleOf(group).empty())
-            return calls;
-        for (const std::u16string& name : singularsOf(titleOf(group)))
-            calls.push_back(name + u' ' + m_paths[path].name);
-        if (outer != kNone && !titleOf(outer).empty())
-            calls.push_back(titleOf(outer) + u' ' + calls[0]);
-        if (m_paths[group].below.size() == 1 && !m_paths[group].repeats && !namesItsRecord(titleOf(group)))
-            calls.push_back(titleOf(group));
-        return calls;
-    }
-    bool isCalled(uint32_t path) const { return m_calls[path].column != kNoColumn; }
-    const std::u16string& titleOf(uint32_t path) const {
-        return m_paths[path].title.empty() ? m_paths[path].name : m_paths[path].title;
-    }
-
-    // The order_no of an order is called by its group already.
-    bool hasNameOfGroup(uint32_t path) const {
-        const uint32_t group = m_paths[path].above;
-        const std::u16string name = rfPlainName(m_paths[path].name);
-        return group != kNone && !titleOf(group).empty() &&
-               std::ranges::any_of(singularsOf(rfPlainName(titleOf(group))),
-                                   [&](const std::u16string& one) { return name.starts_with(one); });
-    }
-
-    bool isKnown(uint32_t path) const { return m_columns[path] != kNoColumn || isCalled(path); }
-    bool isField(uint32_t path) const { return m_isField[path]; }
-
-    // With those of the groups around it: "customer name".
-    std::u16string nameOf(uint32_t path, int groups = 0) const {
-        std::u16string name = m_paths[path].name;
-        for (; groups > 0 && (path = m_paths[path].above) != kNone && !m_paths[path].name.empty(); --groups)
-            name = m_paths[path].name + u' ' + name;
-        return name;
+        return false;
     }
 
     bool isInside(uint32_t path, uint32_t other) const {
@@ -195,191 +211,45 @@ private:
         return path == other;
     }
 
-    // "sales_group1", as we write the groups of sales: the innermost are the rows, also when they are empty.
-    bool isGroupName(uint32_t path) const { return m_paths[path].name.starts_with(m_groupMark); }
-    bool hasGroups(uint32_t path) const {
-        return std::ranges::any_of(m_paths[path].below, [this](uint32_t below) { return isGroupName(below); });
-    }
+    // ---- Which elements are the rows ----
 
-    // A text may have marks in it: <name>Chair<br/>red</name>.
-    bool holdsValue(uint32_t path) const {
-        const RFFilePath& element = m_paths[path];
-        if (element.isWhole || element.isTable || isGroupName(path))
-            return element.isWhole;
-        return element.hasElements ? element.hasText && isKnown(path) : element.hasText || !element.hasAttributes;
-    }
+    struct Fit {
+        size_t alone = 0; // columns that are filled for no other row; an id says nothing of what the row is
+        bool isNamed = false;
+        size_t all = 0;
+        auto operator<=>(const Fit&) const = default;
+    };
 
-    // Lists of XML may have one element alone: <items><item>...</item></items>.
-    bool isOfList(uint32_t path) const {
-        const RFFilePath& element = m_paths[path];
-        return element.repeats || isGroupName(path) || isListOf(m_paths[element.above].name, element.name);
-    }
-
-    bool isRecord(uint32_t path) const {
-        if (m_hasTables)
-            return m_paths[path].isTable;
-        if (isOfList(path) || m_isByPlace)
-            return isOfList(path);
-        const bool isPart = holdsRecord(m_paths[path].name);
-        const auto names = [&](uint32_t field) {
-            return (namesItsRecord(m_paths[field].name) && (!isPart || rfPlainName(m_paths[field].name) == u"id")) ||
-                   (m_fields[path].size() > 1 && isField(field) && m_columns[field] > 0 &&
-                    m_known->isKey(m_columns[field]));
+    Fit fitOf(uint32_t path) const {
+        const auto count = [this](const Offers& offers) {
+            return size_t(std::ranges::count_if(offers, [this](const auto& known) {
+                const Offer& offer = known.second;
+                return offer.isCalled || rfPlainName(m_paths[offer.fields[0]].name) != u"id";
+            }));
         };
-        return (isNamedLikeTable(path) && !m_fields[path].empty()) || std::ranges::any_of(m_paths[path].below, names) ||
-               repeatsFieldAround(path);
-    }
-
-    // <group><price>5</price><article><price>7</price>...: they are two records.
-    bool repeatsFieldAround(uint32_t path) const {
-        for (uint32_t around = path; around != 0 && (around == path || !m_isRecord[around]);) {
-            around = m_paths[around].above;
-            for (const uint32_t field : m_fields[path])
-                for (const uint32_t other : m_fields[around])
-                    if (m_columns[field] != kNoColumn && m_columns[field] == m_columns[other])
-                        return true;
-        }
-        return false;
-    }
-
-    std::vector<Source> sourcesOf(uint32_t row) const {
-        std::vector<Source> sources;
-        if (isField(row) && m_columns[row] != kNoColumn)
-            sources.push_back({row, m_columns[row], false, 0});
-        addSources(sources, row, kNone, 1, true);
-        bool isOfAll = true; // a customer is none of the rows of its order
-        for (uint32_t inner = row, distance = kAround; inner != 0 && !m_hasTables; ++distance) {
-            const uint32_t around = m_paths[inner].above;
-            isOfAll &= around != 0 && (isOfList(inner) || !m_isRecord[inner]);
-            addSources(sources, around, inner, int(distance), isOfAll);
-            inner = around;
-        }
-        return sources;
-    }
-
-    // Of an element and of the groups in it, up to the next records. Those have to be called.
-    void addSources(std::vector<Source>& sources, uint32_t element, uint32_t except, int distance, bool isOwn) const {
-        struct Group {
-            uint32_t path;
-            int distance;
-            bool isOwn;
-        };
-        const bool isShared = distance >= kAround, takesNames = !isShared || m_isByPlace || isGroupName(except);
-        std::vector<Group> groups = {{element, distance, isOwn}};
-        for (size_t i = 0; i < groups.size(); ++i) {
-            const Group group = groups[i];
-            for (const uint32_t field : m_fields[group.path]) {
-                if (m_paths[field].repeats && (isShared || group.path == 0))
-                    continue;
-                const bool fits = group.isOwn && m_columns[field] != kNoColumn &&
-                                  (takesNames || !namesItsRecord(m_paths[field].name));
-                if (isCalled(field) && (i > 0 || isShared || !fits))
-                    sources.push_back({field, m_calls[field].column, true, group.distance});
-                else if (fits)
-                    sources.push_back({field, m_columns[field], false, group.distance});
-            }
-            for (const uint32_t inner : m_groups[group.path])
-                if (isShared && !m_leadsToCalled[inner])
-                    break;
-                else if (inner != except && !m_paths[inner].repeats)
-                    groups.push_back({inner, group.distance + 1, group.isOwn && !isShared && !m_isRecord[inner]});
-        }
-    }
-
-    // Where two groups are as near, such as the addresses of an order, neither is certain.
-    std::vector<Source> nearestOf(std::vector<Source> sources) const {
-        struct Nearest {
-            int distance;
-            uint32_t group;
-            bool isUnclear = false;
-        };
-        std::map<int, Nearest> nearest; // by column
-        for (const auto& [path, column, isCalled, distance] : sources) {
-            const uint32_t group = m_paths[path].above;
-            Nearest& known = nearest.try_emplace(column, distance, group).first->second;
-            if (distance < known.distance)
-                known = {distance, group};
-            known.isUnclear |= distance == known.distance && group != known.group;
-        }
-        std::erase_if(sources, [&](const Source& source) {
-            const Nearest& known = nearest.at(source.column);
-            return source.distance > known.distance || known.isUnclear;
-        });
-        return sources;
-    }
-
-    Fit fitOf(uint32_t row) const {
-        std::set<int> own, all;
-        bool hasKey = false;
-        for (const Source& source : nearestOf(sourcesOf(row))) {
-            all.insert(source.column);
-            if (source.isShared())
-                continue;
-            own.insert(source.column);
-            hasKey |= source.column > 0 && m_known->isKey(source.column) && !namesItsRecord(m_paths[source.path].name);
-        }
-        return {!own.empty() && isNamedLikeTable(row), hasKey, own.size(), all.size()};
-    }
-
-    // The "items" of an order are what a table "order_items" holds.
-    bool isNamedLikeTable(uint32_t path) const {
-        if (m_paths[path].isTable)
-            return ShrEqualsIgnoringCase(m_paths[path].name, m_table);
-        const std::u16string name = rfPlainName(titleOf(path));
-        return std::ranges::any_of(std::array{m_table, m_table.substr(m_table.rfind(u'_') + 1)},
-                                   [&](const std::u16string& table) {
-                                       const std::u16string plain = rfPlainName(table);
-                                       return isListOf(plain, name) || isListOf(name, plain);
-                                   });
-    }
-
-    // {"orders": [], "total": 0}: the table's rows have a place, and nobody stands there. What is said around it is
-    // none of them, unless more of it fits than a number that they share, as of a remark without remarks to it.
-    bool isWithoutRows() const {
-        uint32_t empty = kNone;
-        for (uint32_t path = 1; path < m_paths.size() && m_known; ++path) {
-            const RFFilePath& element = m_paths[path];
-            const bool isNamed = !element.isAttribute && isNamedLikeTable(path),
-                       isFilled = element.hasText || element.hasElements || element.hasAttributes || isKnown(path);
-            if (isNamed && isFilled)
-                return false;
-            if (!isFilled && (isNamed || element.saysNothing))
-                empty = path;
-        }
-        if (empty == kNone)
-            return false;
-        const uint32_t around = m_paths[empty].above;
-        const size_t least = hasName(around) ? 1 : around != 0 && isOfList(around) ? 2 : SIZE_MAX;
-        return ownColumnsOf(around).size() < least;
-    }
-
-    bool hasName(uint32_t record) const {
-        return std::ranges::any_of(m_paths[record].below,
-                                   [this](uint32_t field) { return namesItsRecord(m_paths[field].name); });
-    }
-
-    // Of a record's own fields, but for what each record has.
-    std::set<int> ownColumnsOf(uint32_t record) const {
-        std::set<int> columns;
-        for (const uint32_t field : m_fields[record])
-            if (m_columns[field] != kNoColumn && !namesItsRecord(m_paths[field].name))
-                columns.insert(m_columns[field]);
-        return columns;
+        if (offersOfRow(path).empty())
+            return {};
+        return {count(offersTo(path, true)), m_names.isLikeTable(path), count(offersTo(path))};
     }
 
     bool mayBeRow(uint32_t path) const {
-        return (m_isRecord[path] && !hasGroups(path)) ||
-               (isField(path) && m_paths[path].repeats && m_paths[path].above == 0);
+        if (m_hasTables)
+            return m_paths[path].isTable;
+        return m_isField[path] ? m_paths[path].repeats && m_paths[path].above == 0
+                               : !m_isMark[path] && !m_paths[path].below.empty() && !holdsOwnGroups(path);
+    }
+    bool holdsOwnGroups(uint32_t path) const {
+        return std::ranges::any_of(m_paths[path].below, [this](uint32_t below) { return isOwnGroup(below); });
     }
 
-    // The outermost of those that fit alike: an order is one row, however many parts it has.
-    uint32_t bestRow() const {
-        uint32_t best = kNone, rival = kNone;
-        Fit most;
+    // Of those that fit alike the outermost: an order is one row, however many parts it has.
+    uint32_t findRow() const {
+        if (m_names.areByPlace())
+            return rowByPlace();
+        uint32_t best = kNone, rival = kNone, named = kNone;
+        Fit most, mostNamed;
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
-            if (!mayBeRow(path))
-                continue;
-            const Fit fit = fitOf(path);
+            const Fit fit = mayBeRow(path) ? fitOf(path) : Fit();
             if (fit > most) {
                 most = fit;
                 best = path;
@@ -387,48 +257,62 @@ private:
             } else if (fit == most && best != kNone && !isInside(path, best)) {
                 rival = path;
             }
+            if (fit.isNamed && fit > mostNamed && (isOfList(path) || m_hasTables)) {
+                mostNamed = fit;
+                named = path;
+            }
         }
-        // What the root says is mostly about the document.
-        if (const Fit root = fitOf(0); !m_hasTables && root.own > most.own && root.isNamed >= most.isNamed)
-            return innermostIn(0);
+        const Fit root = m_hasTables ? Fit() : fitOf(0); // what it says is mostly about the document
+        if (root.alone > most.alone || (root.isNamed && named == kNone && root.alone > 0))
+            best = named = 0;
         if (best == kNone)
             return rowByPlace();
-        if (rival == kNone && !most.isNamed && !isOfList(best))
-            rival = otherRecordAround(best);
+        if (named == best)
+            return isPlaceOfRowsEmpty(best) ? kNone : innermostIn(best);
+        if (named != kNone && (m_hasTables || isInside(best, named)))
+            return named;
+        if (named != kNone && !isInside(named, best))
+            rival = named;
         if (rival == kNone && !most.isNamed)
-            rival = namelessLike(best);
+            rival = otherRowAround(best);
         if (rival != kNone)
             refuse({best, rival});
-        return innermostIn(best);
+        return isPlaceOfRowsEmpty(best) ? kNone : innermostIn(best);
     }
 
-    // Where a record and the one around it have fields that the other lacks, either may be the row.
-    uint32_t otherRecordAround(uint32_t row) const {
-        std::vector<int> own;
-        for (const Source& source : sourcesOf(row))
-            own.push_back(source.column);
+    // {"orders": [], "total": 0}: nobody stands there, and what is said around is no order.
+    bool isPlaceOfRowsEmpty(uint32_t row) const {
+        bool isEmpty = false;
+        for (uint32_t path = 1; path < m_paths.size() && (row == 0 || !isOfList(row)); ++path) {
+            const RFFilePath& element = m_paths[path];
+            const bool isNamed = !element.isAttribute && m_names.isLikeTable(path),
+                       isFilled = element.hasText || element.hasElements || element.hasAttributes ||
+                                  m_names.column(path) != kNoColumn;
+            if (isNamed && isFilled)
+                return false;
+            isEmpty |= !isFilled && (isNamed || element.saysNothing);
+        }
+        return isEmpty;
+    }
+
+    // The only customer of an order fits best, and the order has what the customer lacks. Or a product in [...] has
+    // variants, which have all that it has: neither is called anything that tells.
+    uint32_t otherRowAround(uint32_t row) const {
+        const Offers offers = offersOfRow(row);
         uint32_t around = m_paths[row].above;
-        while (around != 0 && !m_isRecord[around])
+        const auto isOutermost = [&] { return m_paths[around].above == 0 || around == 0; };
+        while (around != 0 && !(isOfList(row) ? isOutermost() : m_isThing[around]))
             around = m_paths[around].above;
-        return std::ranges::any_of(m_fields[around],
-                                   [&](uint32_t field) {
-                                       return m_columns[field] != kNoColumn &&
-                                              std::ranges::count(own, m_columns[field]) == 0;
-                                   })
-                   ? around
-                   : kNone;
-    }
-
-    // The records of [...] are called like nothing. Where each is one by itself, as a product is, and others in it have
-    // all that fits of it as well, either may be the rows.
-    uint32_t namelessLike(uint32_t row) const {
-        uint32_t outermost = row;
-        while (m_paths[outermost].above != 0)
-            outermost = m_paths[outermost].above;
-        const std::set<int> columns = ownColumnsOf(outermost), others = ownColumnsOf(row);
-        const bool isAlike = outermost != row && m_paths[outermost].saysNothing && hasName(outermost) &&
-                             !columns.empty() && std::ranges::includes(others, columns);
-        return isAlike ? outermost : kNone;
+        size_t shared = 0, own = 0;
+        bool hasIdentity = false;
+        for (const uint32_t field : m_paths[around].below) {
+            hasIdentity |= isIdentity(field);
+            if (m_isField[field] && m_names.column(field) != kNoColumn && !isIdentity(field))
+                ++(offers.contains(m_names.column(field)) ? shared : own);
+        }
+        if (isOfList(row))
+            return m_paths[around].saysNothing && hasIdentity && shared > 0 && own == 0 ? around : kNone;
+        return own > 0 ? around : kNone;
     }
 
     [[noreturn]] void refuse(std::initializer_list<uint32_t> rows) const {
@@ -449,17 +333,17 @@ private:
     uint32_t innermostIn(uint32_t row) const {
         const bool isAlone = row != 0 && !isOfList(row);
         uint32_t inner = kNone;
-        for (const Source& source : nearestOf(sourcesOf(row))) {
-            const bool isName = m_paths[source.path].above == row && namesItsRecord(m_paths[source.path].name);
-            if (source.isShared() || (isAlone && isName))
+        for (const auto& [column, offer] : offersOfRow(row)) {
+            const uint32_t field = offer.fields[0];
+            if (offer.isOpen || (isAlone && m_paths[field].above == row && isIdentity(field)))
                 continue;
             if (inner == kNone)
-                inner = source.path == row ? row : m_paths[source.path].above;
-            while (!isInside(source.path, inner))
+                inner = field == row ? row : m_paths[field].above;
+            while (!isInside(field, inner))
                 inner = m_paths[inner].above;
         }
         for (uint32_t path = inner; path != kNone && path != row; path = m_paths[path].above)
-            if (m_isRecord[path] || isField(path) || holdsRecord(m_paths[path].name))
+            if (m_isThing[path] || m_isField[path] || holdsRecord(path))
                 inner = m_paths[path].above;
         return inner == kNone ? row : inner;
     }
@@ -476,82 +360,116 @@ private:
         for (uint32_t row = 0;;) {
             uint32_t next = kNone;
             for (const uint32_t below : m_paths[row].below)
-                if ((!isField(below) || m_paths[below].repeats) &&
+                if ((!m_isField[below] || m_paths[below].repeats) &&
                     (next == kNone || m_paths[below].count > m_paths[next].count))
                     next = below;
-            const bool holdsOthers = row == 0 || hasGroups(row) ||
-                                     (!isField(row) && std::ranges::none_of(m_paths[row].below, [this](uint32_t below) {
-                                         return isField(below);
-                                     }));
+            const bool holdsOthers =
+                row == 0 || holdsOwnGroups(row) ||
+                (!m_isField[row] &&
+                 std::ranges::none_of(m_paths[row].below, [this](uint32_t below) { return m_isField[below]; }));
             if (!holdsOthers || next == kNone)
                 return row;
             row = next;
         }
     }
 
-    void read(uint32_t path, size_t number, RFRowPaths& found) const {
+    // ---- What is read, and what is told ----
+
+    std::u16string nameOf(uint32_t path, bool withGroup) const {
+        const std::u16string &name = m_paths[path].name, &group = m_paths[m_paths[path].above].name;
+        return withGroup && !group.empty() ? group + u' ' + name : name;
+    }
+
+    static void read(const std::vector<RFFilePath>& paths, uint32_t path, size_t number, RFRowPaths& found) {
         found.fields[path] = uint32_t(number);
-        for (; path != kNone; path = m_paths[path].above)
+        for (; path != kNone; path = paths[path].above)
             found.isRead[path] = true;
     }
 
-    // Fields of the row that no column has, then what stands beside it, and the lists in it. What a database says
-    // besides is about its tables.
-    void addOthers(uint32_t around, bool isOwn, RFRowPaths& found, RFNameList& names, RFNameList& leftOut) const {
+    // Those around the row come first, as in the document.
+    void readOffers(const Offers& offers, RFNameList& names, RFRowPaths& found) const {
+        std::map<std::pair<bool, uint32_t>, const Offer*> inOrder;
+        for (const auto& [column, offer] : offers)
+            for (const uint32_t field : offer.fields)
+                inOrder[{offer.distance < kAround, field}] = &offer;
+        for (const auto& [place, offer] : inOrder) {
+            const uint32_t field = place.second;
+            const uint32_t first = offer->fields[0]; // a day and a moment fill one column in turn
+            const std::u16string& name = offer->isCalled ? m_names.called(first) : m_paths[first].name;
+            if (found.fields[field] == kNone)
+                read(m_paths, field, m_names.areByPlace() ? names.add(name) : names.numberOf(name), found);
+            if (offer->isCalled || m_names.areByPlace() || isOwnGroup(found.row))
+                continue;
+            if (offer->distance >= kAround)
+                found.distant.shared.push_back(name);
+            else if (offer->distance > 0)
+                found.distant.inner.push_back(nameOf(field, true));
+        }
+    }
+
+    // <Amt>5</Amt><CdtDbtInd>DBIT</CdtDbtInd>: whether an amount was taken is said beside it, or around.
+    void readSides(const Offers& offers, RFNameList& names, RFRowPaths& found) const {
+        for (const auto& [column, offer] : offers)
+            for (uint32_t path = offer.fields[0]; path != 0; path = m_paths[path].above)
+                for (const uint32_t beside : m_paths[m_paths[path].above].below)
+                    if (m_isField[beside] && m_paths[beside].hasText && m_paths[beside].isSide &&
+                        m_names.column(beside) == kNoColumn && found.fields[beside] == kNone)
+                        read(m_paths, beside, names.numberOf(nameOf(beside, !isInside(beside, found.row))), found);
+    }
+
+    // Fields of the row that no column has, then what stands beside it, and the lists in it.
+    void listOthers(uint32_t around, bool isOwn, const RFRowPaths& found, RFNameList& names,
+                    RFNameList& leftOut) const {
         for (const uint32_t path : m_paths[around].below) {
-            const bool isInRow = path == found.row || (isOwn && !m_isRecord[path] && !m_paths[path].repeats);
-            const bool isRead = isInRow || found.isRead[path] || isInside(found.row, path);
+            const bool isInRow = path == found.row || (isOwn && !m_isThing[path] && !m_paths[path].repeats),
+                       isRead = isInRow || found.isRead[path] || (found.row != kNone && isInside(found.row, path));
             if (m_isMark[path] || (m_hasTables && !isRead && !m_paths[path].isTable))
                 continue;
-            if (isField(path) && isOwn && !isKnown(path)) {
-                const size_t number = names.numberOf(nameOf(path, around == found.row ? 0 : 1));
-                if (m_paths[path].hasText && m_paths[path].isSide) // of the amount beside it
-                    read(path, number, found);
-            } else if (!isRead && (around != 0 || !m_paths[path].isAttribute)) {
-                leftOut.numberOf(nameOf(path, isInside(found.row, around) ? 0 : 1));
-            }
+            if (m_isField[path] && isOwn && !found.isRead[path])
+                names.numberOf(nameOf(path, around != found.row));
+            else if (!isRead && (around != 0 || !m_paths[path].isAttribute))
+                leftOut.numberOf(nameOf(path, around != 0 && !isInside(found.row, around)));
             if (isRead)
-                addOthers(path, isInRow, found, names, leftOut);
+                listOthers(path, isInRow, found, names, leftOut);
         }
     }
 
     // What fits a column by its own name or by that of its group, where nothing else does. A key is the database's to
     // fill.
-    void addForeign(const std::set<int>& filled, RFRowPaths& found) const {
-        const auto isMissing = [&](int column) {
-            return column > 0 && !filled.contains(column) && !m_known->isKey(column);
-        };
+    void listForeign(const Offers& filled, RFRowPaths& found) const {
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
-            uint32_t group = m_paths[path].above;
-            if (!isField(path) || found.fields[path] != kNone || m_paths[group].name.empty() ||
-                (!isMissing(m_columns[path]) && !isMissing(m_columns[group])))
+            const uint32_t group = m_paths[path].above;
+            if (!m_isField[path] || found.fields[path] != kNone || m_paths[group].name.empty() ||
+                !mayBelongTo(found.row, group))
                 continue;
-            while (!isInside(found.row, group) && !m_paths[group].repeats)
-                group = m_paths[group].above;
-            if (isInside(found.row, group))
-                found.distant.foreign[isMissing(m_columns[path]) ? m_columns[path] : m_columns[m_paths[path].above]]
-                    .push_back(nameOf(path, 1));
+            for (const int column : {m_names.column(path), m_names.calledColumn(path), m_names.column(group)})
+                if (column > 0 && !filled.contains(column) && !m_known->isKey(column)) {
+                    found.distant.foreign[column].push_back(nameOf(path, true));
+                    break;
+                }
         }
     }
 
-    const std::vector<RFFilePath>& m_paths;
-    const std::u16string m_groupMark = m_paths[0].name + u"_group";
-    const bool m_hasTables;
-    const RFNamedRows::Columns* const m_known; // none where the places of the elements tell
-    const std::u16string m_table;
-    bool m_isByPlace = false;
+    // There is one for the row, or several without an id, such as an article's prices.
+    bool mayBelongTo(uint32_t row, uint32_t group) const {
+        for (; !isInside(row, group); group = m_paths[group].above)
+            if (m_paths[group].repeats &&
+                (!isInside(group, row) ||
+                 std::ranges::any_of(m_paths[group].below, [this](uint32_t field) { return isIdentity(field); })))
+                return false;
+        return true;
+    }
 
-    // All by path
-    struct Call {
-        int column = kNoColumn;
-        std::u16string name;
-    };
-    std::vector<int> m_columns = std::vector(m_paths.size(), kNoColumn); // by its own name
-    std::vector<Call> m_calls = std::vector<Call>(m_paths.size());       // by more than that
-    std::vector<std::vector<uint32_t>> m_fields = std::vector<std::vector<uint32_t>>(m_paths.size()); // that fit
-    std::vector<std::vector<uint32_t>> m_groups = m_fields;                                           // with such
-    std::vector<bool> m_isField = std::vector<bool>(m_paths.size()), m_isMark = m_isField, m_isRecord = m_isField,
-                      m_leadsToCalled = m_isField;
+    const std::vector<RFFilePath>& m_paths;
+    const RFNamedRows::Columns* const m_known; // none where the places of the elements tell
+    const RFPathNames m_names;
+    const bool m_hasTables;
+    const std::u16string m_groupMark = m_paths[0].name + u"_group";
+
+    // By path
+    std::vector<bool> m_isField = std::vector<bool>(m_paths.size()), m_isMark = m_isField, m_isThing = m_isField;
+    std::vector<Offers> m_inner = std::vector<Offers>(m_paths.size()); // of the groups in it
+    mutable std::vector<std::optional<Offers>> m_inwards = std::vector<std::optional<Offers>>(m_paths.size());
 };
 
 } // namespace

@@ -130,6 +130,7 @@ private:
         rows.findNames({
             .find = [&](auto names) { return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names)); },
             .isKey = [&](int column) { return isOne && isKey(columns[size_t(column)]); },
+            .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
             .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
         });

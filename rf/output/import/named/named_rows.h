@@ -64,6 +64,7 @@ public:
     struct Columns {
         std::function<std::vector<int>(std::span<const std::u16string> names)> find; // below 0: none, or several
         std::function<bool(int column)> isKey;                                       // of the rows, alone
+        std::function<bool(int column)> isNumber;
         std::function<bool(int column)> holdsJson;
         std::u16string table; // of the database
     };

@@ -1,0 +1,36 @@
+// Which columns the names in a document fit.
+#pragma once
+
+#include "rf/output/import/named/file_paths.h"
+
+class RFPathNames {
+public:
+    // Without columns, or where no name fits one, each field has a place of its own instead.
+    RFPathNames(const std::vector<RFFilePath>& paths, const RFNamedRows::Columns* columns);
+
+    bool areByPlace() const { return m_areByPlace; }
+    int column(uint32_t path) const { return m_own[path]; }                 // "city"
+    int calledColumn(uint32_t path) const { return m_called[path].column; } // by its group as well: "address city"
+    const std::u16string& called(uint32_t path) const { return m_called[path].name; }
+    // "orders", or "order" for one of them.
+    bool isLikeTable(uint32_t path) const;
+
+private:
+    struct Call {
+        std::u16string name;
+        int column = RFNamedRows::kNoColumn;
+        enum { whole, ofGroup, ofGroupForNumbers } kind = whole;
+    };
+    std::vector<Call> callsFor(uint32_t path) const;
+    bool isOnlyOneIn(uint32_t group) const;
+    const std::u16string& titleOf(uint32_t path) const;
+
+    const std::vector<RFFilePath>& m_paths;
+    const std::u16string m_table;
+    bool m_areByPlace = true;
+    std::vector<int> m_own;
+    std::vector<Call> m_called;
+};
+
+// "items" and "item", in any language: a list is called like what it holds, but for the ending.
+bool rfIsListOf(std::u16string_view list, std::u16string_view one);
