@@ -1,8 +1,10 @@
 #include "rf/output/web/posts/posted_rows.h"
 
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/row_identity.h"
 #include "runtime/text/number_input.h"
 
+#include <algorithm>
 #include <bit>
 
 uint64_t rfMixedDigest(uint64_t digest, const RFValueView& value) {
@@ -31,35 +33,41 @@ std::optional<RFValue> rfPostedValue(const RFColumnTable& table, const RFActionC
     return value ? table.owner().fitToColumn(item.column, *value) : std::nullopt;
 }
 
+RFPostedRows::RFPostedRows(const RFInstance& instance, const RFActionContext& context)
+    : m_instance(instance), m_context(context) {
+    const std::vector<RFColumnDef>& columns = instance.columns->owner().columns;
+    for (int column = 1; column < int(columns.size()); ++column)
+        if (rfIsKey(columns[size_t(column)]))
+            m_keys.push_back(column);
+}
+
 std::optional<RFPostedRows::Key> RFPostedRows::keyOf(const RFActionChange& change) const {
+    if (!std::ranges::equal(change.keys, m_keys, {}, &RFActionChange::Item::column))
+        return std::nullopt;
     Key key;
     for (const RFActionChange::Item& item : change.keys) {
         std::optional<RFValue> value = rfPostedValue(*m_instance.columns, item);
         if (!value)
             return std::nullopt;
         key.hash = rfMixedDigest(key.hash, *value);
-        key.columns.push_back(item.column);
         key.values.push_back(std::move(*value));
     }
     return key;
 }
 
 // Holds only the rows that some entry asks for.
-const RFPostedRows::Index& RFPostedRows::indexFor(const Key& key, const RFDataBuffer& rows) {
-    const auto [found, isNew] = m_indexes.try_emplace({rows.GetKind(), key.columns});
+RFPostedRows::Index& RFPostedRows::indexOf(const RFDataBuffer& rows) {
+    const auto [found, isNew] = m_indexes.try_emplace(rows.GetKind());
     Index& index = found->second;
     if (!isNew)
         return index;
-    const auto hasColumns = [&](const RFActionChange& change) {
-        return std::ranges::equal(change.keys, key.columns, {}, &RFActionChange::Item::column);
-    };
     for (const auto* list : {&m_context.history, &m_context.changes})
         for (const RFActionChange& change : *list)
-            if (const std::optional<Key> wanted = hasColumns(change) ? keyOf(change) : std::nullopt)
+            if (const std::optional<Key> wanted = change.keys.empty() ? std::nullopt : keyOf(change))
                 index.try_emplace(wanted->hash);
     for (int row = 0; row < rows.rowCount(); ++row) {
         uint64_t hash = 0;
-        for (const int column : key.columns)
+        for (const int column : m_keys)
             hash = rfMixedDigest(hash, rows.item(row, column, true));
         if (const auto wanted = index.find(hash); wanted != index.end())
             wanted->second.push_back({rows.row(row).id, row});
@@ -67,22 +75,48 @@ const RFPostedRows::Index& RFPostedRows::indexFor(const Key& key, const RFDataBu
     return index;
 }
 
+int RFPostedRows::findNear(const RFDataBuffer& rows, Seen seen) {
+    const int row = findAgain(rows, {seen.id, std::clamp(seen.index + m_moved, 0, rows.rowCount())});
+    if (row >= 0)
+        m_moved = row - seen.index;
+    return row;
+}
+
 int RFPostedRows::FindRow(const RFActionChange& change, RFBufferKind buffer) {
+    if (change.keys.empty())
+        return kNone;
     const std::optional<Key> key = keyOf(change);
-    if (!key || key->columns.empty())
-        return key ? kNone : kBadKeys;
+    if (!key)
+        return kBadKeys;
     const RFDataBuffer& rows = m_instance.columns->buffer(buffer);
     const auto hasKey = [&](int row) {
-        return rows.isRow(row) && std::ranges::equal(key->columns, key->values, [&](int column, const RFValue& value) {
+        return rows.isRow(row) && std::ranges::equal(m_keys, key->values, [&](int column, const RFValue& value) {
                    return rfIsSameValue(rows.item(row, column, true), value);
                });
     };
     if (hasKey(change.row))
         return change.row;
-    const Index& index = indexFor(*key, rows);
-    if (const auto candidates = index.find(key->hash); candidates != index.end())
-        for (const Seen& seen : candidates->second)
-            if (const int row = findAgain(rows, seen); hasKey(row))
-                return row;
+    Index& index = indexOf(rows);
+    const auto found = index.find(key->hash);
+    if (found == index.end())
+        return kNone;
+    // One that has gone would be looked for among all rows again.
+    for (std::list<Seen>& seen = found->second; !seen.empty(); seen.pop_front())
+        if (const int row = findNear(rows, seen.front()); hasKey(row))
+            return row;
     return kNone;
+}
+
+int RFPostedRows::findById(int32_t id) {
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    if (!m_places) {
+        m_places.emplace();
+        for (int row = 0; row < rows.rowCount(); ++row)
+            m_places->emplace(rows.row(row).id, row);
+    }
+    const auto seen = m_places->find(id);
+    const int row = seen == m_places->end() ? kNone : findNear(rows, {id, seen->second});
+    if (row < 0 && seen != m_places->end())
+        m_places->erase(seen);
+    return row;
 }

@@ -4,6 +4,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/page_context.h"
 
+#include <list>
 #include <map>
 #include <unordered_map>
 
@@ -14,18 +15,20 @@ std::optional<RFValue> rfPostedValue(const RFColumnTable&, const RFActionChange:
 // Takes one more value into a digest.
 uint64_t rfMixedDigest(uint64_t digest, const RFValueView&);
 
-// Finds rows by the values that they were retrieved with: in one pass for all entries of a context.
+// Finds the rows that the entries of a context mean: in one pass over the rows for all of them. Rows come and go
+// meanwhile.
 class RFPostedRows {
 public:
     static constexpr int kNone = -1, kBadKeys = -5;
 
-    RFPostedRows(const RFInstance& instance, const RFActionContext& context)
-        : m_instance(instance), m_context(context) {}
+    RFPostedRows(const RFInstance& instance, const RFActionContext& context);
 
     // From 0. Of rows with equal keys the one with the posted number, else the first. No keys find no row.
     int FindRow(const RFActionChange&, RFBufferKind = RFBufferKind::primary);
+    // Of the shown rows. -1 for one that has gone, or that came after the first question.
+    int findById(int32_t id);
 
-    // Where a row was seen. Others may have come and gone since.
+    // Where a row was seen.
     struct Seen {
         int32_t id = 0;
         int index = 0;
@@ -34,15 +37,18 @@ public:
 
 private:
     struct Key {
-        std::vector<int> columns;
         std::vector<RFValue> values;
         uint64_t hash = 0;
     };
-    using Index = std::unordered_map<uint64_t, std::vector<Seen>>;
+    using Index = std::unordered_map<uint64_t, std::list<Seen>>;
     std::optional<Key> keyOf(const RFActionChange&) const;
-    const Index& indexFor(const Key&, const RFDataBuffer&);
+    Index& indexOf(const RFDataBuffer&);
+    int findNear(const RFDataBuffer&, Seen);
 
     const RFInstance& m_instance;
     const RFActionContext& m_context;
-    std::map<std::pair<RFBufferKind, std::vector<int>>, Index> m_indexes;
+    std::vector<int> m_keys; // the columns that each page names
+    std::map<RFBufferKind, Index> m_indexes;
+    std::optional<std::unordered_map<int32_t, int>> m_places; // by id
+    int m_moved = 0; // how far the last row stood from where it was seen: the next one has moved as far
 };
