@@ -4,6 +4,9 @@
 #include "runtime/settings.h"
 #include "tests/rf/web/web_report.h"
 
+#include <filesystem>
+#include <fstream>
+
 namespace {
 
 std::string pageWith(std::string_view objects) {
@@ -68,6 +71,87 @@ TEST(ForgedPost, GetsNothingThatItsPageDidNotOffer) {
         EXPECT_EQ(report.post(attack.action, attack.context), attack.result) << attack.action << attack.context;
         EXPECT_TRUE(isUntouched(report)) << attack.action << attack.context << report.rows();
     }
+}
+
+// In the first row stands "?", which none of these offers, and in the second nothing.
+std::string pageOf(std::string_view style, std::string_view type = "char(9)") {
+    return "release 25; rowframe(units=1 htmlrf=yes) detail(height=20) header(height=20) "
+           "table(column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=" +
+           std::string(type) +
+           " update=yes name=kind dbname=\"kind\" values=\"Adult\tA/Pupil\tP/\") "
+           "column=(type=char(9) update=yes name=note dbname=\"note\") "
+           "retrieve=\"select * from people\" update=\"people\") data(1, \"?\", \"\", 2, null, \"\") "
+           "column(band=detail id=3 tabsequence=20 x=\"100\" y=\"0\" width=\"90\" height=\"18\") " +
+           button("header", 12) + "column(band=detail id=2 tabsequence=10 x=\"0\" y=\"0\" width=\"90\" height=\"18\" " +
+           std::string(style) + ")";
+}
+
+TEST(ForgedPost, StoresNoValueThatItsFieldCannotGive) {
+    const std::filesystem::path folder = testing::TempDir() + "offered_" + std::to_string(getpid());
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "kinds.srf") << R"(release 25; rowframe(units=1) detail(height=20)
+        table(column=(type=char(9) name=code dbname="c") column=(type=char(9) name=word dbname="w"))
+        data("A", "Adult", "P", "Pupil") column(band=detail id=2 x="0" y="0" width="90" height="18"))";
+    const std::string report = "ddrf.name=kinds ddrf.displaycolumn=word ddrf.datacolumn=code ";
+    constexpr const char *kA = "0 'A'", *kX = "0 'X'", *kEmpty = "0 ''", *kNull = "1 ";
+    const struct {
+        std::string style;
+        std::vector<const char*> taken, refused;
+    } cases[] = {
+        {"ddlb.allowedit=no", {kA}, {kX, "0 'a'", "0 'A '", "0 'Adult'"}},
+        {"ddlb.allowedit=yes", {kA, kX, kNull}, {}},
+        {"ddlb.allowedit=yes ddlb.validation=yes", {kA, kNull}, {kX}},
+        {"radiobuttons.columns=2", {kA}, {kX}},
+        {"checkbox.text=\"Paid\" checkbox.on=\"Y\" checkbox.off=\"N\"", {"0 'Y'", "0 'N'"}, {kA, kX}},
+        {"edit.codetable=yes edit.validatecode=yes", {kA, kNull}, {kX, "0 'Adult'"}},
+        {"edit.codetable=yes", {kA, kX, kEmpty, kNull}, {}},
+        {"editmask.mask=\"X\" editmask.codetable=yes", {kA, kNull}, {kX}},
+        {report, {kA}, {kX}},
+        {report + "ddrf.allowedit=yes", {kA, kX, kNull}, {}},
+        {report + "ddrf.allowedit=yes ddrf.validation=yes", {kA, kNull}, {kX}},
+        {"ddrf.name=missing ddrf.displaycolumn=word ddrf.datacolumn=code", {}, {kX}},
+    };
+    for (const auto& each : cases) {
+        const auto post = [&](std::string_view entry, std::string_view value) {
+            WebReport page(pageOf(each.style));
+            page.instance->libraries = {folder.u16string()};
+            const bool isTaken = page.post("Update", "(htmlrf 0)(7 )((" + std::string(entry) + " ((2 " +
+                                                         std::string(value) + ")(3 0 'new'))))") != -5;
+            EXPECT_THAT(page.rows(), testing::HasSubstr("new")) << "whatever stands beside it";
+            return isTaken;
+        };
+        for (const char* const entry : {"ModifyRow 0 ((1 0 '1'))", "ModifyRow 1 ((1 0 '2'))", "InsertRow 0"}) {
+            for (const char* const value : each.taken)
+                EXPECT_TRUE(post(entry, value)) << each.style << entry << value;
+            for (const char* const value : each.refused)
+                EXPECT_FALSE(post(entry, value)) << each.style << entry << value;
+        }
+        // What the database holds may come back: null, for which a list has an empty entry, as well.
+        EXPECT_TRUE(post("ModifyRow 0 ((1 0 '1'))", "0 '?'")) << each.style;
+        EXPECT_TRUE(post("ModifyRow 1 ((1 0 '2'))", kNull)) << each.style;
+        EXPECT_TRUE(post("ModifyRow 1 ((1 0 '2'))", kEmpty)) << each.style;
+        EXPECT_EQ(post("ModifyRow 0 ((1 0 '1'))", kNull), std::ranges::count(each.taken, kNull) > 0) << each.style;
+    }
+    std::filesystem::remove_all(folder);
+}
+
+TEST(ForgedPost, StoresOnlyThePricesOfAList) {
+    std::string definition = pageOf("ddlb.allowedit=no", "decimal(2)");
+    definition.replace(definition.find("Adult\tA/Pupil\tP/"), 16, "Adult\t50/Pupil\t25.5/");
+    definition.replace(definition.find("\"?\""), 3, "7");
+    for (const auto& [price, result] : {std::pair{"50.00", 0}, {"25.5", 0}, {"7", 0}, {"1", -5}, {"-50", -5}}) {
+        WebReport page(definition);
+        const std::string change = "(ModifyRow 0 ((1 0 '1')) ((2 0 '" + std::string(price) + "')))";
+        EXPECT_EQ(page.post("", "(htmlrf 0)(7 )(" + change + ")"), result) << price;
+    }
+}
+
+TEST(ForgedPost, IsToldInWordsAndTakesTheRestOfItsRowAlong) {
+    WebReport page(pageOf("ddlb.allowedit=no"));
+    EXPECT_EQ(page.post("Update", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 'X')(3 0 'new'))))"), -5);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()),
+              "\"? new\" does not take what you typed there. What you typed there is not saved: Kind X.");
+    EXPECT_EQ(page.rows(), "1,?,new|2,,");
 }
 
 // A button that no row shows is looked for in all of them, and 16 MB hold 700,000 such wishes.

@@ -156,6 +156,35 @@ bool rfMustBeListed(const RFColumnGob& column) {
     return rfValidatesList(column) && column.edit.has(RFEditOption::allowEdit);
 }
 
+bool rfIsClosedChoice(const RFColumnGob& column) {
+    return column.edit.control().isChoice ||
+           (column.edit.control().isList && !column.edit.has(RFEditOption::allowEdit));
+}
+
+std::optional<std::u16string> rfOfferedCode(RFInstance& instance, const RFColumnGob& column, const RFValueView& value) {
+    const RFEditControl& control = column.edit.control();
+    const bool isClosed = rfIsClosedChoice(column);
+    const bool hasCodesAlone =
+        column.edit.has(RFEditOption::validateCode) || (control.hasMask && column.edit.has(RFEditOption::codeTable));
+    const std::u16string text = value.isNull() ? u"null!" : rfInstanceValueDataText(instance, value);
+    if (!isClosed && (value.isNull() || !(hasCodesAlone || rfValidatesList(column))))
+        return text;
+    RFDropDownReport* const report = RFDropDownReport::of(instance, column);
+    if (const int entry = report ? report->findData(value) : -1; entry >= 0)
+        return report->entries()[size_t(entry)].code();
+    if (report && !isClosed && report->hidesData(text))
+        return text;
+    const std::vector<RFCodeTableEntry>& codes = column.codeTable(instance).entries;
+    int entry = rfFindCode(instance, column, text);
+    if (entry < 0 && value.isNull())
+        entry = rfFindCode(instance, column, u"");
+    if (entry >= 0)
+        return codes[size_t(entry)].value;
+    // Without anything to choose from it is a field like others.
+    const bool isField = codes.empty() && !report && !control.isChoice && !(isClosed && control.listsReport);
+    return isField ? std::optional(text) : std::nullopt;
+}
+
 std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumnGob& column, int row,
                                             std::u16string_view code) {
     if (rfInstanceUsesQueryPlainEdit(instance, column, row))

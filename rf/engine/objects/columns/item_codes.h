@@ -18,6 +18,11 @@ bool rfHasImpliedList(const RFInstance&, const RFColumnGob&);
 bool rfValidatesList(const RFColumnGob&);
 // People may type into such a list.
 bool rfMustBeListed(const RFColumnGob&);
+// People choose there, and type nothing.
+bool rfIsClosedChoice(const RFColumnGob&);
+// The code for a value as the column's list, buttons, box or codes have it, or as it is where people may type anything.
+// Nothing for a value that nobody can choose there. Null is "null!", or the empty entry that stands for it.
+std::optional<std::u16string> rfOfferedCode(RFInstance&, const RFColumnGob&, const RFValueView& value);
 // The entry of the code table for a code, -1 for none. Codes of numbers and dates mean their value, as the user writes
 // it or as definitions do everywhere: "0.5", "0,50".
 int rfFindCode(RFInstance&, const RFColumnGob&, std::u16string_view code);

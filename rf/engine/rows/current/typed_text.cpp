@@ -2,7 +2,6 @@
 
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/functions/operations.h"
-#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
@@ -116,12 +115,11 @@ public:
                 ? RFMessage::notInList
                 : RFMessage::itemNotValid;
         if (const RFMessage message = isMissing ? RFMessage::valueRequired
-                                      : value   ? check(object, isEmpty)
+                                      : value   ? check(object, *value, isEmpty)
                                                 : messageOfNone;
             message != RFMessage::none) {
-            const int answer = refuse(message, isShared                                               ? kSharedHint
-                                               : value && !isNoCode(object) && !isUnknownWord(object) ? std::u16string()
-                                                                                                      : hint(object));
+            const bool isOffered = value && !isNoCode(object, *value) && !isUnknownWord(object, *value);
+            const int answer = refuse(message, isShared ? kSharedHint : isOffered ? std::u16string() : hint(object));
             if (answer == kDropText)
                 return drop();
             if (answer != kTakeAnyway || !value)
@@ -234,42 +232,36 @@ private:
                    : std::nullopt;
     }
 
-    bool isUnlisted(const RFColumnGob& object) const {
-        return m_text && !object.codeTable(m_instance).entries.empty() && rfFindCode(m_instance, object, *m_text) < 0;
+    bool isUnlisted(const RFColumnGob& object, const RFValueView& value) const {
+        return m_text && !rfOfferedCode(m_instance, object, value);
     }
-    bool isNoCode(const RFColumnGob& object) const {
-        return object.edit.has(RFEditOption::validateCode) && isUnlisted(object);
+    bool isNoCode(const RFColumnGob& object, const RFValueView& value) const {
+        return object.edit.has(RFEditOption::validateCode) && isUnlisted(object, value);
     }
 
     // Written where only words count, or left in a mask that offers others. What the item had from the beginning may
     // come back.
-    bool isUnknownWord(const RFColumnGob& object) const {
+    bool isUnknownWord(const RFColumnGob& object, const RFValueView& value) const {
         if (!m_text || !m_typed)
             return false;
-        const RFEditControl& control = object.edit.control();
-        const bool isMask = control.hasMask && object.edit.has(RFEditOption::codeTable);
+        const bool isMask = object.edit.control().hasMask && object.edit.has(RFEditOption::codeTable);
         const bool isCode = isMask ? rfFindCode(m_instance, object, *m_text) >= 0
                                    : rfWordForCode(m_instance, object, m_row - 1, *m_text).has_value();
         if (isMask ? !m_typed->code || isCode : !m_isUnknownWord)
             return false;
         if (isCode) // that nobody sees
             return true;
-        const bool isClosed =
-            isMask || ((control.isList || control.isChoice) && !object.edit.has(RFEditOption::allowEdit));
         const RFValueView before = m_table.primary.item(m_row - 1, m_column, true);
-        return isClosed && (before.isNull() || rfInstanceValueDataText(m_instance, before) != *m_text);
+        return isUnlisted(object, value) && (before.isNull() || rfInstanceValueDataText(m_instance, before) != *m_text);
     }
 
     // What is wrong, if anything.
-    RFMessage check(const RFColumnGob& object, bool isEmpty) const {
-        if (isUnknownWord(object))
+    RFMessage check(const RFColumnGob& object, const RFValueView& value, bool isEmpty) const {
+        if (isUnknownWord(object, value))
             return object.edit.control().isPlainText ? RFMessage::itemNotValid : RFMessage::notInList;
-        if (isNoCode(object))
+        if (isNoCode(object, value))
             return RFMessage::itemNotValid;
-        RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
-        const bool isMissingInList = m_text && rfMustBeListed(object) &&
-                                     !rfWordForCode(m_instance, object, m_row - 1, *m_text) &&
-                                     (list ? !list->hidesData(*m_text) : isUnlisted(object));
+        const bool isMissingInList = rfMustBeListed(object) && isUnlisted(object, value);
         const RFProperty rule = definition().validation;
         const bool isAsked =
             rule && !(isEmpty && rfFormHabits(m_instance).missingValuesMayWait() && isAboutDates(*rule));

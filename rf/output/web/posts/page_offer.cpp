@@ -5,6 +5,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/nested/report_object.h"
@@ -41,6 +42,14 @@ bool isField(const RFGob& object) {
            !rfIsDisplayOnly(static_cast<const RFColumnGob&>(object));
 }
 
+// A browser sends a code as it is written, without blanks that a database would add.
+bool isPostedAs(const RFValueView& value, std::u16string_view code, const RFColumnGob& field) {
+    const bool isText = rfIsText(value.type);
+    if (code == u"null!" || (code.empty() && (!isText || rfEmptyTextIsNull(field))))
+        return value.isNull();
+    return !value.isNull() && (!isText || value.text == code);
+}
+
 // The buttons of a report in the page of another post that page.
 RFWebGenArgs argsOfNested(RFInstance& child, const RFWebGenArgs& parent) {
     RFWebGenArgs args(child);
@@ -58,12 +67,23 @@ bool RFPageOffer::letsEdit() const {
 }
 
 bool RFPageOffer::hasField(int column, int row) const {
+    return hasFieldThat(column, row, [](const RFColumnGob&) { return true; });
+}
+
+bool RFPageOffer::canGive(int column, int row, const RFValueView& value) const {
+    return hasFieldThat(column, row, [&](const RFColumnGob& field) {
+        const std::optional<std::u16string> code = rfOfferedCode(m_instance, field, value);
+        return code && isPostedAs(value, *code, field);
+    });
+}
+
+bool RFPageOffer::hasFieldThat(int column, int row, const std::function<bool(const RFColumnGob&)>& is) const {
     if (m_args.clientScriptable)
         return true;
     bool isFound = false;
     m_instance.rowframe->forEachObject([&](RFGob& object) {
         isFound |= isField(object) && static_cast<RFColumnGob&>(object).column == column &&
-                   rfObjectTakesFocus(m_instance, object, row);
+                   rfObjectTakesFocus(m_instance, object, row) && is(static_cast<RFColumnGob&>(object));
     });
     return isFound;
 }

@@ -3,6 +3,10 @@
 
 #include "rf/output/web/page_context.h"
 
+#include <functional>
+
+class RFColumnGob;
+
 class RFPageOffer {
 public:
     explicit RFPageOffer(RFInstance&);
@@ -10,6 +14,8 @@ public:
     bool letsEdit() const; // anything
     // The column has a field in that row, which counts from 0.
     bool hasField(int column, int row) const;
+    // One of its fields there can give the value: a list, buttons or a box that have it, or one into which it is typed.
+    bool canGive(int column, int row, const RFValueView&) const;
     // What a button in the detail band offers counts for its own row alone; without a row that of any will do. Actions
     // that only change what is shown need no button, nor does saving what was typed into fields: a host may have its
     // own.
@@ -19,6 +25,7 @@ public:
 
 private:
     bool hasFields() const;
+    bool hasFieldThat(int column, int row, const std::function<bool(const RFColumnGob&)>& is) const;
     bool hasButtonIn(const RFWebGenArgs&, RFWebKeyword action, int row) const;
 
     RFInstance& m_instance;

@@ -256,7 +256,7 @@ private:
     int select(const RFActionChange& change) {
         int row = m_rows.FindRow(change);
         if (row < 0 && change.rowId > 0)
-            row = table().primary.FindRowById(change.rowId);
+            row = m_rows.findById(change.rowId);
         if (row < 0)
             row = change.row;
         if (table().primary.isRow(row))
@@ -268,46 +268,71 @@ private:
         return m_isTrusted || (m_offer.hasField(column, row) && buffer == RFBufferKind::primary);
     }
 
-    int store(const Item& item, RFBufferKind buffer, int row) {
+    // What the item becomes. Nothing when the page could not ask for that; what was there already may always come back.
+    std::optional<RFValue> valueFor(const Item& item, RFBufferKind buffer, int row) const {
         std::optional<RFValue> value = rfPostedValue(table(), item);
-        if (!value)
-            return kRefused;
+        if (!value || m_isTrusted)
+            return value;
         const RFColumnDef& column = table().columns[size_t(item.column)];
-        // So it is still missing when the row is to be saved.
-        if (item.text && item.text->empty() && column.object && rfColumnIsRequired(*column.object, column.values))
+        const RFDataBuffer& rows = table().buffer(buffer);
+        const auto isOffered = [&] {
+            return rfIsSameValue(*value, rows.item(row, item.column)) ||
+                   rfIsSameValue(*value, rows.item(row, item.column, true)) ||
+                   m_offer.canGive(item.column, row, *value);
+        };
+        const bool isTooLong =
+            rfIsText(column.type) && item.text && column.length > 1 && item.text->size() >= column.length;
+        if (column.isBlob() || column.compute || isTooLong)
+            return std::nullopt;
+        // A list that has no empty entry shows one for null.
+        if (item.text && item.text->empty() && !isOffered())
             value = RFValueView(column.type);
-        if (column.isBlob() || column.compute)
-            return m_isTrusted ? 0 : kRefused;
-        if (!m_isTrusted && rfIsText(column.type) && item.text && column.length > 1 &&
-            item.text->size() >= column.length)
-            return kRefused;
-        // A new row that stays empty is not inserted into the database.
-        if (value->isNull() && table().buffer(buffer).item(row, item.column).isNull())
-            return 0;
-        const RFItemResult result = rfTableSetItemTyped(table().owner(), {int(buffer), row + 1, item.column}, *value);
-        return result == RFItemResult::done ? 0 : kRefused;
+        return isOffered() ? value : std::nullopt;
     }
 
-    // One value may open the column of another, or close it: each is judged before any of its round is stored.
+    bool store(int number, RFValue value, RFBufferKind buffer, int row) {
+        const RFColumnDef& column = table().columns[size_t(number)];
+        if (column.isBlob() || column.compute)
+            return true;
+        // So it is still missing when the row is to be saved.
+        if (!value.isNull() && value.view().text.empty() && rfIsText(column.type) && column.object &&
+            rfColumnIsRequired(*column.object, column.values))
+            value = RFValueView(column.type);
+        // A new row that stays empty is not inserted into the database.
+        if (value.isNull() && table().buffer(buffer).item(row, number).isNull())
+            return true;
+        return rfTableSetItemTyped(table().owner(), {int(buffer), row + 1, number}, value) == RFItemResult::done;
+    }
+
+    // One value may open the column of another, or close it: each is judged before any of its round is stored. What is
+    // refused keeps nothing else from its row.
     int store(const RFActionChange& change, RFBufferKind buffer, int row) {
         if (!m_seen.isAsSeen(table().buffer(buffer).row(row), change))
             return kOthersChange;
+        RFActionChange refused{.kind = change.kind, .row = change.row, .keys = change.keys};
+        if (change.values.size() >= size_t(table().count()) && !m_isTrusted) // no page names a column twice
+            return note(refused, kRefused), 0;
         std::vector<Item> waiting = change.values;
         while (!waiting.empty()) {
             const auto open = std::ranges::stable_partition(
                 waiting, [&](const Item& item) { return !isOpen(item.column, buffer, row); });
             if (open.empty())
                 break;
+            std::vector<std::optional<RFValue>> values;
             for (const Item& item : open)
-                if (const int result = store(item, buffer, row))
-                    return result;
+                values.push_back(valueFor(item, buffer, row));
+            for (size_t i = 0; i < open.size(); ++i)
+                if (!values[i] || !store(open[i].column, *values[i], buffer, row))
+                    refused.values.push_back(open[i]);
             waiting.erase(open.begin(), open.end());
         }
-        const auto changesNothing = [&](const Item& item) {
+        std::ranges::copy_if(waiting, std::back_inserter(refused.values), [&](const Item& item) {
             const std::optional<RFValue> value = rfPostedValue(table(), item);
-            return value && rfIsSameValue(*value, table().buffer(buffer).item(row, item.column));
-        };
-        return std::ranges::all_of(waiting, changesNothing) ? 0 : kRefused;
+            return !value || !rfIsSameValue(*value, table().buffer(buffer).item(row, item.column));
+        });
+        if (!refused.values.empty())
+            note(refused, kRefused);
+        return 0;
     }
 
     RFInstance& m_instance;

@@ -7,6 +7,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/questions.h"
@@ -356,7 +357,7 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
     constexpr auto kWebAction = RFEventCode::importError; // the two have one number
     constexpr int kRefuses = 1;
     const RFWebKeyword keyword = rfWebKeywordOf(name);
-    if (!rfRetrieveRemainingRows(report.instance))
+    if (!rfRetrieveRemainingRows(report.instance) || !rfDropDownsAreRead(report.instance))
         return kNoRow;
     size_t& saved = report.instance.states.of<SavedContext>().hash;
     const size_t posted = std::hash<std::u16string_view>()(context);

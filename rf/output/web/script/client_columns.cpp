@@ -151,7 +151,9 @@ void RFClientScript::writeCodeTable(RFMarkup& out, const RFColumnGob& object, RF
                                 .numbers = {index++},
                                 .d = rfScriptString(entry.display),
                                 .e = rfScriptString(entry.value)});
-    args.d = object.edit.has(RFEditOption::validateCode) ? u"RF_IsValidDisplayOrDataValue" : kNull;
+    args.d = object.edit.control().hasMask || object.edit.has(RFEditOption::validateCode)
+                 ? u"RF_IsValidDisplayOrDataValue"
+                 : kNull;
     sections.ExpandSection(out, u"CodeTableFunctions", args);
 }
 
