@@ -495,6 +495,16 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         {"t.csv", "a;Af Bij;b\n85.20;Af;x\n1.00;Bij;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;class;b\n85.20;D;x\n2100.00;C;y\n", "85.2|x\n2100|y\n"},
         {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;A;y\n", "85.2|x\n2100|y\n"},
+        // Marks that are none, and some that may be
+        {"t.csv", "a;Country/Region;b\n85.20;D;x\n", "85.2|x\n"},
+        {"t.csv", "a;Title;b\n85.20;Dr;x\n", "85.2|x\n"},
+        {"t.csv", "a;;b\n85.20;S;x\n", "85.2|x\n"},
+        {"t.csv", "a;Type;b\n85.20;Dr;x\n1;Cr;y\n2;RC;z\n", "-85.2|x\n1|y\n-2|z\n"},
+        // The payments of a collective entry have its side
+        {"t.xml",
+         "<w><e><a>9</a><i>DBIT</i><d><p><a>4</a><b>x</b></p><p><a>5</a><b>y</b></p></d></e>"
+         "<e><a>1</a><i>CRDT</i><d><p><a>1</a><b>z</b></p></d></e></w>",
+         "-4|x\n-5|y\n1|z\n"},
         {"t.xml", "<w><r><a>85.20</a><i>DBIT</i></r><r><a>1</a><i>CRDT</i></r></w>", "-85.2|null\n1|null\n"},
         {"t.json", R"([{"a": 85.20, "i": "DBIT"}, {"a": "1", "i": "CRDT"}])", "-85.2|null\n1|null\n"},
     };

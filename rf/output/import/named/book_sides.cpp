@@ -10,15 +10,17 @@ namespace {
 struct Side {
     std::u16string_view word;
     bool isTaken;
-    bool isAlone; // nothing else is called so: cards are of debit and credit, too
+    bool isAlone; // where both are there, nothing else is called so: cards are of debit and credit, too
 };
 constexpr Side kSides[] = {
-    {u"D", true, false},          {u"C", false, false},           {u"S", true, false},    {u"H", false, false},
-    {u"DEBIT", true, false},      {u"CREDIT", false, false},      {u"DR", true, true},    {u"CR", false, true},
-    {u"DBIT", true, true},        {u"CRDT", false, true},         {u"SOLL", true, true},  {u"HABEN", false, true},
-    {u"BELASTUNG", true, true},   {u"GUTSCHRIFT", false, true},   {u"AF", true, true},    {u"BIJ", false, true},
-    {u"D\u00C9BIT", true, false}, {u"CR\u00C9DIT", false, false}, {u"CARGO", true, true}, {u"ABONO", false, true},
-    {u"DARE", true, true},        {u"AVERE", false, true},
+    {u"D", true, false},        {u"C", false, false},         {u"S", true, false},
+    {u"H", false, false},       {u"DEBIT", true, false},      {u"CREDIT", false, false},
+    {u"DR", true, true},        {u"CR", false, true},         {u"DBIT", true, true},
+    {u"CRDT", false, true},     {u"SOLL", true, true},        {u"HABEN", false, true},
+    {u"BELASTUNG", true, true}, {u"GUTSCHRIFT", false, true}, {u"AF", true, true},
+    {u"BIJ", false, true},      {u"D\u00C9BIT", true, false}, {u"CR\u00C9DIT", false, false},
+    {u"CARGO", true, true},     {u"ABONO", false, true},      {u"DARE", true, true},
+    {u"AVERE", false, true},    {u"RC", true, true},          {u"RD", false, true}, // taken back
 };
 
 const Side* findSide(std::u16string_view word) {
@@ -34,9 +36,24 @@ std::optional<bool> rfIsTaken(std::u16string_view word) {
     return side ? std::optional(side->isTaken) : std::nullopt;
 }
 
-bool rfIsSideAlone(std::u16string_view word) {
-    const Side* const side = findSide(word);
-    return side && side->isAlone;
+bool rfNamesSides(std::u16string_view heading) {
+    bool hasTaken = false, hasGiven = false;
+    for (size_t at = 0, end; at < heading.size(); at = end + 1) {
+        end = at;
+        while (end < heading.size() && ShrIsAlphabetic(heading[end]))
+            ++end;
+        if (const std::optional<bool> isTaken = rfIsTaken(heading.substr(at, end - at)))
+            (*isTaken ? hasTaken : hasGiven) = true;
+    }
+    return hasTaken && hasGiven;
+}
+
+RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {
+    constexpr size_t kLongestTitle = 2;
+    const bool isOfBanksAlone = ShrEqualsIgnoringCase(word, u"DBIT") || ShrEqualsIgnoringCase(word, u"CRDT");
+    if (rfNamesSides(heading) || isOfBanksAlone || (hasBoth && findSide(word)->isAlone))
+        return RFSideField::yes;
+    return hasBoth || ShrTrim(heading).empty() || word.size() > kLongestTitle ? RFSideField::maybe : RFSideField::no;
 }
 
 bool rfTakeSideOfBook(std::u16string& text) {
@@ -46,7 +63,7 @@ bool rfTakeSideOfBook(std::u16string& text) {
     for (const auto& [side, isTaken] : kEndings) {
         const std::u16string_view amount = whole.substr(0, whole.size() - std::min(side.size(), whole.size()));
         const bool isWord = ShrIsLetter(side[0]);
-        if (amount.empty() || !whole.ends_with(side) ||
+        if (amount.empty() || !ShrEqualsIgnoringCase(whole.substr(amount.size()), side) ||
             (isWord && !ShrIsDigit(amount.back()) && !ShrIsBlank(amount.back())))
             continue;
         if (amount.find_first_of(u"-+(") != amount.npos)

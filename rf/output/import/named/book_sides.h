@@ -6,8 +6,12 @@
 
 // True when the bank took the amount: "D", "DBIT", "Soll". Nothing for any other word.
 std::optional<bool> rfIsTaken(std::u16string_view side);
-// Nothing else is called so.
-bool rfIsSideAlone(std::u16string_view side);
+
+// Whether a field with nothing but such words tells the sign of an amount. A country may be "D", and a title "Dr".
+enum class RFSideField { no, maybe, yes };
+RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth);
+// "D/C", "Soll/Haben"
+bool rfNamesSides(std::u16string_view heading);
 
 // "12.50 DR", "12,50 S" and "12,50+" become numbers with a sign. False when they have one of their own, too.
 bool rfTakeSideOfBook(std::u16string& amount);

@@ -31,8 +31,12 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
     const auto look = [&](const RFNamedValue& value, size_t field, RFValueType type, bool isWhole) {
         if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(type))
             m_wordsForNothing.emplace(value.text);
-        if (type == RFValueType::none && !value.text.empty() && !rfIsTaken(value.text))
-            m_withWords.insert(field);
+        if (type == RFValueType::none && !value.text.empty()) {
+            const std::optional<bool> isTaken = rfIsTaken(value.text);
+            (!isTaken ? m_withWords : *isTaken ? m_withTaken : m_withGiven).insert(field);
+        }
+        if (rfIsNumeric(type) && value.text.find(u'-') != value.text.npos)
+            m_withSigns.insert(field);
         if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::moment)
             noteIfLarge(std::u16string(value.text), field);
         if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::text) {

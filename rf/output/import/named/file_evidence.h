@@ -33,6 +33,9 @@ public:
     Signs signsOf(size_t field) const;
     // Without a sign for per cents.
     bool hasLargeNumbers(size_t field) const { return m_withLargeNumbers.contains(field); }
+    // Signs before numbers; of fields that tell debit or credit, each of them.
+    bool hasSigns(size_t field) const { return m_withSigns.contains(field); }
+    bool hasBothSides(size_t field) const { return m_withTaken.contains(field) && m_withGiven.contains(field); }
     // Something in it is no number, or begins with a zero as codes do; or it is neither debit nor credit.
     bool hasWords(size_t field) const { return m_withWords.contains(field); }
     // Its moments are no seconds: they would be thousands of years away.
@@ -43,6 +46,6 @@ public:
 private:
     std::map<size_t, std::array<bool, 3>> m_isAllowed;
     std::map<size_t, Signs> m_signs;
-    std::set<size_t> m_withMilliseconds, m_withLargeNumbers, m_withWords;
+    std::set<size_t> m_withMilliseconds, m_withLargeNumbers, m_withWords, m_withSigns, m_withTaken, m_withGiven;
     std::set<std::u16string, std::less<>> m_wordsForNothing;
 };

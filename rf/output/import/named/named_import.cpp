@@ -174,21 +174,28 @@ private:
             if (rfIsNumeric(typeOf(column)) && !m_items.isWhole(column))
                 amounts.push_back(field);
         for (size_t field = 0; field < m_rows.values.size() && !amounts.empty(); ++field) {
-            const std::u16string_view side = m_rows.values[field].text;
-            if (std::ranges::count(m_targets, field, &Target::field) > 0 || !rfIsTaken(side) ||
-                !m_unclear.holdsOnly(RFValueType::none, field))
+            const std::u16string name = m_rows.names[field], word(m_rows.values[field].text);
+            if (std::ranges::count(m_targets, field, &Target::field) > 0 || !(rfIsTaken(word) || rfNamesSides(name)))
                 continue;
-            // "D/C" says it, while a card may be one of debit or credit.
-            const std::u16string name = m_rows.names[field];
-            const bool isCertain = amounts.size() == 1 && (name.find(u'/') != name.npos || rfIsSideAlone(side));
-            if (isCertain)
-                m_sides = {field, amounts[0]};
-            if (isCertain)
+            const size_t amount =
+                amounts.size() > 1 && std::ranges::count(amounts, field - 1) > 0 ? field - 1 : amounts[0];
+            if (!m_unclear.holdsOnly(RFValueType::none, field)) {
+                if (rfNamesSides(name) && !m_unclear.hasSigns(amount))
+                    m_doubts.add(name +
+                                 u" has more than debit and credit, and is left out: give the amounts their signs");
+                continue;
+            }
+            RFSideField tells = rfTellsSide(name, word, m_unclear.hasBothSides(field));
+            if (amounts.size() > 1 && amount != field - 1)
+                tells = std::min(tells, RFSideField::maybe);
+            if (tells == RFSideField::yes) {
+                m_sides[amount].push_back(field);
                 ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
-            else
-                m_doubts.add((name.empty() ? u"A column without a heading" : name) +
+            } else if (tells == RFSideField::maybe && !m_unclear.hasSigns(amount)) {
+                m_doubts.add((ShrTrim(name).empty() ? u"A column without a heading" : name) +
                              u" may tell debit and credit, and is left out: the amounts have no such sign. Call it "
                              u"\"D/C\" if it does, or take it out of the file");
+            }
         }
     }
 
@@ -204,13 +211,20 @@ private:
     }
 
     // The amount with its sign, where another field has it.
-    RFNamedValue signedAmount(const RFNamedValue& value) {
+    RFNamedValue signedAmount(const RFNamedValue& value, const std::vector<size_t>& sides) {
         const bool hasSign = value.text.find_first_of(u"-+(") != value.text.npos;
-        if (hasSign || value.text.find_first_of(u"123456789") == value.text.npos ||
-            !rfIsTaken(m_rows.values[m_sides->field].text).value_or(false))
+        if (hasSign || value.text.find_first_of(u"123456789") == value.text.npos)
             return value;
-        m_signedText = u'-' + std::u16string(value.text);
-        return {value.kind, m_signedText};
+        for (const size_t side : sides)
+            if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text)) {
+                m_signedText = (*isTaken ? u"-" : u"") + std::u16string(value.text);
+                return {value.kind, m_signedText};
+            }
+        return value;
+    }
+
+    RFNamedValue valueOf(size_t field) const {
+        return field < m_rows.values.size() ? m_rows.values[field] : RFNamedValue();
     }
 
     int importRow() {
@@ -220,9 +234,9 @@ private:
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
-            const bool isThere = target.field < m_rows.values.size();
-            const RFNamedValue value = isThere ? m_rows.values[target.field] : RFNamedValue();
-            if (!importItem(target, m_sides && m_sides->amount == target.field ? signedAmount(value) : value))
+            const auto sides = m_sides.find(target.field);
+            const RFNamedValue value = valueOf(target.field);
+            if (!importItem(target, sides == m_sides.end() ? value : signedAmount(value, sides->second)))
                 return RF_IMPORT_REJECTED;
         }
         m_unfinishedRow = 0;
@@ -355,10 +369,7 @@ private:
     int32_t m_unfinishedRow = 0; // its id
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
         m_namingColumns{ShrDbNamingColumns};
-    struct Sides {
-        size_t field, amount;
-    };
-    std::optional<Sides> m_sides; // fields that belong together
+    std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
 };
 
