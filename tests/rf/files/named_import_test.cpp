@@ -505,6 +505,20 @@ TEST_F(NamedImport, DebitIsBelowZero) {
          "<w><e><a>9</a><i>DBIT</i><d><p><a>4</a><b>x</b></p><p><a>5</a><b>y</b></p></d></e>"
          "<e><a>1</a><i>CRDT</i><d><p><a>1</a><b>z</b></p></d></e></w>",
          "-4|x\n-5|y\n1|z\n"},
+        // One without an amount of its own, or without payments, has that of the entry
+        {"t.xml",
+         "<w><e><a>9</a><i>DBIT</i><d><p><a>4</a><b>x</b></p><p><a>5</a><b>y</b></p></d></e>"
+         "<e><a>1</a><i>DBIT</i><d><p><b>z</b></p></d></e><e><a>2</a><i>CRDT</i></e></w>",
+         "-4|x\n-5|y\n-1|z\n2|null\n"},
+        {"t.json",
+         R"([{"a": 9, "i": "DBIT", "d": {"p": [{"a": 4, "b": "x"}, {"a": 5, "b": "y"}]}},
+             {"a": 1, "i": "DBIT", "d": {"p": [{"b": "z"}]}}, {"a": 2, "i": "CRDT"}])",
+         "-4|x\n-5|y\n-1|z\n2|null\n"},
+        {"t.xml", "<w><e><a>9</a><i>DBIT</i><p><b>x</b></p><p><b>y</b></p></e></w>",
+         "row 1 has no a of its own, only one that it shares with others"},
+        {"t.json", R"([{"a": 9, "i": "DBIT", "p": [{"b": "x"}, {"b": "y"}]}])",
+         "row 1 has no a of its own, only one that it shares with others"},
+        {"t.json", R"([{"a": 9, "creditDebit": "Debit"}, {"a": 1, "creditDebit": "Credit"}])", "-9|null\n1|null\n"},
         {"t.xml", "<w><r><a>85.20</a><i>DBIT</i></r><r><a>1</a><i>CRDT</i></r></w>", "-85.2|null\n1|null\n"},
         {"t.json", R"([{"a": 85.20, "i": "DBIT"}, {"a": "1", "i": "CRDT"}])", "-85.2|null\n1|null\n"},
     };

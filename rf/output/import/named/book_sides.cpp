@@ -37,15 +37,20 @@ std::optional<bool> rfIsTaken(std::u16string_view word) {
 }
 
 bool rfNamesSides(std::u16string_view heading) {
-    bool hasTaken = false, hasGiven = false;
-    for (size_t at = 0, end; at < heading.size(); at = end + 1) {
-        end = at;
-        while (end < heading.size() && ShrIsAlphabetic(heading[end]))
-            ++end;
-        if (const std::optional<bool> isTaken = rfIsTaken(heading.substr(at, end - at)))
-            (*isTaken ? hasTaken : hasGiven) = true;
+    const auto isCapital = [](char16_t c) { return c >= u'A' && c <= u'Z'; };
+    bool areNamed[] = {false, false};
+    std::u16string word;
+    for (size_t i = 0; i <= heading.size(); ++i) {
+        const char16_t c = i < heading.size() ? heading[i] : u' ';
+        if (!ShrIsAlphabetic(c) || (isCapital(c) && i > 0 && !isCapital(heading[i - 1]))) {
+            if (const std::optional<bool> isTaken = rfIsTaken(word))
+                areNamed[*isTaken] = true;
+            word.clear();
+        }
+        if (ShrIsAlphabetic(c))
+            word += c;
     }
-    return hasTaken && hasGiven;
+    return areNamed[0] && areNamed[1];
 }
 
 RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {

@@ -10,7 +10,7 @@ std::optional<bool> rfIsTaken(std::u16string_view side);
 // Whether a field with nothing but such words tells the sign of an amount. A country may be "D", and a title "Dr".
 enum class RFSideField { no, maybe, yes };
 RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth);
-// "D/C", "Soll/Haben"
+// "D/C", "Soll/Haben", "CreditDebitIndicator"
 bool rfNamesSides(std::u16string_view heading);
 
 // "12.50 DR", "12,50 S" and "12,50+" become numbers with a sign. False when they have one of their own, too.

@@ -44,15 +44,18 @@ public:
     RFRowPaths find() {
         RFRowPaths found{.row = findRow(),
                          .fields = std::vector(m_paths.size(), kNone),
-                         .isRead = std::vector<bool>(m_paths.size())};
+                         .isRead = std::vector<bool>(m_paths.size()),
+                         .isOfEntry = std::vector<bool>(m_paths.size())};
         RFNameList names, leftOut;
         if (found.row != kNone) {
             Offers offers = offersTo(found.row);
             std::erase_if(offers, [](const auto& offer) { return offer.second.isOpen; });
             readOffers(offers, names, found);
             readSides(offers, names, found);
-            if (!m_names.areByPlace())
+            if (!m_names.areByPlace()) {
+                readEntry(offers, found);
                 listForeign(offers, found);
+            }
         }
         listOthers(0, found.row == 0, found, names, leftOut);
         found.names = std::move(names.names);
@@ -415,6 +418,22 @@ private:
                     if (m_isField[beside] && m_paths[beside].hasText && m_paths[beside].isSide &&
                         m_names.column(beside) == kNoColumn && found.fields[beside] == kNone)
                         read(m_paths, beside, names.numberOf(nameOf(beside, !isInside(beside, found.row))), found);
+    }
+
+    // <Ntry><Amt>9</Amt><CdtDbtInd>DBIT</CdtDbtInd><TxDtls><Amt>4</Amt></TxDtls><TxDtls>...
+    void readEntry(const Offers& offers, RFRowPaths& found) const {
+        const auto isSide = [this](uint32_t field) { return m_isField[field] && m_paths[field].isSide; };
+        uint32_t entry = found.row;
+        while (entry != 0 && (entry == found.row || std::ranges::none_of(m_paths[entry].below, isSide)))
+            entry = m_paths[entry].above;
+        for (const uint32_t field : m_paths[entry].below) {
+            const auto offer = offers.find(m_isField[field] ? m_names.column(field) : kNoColumn);
+            if (entry == 0 || offer == offers.end() || !m_known->isAmount(offer->first))
+                continue;
+            found.entry = entry;
+            found.isOfEntry[field] = true;
+            read(m_paths, field, found.fields[offer->second.fields[0]], found);
+        }
     }
 
     // Fields of the row that no column has, then what stands beside it, and the lists in it.

@@ -41,6 +41,9 @@ struct RFRowPaths {
     std::vector<std::u16string> names = {}; // of the fields
     std::vector<uint32_t> fields = {};      // by path: its number among them
     std::vector<bool> isRead = {};          // by path: it is one, or has one inside
+    // A bank's entry has one payment, several or none. Its amount is that of the only one.
+    uint32_t entry = RFFilePath::kNone;
+    std::vector<bool> isOfEntry = {}; // by path: the amount, which is read under the name that the payments have for it
     RFNamedRows::Distant distant = {};
 };
 // Throws an RFUnreadableFile when two records fit alike. Without columns the places of the elements tell.

@@ -88,7 +88,10 @@ public:
         ++m_row;
         m_values.begin(names.size());
         m_texts.clear();
-        const Row* row = &m_levels.back().rows[m_next++];
+        const std::vector<Row>& rows = m_levels.back().rows;
+        const Row* row = &rows[m_next++];
+        m_isAlone = (m_next < 2 || entryOf(rows[m_next - 2]) != entryOf(*row)) &&
+                    (m_next == rows.size() || entryOf(rows[m_next]) != entryOf(*row));
         for (size_t level = m_levels.size(); level-- > 0; row = row->around)
             if (m_levels[level].isRead)
                 addFields(*row->node, m_levels[level].path,
@@ -179,20 +182,41 @@ private:
         }
         for (const JsonNode* row = firstRowOf(root); row != root.next(); row = row->next())
             m_levels.front().rows.push_back({row, nullptr});
+        static constexpr JsonNode kNothing{.textStart = nullptr};
+        const auto entry = std::ranges::find(m_levels, m_wanted.entry, &Level::path);
+        m_levelsInEntry = std::max<ptrdiff_t>(m_levels.end() - entry - 1, 0);
         for (size_t level = 1; level < m_levels.size(); ++level)
-            for (const Row& around : m_levels[level - 1].rows)
+            for (const Row& around : m_levels[level - 1].rows) {
+                std::vector<Row>& rows = m_levels[level].rows;
+                const size_t before = rows.size();
                 for (const JsonNode& member : *around.node)
                     if (member.GetMemberName() == m_paths.all[m_levels[level].path].name && holdsRows(member))
                         for (const JsonNode* row = firstRowOf(member); row != member.next(); row = row->next())
-                            m_levels[level].rows.push_back({row, &around});
+                            rows.push_back({row, &around});
+                if (rows.size() == before && ptrdiff_t(m_levels.size() - level) <= m_levelsInEntry)
+                    rows.push_back({&kNothing, &around}); // an entry without payments is one itself
+            }
+    }
+
+    // Null where the rows are in none.
+    const Row* entryOf(const Row& row) const {
+        const Row* entry = m_levelsInEntry > 0 ? &row : nullptr;
+        for (ptrdiff_t level = 0; level < m_levelsInEntry; ++level)
+            entry = entry->around;
+        return entry;
     }
 
     void addFields(const JsonNode& object, uint32_t path, uint32_t except) {
         uint32_t place = 0;
         for (const JsonNode& member : object) {
             const uint32_t field = pathBelow(path, member, place);
-            if (m_wanted.fields[field] != kNone)
-                m_values.add(m_wanted.fields[field], valueOf(member));
+            const uint32_t number = m_wanted.fields[field];
+            if (number != kNone && m_wanted.isOfEntry[field] && m_values.has(number))
+                continue;
+            if (number != kNone && m_wanted.isOfEntry[field] && !m_isAlone)
+                refuseShared(number);
+            if (number != kNone)
+                m_values.add(number, valueOf(member));
             else if (field != except && m_wanted.isRead[field] && member.kind == JsonKind::object)
                 addFields(member, field, except);
         }
@@ -251,7 +275,8 @@ private:
     void takeAll() {
         m_wanted = {.row = m_outermost,
                     .fields = std::vector(m_paths.all.size(), kNone),
-                    .isRead = std::vector(m_paths.all.size(), true)};
+                    .isRead = std::vector(m_paths.all.size(), true),
+                    .isOfEntry = std::vector(m_paths.all.size(), false)};
         for (const uint32_t path : m_paths.all[m_outermost].below) {
             m_wanted.fields[path] = uint32_t(names.size());
             names.push_back(m_paths.all[path].name);
@@ -314,6 +339,8 @@ private:
     RFRowPaths m_wanted;
     std::vector<Level> m_levels;            // from the outermost to the rows
     size_t m_next = 0;                      // of the rows
+    ptrdiff_t m_levelsInEntry = 0;          // from a bank's entry to its payments
+    bool m_isAlone = true;                  // the row, in its entry
     std::vector<const JsonNode*> m_columns; // the next value of each, where the file goes by columns
     int m_rowsOfColumns = 0;
     RFSparseRow m_values;

@@ -131,6 +131,7 @@ private:
             .find = [&](auto names) { return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names)); },
             .isKey = [&](int column) { return isOne && isKey(columns[size_t(column)]); },
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
+            .isAmount = [&](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); },
             .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
         });

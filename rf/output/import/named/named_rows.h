@@ -1,6 +1,7 @@
 // Files as rows of named values, whatever their format. Nothing here knows the columns that the values go to.
 #pragma once
 
+#include "include/rowframe/files.h"
 #include "runtime/region.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
@@ -64,7 +65,7 @@ public:
     struct Columns {
         std::function<std::vector<int>(std::span<const std::u16string> names)> find; // below 0: none, or several
         std::function<bool(int column)> isKey;                                       // of the rows, alone
-        std::function<bool(int column)> isNumber;
+        std::function<bool(int column)> isNumber, isAmount;                          // which has fractions
         std::function<bool(int column)> holdsJson;
         std::u16string table; // of the database
     };
@@ -81,6 +82,13 @@ public:
     };
     virtual Place at() const = 0; // "line", 3
     std::u16string place() const { return std::u16string(at().unit) + u' ' + ShrIntegerText(at().number); }
+
+protected:
+    // The amount of several payments is that of none.
+    [[noreturn]] void refuseShared(size_t field) const {
+        throw RFUnreadableFile(RF_IMPORT_REJECTED, place() + u" has no " + names[field] +
+                                                       u" of its own, only one that it shares with others");
+    }
 };
 
 // By the setting: the user has decided how bytes become letters.

@@ -39,6 +39,7 @@ public:
         place = place.kind == RFNamedValue::Kind::missing ? value : RFNamedValue{RFNamedValue::Kind::several};
         m_given.push_back(number);
     }
+    bool has(size_t number) const { return m_values[number].kind != RFNamedValue::Kind::missing; }
     std::span<const RFNamedValue> values() const { return m_values; }
 
 private:

@@ -17,7 +17,7 @@ class XmlRecords final : public RFXmlWalk {
 public:
     // There are millions of both.
     struct Field {
-        uint32_t name;
+        uint32_t name : 31, isOfEntry : 1;
         uint32_t size : 31, isNull : 1;
         uint64_t at; // in the texts
     };
@@ -25,6 +25,7 @@ public:
     struct Record {
         uint32_t around = kNone; // its group
         uint32_t firstField = 0, fieldsEnd = 0;
+        uint32_t rowCount = 0; // of a bank's entry
     };
 
     // Some rows with all that belongs to them. It goes when they were read.
@@ -85,8 +86,10 @@ private:
             const uint32_t around = m_open.empty() ? kNone : m_open.back().record;
             m_open.push_back({uint32_t(m_portion->records.size()), m_depth, m_fields.size()});
             m_portion->records.push_back({around});
+            if (path == m_wanted.entry)
+                m_entry = m_open.back().record;
             if (path == m_wanted.row)
-                m_portion->rows.push_back(m_open.back().record);
+                addRow(m_open.back().record);
         }
         for (const auto& [attribute, text] : attributes)
             if (beginField(attribute, false))
@@ -103,8 +106,19 @@ private:
         --m_depth;
     }
 
+    void addRow(uint32_t record) {
+        m_portion->rows.push_back(record);
+        if (m_entry != kNone)
+            ++m_portion->records[m_entry].rowCount;
+    }
+
     void endRecord() {
         Record& record = m_portion->records[m_open.back().record];
+        if (m_open.back().record == m_entry) {
+            if (record.rowCount == 0)
+                addRow(m_entry);
+            m_entry = kNone;
+        }
         record.firstField = uint32_t(m_portion->fields.size());
         const auto first = m_fields.begin() + ptrdiff_t(m_open.back().firstField);
         m_portion->fields.insert(m_portion->fields.end(), first, m_fields.end());
@@ -119,7 +133,7 @@ private:
         const uint32_t name = path < m_wanted.fields.size() ? m_wanted.fields[path] : kNone;
         if (name == kNone || m_open.empty())
             return false;
-        m_fields.push_back({name, 0, isNull, m_portion->texts.size()});
+        m_fields.push_back({name, m_wanted.isOfEntry[path], 0, isNull, m_portion->texts.size()});
         return true;
     }
 
@@ -139,6 +153,7 @@ private:
     std::vector<bool> m_isRecord; // by path
     Portion* m_portion = nullptr; // the last one
     int m_depth = 0, m_textDepth = 0;
+    uint32_t m_entry = kNone; // the record of one that is open
     std::vector<Open> m_open;
     std::vector<Field> m_fields; // of open records
 };
@@ -198,6 +213,10 @@ private:
         const bool isTable = m_paths.all[m_wanted.row].isTable;
         for (size_t i = record.firstField; i < record.fieldsEnd; ++i) {
             const XmlRecords::Field& field = portion.fields[i];
+            if (field.isOfEntry && m_values.has(field.name))
+                continue;
+            if (field.isOfEntry && record.rowCount > 1)
+                refuseShared(field.name);
             const std::u16string& text = m_texts.emplace_back(ShrFromUtf8(portion.textOf(field)));
             const bool isGiven = !text.empty() || m_paths.tellsNulls;
             const bool isUnclear = isTable && text == u"NULL" && !m_paths.tellsNulls;
