@@ -2,6 +2,7 @@
 // before what it holds.
 #pragma once
 
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <memory>
@@ -82,7 +83,7 @@ inline const JsonNode* JsonNode::FindMember(std::u16string_view name) const {
         if (member.GetMemberName() == name)
             return &member;
     for (const JsonNode& member : *this)
-        if (member.nameLength == name.size() && ShrEqualsIgnoringCase(member.GetMemberName(), name))
+        if (shrIsSameText(member.GetMemberName(), name))
             return &member;
     return nullptr;
 }

@@ -14,7 +14,6 @@
 
 class CVWindow;
 
-enum class CVTypedCase : std::int8_t { any, upper, lower };
 enum class CVEditCommand : std::int8_t { cut, copy, paste, clear, undo, redo };
 
 struct CVEditorLook {
@@ -30,7 +29,7 @@ struct CVEditorLook {
     CVColor text = kBlack, ground = kWhite;
     int alignment = 0; // 0 left, 1 right, 2 centred
     int limit = 0;     // of what keys can type; 0: none. A longer text that is put in or pasted stays whole.
-    CVTypedCase letterCase = CVTypedCase::any;
+    std::u16string (*letterCase)(std::u16string_view) = nullptr; // capitals of what is typed, or small letters
     bool isRightToLeft = false, isReadOnly = false, isPassword = false;
     bool wraps = true, hasHorizontalBar = false, hasVerticalBar = false; // of several lines
     bool keepsWheel = false;                                             // for lines that are out of view

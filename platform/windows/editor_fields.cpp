@@ -25,11 +25,9 @@ constexpr std::pair<QKeySequence::StandardKey, CVEditCommand> kCommandKeys[] = {
     {QKeySequence::Undo, CVEditCommand::undo},
 };
 
-// Letter by letter: the length stays.
-void changeCase(QString& text, CVTypedCase letterCase) {
-    if (letterCase != CVTypedCase::any)
-        for (QChar& c : text)
-            c = letterCase == CVTypedCase::upper ? c.toUpper() : c.toLower();
+void changeCase(QString& text, const CVEditorLook& look) {
+    if (look.letterCase)
+        text = QString::fromStdU16String(look.letterCase(text.toStdU16String()));
 }
 
 // For what is pasted or dropped into a line.
@@ -39,7 +37,7 @@ public:
         : QValidator(parent), m_look(look), m_isOff(isOff) {}
     State validate(QString& text, int&) const override {
         if (!m_isOff)
-            changeCase(text, m_look.letterCase);
+            changeCase(text, m_look);
         return Acceptable;
     }
 
@@ -237,7 +235,7 @@ bool CVEditor::Fields::hasNothingToPaste() {
 }
 
 QString CVEditor::Fields::fitted(QString typed) const {
-    changeCase(typed, look.letterCase);
+    changeCase(typed, look);
     if (look.limit <= 0)
         return typed;
     const QTextCursor cursor = lines.textCursor();
@@ -260,7 +258,7 @@ void CVEditor::Fields::insert(const QString& typed) {
 }
 
 void CVEditor::Fields::paste(QString copied) {
-    changeCase(copied, look.letterCase);
+    changeCase(copied, look);
     // Whoever copies a cell of a spreadsheet gets a line break behind it, which nobody would see at the end of a text.
     if (lines.textCursor().selectionEnd() == lines.document()->characterCount() - 1 && copied.endsWith(u'\n'))
         copied.chop(copied.endsWith(QStringLiteral("\r\n")) ? 2 : 1);

@@ -16,6 +16,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -130,7 +131,7 @@ bool RFRowframeCtrl::chooseByLetters(std::u16string_view typed) {
     const auto find = [&](std::u16string_view word, int from) {
         for (int index = from; index < from + count; ++index)
             if (const std::u16string label = rfAccessibleNameFromText(entries[size_t(index % count)].display);
-                ShrEqualsIgnoringCase(std::u16string_view(label).substr(0, word.size()), word))
+                shrBeginsWith(label, word))
                 return index % count;
         return -1;
     };

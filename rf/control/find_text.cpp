@@ -20,7 +20,7 @@
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/engine/rows/tree/branch_keys.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
-#include "runtime/text/text.h"
+#include "runtime/text/folding.h"
 
 #include <algorithm>
 
@@ -48,13 +48,13 @@ private:
 };
 
 // Of rich text the letters that are seen.
-bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_view lowered) {
+bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_view folded) {
     RFShownText buffer;
     const std::u16string text =
         rfShowsRichText(instance, field)
             ? rfRichTextOf(instance, field, row).plainText()
             : std::u16string(static_cast<const RFTextualGob&>(field).GetText(instance, row, buffer));
-    return ShrLower(text).find(lowered) != std::u16string::npos;
+    return shrFolded(text).find(folded) != std::u16string::npos;
 }
 
 struct Found {
@@ -63,7 +63,7 @@ struct Found {
 };
 
 // The level of a group that begins with the row.
-std::optional<int> headingWith(RFInstance& instance, int row, std::u16string_view lowered, int firstLevel) {
+std::optional<int> headingWith(RFInstance& instance, int row, std::u16string_view folded, int firstLevel) {
     RFTotals& totals = *instance.totals;
     totals.refreshGroups(RFTotals::GroupOrder::keep);
     const auto& groups = instance.rowframe->groups;
@@ -71,7 +71,7 @@ std::optional<int> headingWith(RFInstance& instance, int row, std::u16string_vie
         const bool isFirst = totals.group(level, totals.groupOfRow(level, row)).first == row;
         if (isFirst && std::ranges::any_of(groups[size_t(level)]->header.objects, [&](const auto& object) {
                 return object->isField() && rfIsVisible(instance, *object, row) &&
-                       shows(instance, row, *object, lowered);
+                       shows(instance, row, *object, folded);
             }))
             return level;
     }
@@ -95,7 +95,7 @@ RFObjectInRow placeToSearchFrom(RFRowframeCtrl& control) {
 Found nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     RFInstance& instance = control.instance();
     const RFRowPass pass(*instance.columns);
-    const std::u16string lowered = ShrLower(text);
+    const std::u16string folded = shrFolded(text);
     const RFObjectInRow start = placeToSearchFrom(control);
     const int count = instance.rowframe->RowCount(), current = std::max(start.row, 0);
     const int levelsPassed = rfBranchHasKeys(instance) ? RFTreeNodes::of(instance)->selected()->level + 1
@@ -103,14 +103,14 @@ Found nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     for (int step = 0; step <= count && count > 0; ++step) {
         const int row = (current + step) % count;
         const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
-        const std::optional<int> level = headingWith(instance, row, lowered, step > 0 ? 0 : levelsPassed);
+        const std::optional<int> level = headingWith(instance, row, folded, step > 0 ? 0 : levelsPassed);
         if (level && !fields.empty())
             return {{fields.front(), row}, branchOf(instance, row, *level)};
         const auto place = std::ranges::find(fields, start.object.get(), &RFObjectRef::get);
         const auto behind = place == fields.end() ? fields.begin() : place + 1;
         const auto from = step == 0 ? behind : fields.begin(), to = step == count ? behind : fields.end();
         const auto found = std::find_if(
-            from, to, [&](const RFObjectRef& field) { return shows(instance, row, *field.get(), lowered); });
+            from, to, [&](const RFObjectRef& field) { return shows(instance, row, *field.get(), folded); });
         if (found != to)
             return {{*found, row}};
     }
@@ -172,16 +172,16 @@ void showWords(RFRowframeCtrl& control) {
 bool goToLetterWith(RFRowframeCtrl& control, std::u16string_view text) {
     RFInstance& instance = control.instance();
     RFMarks& marks = control.marks();
-    const std::u16string lowered = ShrLower(text);
+    const std::u16string folded = shrFolded(text);
     const int count = instance.rowframe->RowCount(), current = std::max(instance.columns->currentRow, 0);
-    const int first = marks.rowOfWords == current && marks.words == lowered ? 1 : 0;
+    const int first = marks.rowOfWords == current && marks.words == folded ? 1 : 0;
     for (int step = first; step < count + first; ++step) {
         const int row = (current + step) % count;
-        if (!rfLetterHasWords(instance, row, lowered))
+        if (!rfLetterHasWords(instance, row, folded))
             continue;
         rfClearCellSelection(instance);
         control.scrolling().Navigate(RFNavigation::row, row + 1);
-        marks.words = lowered;
+        marks.words = folded;
         marks.rowOfWords = instance.columns->currentRow;
         instance.display->invalidateAll();
         showWords(control);

@@ -26,16 +26,18 @@ std::u16string containing(std::u16string_view column, std::u16string_view text) 
         pattern += c;
     }
     const std::u16string clause = escape ? u" escape '" + std::u16string(1, escape) + u"'" : u"";
-    return u"lower(string(" + std::u16string(column) + u")) like '%" + pattern + u"%'" + clause;
+    return u"lower(upper(string(" + std::u16string(column) + u"))) like '%" + pattern + u"%'" + clause;
 }
 
 } // namespace
 
 void rfQuickFilter(RFRowframe& report, std::span<const std::u16string> columns, std::u16string_view text) {
+    // By way of the capitals, which ς and σ have in common.
+    const std::u16string wanted = ShrLowerLocale(ShrUpperLocale(text));
     std::u16string search;
     for (const std::u16string& column : columns)
         if (!column.empty() && !text.empty())
-            search += (search.empty() ? u"(" : u" or (") + containing(column, ShrLower(text)) + u")";
+            search += (search.empty() ? u"(" : u" or (") + containing(column, wanted) + u")";
     if (search.empty())
         return report.ApplyPendingFilter();
     const std::u16string own = report.SetFilterPending();

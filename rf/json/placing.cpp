@@ -1,6 +1,7 @@
 #include "rf/json/placing.h"
 
 #include "rf/json/format.h"
+#include "runtime/text/folding.h"
 
 #include <algorithm>
 #include <cstring>
@@ -75,7 +76,7 @@ std::vector<RFJsonPlacing::Cell> RFJsonPlacing::inOrder(std::span<const std::u16
         const std::u16string_view name = names[member];
         if (column.isFetched())
             cells.push_back({number, name, member++});
-        else if (name.data() && ShrEqualsIgnoringCase(name, rfJsonColumnName(column)))
+        else if (name.data() && shrIsSameText(name, rfJsonColumnName(column)))
             ++member;
     }
     return cells;

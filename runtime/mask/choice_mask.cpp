@@ -1,5 +1,6 @@
 // A mask with a code table: spinning goes round its entries, a letter to the next that begins with it.
 #include "runtime/mask/kinds.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/padding.h"
 #include "runtime/text/text.h"
 
@@ -64,7 +65,7 @@ private:
     // Goes round.
     int find(std::u16string_view word, int from) const {
         for (int index = from; index < from + count(); ++index)
-            if (ShrEqualsIgnoringCase(std::u16string_view(at(index).shown).substr(0, word.size()), word))
+            if (shrBeginsWith(at(index).shown, word))
                 return index;
         return -1;
     }

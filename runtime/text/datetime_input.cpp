@@ -1,6 +1,7 @@
 #include "runtime/text/datetime_input.h"
 
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -22,7 +23,7 @@ bool isWordCharacter(char16_t c) {
 int nameNumber(std::u16string_view word, std::span<const std::u16string> names) {
     for (size_t i = 0; i < names.size(); ++i) {
         bool isShortened = word.size() >= 3 && names[i].size() > word.size();
-        if (ShrEqualsIgnoringCase(word, isShortened ? std::u16string_view(names[i]).substr(0, word.size()) : names[i]))
+        if (shrIsSameText(word, isShortened ? std::u16string_view(names[i]).substr(0, word.size()) : names[i]))
             return int(i + 1);
     }
     return 0;
@@ -188,7 +189,7 @@ std::optional<RFDateTime> Reader::arranged(std::span<const Item, 3> items) const
 }
 
 bool Reader::accept(std::u16string_view word) {
-    if (word.empty() || !ShrEqualsIgnoringCase(m_text.substr(0, word.size()), word))
+    if (word.empty() || !shrIsSameText(m_text.substr(0, word.size()), word))
         return false;
     m_text.remove_prefix(word.size());
     return true;

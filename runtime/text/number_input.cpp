@@ -2,6 +2,7 @@
 
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
@@ -182,7 +183,7 @@ std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type)
 }
 
 std::optional<RFValue> ShrParseAnswer(std::u16string_view word, RFValueType type) {
-    const auto isWord = [&](std::u16string_view known) { return ShrEqualsIgnoringCase(word, known); };
+    const auto isWord = [&](std::u16string_view known) { return shrIsSameText(word, known); };
     if (!rfIsNumeric(type))
         return std::nullopt;
     if (std::ranges::any_of(kTrue, isWord))

@@ -11,6 +11,7 @@ char16_t ShrUpper(char16_t c);
 bool ShrIsAlphabetic(char16_t c); // a letter of any script
 std::u16string ShrLower(std::u16string_view text);
 std::u16string ShrUpper(std::u16string_view text);
+// For keywords and names of SQL. Texts that people write are compared by folding.h.
 bool ShrEqualsIgnoringCase(std::u16string_view a, std::u16string_view b);
 // Order of the lower-cased texts by code unit ("." sorts before letters): below, equal or above 0.
 int ShrCompareIgnoringCase(std::u16string_view a, std::u16string_view b);

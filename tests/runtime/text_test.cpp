@@ -2,6 +2,7 @@
 
 #include "runtime/log.h"
 #include "runtime/text/code_page.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/language.h"
 
 #include <gtest/gtest.h>
@@ -14,6 +15,24 @@ TEST(Text, CaseCoversAllLettersOfTheBasicPlane) {
     EXPECT_TRUE(ShrEqualsIgnoringCase(u"Ćevapčići", u"ĆEVAPČIĆI"));
     EXPECT_FALSE(ShrEqualsIgnoringCase(u"a", u"ab"));
     EXPECT_EQ(ShrLower(u'×'), u'×');
+}
+
+TEST(Text, TheSameInAnyCaseOfLettersInEveryLanguage) {
+    constexpr std::u16string_view kSame[][3] = {
+        {u"Yük Adı", u"YÜK ADI", u"yük adi"},    {u"βολος", u"ΒΟΛΟΣ", u"βολοσ"}, {u"Straße", u"STRASSE", u"strasse"},
+        {u"İstanbul", u"ISTANBUL", u"istanbul"}, {u"title", u"TITLE", u"tıtle"}, {u"ﬁn 𐐀", u"FIN 𐐨", u"fin 𐐨"},
+    };
+    for (const auto& texts : kSame)
+        for (const std::u16string_view a : texts)
+            for (const std::u16string_view b : texts) {
+                EXPECT_TRUE(shrIsSameText(a, b)) << ShrToUtf8(a) << ' ' << ShrToUtf8(b);
+                EXPECT_TRUE(shrBeginsWith(std::u16string(a) + u" and more", b)) << ShrToUtf8(a) << ' ' << ShrToUtf8(b);
+                EXPECT_FALSE(shrIsSameText(a, std::u16string(b) + u"x"));
+            }
+    EXPECT_FALSE(shrIsSameText(u"Zoë", u"Zoe"));
+    EXPECT_FALSE(shrBeginsWith(u"stras", u"Straße"));
+    const std::u16string_view text = u"İn der Straße 7";
+    EXPECT_EQ(text.substr(shrLengthBeforeFolding(text, shrFolded(text).find(u'7'))), u"7");
 }
 
 TEST(Text, KeywordOrderPutsDotsBeforeLetters) {

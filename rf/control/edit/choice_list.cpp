@@ -1,6 +1,6 @@
 #include "rf/control/edit/choice_list.h"
 
-#include "runtime/text/text.h"
+#include "runtime/text/folding.h"
 
 int RFChoiceList::findText(std::u16string_view wanted) {
     for (int index = 0, end = count(); index < end; ++index)
@@ -12,14 +12,14 @@ int RFChoiceList::findText(std::u16string_view wanted) {
 int RFChoiceList::findPrefix(std::u16string_view prefix, int from, int end) {
     end = std::min(end, count());
     for (int index = std::max(from, 0); index < end; ++index)
-        if (ShrEqualsIgnoringCase(std::u16string_view(text(index)).substr(0, prefix.size()), prefix))
+        if (shrBeginsWith(text(index), prefix))
             return index;
     return -1;
 }
 
 int RFChoiceList::findCodePrefix(std::u16string_view prefix) {
     for (int index = 0, end = count(); index < end; ++index)
-        if (ShrEqualsIgnoringCase(std::u16string_view(code(index)).substr(0, prefix.size()), prefix))
+        if (shrBeginsWith(code(index), prefix))
             return index;
     return -1;
 }

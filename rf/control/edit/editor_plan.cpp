@@ -22,14 +22,16 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 #include "rf/hosted/controls/open_control.h"
+#include "runtime/text/text.h"
 
 namespace {
 
 using enum RFEditOption;
 using Options = RFFlags<RFEditOption>;
 
-CVTypedCase caseOf(Options options) {
-    return options.has(upperCase) ? CVTypedCase::upper : options.has(lowerCase) ? CVTypedCase::lower : CVTypedCase::any;
+// As upper() and lower() write it.
+auto caseOf(Options options) {
+    return options.has(upperCase) ? ShrUpperLocale : options.has(lowerCase) ? ShrLowerLocale : nullptr;
 }
 
 void planField(RFEditorPlan& plan, Options options) {

@@ -2,6 +2,8 @@
 
 #include "platform/draw/painter_device.h"
 #include "platform/draw/text/text.h"
+#include "rf/engine/render/direction.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -66,14 +68,14 @@ void RFListBoxCtrl::reveal(int index) {
 
 // The chosen entry stays so as long as it is shown.
 void RFListBoxCtrl::setFilter(std::u16string_view text) {
-    const std::u16string filter = ShrLower(text);
+    const std::u16string filter = shrFolded(text);
     if (filter == m_filter)
         return;
     m_filter = filter;
     const int chosen = m_current < 0 ? -1 : m_shown[size_t(m_current)];
     m_shown.clear();
     for (size_t i = 0; i < m_entries.size(); ++i)
-        if (ShrLower(m_entries[i].display).find(filter) != filter.npos)
+        if (shrFolded(m_entries[i].display).find(filter) != filter.npos)
             m_shown.push_back(int(i));
     select(int(std::ranges::find(m_shown, chosen) - m_shown.begin()));
 }

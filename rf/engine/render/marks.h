@@ -52,7 +52,7 @@ public:
     bool isPressedDown = false; // the pointer is still over it
     std::vector<RFCellRange> cells;
     // That were found in the letter of a row
-    std::u16string words; // in small letters
+    std::u16string words; // folded
     int rowOfWords = -1;
 
 private:

@@ -9,6 +9,7 @@
 #include "runtime/database/describe/describe.h"
 #include "runtime/format/common_format.h"
 #include "runtime/format/display_format.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/rough_width.h"
 #include "runtime/text/text.h"
 
@@ -209,7 +210,7 @@ std::u16string RFPageColumn::formatWithNull() const {
 }
 
 int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u16string_view option) {
-    const auto is = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, wanted); };
+    const auto is = [&](std::u16string_view name) { return shrIsSameText(name, wanted); };
     std::u16string names;
     for (int number = 1; number <= int(run.columns.size()); ++number) {
         const CVColumnDesc& column = run.columns[size_t(number) - 1];

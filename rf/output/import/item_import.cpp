@@ -25,6 +25,7 @@
 #include "runtime/reason.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
@@ -80,12 +81,12 @@ struct RFItemImport::Target {
             return textOfCode(codes->entries[size_t(entry)].value);
         if (codes->findValue(text) >= 0)
             return text;
-        const auto isWord = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.display, text); };
+        const auto isWord = [&](const RFCodeTableEntry& entry) { return shrIsSameText(entry.display, text); };
         if (const auto entry = std::ranges::find_if(codes->entries, isWord); entry != codes->entries.end())
             return textOfCode(entry->value);
         if (const Text code = isStrict ? rfCodeOfAnswer(*codes, text) : std::nullopt)
             return code;
-        const auto isCode = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.value, text); };
+        const auto isCode = [&](const RFCodeTableEntry& entry) { return shrIsSameText(entry.value, text); };
         const bool isClear = isStrict && mustBeCode && std::ranges::count_if(codes->entries, isCode) == 1;
         return isClear ? textOfCode(std::ranges::find_if(codes->entries, isCode)->value) : text;
     }
@@ -275,9 +276,7 @@ std::optional<std::u16string> RFItemImport::listedValue(int column, std::u16stri
     if (code || !list || m_misfit != Misfit::refused)
         return code;
     // Files are written by many, in any case of letters.
-    const auto isWord = [&](const RFDropDownReport::Entry& entry) {
-        return ShrEqualsIgnoringCase(entry.display, text);
-    };
+    const auto isWord = [&](const RFDropDownReport::Entry& entry) { return shrIsSameText(entry.display, text); };
     const bool isClear = std::ranges::count_if(list->entries(), isWord) == 1;
     return isClear ? std::optional(std::ranges::find_if(list->entries(), isWord)->code()) : std::nullopt;
 }

@@ -101,6 +101,14 @@ TEST(Finding, GoesFromItemToItemByWhatTheyShow) {
     EXPECT_EQ(form.at(), At(1, 1));
 }
 
+TEST(Finding, GoesByNoCaseOfLettersInAnyLanguage) {
+    Form form(formOf({{"a"}}, R"(data("KIRMIZI KAMYON", "ΒΟΛΟΣ", "Hauptstraße",) )"), 0, RF_EX_FORM_HABITS);
+    for (const auto& [text, row] : {std::pair(u"βολος", 2), {u"kırmızı", 1}, {u"STRASSE", 3}}) {
+        EXPECT_EQ(rfFindText(form.window, text), 1) << ShrToUtf8(text);
+        EXPECT_EQ(form.currentRow(), row);
+    }
+}
+
 TEST(Finding, LooksIntoClosedBranchesAndAtTheHeadingsOfGroups) {
     Form form(formOf({{"a"}, {"b"}}, R"x(data("x", "1", "x", "2", "y", "3",) tree(type=1 defaultexpandtolevel=1)
         group(level=1 header.height=20 trailer.height=0 by=("a"))

@@ -808,6 +808,21 @@ TEST(Typing, TheEditStyleShapesTheText) {
     }
 }
 
+// The language counts from the start of a program.
+TEST(Typing, CapitalsAreThoseOfTheUsersLanguage) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    setenv("LC_ALL", "tr_TR.UTF-8", 1);
+    const auto type = [] {
+        Form form(formOf({{"a", "char(20)", "edit.case=upper"}, {"b"}}, R"(data("", "",))"));
+        form.type(u"istanbul ılık");
+        form.press("Tab");
+        std::cerr << form.item(1, 1);
+        exit(0);
+    };
+    EXPECT_EXIT(type(), testing::ExitedWithCode(0), "İSTANBUL ILIK");
+    setenv("LC_ALL", "C.UTF-8", 1);
+}
+
 TEST(Typing, UndoClipboardAndInputMethodsWork) {
     Form form(kPeople);
     form.press("Ctrl+X, Tab, Tab, End, Ctrl+V");

@@ -5,6 +5,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
@@ -104,7 +105,7 @@ std::optional<std::u16string> codeInTable(RFInstance& instance, const RFColumnGo
         return std::nullopt;
     // "no" is no number: it can only mean "No". And "1.0" is what a list has that offers 1.
     const auto entry = std::ranges::find_if(
-        table.entries, [&](const RFCodeTableEntry& known) { return ShrEqualsIgnoringCase(known.display, word); });
+        table.entries, [&](const RFCodeTableEntry& known) { return shrIsSameText(known.display, word); });
     if (entry != table.entries.end())
         return entry->value;
     const int coded = rfFindCode(instance, column, word);
@@ -225,7 +226,7 @@ std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumn
 
 std::optional<std::u16string_view> rfCodeOfAnswer(const RFCodeTable& codes, std::u16string_view word) {
     const auto isAmong = [](std::u16string_view wanted, const auto& words) {
-        return std::ranges::any_of(words, [&](auto known) { return ShrEqualsIgnoringCase(wanted, known); });
+        return std::ranges::any_of(words, [&](auto known) { return shrIsSameText(wanted, known); });
     };
     const int yes = codes.findValue(u"1");
     if (codes.entries.size() != 2 || yes < 0 || codes.findValue(u"0") < 0)

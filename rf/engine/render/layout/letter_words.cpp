@@ -1,6 +1,6 @@
 #include "rf/engine/render/layout/letter_words.h"
 
-#include "runtime/text/text.h"
+#include "runtime/text/folding.h"
 
 #include <algorithm>
 
@@ -27,29 +27,28 @@ void markRuns(CVParagraph& paragraph, size_t begin, size_t end) {
     paragraph.runs = std::move(runs);
 }
 
-bool markIn(CVParagraph& paragraph, std::u16string_view lowered) {
+bool markIn(CVParagraph& paragraph, std::u16string_view folded) {
     std::u16string text;
     for (const CVRichRun& run : paragraph.runs)
         text += run.text;
-    const std::u16string words = ShrLower(text);
+    const std::u16string words = shrFolded(text);
     bool isFound = false;
-    for (size_t at = 0; (at = words.find(lowered, at)) != words.npos; at += lowered.size()) {
+    for (size_t at = 0; (at = words.find(folded, at)) != words.npos; at += folded.size()) {
         isFound = true;
-        if (words.size() == text.size()) // or else nobody knows where they stand
-            markRuns(paragraph, at, at + lowered.size());
+        markRuns(paragraph, shrLengthBeforeFolding(text, at), shrLengthBeforeFolding(text, at + folded.size()));
     }
     return isFound;
 }
 
 } // namespace
 
-bool rfMarkWords(CVRichText& text, std::u16string_view lowered) {
+bool rfMarkWords(CVRichText& text, std::u16string_view folded) {
     bool isFound = false;
     for (CVRichBlock& block : text.blocks) {
-        isFound |= markIn(block.paragraph, lowered);
+        isFound |= markIn(block.paragraph, folded);
         for (CVTableCell& cell : block.cells)
             for (CVParagraph& paragraph : cell.paragraphs)
-                isFound |= markIn(paragraph, lowered);
+                isFound |= markIn(paragraph, folded);
     }
     return isFound;
 }

@@ -8,5 +8,5 @@
 
 inline constexpr CVColor kFoundWords = cvRgb(255, 226, 96); // the ground on which they are seen
 
-// False when the text does not have them. They are given in small letters, and an input field is marked as a whole.
-bool rfMarkWords(CVRichText& text, std::u16string_view lowered);
+// False when the text does not have them. They are given folded, and an input field is marked as a whole.
+bool rfMarkWords(CVRichText& text, std::u16string_view folded);

@@ -339,7 +339,7 @@ int32_t rfUsualLetterWidth(RFInstance& instance) {
     return int32_t(kUsualLineInches * rfRichLook(instance).pixelsPerInch) + 2 * kLetterRim;
 }
 
-bool rfLetterHasWords(RFInstance& instance, int row, std::u16string_view lowered) {
+bool rfLetterHasWords(RFInstance& instance, int row, std::u16string_view folded) {
     const RFRowPass pass(*instance.columns);
     const RFRowframe& report = *instance.rowframe;
     return std::ranges::any_of(std::array{report.headers.front().get(), report.detail.get(), report.footer.get()},
@@ -347,7 +347,7 @@ bool rfLetterHasWords(RFInstance& instance, int row, std::u16string_view lowered
                                    const ReadTexts::Entry& read = readTextOf(instance, *band);
                                    CVRichText text = read.onFirstPage ? *read.onFirstPage : read.text;
                                    fillFor(instance, text, row);
-                                   return rfMarkWords(text, lowered);
+                                   return rfMarkWords(text, folded);
                                });
 }
 

@@ -35,7 +35,7 @@ int32_t rfLetterBandHeight(RFInstance&, const RFBand&, int row);
 bool rfShowsFirstPageText(RFInstance&, const RFBand&);
 
 // As the letter of a row is seen in a window. The words are given in small letters.
-bool rfLetterHasWords(RFInstance&, int row, std::u16string_view lowered);
+bool rfLetterHasWords(RFInstance&, int row, std::u16string_view folded);
 
 // With its rims, where neither a window nor paper says how wide it is.
 int32_t rfUsualLetterWidth(RFInstance&);

@@ -4,6 +4,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -118,11 +119,14 @@ bool RFColumnTable::canUpdate() const {
 }
 
 int RFColumnTable::numberOf(std::u16string_view name) const {
-    for (int number = 1; number < count(); number++) {
-        if (!columns[number].isDeleted() && ShrEqualsIgnoringCase(columns[number].name, name))
-            return number;
-    }
-    return 0;
+    const auto numberWhere = [&](auto isSame) {
+        for (int number = 1; number < count(); number++)
+            if (!columns[number].isDeleted() && isSame(columns[number].name, name))
+                return number;
+        return 0;
+    };
+    const int number = numberWhere(ShrEqualsIgnoringCase);
+    return number ? number : numberWhere(shrIsSameText); // "YÜK_ADI" for yük_adı
 }
 
 RFDataBuffer& RFColumnTable::buffer(RFBufferKind kind) {

@@ -10,6 +10,7 @@
 #include "runtime/database/sql_writer.h"
 #include "runtime/export/dbase_format.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 #include "runtime/xml/characters.h"
 
@@ -24,7 +25,7 @@ std::vector<std::u16string> certainNames(const std::vector<std::u16string>& numb
                                          std::span<const std::u16string> fields) {
     std::vector<std::u16string> certain = numbered;
     const auto isThere = [&](const std::u16string& name) {
-        return std::ranges::any_of(fields, [&](const auto& field) { return ShrEqualsIgnoringCase(field, name); });
+        return std::ranges::any_of(fields, [&](const auto& field) { return shrIsSameText(field, name); });
     };
     for (size_t i = 0; i < numbered.size(); ++i)
         for (size_t other = 0; other < numbered.size(); ++other)

@@ -2,6 +2,7 @@
 
 #include "runtime/log.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -21,7 +22,7 @@ std::u16string keyOf(std::u16string_view name) {
             key += c;
         else if (!key.ends_with(u' '))
             key += u' ';
-    return ShrLower(key);
+    return shrFolded(key);
 }
 
 using Index = std::unordered_map<std::u16string, int>;
