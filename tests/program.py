@@ -488,7 +488,7 @@ refuses("rows that cannot be saved are not edited first", "whole primary key",
         "rowframe --db members.db --update --select 'select count(*) as n from members'")
 prints("decimals have a point where the region has a sign of its own", "^249.00$",
        "LC_ALL=fa_IR.UTF-8 rowframe --db sales.db --select 'select price from orders where id = 501'")
-prints("pages in Hebrew begin at the right, for eyes and ears", "DIR=RTL.*DIRECTION:rtl.*<TH.*>אזור<.*>סכום<",
+prints("pages in Hebrew begin at the right, for eyes and ears", "DIR=RTL.*<TH.* DIR=AUTO>אזור<.*>סכום<",
        """rowframe --db sales.db -o hebrew.html \\
     --select 'select region as "אזור", amount as "סכום" from sales' && tr -d '\\n' <hebrew.html""")
 prints("letters begin at the right where people read so", "rtlpar",

@@ -204,7 +204,7 @@ void CVEditor::Fields::applyLook() {
                                                      : Qt::AlignLeft | Qt::AlignAbsolute;
     if (hasLines()) {
         QTextOption option(side);
-        option.setTextDirection(direction);
+        option.setTextDirection(isRich() ? direction : Qt::LayoutDirectionAuto); // a line of text finds its own
         option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
         lines.document()->setDefaultTextOption(option);
         lines.setLineWrapMode(look.wraps ? QTextEdit::WidgetWidth : QTextEdit::NoWrap);

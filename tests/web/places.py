@@ -83,7 +83,8 @@ class Places(BrowserTest):
                 compute(band=detail expression="1234567.89" x="100" y="0" width="20" height="20" {look})
                 compute(band=detail expression="'secret'" transparency="100" x="200" y="0" width="90" height="20" {look})
                 column(band=detail id=2 righttoleft=1 x="300" y="0" width="190" height="20" {look})
-                {fits} data("A", "0100 234 5678", 1)"""
+                column(band=detail id=1 righttoleft=1 x="100" y="30" width="90" height="20" {look})
+                {fits} data("Lis S.A.", "0100 234 5678", 1)"""
             self.load()
             self.show(self.report.Describe("rowframe." + page))
             body = self.js("return document.body.innerText")
@@ -91,8 +92,9 @@ class Places(BrowserTest):
             self.assertIn("##", body)
             self.assertNotIn("secret", body)
             self.assertTrue(self.js("return [...document.querySelectorAll('*')].filter(each => each.textContent.trim() == '1,234,567.89').every(each => each.scrollWidth <= each.clientWidth)"))
-            self.assertLess(*self.js("""var text = [...document.querySelectorAll('*')].findLast(each => each.textContent.trim() == '0100 234 5678').firstChild;
-                return [0, 10].map(at => { var range = document.createRange(); range.setStart(text, at); range.setEnd(text, at + 1); return range.getBoundingClientRect().left; })"""))
+            for words in "0100 234 5678", "Lis S.A.":
+                self.assertLess(*self.js("""var text = [...document.querySelectorAll('*')].findLast(each => each.textContent.trim() == arguments[0]).firstChild;
+                    return [0, text.length - 1].map(at => { var range = document.createRange(); range.setStart(text, at); range.setEnd(text, at + 1); return range.getBoundingClientRect().left; })""", words))
             self.assertEqual(self.js("return [...document.images].map(each => getComputedStyle(each).objectFit)"), ["fill"] + ["contain"] * 3, page)
             self.assertEqual([size[2:] for size in self.boxes(selector="img")], [[30, 50], [30, 50], [66, 50], [30, 50]], page)
 

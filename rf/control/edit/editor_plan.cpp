@@ -197,7 +197,8 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     const int alignment = rfInstanceEvalInteger(instance, row, column.alignment);
     const bool changesSides = rfIsMirrored(instance) && alignment < 2;
     plan.look.alignment = plan.look.isRightToLeft ? 1 : changesSides ? 1 - alignment : alignment;
-    plan.look.isRightToLeft |= rfReadsFromRight(instance, rfInstanceGetEditText(instance, row, column));
+    if (const std::u16string text = rfInstanceGetEditText(instance, row, column); !text.empty())
+        plan.look.isRightToLeft = rfReadsFromRight(text);
     if (column.limit > 0 && !rfFormHabits(instance).textsAreNotCut()) // a text that is longer already can be corrected
         plan.look.limit = std::max(int(column.limit), int(rfInstanceGetEditText(instance, row, column).size()));
     plan.takesEnter = holdsSeveralLines(instance, column, row);

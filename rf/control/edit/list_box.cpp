@@ -117,12 +117,12 @@ void RFListBoxCtrl::paint(CVPictureDevice& device, const CVRegion&) {
     const CVSize size = m_window->pictureSize();
     device.fillRect({0, 0, size.width, size.height}, m_look.ground);
     CVTextFlags flags = {CVTextBit::singleLine, CVTextBit::verticalCenter, CVTextBit::noPrefix};
-    if (m_look.isRightToLeft)
-        flags = flags | CVTextFlags{CVTextBit::right, CVTextBit::rightToLeft};
+    flags.set(CVTextBit::right, m_look.isRightToLeft);
     for (int index = m_top; index < std::min(count(), m_top + visibleLines()); ++index) {
         const CVRect line = CVRect::at(0, (index - m_top) * itemHeight(), size.width, itemHeight());
         if (index == m_current)
             device.fillRect(line, m_look.chosenGround);
+        flags.set(CVTextBit::rightToLeft, rfReadsFromRight(entry(index).display));
         ShrDrawText(device, entry(index).display, line.grown(-kTextInset, 0), m_look.font, flags,
                     index == m_current ? m_look.chosenText : m_look.text);
     }

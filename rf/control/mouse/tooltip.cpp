@@ -7,6 +7,7 @@
 #include "rf/control/edit/choice_list.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/report/colors.h"
 
 namespace {
@@ -108,8 +109,13 @@ void RFTooltipWindow::paint(CVPictureDevice& device, const CVRegion&) {
                      CVPen::solid(GetSysColor(CVSystemColor::buttonShadow)), CVBrush::none());
     if (!m_icon.isEmpty())
         drawIcon(device, m_icon, m_look.icon);
-    ShrDrawText(device, m_look.title, m_title, titleFont(), kTextFlags, m_look.textColor);
-    ShrDrawText(device, m_look.text, m_text, CVFont(), kTextFlags, m_look.textColor);
+    const auto draw = [&](std::u16string_view text, const CVRect& place, const CVFont& font) {
+        CVTextFlags flags = kTextFlags;
+        flags.set(CVTextBit::rightToLeft, rfReadsFromRight(text));
+        ShrDrawText(device, text, place, font, flags, m_look.textColor);
+    };
+    draw(m_look.title, m_title, titleFont());
+    draw(m_look.text, m_text, CVFont());
     if (m_look.hasCloseButton)
         ShrDrawText(device, u"×", m_closeButton, CVFont(), CVTextBit::center, m_look.textColor);
 }

@@ -62,8 +62,7 @@ bool rfRunsFromRight(const RFInstance& instance) {
     return hasScript;
 }
 
-bool rfReadsFromRight(const RFInstance& instance, std::u16string_view text) {
+bool rfReadsFromRight(std::u16string_view text) {
     text = text.substr(0, 1000); // each page that a long text covers asks again, and its beginning tells
-    return rfHasLettersFromRight(text) &&
-           (ubidi_getBaseDirection(text.data(), int32_t(text.size())) == UBIDI_RTL || rfRunsFromRight(instance));
+    return rfHasLettersFromRight(text) && ubidi_getBaseDirection(text.data(), int32_t(text.size())) == UBIDI_RTL;
 }

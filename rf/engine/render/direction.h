@@ -10,5 +10,5 @@ struct RFInstance;
 bool rfRunsFromRight(const RFInstance&);
 
 bool rfHasLettersFromRight(std::u16string_view text); // of Hebrew, Arabic or their kin; digits are none
-// A text is read as its letters run. In a report that runs from the right, a text in both directions does as well.
-bool rfReadsFromRight(const RFInstance&, std::u16string_view text);
+// Each text has a direction of its own: that of its first letter, whatever stands around it.
+bool rfReadsFromRight(std::u16string_view text);

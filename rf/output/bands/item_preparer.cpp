@@ -198,9 +198,7 @@ RFWebItem RFItemPreparer::prepare(const RFGob& object) {
     if (object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute ||
         object.kind == RFObjectKind::text)
         setSeenText(item, static_cast<const RFTextualGob&>(object));
-    item.style.readsFromRight = !item.style.isRightToLeft && rfReadsFromRight(m_instance, item.text);
-    item.style.readsFromLeft =
-        item.style.isRightToLeft && std::ranges::none_of(item.text, [](char16_t c) { return ShrIsAlphabetic(c); });
+    item.style.hasOwnDirection |= item.style.isRightToLeft || rfReadsFromRight(item.text);
     if (m_rules.hasTabIndexes && object.kind == RFObjectKind::column && rfIsTabStop(object)) {
         const int64_t line = item.row - item.row % std::max(m_instance.rowsPerDetail, 1);
         const int64_t index = (own.tabRank + line * m_instance.columns->count() + m_rules.tabIndexBase) & INT16_MAX;

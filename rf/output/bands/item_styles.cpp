@@ -12,6 +12,7 @@
 #include "rf/engine/objects/kinds/shapes.h"
 #include "rf/engine/objects/whole_numbers.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/warnings.h"
@@ -141,6 +142,8 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
     if (m_rules.dialect == Dialect::html && alignment < 2 && rfIsMirrored(m_instance))
         style.alignment = style.alignment == RFWebAlignment::left ? RFWebAlignment::right : RFWebAlignment::left;
     style.isRightToLeft = object.flags.has(RFObjectFlag::rightToLeft);
+    if (style.isRightToLeft)
+        style.alignment = RFWebAlignment::right;
     if (m_rules.placesObjects && object.kind != RFObjectKind::column) { // nobody types into a turned field
         constexpr int kFullTurn = 3600;
         const int32_t turn = number(object, object.font.escapement) % kFullTurn;
@@ -152,6 +155,9 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
 }
 
 void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) const {
+    // Also what is typed there
+    style.hasOwnDirection =
+        rfIsText(m_instance.columns->columns[size_t(column.column)].type) && rfRunsFromRight(m_instance);
     const bool isStop = rfIsTabStop(column);
     const bool isDisplayOnly = rfIsDisplayOnly(column) && !rfInstanceUsesQueryPlainEdit(m_instance, column, m_row);
     style.isReadOnly = isDisplayOnly || number(column, column.protect) != 0 || (!isStop && !m_rules.hasDocumentModel);

@@ -49,11 +49,10 @@ struct RFWebLook {
     bool hasLineHeight = false;
     bool isHidden = false;
     bool hasPointer = false;
-    bool hasNoMargin = false;    // of elements to which browsers give one
-    bool isColorOnly = false;    // the text colour counts without a font
-    bool isRightToLeft = false;  // as its definition says: it begins at the right
-    bool readsFromRight = false; // its text alone does, and stands where it is aligned
-    bool readsFromLeft = false;  // in an element from the right: the groups of a telephone number keep their order
+    bool hasNoMargin = false;     // of elements to which browsers give one
+    bool isColorOnly = false;     // the text colour counts without a font
+    bool isRightToLeft = false;   // it stands at the right, whatever direction its text has
+    bool hasOwnDirection = false; // browsers go by the first letter of the text, also of one that is typed
 
     bool operator==(const RFWebLook&) const = default;
 };

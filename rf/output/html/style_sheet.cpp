@@ -92,10 +92,7 @@ void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) con
     out.ascii(font.isItalic ? ";FONT-STYLE:italic" : ";FONT-STYLE:normal");
     out.ascii(font.weight > 500 ? ";FONT-WEIGHT:bold" : ";FONT-WEIGHT:normal");
     out << u";TEXT-DECORATION:" << font.decoration();
-    if (!look.isRightToLeft)
-        out << u";TEXT-ALIGN:" << rfCssAlignment(look.alignment) << u";padding:0px";
-    out << (look.readsFromRight ? u";DIRECTION:rtl" : u"");
-    out << (look.readsFromLeft ? u";UNICODE-BIDI:plaintext;TEXT-ALIGN:right" : u"");
+    out << u";TEXT-ALIGN:" << rfCssAlignment(look.alignment) << u";padding:0px";
     if (look.breaksAnywhere)
         out << u";WORD-BREAK:break-all;white-space:nowrap"; // no top of a second line peeps in
     if (look.hasLineHeight)
@@ -162,7 +159,7 @@ const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebStyle&
         if (named->second == rule.view())
             break;
     }
-    return known->second = u" CLASS=" + name + (look.isRightToLeft ? u" DIR=RTL" : u"");
+    return known->second = u" CLASS=" + name + (look.hasOwnDirection ? u" DIR=AUTO" : u"");
 }
 
 void RFHTML32WithStyleSheet::WriteStyle(const RFWebStyle& style, StyleUse use) {

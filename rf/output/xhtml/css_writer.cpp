@@ -33,11 +33,7 @@ void writeFont(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser
     out.ascii(font.isItalic ? ";font-style:italic" : ";font-style:normal");
     out.ascii(font.weight > 500 ? ";font-weight:bold" : ";font-weight:normal");
     out << u";text-decoration:" << font.decoration();
-    const std::u16string_view alignment = rfCssAlignment(look.alignment);
-    const bool isSwapped = look.isRightToLeft && look.alignment != RFWebAlignment::center;
-    out << u";text-align:" << (!isSwapped ? alignment : alignment == u"left" ? u"right" : u"left") << u";padding:0;";
-    out << (look.readsFromRight ? u"direction:rtl;" : u"");
-    out << (look.readsFromLeft ? u"unicode-bidi:plaintext;" : u"");
+    out << u";text-align:" << rfCssAlignment(look.alignment) << u";padding:0;";
     if (look.breaksAnywhere)
         out << u"word-break:break-all;white-space:pre;";
     if (look.hasLineHeight)
@@ -137,8 +133,8 @@ size_t RFCSSWriter::ruleFor(const RFXHTMLStyle& given) {
 }
 
 void RFCSSWriter::apply(ShrXmlNode& element, std::u16string_view className, const RFXHTMLStyle& given) {
-    if (given.style.isRightToLeft)
-        element.setAttribute(u"dir", u"rtl");
+    if (given.style.hasOwnDirection || given.style.isRightToLeft)
+        element.setAttribute(u"dir", given.style.hasOwnDirection ? u"auto" : u"rtl");
     element.setAttribute(u"class", className);
     if (m_linesShareRules && className.find(kRowMark) != className.npos)
         element.setAttribute(u"class", rfJoined(className, u' ', rfWithRowNumbers(className, 0)));

@@ -86,7 +86,12 @@ void RFXHTMLRenderer::SetCommonAttributes(ShrXmlNode& element, const RFWebStyle&
         m_scratch << u'_' << kRowMark << m_itemRow - m_row << kRowMark;
     const bool isDesigned = m_template && part.empty();
     RFWebStyle directed = style;
-    directed.isRightToLeft |= m_isRightToLeft;
+    if (m_isRightToLeft) {
+        using enum RFWebAlignment;
+        const bool changesSides = !style.isRightToLeft && (style.alignment == left || style.alignment == right);
+        directed.alignment = !changesSides ? style.alignment : style.alignment == left ? right : left;
+        directed.hasOwnDirection = true;
+    }
     m_css.apply(element, (m_scratch << part).view(),
                 {directed, m_items.isInPixels(), part.empty() ? rfJoined(more, m_stacking) : std::u16string(more),
                  isDesigned ? m_template->ReadStyle(m_key) : u"", isAlone, m_isRightToLeft});

@@ -84,6 +84,21 @@ TEST(PaintedObjects, ASettingThatIsLeftOutCountsAsItsTableSays) {
     }
 }
 
+// In a column that is read from the right, "Lis S.A." stands there and is no ".Lis S.A".
+TEST(PaintedObjects, EachTextHasItsOwnDirection) {
+    const std::string fromLeft = object("column alignment=\"1\"" + kFont),
+                      fromRight = object("column righttoleft=1" + kFont);
+    for (const char* text : {"Lis S.A.", "5 boxes, 3 bags", "12-50 (7)", "HP אב."})
+        EXPECT_EQ(cvPictureDifference(paint(fromRight, text), paint(fromLeft, text), 0), 0) << text;
+    // From the left, its end stands before it.
+    for (const std::string kind : {"text text=", "button text=", "groupbox text=", "compute expression="}) {
+        const auto painted = [&](const std::string& text) {
+            return paint(object(kind + (kind.starts_with("c") ? "\"'" + text + "'\"" : "\"" + text + "\"") + kFont));
+        };
+        EXPECT_EQ(cvPictureDifference(painted("אב."), painted("\u200E.אב"), 0), 0) << kind;
+    }
+}
+
 TEST(PaintedObjects, ItemsHaveTheButtonsOfTheirStyle) {
     const std::pair<std::string, Pixels> cases[] = {
         {"column ddlb.useasborder=yes",

@@ -4,6 +4,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/group_box.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/colors.h"
@@ -95,6 +96,7 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
                                               rfInstanceEvalInteger(m_instance, row, button.verticalAlignment)),
                                  textColor(button),
                                  rfInstanceEvalInteger(m_instance, row, button.effects.transparency)};
+    text.flags.set(CVTextBit::rightToLeft, rfReadsFromRight(text.text));
     if (!isEnabled && m_style.controls) {
         text.color = m_style.controls->pushButtons.disabled;
     } else if (!isEnabled) { // as if pressed into the face
@@ -147,9 +149,6 @@ int RFPaintService::VisitGroupBox(RFGroupBoxGob& box) {
         m_style.controls->DrawGroupBox(m_device, parts.inside, parts.caption);
     else
         DrawBorder(m_device, m_instance, parts.inside, border);
-    paintText(box, {.text = text,
-                    .rect = parts.captionText,
-                    .flags = CVTextBit::singleLine,
-                    .isRightToLeft = box.flags.has(RFObjectFlag::rightToLeft)});
+    paintText(box, {.text = text, .rect = parts.captionText, .flags = CVTextBit::singleLine});
     return 1;
 }

@@ -6,7 +6,6 @@
 #include "rf/engine/objects/columns/column_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/query/query_mode.h"
-#include "rf/engine/render/direction.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/tree_geometry.h"
@@ -131,7 +130,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
     const int row = rowOf(column);
     const RFReportSettings& settings = m_instance.rowframe->settings;
     const bool isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
-    Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
+    Lettering lettering{.rect = place};
     if (isRightToLeft && (style.isDropDown || alignsRightToLeft()))
         lettering.alignment = rightOf(m_instance);
     else if (!style.isDropDown && !settings.showsDefinition)
@@ -156,7 +155,6 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
     lettering.formatColor = m_text.formatColor;
     if (settings.replacesTabWithSpace)
         lettering.text = m_text.text = rfWithBlanksForTabs(lettering.text);
-    lettering.isRightToLeft |= rfReadsFromRight(m_instance, lettering.text);
     if (!column.options.has(RFDataOption::isPicture) || m_instance.isQueryMode)
         paintText(column, lettering);
     else
@@ -200,7 +198,7 @@ void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place
     const int row = rowOf(column);
     const bool isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
     const bool isRadio = column.edit.control().hasButtons;
-    Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
+    Lettering lettering{.rect = place};
     lettering.flags = {CVTextBit::singleLine, CVTextBit::verticalCenter};
     lettering.alignment = isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, row, column.alignment) != 2)
                               ? rightOf(m_instance)

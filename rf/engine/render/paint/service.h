@@ -140,7 +140,6 @@ private:
         CVTextFlags flags; // without those of the alignment
         int alignment = 0; // 0 left, 1 right, 2 centred, 3 justified
         CVColor formatColor = 0;
-        bool isRightToLeft = false;
     };
     void paintTextObject(const RFTextualGob&, CVTextFlags flags);
     // Instead of its value, an object shows what it is made of.

@@ -148,8 +148,7 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
     const CVFont& font = object.fontAt(m_instance, row);
     const bool changesSides = (lettering.alignment == 0 || lettering.alignment == 1) && rfIsMirrored(m_instance);
     CVTextFlags flags = lettering.flags | alignmentFlags(changesSides ? 1 - lettering.alignment : lettering.alignment);
-    if (lettering.isRightToLeft)
-        flags.set(CVTextBit::rightToLeft);
+    flags.set(CVTextBit::rightToLeft, rfReadsFromRight(lettering.text));
     flags.set(CVTextBit::kept, rfLiesInItem(m_instance, object, row, lettering.text));
     const int transparency =
         m_place.isHighlighted ? 0 : rfInstanceEvalInteger(m_instance, row, object.effects.transparency);
@@ -245,8 +244,7 @@ void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags fla
     const Cut cut(*this, InflateByBorder(m_instance, *place, border.border), isTurned);
     Lettering lettering{.rect = *place,
                         .flags = flags | lineFlags(font, *place, true),
-                        .alignment = rfInstanceEvalInteger(m_instance, row, object.alignment),
-                        .isRightToLeft = object.flags.has(RFObjectFlag::rightToLeft)};
+                        .alignment = rfInstanceEvalInteger(m_instance, row, object.alignment)};
     const auto* field = object.kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(&object) : nullptr;
     bool hasGround = true;
     if (field && m_instance.rowframe->settings.showsDefinition) {
@@ -262,7 +260,6 @@ void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags fla
         lettering.text = printed = rfPrintedCaption(m_instance, lettering.text);
         lettering.flags.set(CVTextBit::noPrefix);
     }
-    lettering.isRightToLeft |= rfReadsFromRight(m_instance, lettering.text);
     if (hasGround)
         paintGround(object, *place, lettering);
     paintText(object, lettering);

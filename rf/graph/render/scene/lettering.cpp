@@ -1,6 +1,7 @@
 #include "rf/graph/render/scene/lettering.h"
 
 #include "platform/draw/device.h"
+#include "rf/engine/render/direction.h"
 
 #include <algorithm>
 #include <cmath>
@@ -246,7 +247,7 @@ void BGRLettering::draw(CVDevice& device, const BGRShownText& shown, CVPoint at,
     }
     const CVColor wanted =
         (shown.formatColor & kWhite ? shown.formatColor : zivResolveSysColor(m_colors.color)) & kWhite;
-    const CVLineStyle style = {device.metrics().isColor || wanted == kWhite ? wanted : kBlack};
+    CVLineStyle style = {device.metrics().isColor || wanted == kWhite ? wanted : kBlack};
     const bool hasGround = !(m_colors.background & kTransparentColor);
     int top = at.y + topOfBlock(int(std::ranges::count(shown.text, u'\n') + 1) * lineHeight(), alignment.vertical);
     forEachLine(shown.text, [&](std::u16string_view line) {
@@ -254,6 +255,7 @@ void BGRLettering::draw(CVDevice& device, const BGRShownText& shown, CVPoint at,
         if (hasGround)
             device.fillRect(CVRect::at(left, top, width, m_font.metrics().height),
                             zivResolveSysColor(m_colors.background) & kWhite);
+        style.isRightToLeft = rfReadsFromRight(line);
         device.drawTextLine(line, left, top + m_font.metrics().ascent, m_font, style);
         top += lineHeight();
     });
