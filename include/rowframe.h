@@ -478,7 +478,9 @@ RF_API int64_t rfPrtAbortDlg(RFWindow dialog, uint32_t message, int64_t first, i
 
 /* Events by number, with their arguments and what an answer other than 0 does. */
 enum {
-    RF_ITEM_CHANGING = 256,   /* row, RFObjectInfo*, text, column; 1: refuse it (rfRefuseItem says why), 2: drop it */
+    RF_ITEM_CHANGING = 256,   /* row, RFObjectInfo*, text, column, 1 for a value that an undo or redo brings back; what
+                                 you set meanwhile comes and goes with it; 1: refuse it (rfRefuseItem says why), 2: drop
+                                 it */
     RF_ITEM_REFUSED = 512,    /* row, RFObjectInfo*, text, also after your own refusal; without an answer the user is
                                  told: 1: no message, 2: take it anyway, 3: drop it */
     RF_RETRIEVE_START = 768,  /* 1: do not retrieve, 2: keep the rows that are there */

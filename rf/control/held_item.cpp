@@ -8,8 +8,10 @@
 
 void RFHeldItem::hold(RFInstance& instance) {
     const RFColumnTable& table = *instance.columns;
-    m_before = rfItemBefore(instance, table.currentRow, table.currentColumn);
-    m_changes = instance.states.of<RFUserChanges>().count();
+    RFUserChanges& changes = instance.states.of<RFUserChanges>();
+    changes.settle(); // what is chosen from now on can come back by itself
+    m_before = rfItemBefore(table.primary, table.currentRow, table.currentColumn);
+    m_changes = changes.count();
 }
 
 void RFHeldItem::forgetIfLeft(const RFInstance& instance) {
@@ -24,7 +26,7 @@ bool RFHeldItem::putBack(RFInstance& instance) const {
     const int row = m_before ? rows.FindRowById(m_before->rowId) : -1;
     if (row < 0)
         return false;
-    const RFItemChange now = rfItemBefore(instance, row, m_before->column);
+    const RFItemChange now = rfItemBefore(rows, row, m_before->column);
     const bool countsTheSame = now.wasChanged == m_before->wasChanged && now.wasRowChanged == m_before->wasRowChanged;
     if (rfIsSameValue(now.before, m_before->before) && (countsTheSame || instance.isQueryMode))
         return false;
@@ -35,10 +37,11 @@ bool RFHeldItem::putBack(RFInstance& instance) const {
     }
     if (!rows.row(row).isModified()) // it was saved
         return false;
+    RFUserChanges& changes = instance.states.of<RFUserChanges>();
     RFItemChange change = *m_before;
     change.after = now.before;
-    rfPutItemBack(instance, change);
-    instance.stopIfEnded();
-    instance.states.of<RFUserChanges>().giveUp(m_changes, change);
+    change.along = changes.setAlongSince(m_changes, change);
+    if (rfPutItemBack(instance, change))
+        changes.giveUp(m_changes, change);
     return true;
 }

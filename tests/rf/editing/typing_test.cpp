@@ -994,6 +994,10 @@ TEST(Typing, WhatWasTakenBackIsDoneAgainUntilSomethingElseIsChanged) {
          "a b c x"},
         {[](Form& form) { form.press("Alt+N"), form.type(u"x"), form.press("Alt+D"); },
          "Ctrl+Z, Ctrl+Y, Ctrl+Z, Ctrl+Z", "a b c null"},
+        {[](Form& form) { // in a row that the key has brought
+             form.type(u"x\n"), form.press("Ctrl+End, Return"), form.type(u"y"), form.press("Up");
+         },
+         "Ctrl+Z, Ctrl+Z, Ctrl+Y, Ctrl+Y", "x b c y"},
         {[](Form& form) { form.type(u"xy"); }, "Ctrl+Z, Ctrl+Y, Down", "xy b c"}, // in the text
         {[](Form& form) { form.type(u"x\n"), form.press("Ctrl+Z"), form.type(u"z\n"); }, "Ctrl+Y", "z b c"},
         {[](Form& form) {
@@ -1008,6 +1012,78 @@ TEST(Typing, WhatWasTakenBackIsDoneAgainUntilSomethingElseIsChanged) {
         form.press(keys);
         EXPECT_EQ(form.rows(), rows) << number++ << " " << keys;
     }
+}
+
+// A host looks up what belongs to the article, in its row and below. It may do that again when the article comes back.
+TEST(Typing, WhatTheHostSetsWithAChangeComesAndGoesWithIt) {
+    const std::string before = "a\t1\r\nb\t2\r\nsum\t3", typed = "x\t1x\r\nb\t2\r\nsum\tx";
+    struct {
+        const char16_t* pasted; // or typed
+        const char* keys;
+        std::string rows;
+        int changed;
+    } const cases[] = {
+        {nullptr, "", typed, 2},
+        {nullptr, "Ctrl+Z", before, 0},
+        {nullptr, "Ctrl+Z, Ctrl+Y", typed, 2},
+        {nullptr, "Ctrl+Z, Ctrl+Y, Ctrl+Z", before, 0},
+        {u"x\n", "Down", typed, 2},
+        {u"x\ny\n", "Ctrl+Z", before, 0},
+        {u"x\t7\ny\t8\n", "Ctrl+Z", before, 0},
+        {u"x\t7\ny\t8\n", "Ctrl+Z, Ctrl+Y", "x\t7\r\ny\t8\r\nsum\ty", 3},
+    };
+    for (const bool looksUpAgain : {false, true})
+        for (const auto& [pasted, keys, rows, changed] : cases) {
+            Form form(formOf({{"article"}, {"price"}}, R"(data("a", "1", "b", "2", "sum", "3",))", "processing=1"), 0,
+                      RF_EX_FORM_HABITS);
+            form.during = [&](int event, const int64_t* arguments) {
+                if (event != RF_ITEM_CHANGING || arguments[3] != 1 || (arguments[4] == 1 && !looksUpAgain))
+                    return;
+                const std::u16string article = std::bit_cast<const char16_t*>(arguments[2]);
+                rfSetItemString(form.window, int32_t(arguments[0]), 2, u"?");
+                rfSetItemString(form.window, int32_t(arguments[0]), 2, (u"1" + article).c_str());
+                rfSetItemString(form.window, 3, 2, article.c_str());
+            };
+            if (pasted) {
+                cvSetClipboardText(pasted);
+                form.press("Ctrl+V");
+            } else {
+                form.type(u"x\n");
+            }
+            form.press(keys);
+            EXPECT_EQ(form.describe(u"rowframe.data"), rows) << keys << looksUpAgain;
+            EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), changed) << keys << looksUpAgain;
+        }
+}
+
+TEST(Typing, ANewRowIsUntouchedAgainWhateverTheHostHasSetThere) {
+    Form form(formOf({{"article"}, {"price"}, {"unit"}}, button("new", 11, "header", 100)), 0, RF_EX_FORM_HABITS);
+    form.during = [&](int event, const int64_t*) {
+        if (event == RF_ITEM_CHANGING)
+            rfSetItemString(form.window, 1, 2, u"9"), rfSetItemString(form.window, 1, 3, u"kg");
+    };
+    form.press("Alt+N");
+    form.type(u"x\t");
+    EXPECT_EQ(rfGetItemStatus(form.window, 1, 0, RF_PRIMARY), RF_NEW_MODIFIED);
+    form.press("Ctrl+Z");
+    EXPECT_EQ(rfGetItemStatus(form.window, 1, 0, RF_PRIMARY), RF_NEW);
+}
+
+TEST(Typing, WhatTheHostRefusesToTakeBackStaysAndIsToldOnce) {
+    Form form(formOf({{"article"}, {"price"}}, R"(data("a", "1", "b", "2",))", "processing=1"), 0, RF_EX_FORM_HABITS);
+    form.during = [&](int event, const int64_t* arguments) {
+        if (event == RF_ITEM_CHANGING && arguments[4] == 1 && textArgument(arguments[2]) != "b")
+            rfRefuseItem(form.window, u"It is ordered.");
+        else if (event == RF_ITEM_CHANGING && arguments[3] == 1)
+            rfSetItemString(form.window, int32_t(arguments[0]), 2, u"9");
+    };
+    form.press("Down");
+    form.type(u"y\n");
+    form.press("Up");
+    cvSetClipboardText(u"v\nw\n");
+    form.press("Ctrl+Home, Ctrl+V, Ctrl+Z");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "v\t9\r\nw\t9");
+    EXPECT_EQ(form.messages, std::vector<std::string>{"It is ordered."});
 }
 
 // Somebody who comes back from a spreadsheet clicks the cell that they have left.

@@ -85,6 +85,19 @@ TEST(SharedRows, OfTwoTextsForOneItemTheLastOneCounts) {
     }
 }
 
+TEST(SharedRows, AFormThatIsAskedForItsTextKnowsOfLaterOnes) {
+    for (const char16_t* last : {u"last", u"a"}) { // which is what the item has
+        const HostedReport list(letters()), form(letters(u""));
+        rfShareData(form.window, list.window);
+        rfSetCurrentText(form.window, u"older");
+        rfSetCurrentText(list.window, last);
+        EXPECT_EQ(form.send(RFM_ACCEPTTEXT), 1);
+        EXPECT_EQ(list.send(RFM_ACCEPTTEXT), 1);
+        EXPECT_EQ(list.item(1, 1), ShrToUtf8(last));
+        EXPECT_EQ(list.send(RFM_MODIFIEDCOUNT), last[0] == u'l');
+    }
+}
+
 TEST(SharedRows, ChangesThroughAnyReportFollowTheOwnersDefinition) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"create table t (letter text primary key); insert into t values ('a'), ('b'), ('c')");

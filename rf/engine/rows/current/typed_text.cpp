@@ -29,9 +29,9 @@
 
 #include <algorithm>
 #include <atomic>
-#include <map>
 #include <set>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -91,6 +91,17 @@ public:
     ~Acceptance() { m_instance.textBeingChecked = m_outerText; }
 
     bool run(const RFColumnGob& object) {
+        if (!m_typed)
+            return accept(object);
+        const RFHeardChange heard(m_instance, m_row - 1, m_column);
+        const bool isAccepted = accept(object);
+        if (std::optional<RFItemChange> change = heard.outcome())
+            note(std::move(*change));
+        return isAccepted;
+    }
+
+private:
+    bool accept(const RFColumnGob& object) {
         const bool isRequired = rfRefusesNull(object, definition().values);
         // Passing over a box that was never ticked is no answer yet. In a form nothing is: saving asks for what is
         // missing.
@@ -129,12 +140,10 @@ public:
         }
         if (isGone())
             return drop();
-        if (isItem(*value))
-            return note(changeTo(*value)), drop();
-        return change(*value);
+        m_isTypedAgain = isItem(*value);
+        return m_isTypedAgain ? drop() : change(*value);
     }
 
-private:
     const RFColumnDef& definition() const { return m_table.columns[size_t(m_column)]; }
     RFValueView item() const { return m_table.primary.item(m_row - 1, m_column); }
     // Rows may have come and gone in an event. The text goes with its own as long as it is still typed there.
@@ -286,28 +295,22 @@ private:
         }
         if (answer == kDropValue || isGone())
             return drop();
-        RFItemChange change = changeTo(value);
         if (rfChangeItemWithJoined(m_instance, {0, m_row, m_column}, value) != RFItemResult::done)
             return false;
         if (m_isEmptied && !isGone() && item().isNull())
             m_table.primary.row(m_row - 1).item(m_column) = rfNullItem(RFNullKind::blank);
-        note(std::move(change));
         drop();
         rfSortGroupsAgain(m_instance);
         return true;
     }
 
-    RFItemChange changeTo(const RFValue& value) const {
-        RFItemChange change = rfItemBefore(m_instance, m_row - 1, m_column);
-        change.after = value;
-        return change;
-    }
-
     void note(RFItemChange change) {
+        const bool isChange = m_isTypedAgain || !change.along.empty() || !rfIsSameValue(change.before, change.after);
+        if (!isChange || !rfFormHabits(m_instance).changesAreTakenBack() || !m_table.isColumn(m_column))
+            return;
         const RFColumnGob* object = definition().object;
         const bool isChosen = object && (object->edit.control().isList || object->edit.control().hasButtons);
-        if (rfFormHabits(m_instance).changesAreTakenBack())
-            m_instance.states.of<RFUserChanges>().note(std::move(change), isChosen);
+        m_instance.states.of<RFUserChanges>().note(std::move(change), isChosen);
     }
 
     // Asks the host, and tells the user unless the host has an answer. Gives that answer.
@@ -357,7 +360,7 @@ private:
     const int m_column;
     uint32_t m_rowChanges;
     const bool m_isPassword, m_isForSaving, m_isUnknownWord;
-    bool m_isEmptied = false;
+    bool m_isEmptied = false, m_isTypedAgain = false;
     std::optional<std::u16string> m_text; // nothing: null
     std::u16string m_checkedText;         // what expressions read as the text being checked
     std::u16string m_seenText;            // as people have it in front of them
@@ -385,10 +388,29 @@ struct TypingTurn { // among the states of a report
     }
 };
 
+// Several may have a text for one item. The one that was typed last counts, whoever is asked first.
+RFRowframe& reportTypedInLast(RFRowframe& report) {
+    const RFColumnTable& own = *report.instance.columns;
+    std::vector<RFInstance*> typists;
+    for (const RFColumnTable* other : own.rows().reports())
+        if (other->typed && other->typed->rowId == own.typed->rowId && other->currentColumn == own.currentColumn &&
+            !other->instance.isQueryMode)
+            typists.push_back(&other->instance);
+    RFInstance& last =
+        **std::ranges::max_element(typists, {}, [](RFInstance* each) { return each->states.of<TypingTurn>().number; });
+    for (RFInstance* const each : typists)
+        if (each != &last)
+            rfForgetTypedText(*each->rowframe);
+    last.display->finishComposing();
+    return *last.rowframe;
+}
+
 // A data store cannot show that a value is missing: a window that stands on the same item does, if it requires one.
 RFRowframe& reportThatAsks(RFRowframe& report, const RFColumnGob& object) {
     const RFColumnTable& own = *report.instance.columns;
-    if (!report.instance.isDataStore || own.typed || !rfRefusesNull(object, own.columns[size_t(object.column)].values))
+    if (own.typed)
+        return reportTypedInLast(report);
+    if (!report.instance.isDataStore || !rfRefusesNull(object, own.columns[size_t(object.column)].values))
         return report;
     for (const RFColumnTable* other : report.instance.columns->rows().reports()) {
         RFRowframe& shown = *other->instance.rowframe;
@@ -501,12 +523,11 @@ bool rfAcceptText(RFRowframe& report, bool isForSaving) {
 }
 
 bool rfAcceptTypedTexts(RFInstance& instance) {
-    // What was typed last comes first: as the new value of an item it takes the place of older texts for that.
-    std::map<uint64_t, RFInstanceRef, std::greater<>> typed;
+    std::vector<RFInstanceRef> typists;
     for (const RFColumnTable* table : instance.columns->rows().reports())
         if (table->typed)
-            typed[table->instance.states.of<TypingTurn>().number] = RFInstanceRef(table->instance);
-    for (const auto& [turn, report] : typed) {
+            typists.emplace_back(table->instance);
+    for (const RFInstanceRef& report : typists) {
         bool isAccepted = true;
         try {
             if (RFInstance* const live = report.get(); live && live->columns->typed)

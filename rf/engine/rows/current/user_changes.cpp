@@ -7,7 +7,9 @@
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/joined_items.h"
@@ -18,7 +20,8 @@
 
 #include <optional>
 #include <ranges>
-#include <unordered_map>
+#include <set>
+#include <utility>
 
 namespace {
 
@@ -78,17 +81,30 @@ bool isUnsaved(const RFColumnTable& table, const Places& places, const RFItemCha
            rfIsSameValue(rows.item(place->row - 1, item.column), item.after);
 }
 
-// As if it was typed: the host may keep other items in step with it, or refuse.
-bool mayChange(RFInstance& instance, const RFItemPlace& place, const RFValue& value) {
+// What an undo has left can be made again.
+bool isAsBefore(const RFColumnTable& table, const Places& places, const RFItemChange& item) {
+    const std::optional<RFItemPlace> place = places.of(item);
+    return place && rfIsSameValue(table.buffer(place->buffer)->item(place->row - 1, item.column), item.before);
+}
+
+// The host hears of a value that comes back as if it was typed, and can tell it from that. When it refuses, the reason
+// is what users are told; an empty one is not.
+using Refusal = std::optional<std::u16string>;
+
+Refusal refusalOf(RFInstance& instance, const RFItemPlace& place, const RFValue& value) {
+    constexpr int kRefuseValue = 1;
     const RFColumnGob* const column = instance.columns->columns[size_t(place.column)].object;
-    if (place.buffer != 0 || !column)
-        return true;
+    if (!column)
+        return std::nullopt;
     const std::u16string text =
         value.isNull() ? u"null!" : rfInstanceFormatItem(instance, place.row - 1, value, *column);
     const RFHostObject object(column);
     const int answer = instance.rowframe->FireEvent(
-        RFEventCode::itemChanging, {place.row, object.asArgument(), std::u16string_view(text), place.column});
-    return answer == 0;
+        RFEventCode::itemChanging, {place.row, object.asArgument(), std::u16string_view(text), place.column, 1});
+    const std::u16string reason = std::exchange(instance.states.of<RFHostsReason>().words, {});
+    if (answer == 0)
+        return std::nullopt;
+    return answer == kRefuseValue && reason.empty() ? rfLoadMessage(RFMessage::itemNotValid, text) : reason;
 }
 
 void goTo(RFInstance& instance, const RFItemChange& item) {
@@ -100,12 +116,9 @@ void goTo(RFInstance& instance, const RFItemChange& item) {
     instance.stopIfEnded();
 }
 
-void putItemBack(RFInstance& instance, const Places& places, const RFItemChange& item) {
+void restore(RFInstance& instance, const Places& places, const RFItemChange& item) {
     RFColumnTable& owner = instance.columns->owner();
-    std::optional<RFItemPlace> place = places.of(item);
-    if (place && !item.blobBefore && !hasSameValue(item) && !mayChange(instance, *place, item.before))
-        return;
-    place = places.of(item); // the host may have moved it
+    const std::optional<RFItemPlace> place = places.of(item);
     if (!place)
         return;
     if (item.blobBefore) {
@@ -120,40 +133,84 @@ void putItemBack(RFInstance& instance, const Places& places, const RFItemChange&
         rfTableSetRowStatus(owner, place->buffer, place->row, int(RFRowStatus::notModified));
 }
 
-// What was saved or changed since then stays, and is no longer among the items. False when that is all of it.
-bool takeBackItems(RFInstance& instance, std::vector<RFItemChange>& items) {
-    RFColumnTable& owner = instance.columns->owner();
-    const Places places(owner, items.size());
-    std::erase_if(items, [&](const RFItemChange& item) { return !isUnsaved(owner, places, item); });
-    if (items.empty())
-        return false;
-    rfForgetTypedText(*instance.rowframe);
-    for (const RFItemChange& item : std::views::reverse(items))
-        putItemBack(instance, places, item);
-    rfSortGroupsAgain(instance);
-    instance.stopIfEnded();
-    goTo(instance, items.front());
-    return true;
+// The host may look things up again that had other values. What it sets now is as it was, but for what it had set with
+// the change: there it counts where somebody has changed that since.
+Refusal refusalOf(RFInstance& instance, const Places& places, const RFItemChange& item, const RFValue& value) {
+    const std::optional<RFItemPlace> place = places.of(item);
+    if (!place || place->buffer != 0)
+        return std::nullopt;
+    const RFHeardChange heard(instance, place->row - 1, item.column);
+    const Refusal refusal = refusalOf(instance, *place, value);
+    const std::optional<RFItemChange> outcome = heard.outcome();
+    if (!refusal && outcome)
+        for (const RFItemChange& each : std::views::reverse(outcome->along))
+            if (std::ranges::none_of(item.along,
+                                     [&](const auto& known) { return known.isOf(each.rowId, each.column); }))
+                restore(instance, places, each);
+    return refusal;
 }
 
-// Where the items still hold what they had before. False when none does.
-bool makeItemsAgain(RFInstance& instance, const std::vector<RFItemChange>& items) {
+// With what the host has set along, unless that was changed since.
+Refusal putItemBack(RFInstance& instance, const Places& places, const RFItemChange& item) {
+    std::vector<RFItemChange> along = item.along;
+    std::erase_if(along, [&](const RFItemChange& each) { return !isUnsaved(instance.columns->owner(), places, each); });
+    if (!item.blobBefore && !hasSameValue(item))
+        if (const Refusal refusal = refusalOf(instance, places, item, item.before))
+            return refusal;
+    restore(instance, places, item);
+    for (const RFItemChange& each : std::views::reverse(along)) // the first one knows whether its row was changed
+        restore(instance, places, each);
+    return std::nullopt;
+}
+
+// The same the other way.
+Refusal makeItemAgain(RFInstance& instance, const Places& places, const RFItemChange& item) {
     RFColumnTable& owner = instance.columns->owner();
-    const Places places(owner, items.size());
-    bool isChanged = false;
-    for (const RFItemChange& item : items) {
-        const std::optional<RFItemPlace> place = places.of(item);
-        if (!place || !rfIsSameValue(owner.buffer(place->buffer)->item(place->row - 1, item.column), item.before) ||
-            !mayChange(instance, *place, item.after))
+    std::vector<RFItemChange> along = item.along;
+    std::erase_if(along, [&](const RFItemChange& each) { return !isAsBefore(owner, places, each); });
+    if (const Refusal refusal = refusalOf(instance, places, item, item.after))
+        return refusal;
+    if (const std::optional<RFItemPlace> place = places.of(item)) // the host may have moved it
+        rfChangeItemWithJoined(instance, *place, item.after);
+    for (const RFItemChange& each : along)
+        if (const std::optional<RFItemPlace> place = places.of(each))
+            rfTableSetItemTyped(owner, *place, each.after);
+    return std::nullopt;
+}
+
+// One after the other, for what the host had set along may have changed others of them. Those that are changed again by
+// somebody else, and those that the host refuses, are no longer among the items. False when there was nothing to do.
+enum class Way { back, again };
+
+bool goThrough(RFInstance& instance, std::vector<RFItemChange>& items, Way way) {
+    const bool isBack = way == Way::back;
+    const Places places(instance.columns->owner(), items.size());
+    std::vector<RFItemChange> changed;
+    std::optional<RFItemChange> first;
+    std::u16string told;
+    if (isBack)
+        std::ranges::reverse(items);
+    for (RFItemChange& item : items) {
+        if (!(isBack ? isUnsaved : isAsBefore)(instance.columns->owner(), places, item))
             continue;
-        if (const std::optional<RFItemPlace> now = places.of(item)) // the host may have moved it
-            isChanged |= rfChangeItemWithJoined(instance, *now, item.after) == RFItemResult::done;
+        if (isBack || !first)
+            first = {.rowId = item.rowId, .column = item.column, .blobBefore = item.blobBefore};
+        if (const Refusal refusal = (isBack ? putItemBack : makeItemAgain)(instance, places, item))
+            told = *refusal;
+        else
+            changed.push_back(std::move(item));
     }
-    if (!isChanged)
+    if (isBack)
+        std::ranges::reverse(changed);
+    items = std::move(changed);
+    if (!first)
         return false;
     rfSortGroupsAgain(instance);
     instance.stopIfEnded();
-    goTo(instance, items.front());
+    goTo(instance, *first);
+    if (!told.empty())
+        rfShowMessage(instance, told);
+    instance.stopIfEnded();
     return true;
 }
 
@@ -186,17 +243,33 @@ int32_t addRowAgain(RFInstance& instance, int index) {
 
 } // namespace
 
-RFItemChange rfItemBefore(const RFInstance& instance, int row, int column) {
-    const RFRow& held = instance.columns->primary.row(row);
+void RFItemChange::goOn(RFItemChange later) {
+    after = std::move(later.after);
+    for (RFItemChange& each : later.along) {
+        const auto known =
+            std::ranges::find_if(along, [&](const auto& item) { return item.isOf(each.rowId, each.column); });
+        if (known == along.end())
+            along.push_back(std::move(each));
+        else
+            known->after = std::move(each.after);
+    }
+}
+
+RFItemChange rfItemBefore(const RFDataBuffer& rows, int row, int column) {
+    const RFRow& held = rows.row(row);
     return {.rowId = held.id,
             .column = column,
-            .before = instance.columns->primary.item(row, column),
+            .before = rows.item(row, column),
             .wasChanged = held.hasOriginal(column) || rfIsEmptied(held, column),
             .wasRowChanged = held.isModified()};
 }
 
-void rfPutItemBack(RFInstance& instance, const RFItemChange& item) {
-    putItemBack(instance, Places(instance.columns->owner(), 1), item);
+bool rfPutItemBack(RFInstance& instance, const RFItemChange& item) {
+    const Refusal refusal = putItemBack(instance, Places(instance.columns->owner(), 1), item);
+    if (refusal && !refusal->empty())
+        rfShowMessage(instance, *refusal);
+    instance.stopIfEnded();
+    return !refusal;
 }
 
 RFItemChange rfBlobBefore(const RFInstance& instance, int row, int column) {
@@ -218,6 +291,39 @@ void rfNoteBlobChange(RFInstance& instance, RFItemChange begun) {
     instance.states.of<RFUserChanges>().note(std::move(begun));
 }
 
+RFHeardChange::RFHeardChange(RFInstance& instance, int row, int column)
+    : m_instance(instance), m_store(instance.columns->sharedRows()), m_life(m_store->life()),
+      m_outer(std::exchange(m_store->heard, this)), m_items{rfItemBefore(instance.columns->primary, row, column)} {}
+
+RFHeardChange::~RFHeardChange() {
+    m_store->heard = m_outer;
+}
+
+void RFHeardChange::noteBefore(const RFDataBuffer& rows, int row, int column) {
+    m_items.push_back(rfItemBefore(rows, row, column));
+}
+
+std::optional<RFItemChange> RFHeardChange::outcome() const {
+    const RFColumnTable& table = m_instance.columns->owner();
+    if (table.rows().life() != m_life)
+        return std::nullopt;
+    const Places places(table, m_items.size());
+    std::set<std::pair<int32_t, int>> known; // what is set twice comes back as it was at first
+    std::vector<RFItemChange> items;
+    for (const RFItemChange& item : m_items)
+        if (const auto place = places.of(item); place && known.emplace(item.rowId, item.column).second) {
+            items.push_back(item);
+            items.back().after = table.buffer(place->buffer)->item(place->row - 1, item.column);
+        }
+    if (items.empty() || !items.front().isOf(m_items.front().rowId, m_items.front().column))
+        return std::nullopt;
+    RFItemChange own = std::move(items.front());
+    items.erase(items.begin());
+    std::erase_if(items, hasSameValue);
+    own.along = std::move(items);
+    return own;
+}
+
 void RFUserChanges::note(RFItemChange item, bool isChosen) {
     m_takenBack.clear();
     if (m_isInBlock)
@@ -225,7 +331,7 @@ void RFUserChanges::note(RFItemChange item, bool isChosen) {
     const bool goesOn = std::exchange(m_isChoosing, isChosen) && isChosen;
     if (!goesOn || m_changes.empty() || !m_changes.back().isOf(item.rowId, item.column))
         return m_changes.push_back({{std::move(item)}});
-    m_changes.back().items.front().after = std::move(item.after);
+    m_changes.back().items.front().goOn(std::move(item));
 }
 
 void RFUserChanges::note(Deed deed) {
@@ -233,16 +339,25 @@ void RFUserChanges::note(Deed deed) {
     m_changes.push_back({{}, std::move(deed)});
 }
 
+std::vector<RFItemChange> RFUserChanges::setAlongSince(size_t count, const RFItemChange& item) const {
+    RFItemChange all;
+    for (size_t i = count; i < m_changes.size(); ++i)
+        if (m_changes[i].isOf(item.rowId, item.column))
+            all.goOn(m_changes[i].items.front());
+    return all.along;
+}
+
 void RFUserChanges::giveUp(size_t count, const RFItemChange& item) {
     settle();
     while (m_changes.size() > count && m_changes.back().isOf(item.rowId, item.column))
         m_changes.pop_back();
-    if (!m_changes.empty() && m_changes.back().isOf(item.rowId, item.column))
-        m_changes.back().items.front().after = item.before;
 }
 
 void RFUserChanges::forgetLastIfSame() {
-    if (!m_changes.empty() && m_changes.back().items.size() == 1 && hasSameValue(m_changes.back().items.front()))
+    if (m_changes.empty() || m_changes.back().items.size() != 1)
+        return;
+    const RFItemChange& item = m_changes.back().items.front();
+    if (hasSameValue(item) && item.along.empty())
         m_changes.pop_back();
 }
 
@@ -278,8 +393,11 @@ void RFUserChanges::Change::rename(const std::unordered_map<int32_t, int32_t>& n
     };
     for (NewRow& row : newRows)
         row.id = renamed(row.id);
-    for (RFItemChange& item : items)
+    for (RFItemChange& item : items) {
         item.rowId = renamed(item.rowId);
+        for (RFItemChange& each : item.along)
+            each.rowId = renamed(each.rowId);
+    }
 }
 
 void RFUserChanges::rowsHaveNewIds(const std::unordered_map<int32_t, int32_t>& newIds) {
@@ -295,8 +413,11 @@ bool RFUserChanges::isLastOf(int32_t rowId) const {
 
 void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) {
     m_takenBack.clear();
+    const auto isSaved = [&](const RFItemChange& item) { return !unsavedRows.contains(item.rowId); };
     for (Change& change : m_changes) {
-        std::erase_if(change.items, [&](const RFItemChange& item) { return !unsavedRows.contains(item.rowId); });
+        std::erase_if(change.items, isSaved);
+        for (RFItemChange& item : change.items)
+            std::erase_if(item.along, isSaved);
         std::erase_if(change.newRows, [&](const NewRow& row) { return !unsavedRows.contains(row.id); });
     }
     std::erase_if(m_changes, [](const Change& change) { return change.items.empty() && change.newRows.empty(); });
@@ -311,15 +432,20 @@ bool RFUserChanges::takeBackLast(RFInstance& instance) {
             m_changes.push_back(std::move(last));
             return true;
         }
-        bool isBack = last.deed.takeBack ? last.deed.takeBack() : takeBackItems(instance, last.items);
+        bool isBack = last.deed.takeBack ? last.deed.takeBack() : goThrough(instance, last.items, Way::back);
         for (NewRow& row : std::views::reverse(last.newRows))
             isBack |= (row.index = takeBackNewRow(instance, row.id)) >= 0;
-        if (!isBack || last.isJoined) // a row that nobody has asked for
+        if (!isBack)
             continue;
+        const bool isJoined = last.isJoined; // nobody has asked for the row: it comes again with what was written there
         const bool isBlob =
             std::ranges::any_of(last.items, [](const auto& item) { return item.blobBefore.has_value(); });
-        isBlob ? m_takenBack.clear() : m_takenBack.push_back(std::move(last));
-        return true;
+        if (isBlob)
+            m_takenBack.clear();
+        else if (last.deed.makeAgain || !last.items.empty() || !last.newRows.empty()) // the host has not kept all of it
+            m_takenBack.push_back(std::move(last));
+        if (!isJoined)
+            return true;
     }
     return false;
 }
@@ -327,6 +453,7 @@ bool RFUserChanges::takeBackLast(RFInstance& instance) {
 bool RFUserChanges::makeAgain(RFInstance& instance) {
     if (m_takenBack.empty())
         return false;
+    const bool isJoined = m_takenBack.back().isJoined;
     Change again = std::move(m_takenBack.back());
     m_takenBack.pop_back();
     bool isMade = again.deed.makeAgain && again.deed.makeAgain();
@@ -337,8 +464,8 @@ bool RFUserChanges::makeAgain(RFInstance& instance) {
     again.rename(newIds);
     rowsHaveNewIds(newIds);
     isMade |= !newIds.empty();
-    isMade |= !again.items.empty() && makeItemsAgain(instance, again.items);
+    isMade |= goThrough(instance, again.items, Way::again);
     if (isMade)
         m_changes.push_back(std::move(again));
-    return isMade;
+    return isJoined && !m_takenBack.empty() ? makeAgain(instance) : isMade;
 }

@@ -6,10 +6,14 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
+class RFDataBuffer;
+class RFRowStore;
 struct RFInstance;
 
 struct RFItemChange {
@@ -20,16 +24,40 @@ struct RFItemChange {
     bool wasChanged = false, wasRowChanged = false;
     std::optional<RFKeptBytes> blobBefore = {}; // of a blob alone, whose item is null
     RFKeptBytes blobAfter = {};
+    std::vector<RFItemChange> along = {}; // that the host has set with it
+
+    bool isOf(int32_t id, int number) const { return rowId == id && column == number; }
+    void goOn(RFItemChange later); // the same item has changed again
 };
 
-// An item in a row counted from 0, before a user works on it. Back again, its row counts as what it was; the host may
-// keep other items in step with it, or refuse.
-RFItemChange rfItemBefore(const RFInstance&, int row, int column);
-void rfPutItemBack(RFInstance&, const RFItemChange&);
+// An item in a row counted from 0, before it changes. Back again, its row counts as what it was. The host hears of it
+// first, and may refuse.
+RFItemChange rfItemBefore(const RFDataBuffer& rows, int row, int column);
+bool rfPutItemBack(RFInstance&, const RFItemChange&);
 
 // A blob in a row counted from 0, before a user works on it; and once they have, to note what came of that.
 RFItemChange rfBlobBefore(const RFInstance&, int row, int column);
 void rfNoteBlobChange(RFInstance&, RFItemChange begun);
+
+// A user's change of an item, while the host hears of it. What the host sets meanwhile, such as the price of the
+// article that was typed, belongs to it.
+class RFHeardChange {
+public:
+    RFHeardChange(RFInstance&, int row, int column); // from 0
+    ~RFHeardChange();
+    RFHeardChange(const RFHeardChange&) = delete;
+
+    void noteBefore(const RFDataBuffer& rows, int row, int column); // an item is set
+    // With the values that are there now. Nothing when the host has taken the row away.
+    std::optional<RFItemChange> outcome() const;
+
+private:
+    RFInstance& m_instance;
+    const std::shared_ptr<RFRowStore> m_store; // the host may give the report other rows
+    const uint64_t m_life;
+    RFHeardChange* const m_outer;
+    std::vector<RFItemChange> m_items; // the user's own one first
+};
 
 // The state of a report.
 class RFUserChanges {
@@ -40,6 +68,7 @@ public:
     void settle() { m_isChoosing = false; } // another item is the current one
     // What was chosen in an item since there were so many changes; it has its value of then again.
     void giveUp(size_t count, const RFItemChange& item);
+    std::vector<RFItemChange> setAlongSince(size_t count, const RFItemChange& item) const;
     size_t count() const { return m_changes.size(); }
     void forgetLastIfSame(); // the same value typed again
     // False of what takes it back or makes it again: nothing of it is left.
@@ -76,9 +105,7 @@ private:
         bool isJoined = false;
 
         void rename(const std::unordered_map<int32_t, int32_t>& newIds);
-        bool isOf(int32_t rowId, int column) const {
-            return items.size() == 1 && items.front().rowId == rowId && items.front().column == column;
-        }
+        bool isOf(int32_t rowId, int column) const { return items.size() == 1 && items.front().isOf(rowId, column); }
     };
 
     std::vector<Change> m_changes, m_takenBack;

@@ -2,6 +2,7 @@
 #include "platform/rows_by.h"
 
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/given_item.h"
 
@@ -50,6 +51,8 @@ void RFDataBuffer::SetItem(int row, int column, const RFValueView& value) {
 }
 
 void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView& value) {
+    if (m_store->heard)
+        m_store->heard->noteBefore(*this, index, column);
     RFRow& row = this->row(index);
     m_store->beginChange(row);
     m_store->ledger.itemIsSet(row, column);

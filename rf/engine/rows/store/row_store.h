@@ -18,6 +18,7 @@
 enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
 
 class RFColumnTable;
+class RFHeardChange;
 class RFRowLedger;
 class RFShownRows;
 
@@ -65,6 +66,7 @@ public:
     RFWrittenRows written;           // what a transaction has of them that is not over
     RFImportedRows imported;         // files that rows came from
     std::vector<int32_t> wholeOrder; // while a filter hides some: the places of all, as they stood
+    RFHeardChange* heard = nullptr;  // is told of each item before it is set
 
     // Texts lie in a temporary file. When there is no room for it they stay in memory.
     void setOnDisk(bool onDisk);
