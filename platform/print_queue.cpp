@@ -83,12 +83,15 @@ QStringList wordsFor(const char* option, std::span<const Wish> wishes, int code,
 
 CVPrintQueue::CVPrintQueue(std::u16string_view printer) : m_name(QStringView(printer).toString()) {
     cvEnsureApplication();
+    const std::vector<std::u16string> printers = cvPrinterNames();
+    if (std::ranges::find(printers, printer) == printers.end()) // Qt waits for a silent spooler as long as it likes
+        return;
     m_info = QPrinterInfo::printerInfo(m_name);
     if (!isKnown())
         return;
     // "InputSlot/Media Source: *Auto Main 2Tray", with a star at the usual choice
     const CVSpoolerAnswer answer =
-        cvAskSpoolerSeldom(QStringLiteral("lpoptions"), {QStringLiteral("-p"), m_name, QStringLiteral("-l")});
+        cvAskSpooler(QStringLiteral("lpoptions"), {QStringLiteral("-p"), m_name, QStringLiteral("-l")});
     for (const QString& line : QString::fromUtf8(answer.text).split(u'\n')) {
         const QString keyword = line.section(u'/', 0, 0);
         QStringList choices = line.section(QStringLiteral(": "), 1).split(u' ', Qt::SkipEmptyParts);

@@ -65,14 +65,14 @@ CVDeviceMetrics enlarged(CVDeviceMetrics metrics, double factor) {
 
 std::u16string cvDefaultPrinterName() {
     // "system default destination: NAME"
-    const CVSpoolerAnswer answer = cvAskSpoolerSeldom(QStringLiteral("lpstat"), {QStringLiteral("-d")});
+    const CVSpoolerAnswer answer = cvAskSpooler(QStringLiteral("lpstat"), {QStringLiteral("-d")});
     const qsizetype colon = answer.isGood ? answer.text.indexOf(": ") : -1;
     return colon < 0 ? std::u16string() : QString::fromUtf8(answer.text.mid(colon + 2).trimmed()).toStdU16String();
 }
 
 std::vector<std::u16string> cvPrinterNames() {
     std::vector<std::u16string> names;
-    const CVSpoolerAnswer answer = cvAskSpoolerSeldom(QStringLiteral("lpstat"), {QStringLiteral("-e")});
+    const CVSpoolerAnswer answer = cvAskSpooler(QStringLiteral("lpstat"), {QStringLiteral("-e")});
     if (!answer.isGood)
         return names;
     const std::u16string first = cvDefaultPrinterName();
@@ -85,7 +85,7 @@ std::vector<std::u16string> cvPrinterNames() {
 }
 
 std::u16string cvSpoolerTrouble() {
-    const CVSpoolerAnswer answer = cvAskSpoolerSeldom(QStringLiteral("lpstat"), {QStringLiteral("-e")});
+    const CVSpoolerAnswer answer = cvAskSpooler(QStringLiteral("lpstat"), {QStringLiteral("-e")});
     return answer.isGood ? std::u16string() : QString::fromUtf8(answer.text).trimmed().toStdU16String();
 }
 
@@ -166,7 +166,7 @@ bool CVPrinter::sendToSpooler() {
     for (const QString& option : CVPrintQueue(m_settings.printer).optionsFor(m_settings))
         arguments << QStringLiteral("-o") << option;
     arguments << QStringLiteral("--") << toQt(m_spoolFile->name());
-    const CVSpoolerAnswer answer = cvAskSpooler(QStringLiteral("lp"), arguments);
+    const CVSpoolerAnswer answer = cvGiveToSpooler(arguments);
     if (!answer.isGood) {
         // "/usr/bin/lp: Error - The printer or class does not exist."
         QString complaint = QString::fromUtf8(answer.text).trimmed();

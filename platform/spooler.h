@@ -9,8 +9,9 @@ struct CVSpoolerAnswer {
     QByteArray text;     // what it printed; after a failure its complaint
 };
 
+// Takes a job, which may be large.
+CVSpoolerAnswer cvGiveToSpooler(const QStringList& arguments);
+// A question about printers. They seldom change, while a server may lay out many reports in a second, so an answer
+// serves for a while. A window may wait for it: a spooler that is silent is not asked again for some minutes.
 CVSpoolerAnswer cvAskSpooler(const QString& command, const QStringList& arguments);
-// For questions about printers: they seldom change, while a server may lay out many reports in a second, so an answer
-// serves for a while.
-CVSpoolerAnswer cvAskSpoolerSeldom(const QString& command, const QStringList& arguments);
 void cvForgetSpoolerAnswers();

@@ -5,8 +5,13 @@
 
 #include <gtest/gtest.h>
 
+#include <arpa/inet.h>
+#include <chrono>
 #include <fstream>
 #include <sstream>
+#include <sys/socket.h>
+#include <thread>
+#include <unistd.h>
 
 namespace {
 // A spooler of our own, whose commands write down what they were asked.
@@ -88,5 +93,32 @@ TEST_F(Printers, KnowTheirPaper) {
     settings.isLandscape = false;
     settings.scale = 50;
     EXPECT_EQ(CVPrinter(settings).metrics().size, (CVSize{12000, 6000})) << "a band of labels is wider than long";
+}
+
+// Its port takes connections, and then nothing comes.
+TEST(SilentSpooler, KeepsNobodyWaitingForLong) {
+    using namespace std::chrono_literals;
+    const int silent = socket(AF_INET, SOCK_STREAM, 0);
+    ASSERT_EQ(listen(silent, 100), 0); // on a port that the system chooses
+    sockaddr_in address = {};
+    socklen_t size = sizeof address;
+    void* const generic = &address;
+    getsockname(silent, static_cast<sockaddr*>(generic), &size);
+    setenv("CUPS_SERVER", ("127.0.0.1:" + std::to_string(ntohs(address.sin_port))).c_str(), 1);
+    cvForgetPrinters();
+
+    const auto begin = std::chrono::steady_clock::now();
+    std::thread([] { // which asks for the server's address anew
+        EXPECT_TRUE(cvPrinterNames().empty());
+        EXPECT_EQ(cvDefaultPrinterName(), u"");
+        EXPECT_EQ(cvPrinterObjection({.printer = u"Hall"}), u"");
+        EXPECT_GT(cvPrinterMetrics({.printer = u"Hall"}).size.height, 0);
+        EXPECT_EQ(cvSpoolerTrouble(), u"The print spooler does not answer.");
+    })
+        .join();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
+    unsetenv("CUPS_SERVER");
+    close(silent);
+    cvForgetPrinters();
 }
 } // namespace
