@@ -47,6 +47,16 @@ void CVFrame::passFocus(bool isForward) {
         before->setFocus();
 }
 
+bool CVFrame::hasNeighbours() const {
+    if (m_foreignParent)
+        return m_focusBefore != 0;
+    for (const QWidget* field = nextInFocusChain(); field != this; field = field->nextInFocusChain())
+        if ((field->focusPolicy() & Qt::TabFocus) && field->isVisible() && field->isEnabled() && !isAncestorOf(field) &&
+            !field->isAncestorOf(this))
+            return true;
+    return false;
+}
+
 const CVParent& CVFrame::lastFocus() {
     static CVParent& last = *new CVParent;
     static QPointer<QCoreApplication> watched;

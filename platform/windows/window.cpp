@@ -175,6 +175,10 @@ void CVWindow::passFocus(bool isForward) {
     m_frame->passFocus(isForward);
 }
 
+bool CVWindow::hasNeighbours() const {
+    return m_frame->hasNeighbours();
+}
+
 void CVWindow::setEnabled(bool isEnabled) {
     const CVOwnerCall calling;
     m_frame->setEnabled(isEnabled);

@@ -100,6 +100,7 @@ public:
     void setTakesFocusByClick(bool takes);
     // On to the next or the previous control of the window around it, if there is any.
     void passFocus(bool isForward);
+    bool hasNeighbours() const;
     void setEnabled(bool isEnabled);
 
     bool isShown() const;

@@ -182,16 +182,22 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     return RFKeyResult::used;
 }
 
-// Behind the last stop is the next field of the host's window.
+// Behind the last stop is a new row, where the report offers one, and then the next field of the host's window. Behind
+// a card that field comes before other records.
 RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
-    if (!m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
+    const bool staysOnCard = m_window && m_scrolling.isCard() && m_window->hasNeighbours();
+    if (!m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn, staysOnCard))
         return RFKeyResult::used;
+    if (!isBack && m_offeredRow.goTo())
+        return RFKeyResult::stopped;
     m_instance.rowframe->FireEvent(isBack ? RFEventCode::tabbedBackOut : RFEventCode::tabbedOut);
     if (m_instance.view.hasFocus) // else the host has taken it
         m_window->passFocus(!isBack);
     m_instance.stopIfEnded();
-    if (m_instance.view.hasFocus && (isBack || !m_offeredRow.goTo()))
+    if (m_instance.view.hasFocus)
         m_editor->findNoNextItem(isBack ? CVKey::none : CVKey::tab);
+    else
+        m_offeredRow.withdraw();
     return RFKeyResult::stopped;
 }
 

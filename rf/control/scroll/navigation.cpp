@@ -234,7 +234,7 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
     }
     if (report.RowCount() == 0)
         return true;
-    const bool isOut = isTab && !tabOn(move == RFNavigation::nextColumn ? 1 : -1);
+    const bool isOut = isTab && !tabOn(move == RFNavigation::nextColumn ? 1 : -1, argument != 0);
     const RFCurrentItem item = target();
     // Who finds nothing that way has not come to the item again: its text stays as the hand has left it.
     constexpr RFNavigation kNamed[] = {RFNavigation::row, RFNavigation::rowStart, RFNavigation::clickedRow,

@@ -61,7 +61,8 @@ public:
     // As hosts count: in print preview from the top of the sheet that is shown.
     void scrollToPixel(CVBar bar, int32_t position);
 
-    // Moves the current item and scrolls until it is seen (navigation.cpp). True when nothing lies that way.
+    // Moves the current item and scrolls until it is seen (navigation.cpp). True when nothing lies that way. The
+    // argument is a row or a column; for a step by Tab, whether it stays in its row.
     bool Navigate(RFNavigation move, int argument = 0);
     // Before users leave the current item. False when its text is refused, or it may not stay empty.
     bool acceptText();
@@ -122,7 +123,7 @@ private:
     bool reachRow(int row);
     int rowInNextLine(int row, int direction) const;
     int neighbourRow(int from, int direction);
-    bool tabOn(int direction); // false behind the last stop
+    bool tabOn(int direction, bool staysInLine); // false behind the last stop
     int targetRow(RFNavigation move, int argument);
     int32_t positionShowing(int row, RFNavigation move) const;
     int32_t positionShowing(const CVRect& item, int line, RFNavigation move, int32_t position) const;

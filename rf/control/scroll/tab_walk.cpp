@@ -112,9 +112,9 @@ void RFScrollService::beginAtFirstStop() {
         m_instance.columns->currentColumn = column;
 }
 
-bool RFScrollService::tabOn(int direction) {
+bool RFScrollService::tabOn(int direction, bool staysInLine) {
     UpdateScrollBars();
-    const bool staysInLine = rfFormHabits(m_instance).tabStaysOnCard() && showsOneRecord();
+    staysInLine |= rfFormHabits(m_instance).tabStaysOnCard() && showsOneRecord();
     int line = RFStrip(m_instance).lineOf(std::max(0, m_instance.columns->currentRow));
     bool isAtHeading = rfBranchHasKeys(m_instance);
     for (bool isNewLine = false;;) {

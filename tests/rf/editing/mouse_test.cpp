@@ -397,6 +397,46 @@ TEST(Embedding, AQtHostHearsItsReportGetsTheKeysBackAndTakesItAlong) {
     EXPECT_EQ(rfDestroyWindow(parent), 1);
 }
 
+// Tab leads to a new row where Enter does, and never to another card instead of the host's next field.
+TEST(Embedding, TabLeavesAReportBehindWhatBelongsToIt) {
+    const std::u16string card = formOf({{"a", "char(9)", R"(height="18")"}, {"b", "char(9)", R"(y="30" height="18")"}},
+                                       R"(data("a", "1", "b", "2",) )", "", 60);
+    const std::u16string grid =
+        formOf({{"a"}}, R"(data("a", "b",) )" + button("new", 11, "header", 200), "processing=1");
+    const struct {
+        std::u16string definition;
+        const char* keys;
+        const char* rows;
+        bool isOut;
+    } cases[] = {
+        {grid, "Tab, Tab", "a b null", false},
+        {grid, "Tab, Tab, Tab", "a b", true}, // nobody has written there
+        {card, "Tab", "a b", false},
+        {card, "Tab, Tab", "a b", true},
+    };
+    for (const auto& [definition, keys, rows, isOut] : cases) {
+        ScriptedUser user;
+        QWidget host;
+        host.resize(400, 200);
+        const RFWindow parent = rfAdoptWindow(RF_QT_WIDGET, uintptr_t(&host), nullptr);
+        RFInstance* report = rfCompile(definition.c_str(), nullptr, nullptr);
+        const RFWindow window = rfCreateWindowEx(RF_EX_FORM_HABITS, nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0,
+                                                 30, 300, 160, parent, nullptr, nullptr, report);
+        QLineEdit next(&host);
+        host.show();
+        user.click(ScriptedUser::kWindow, {30, 60});
+        user.press(keys);
+        EXPECT_EQ(next.hasFocus(), isOut) << keys << rows;
+        std::string found;
+        for (int row = 1; row <= rfRowCount(window, RF_PRIMARY); ++row) {
+            char16_t text[9] = {};
+            const bool isNull = rfGetItemString(window, row, 1, text, 9, RF_PRIMARY, 0) == RF_NULL;
+            found += (row > 1 ? " " : "") + (isNull ? "null" : ShrToUtf8(text));
+        }
+        EXPECT_EQ(found, rows) << keys;
+    }
+}
+
 // The row that was selected goes out of sight, and comes back.
 TEST(Selection, OneRowIsSelectedAfterAFilterToo) {
     Form form(formOf({{"a"}}, kRows), RF_SELECTS_CURRENT_ROW);
