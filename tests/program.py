@@ -66,6 +66,8 @@ DATABASES = {
         create table "paid fees" (bill int, part int, member int references members, paid boolean, fee int, primary key (bill, part));
         insert into "paid fees" values (1001, 1, 1002, 1, 5), (1001, 2, 1002, 0, 6);""",
     "guesses.db": "create table p (name text, code text, price decimal(9,2));",
+    "keys.db": """create table artikel (nr text primary key, price decimal(9,2)); create table preise (nr text primary key, price decimal(9,2));
+        create table goods (code text primary key, price decimal(9,2));""",
     "unseen.db": "create table p (id integer primary key, name text, code text, price decimal(9,2));",
 }
 STORED = """release 25; rowframe(units=1) detail(height=20)
@@ -289,6 +291,7 @@ for doubt, file, content in (
         ("shortened: save all its digits", "codes.csv", r"name;code\nx;4.00638E+12\n"),
         ("Take it out of the file", "sums.csv", r"name;price\nA;5\nB;6\nTotal;11\n"),
         ("leave the field empty, and else put it in quotes", "nulls.csv", r"name,code\nx,NULL\n"),
+        ("select code as .goods code.", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
         ("Call it .D/C. if it does", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
         ("select code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
         ("the setting CodePage decides", "words.csv", None)):
@@ -297,6 +300,10 @@ for doubt, file, content in (
     refuses(f"nobody saves unseen what may mean something else: {file}", doubt, f"""{write}
         rowframe --db unseen.db --select 'select * from p' --import {file} --update; result=$?
         [ $(sqlite3 unseen.db 'select count(*) from p') = 0 ] || exit 0; exit $result""")
+keys = "printf 'Artikel-Nr.;price\\n0815;5,00\\n' >keys.csv && rowframe --db keys.db --import keys.csv --update --select"
+prints("a key is found with its table in front", "^0815.5", f"{keys} 'select * from artikel' && sqlite3 keys.db 'select * from artikel'")
+refuses("no row comes in without its key", "select nr as .Artikel-Nr..", f"{keys} 'select * from preise'")
+refuses("a key that nobody fills is asked for", "No field fits the key code", f"{keys} 'select * from goods'")
 prints("amounts are amounts in SQLite's columns without a type", "^1237.06.1237.06.1.5$", r"""
     printf 'a;b;code\n1.234,56;1.234,56;007\n2,50;2,50;1,5\n' >untyped.csv && export LC_ALL=de_DE.UTF-8
     rowframe --db untyped.db --select 'select * from t' --import untyped.csv --update &&

@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/generated_names.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -74,6 +75,9 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
     for (const int number : filled)
         stored.push_back(ShrLower(ShrSqlSplitName(table.columns[size_t(number)].databaseName).back().text));
 
+    const std::u16string& updated = report.rowOwner().table->updateTable;
+    const std::vector<std::u16string> rows =
+        updated.empty() ? std::vector<std::u16string>() : rfSingularsOf(ShrSqlSplitName(updated).back().text);
     std::vector<RFColumnNames> names(table.columns.size());
     for (size_t i = 0; i < filled.size(); ++i) {
         const RFColumnDef& column = table.columns[size_t(filled[i])];
@@ -89,6 +93,9 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
                 name = dbase::fieldNames({name}).front();
         if (format == RFFileFormat::xml)
             all.push_back(ShrXmlCodedName(saved[i]));
+        for (const std::u16string& row : rows) // "Order date" of the orders
+            if (isAlone && format == RFFileFormat::text)
+                all.push_back(row + u' ' + stored[i]);
     }
     return names;
 }

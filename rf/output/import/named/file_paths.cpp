@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -26,18 +27,20 @@ constexpr int kNoColumn = RFNamedRows::kNoColumn;
 // What is said around the rows holds for each of them. The nearest value counts, and of two that are as near none.
 class RowFinder {
 public:
-    RowFinder(const std::vector<RFFilePath>& paths, const RFNamedRows::Columns* columns)
-        : m_paths(paths), m_known(columns), m_names(paths, columns),
-          m_hasTables(std::ranges::any_of(paths, &RFFilePath::isTable)) {
-        for (uint32_t path = 1; path < paths.size(); ++path) {
-            const uint32_t above = paths[path].above;
-            m_isMark[path] = !paths[path].isAttribute && (m_isMark[above] || m_isField[above]);
+    RowFinder(const RFFilePaths& paths, const RFNamedRows::Columns* columns)
+        : m_paths(paths.all), m_known(columns), m_names(paths, columns),
+          m_hasTables(std::ranges::any_of(m_paths, &RFFilePath::isTable)) {
+        for (uint32_t path = 1; path < m_paths.size(); ++path) {
+            const uint32_t above = m_paths[path].above;
+            m_isMark[path] = !m_paths[path].isAttribute && (m_isMark[above] || m_isField[above]);
             m_isField[path] = !m_isMark[path] && holdsValue(path);
+            if (m_isField[path] && m_names.column(path) != kNoColumn)
+                m_filled[above].insert(m_names.column(path));
         }
-        for (uint32_t path = 1; path < paths.size(); ++path)
+        for (uint32_t path = 1; path < m_paths.size(); ++path)
             m_isThing[path] = !m_isMark[path] && isThing(path);
-        for (uint32_t path = uint32_t(paths.size()) - 1; path > 0; --path)
-            if (!paths[path].repeats && !paths[path].below.empty())
+        for (uint32_t path = uint32_t(m_paths.size()) - 1; path > 0; --path)
+            if (!m_paths[path].repeats && !m_paths[path].below.empty())
                 offerUpwards(path);
     }
 
@@ -169,11 +172,7 @@ private:
     // "sales_group1", as we write the groups of sales.
     bool isOwnGroup(uint32_t path) const { return m_paths[path].name.starts_with(m_groupMark); }
 
-    // Lists of XML may have one element alone: <items><item>...</item></items>.
-    bool isOfList(uint32_t path) const {
-        const RFFilePath& element = m_paths[path];
-        return element.repeats || isOwnGroup(path) || rfIsListOf(m_paths[element.above].name, element.name);
-    }
+    bool isOfList(uint32_t path) const { return isOwnGroup(path) || m_names.isOfList(path); }
 
     // What tells one thing from another.
     bool isIdentity(uint32_t field) const {
@@ -201,9 +200,8 @@ private:
         const int column = m_isField[field] ? m_names.column(field) : kNoColumn;
         for (uint32_t around = group; column != kNoColumn && around != 0 && (around == group || !m_isThing[around]);) {
             around = m_paths[around].above;
-            for (const uint32_t other : m_paths[around].below)
-                if (m_isField[other] && m_names.column(other) == column)
-                    return true;
+            if (m_filled[around].contains(column))
+                return true;
         }
         return false;
     }
@@ -469,12 +467,10 @@ private:
         }
     }
 
-    // There is one for the row, or several without an id, such as an article's prices.
+    // It is in the row, or there is one for all rows.
     bool mayBelongTo(uint32_t row, uint32_t group) const {
-        for (; !isInside(row, group); group = m_paths[group].above)
-            if (m_paths[group].repeats &&
-                (!isInside(group, row) ||
-                 std::ranges::any_of(m_paths[group].below, [this](uint32_t field) { return isIdentity(field); })))
+        for (; !isInside(row, group) && !isInside(group, row); group = m_paths[group].above)
+            if (m_paths[group].repeats)
                 return false;
         return true;
     }
@@ -487,15 +483,15 @@ private:
 
     // By path
     std::vector<bool> m_isField = std::vector<bool>(m_paths.size()), m_isMark = m_isField, m_isThing = m_isField;
-    std::vector<Offers> m_inner = std::vector<Offers>(m_paths.size()); // of the groups in it
+    std::vector<std::set<int>> m_filled = std::vector<std::set<int>>(m_paths.size()); // columns, by its own fields
+    std::vector<Offers> m_inner = std::vector<Offers>(m_paths.size());                // of the groups in it
     mutable std::vector<std::optional<Offers>> m_inwards = std::vector<std::optional<Offers>>(m_paths.size());
 };
 
 } // namespace
 
 uint32_t RFFilePaths::find(uint32_t above, std::u16string_view name, bool isAttribute) {
-    std::u16string key = {char16_t(above >> 16), char16_t(above), isAttribute ? u'@' : u'/'};
-    const auto [found, isNew] = m_numbers.try_emplace(key.append(name), uint32_t(all.size()));
+    const auto [found, isNew] = m_numbers.try_emplace(keyOf(above, name, isAttribute), uint32_t(all.size()));
     if (!isNew)
         return found->second;
     RFFilePath path{.name = std::u16string(name), .above = above, .isAttribute = isAttribute};
@@ -507,6 +503,15 @@ uint32_t RFFilePaths::find(uint32_t above, std::u16string_view name, bool isAttr
     return found->second;
 }
 
+bool RFFilePaths::has(uint32_t above, std::u16string_view name) const {
+    return m_numbers.contains(keyOf(above, name, false)) || m_numbers.contains(keyOf(above, name, true));
+}
+
+std::u16string RFFilePaths::keyOf(uint32_t above, std::u16string_view name, bool isAttribute) {
+    std::u16string key = {char16_t(above >> 16), char16_t(above), isAttribute ? u'@' : u'/'};
+    return key.append(name);
+}
+
 RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns* columns) {
-    return paths.all.empty() ? RFRowPaths() : RowFinder(paths.all, columns).find();
+    return paths.all.empty() ? RFRowPaths() : RowFinder(paths, columns).find();
 }

@@ -29,10 +29,12 @@ class RFFilePaths {
 public:
     // `above` is none for the root. A path that is not there yet is added.
     uint32_t find(uint32_t above, std::u16string_view name, bool isAttribute = false);
+    bool has(uint32_t above, std::u16string_view name) const;
 
     std::vector<RFFilePath> all; // that of the root comes first, and each one behind that above it
 
 private:
+    static std::u16string keyOf(uint32_t above, std::u16string_view name, bool isAttribute);
     std::unordered_map<std::u16string, uint32_t> m_numbers;
 };
 

@@ -95,20 +95,41 @@ std::u16string rfPlainName(std::u16string_view name) {
     return plain;
 }
 
+std::vector<std::u16string> rfSingularsOf(const std::u16string& list) {
+    constexpr size_t kShortest = 3, kLongestEnding = 2;
+    std::vector<std::u16string> singulars = {list};
+    if (list.ends_with(u"ies"))
+        singulars.push_back(list.substr(0, list.size() - 3) + u'y');
+    for (size_t length = list.size(); length > kShortest && list.size() - length < kLongestEnding;)
+        singulars.push_back(list.substr(0, --length));
+    return singulars;
+}
+
+bool rfEndsWithWord(std::u16string_view name, std::u16string_view word) {
+    const std::u16string end = rfPlainName(word);
+    for (size_t at = 1; at < name.size(); ++at) {
+        const bool beginsWord = !ShrIsAlphabetic(name[at - 1]) || (name[at] >= u'A' && name[at] <= u'Z');
+        if (beginsWord && ShrIsAlphabetic(name[at]) && rfPlainName(name.substr(at)) == end)
+            return true;
+    }
+    return false;
+}
+
 std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
     const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, rfPlainName);
     std::vector<Found> found;
-    std::vector<size_t> bestRanks(columns.size(), indexes.size());
+    std::vector<size_t> bestRanks(columns.size(), SIZE_MAX);
     for (const std::u16string& name : names) {
         Found& column = found.emplace_back(find(indexes, keyOf(name)));
+        column.rank *= 2;
         for (const std::u16string_view alike : {std::u16string_view(name), withoutUnit(name)})
             if (column.column == kNone)
                 if (const Found other = find(plainIndexes, rfPlainName(alike)); other.column >= 0)
-                    column = other;
+                    column = {other.column, 2 * other.rank + 1};
         if (column.column >= 0)
             bestRanks[size_t(column.column)] = std::min(bestRanks[size_t(column.column)], column.rank);
     }
-    // Where a select calls the city "billing city", no other one is meant.
+    // Where a select calls the city "billing city", no other one is meant, and beside an "id" no "_id".
     std::vector<int> numbers;
     for (const auto& [column, rank] : found)
         numbers.push_back(column >= 0 && rank > bestRanks[size_t(column)] ? kNone : column);

@@ -26,5 +26,11 @@ std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<
 // "orderno" for order_no.
 std::u16string rfPlainName(std::u16string_view name);
 
+// "order" of "orders", in whatever language that goes: the list itself comes first.
+std::vector<std::u16string> rfSingularsOf(const std::u16string& list);
+
+// "Artikel-Nr." ends like "nr", and "paid" not like "id".
+bool rfEndsWithWord(std::u16string_view name, std::u16string_view word);
+
 // "a, b, c": in messages, where a file may have thousands.
 std::u16string rfListOfNames(std::span<const std::u16string> names);

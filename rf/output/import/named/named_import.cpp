@@ -54,6 +54,20 @@ bool callsItselfSum(std::u16string_view text) {
                                [&](const char16_t* word) { return words.find(word) != words.npos; });
 }
 
+// Of the database's, where an INSERT leaves them out.
+std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std::u16string_view table) {
+    const auto filled = ShrDbFilledColumns(transaction, table);
+    const auto fills = [](const ShrDbFilledColumn& known, const std::u16string& name) {
+        return known.filling != ShrDbFilling::respelled && (known.name.empty() || known.name == name);
+    };
+    std::vector<std::u16string> empty;
+    for (const ShrDbTableColumn& column :
+         filled ? ShrDbTableColumns(transaction, table) : std::vector<ShrDbTableColumn>())
+        if (std::ranges::none_of(*filled, [&](const auto& known) { return fills(known, column.name); }))
+            empty.push_back(column.name);
+    return empty;
+}
+
 class NamedImport {
 public:
     NamedImport(RFRowframe& report, const std::u16string& file, RFNamedRows& rows, const ShrRegion& region,
@@ -156,6 +170,27 @@ private:
         for (size_t field = 0; field < mapping.columns.size(); ++field)
             if (mapping.columns[field] > 0)
                 m_targets.push_back({field, mapping.columns[field]});
+        findKeys(mapping.strangers);
+    }
+
+    // A price list whose "Artikel-Nr." is not known to be the key "nr" would lose its numbers.
+    void findKeys(std::span<const std::u16string> strangers) {
+        for (int column = 1; column < m_items.columnCount(); ++column) {
+            const RFFlags<RFColumnFlag> flags = m_items.table().columns[size_t(column)].flags;
+            if (!flags.has(RFColumnFlag::key) || !m_items.isFilled(column) ||
+                std::ranges::count(m_targets, column, &Target::column) > 0)
+                continue;
+            const std::u16string& key = nameOf(column);
+            const bool isNumbered = flags.has(RFColumnFlag::identity);
+            const auto like = std::ranges::find_if(
+                strangers, [&](const std::u16string& stranger) { return rfEndsWithWord(stranger, key); });
+            if (like != strangers.end() && !(isNumbered && rfPlainName(key) == u"id"))
+                m_doubts.add(*like + u" may be the key " + key + u", and is left out. If it is: select " + key +
+                             u" as \"" + *like + u'"');
+            else if (!isNumbered && m_emptyColumns.has(m_report, column))
+                m_doubts.add(u"No field fits the key " + key +
+                             u", which stays empty. A select can name one, as in: select " + key + u" as \"Number\"");
+        }
     }
 
     void mapByPlace() {
@@ -369,7 +404,7 @@ private:
     std::vector<Target> m_targets;
     int32_t m_unfinishedRow = 0; // its id
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
-        m_namingColumns{ShrDbNamingColumns};
+        m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
 };

@@ -6,7 +6,7 @@
 class RFPathNames {
 public:
     // Without columns, or where no name fits one, each field has a place of its own instead.
-    RFPathNames(const std::vector<RFFilePath>& paths, const RFNamedRows::Columns* columns);
+    RFPathNames(const RFFilePaths& paths, const RFNamedRows::Columns* columns);
 
     bool areByPlace() const { return m_areByPlace; }
     int column(uint32_t path) const { return m_own[path]; }                 // "city"
@@ -14,6 +14,7 @@ public:
     const std::u16string& called(uint32_t path) const { return m_called[path].name; }
     // "orders", or "order" for one of them.
     bool isLikeTable(uint32_t path) const;
+    bool isOfList(uint32_t path) const;
 
 private:
     struct Call {
@@ -25,12 +26,10 @@ private:
     bool isOnlyOneIn(uint32_t group) const;
     const std::u16string& titleOf(uint32_t path) const;
 
-    const std::vector<RFFilePath>& m_paths;
+    const RFFilePaths& m_all;
+    const std::vector<RFFilePath>& m_paths = m_all.all;
     const std::u16string m_table;
     bool m_areByPlace = true;
     std::vector<int> m_own;
     std::vector<Call> m_called;
 };
-
-// "items" and "item", in any language: a list is called like what it holds, but for the ending.
-bool rfIsListOf(std::u16string_view list, std::u16string_view one);
