@@ -67,6 +67,14 @@ TEST(EndedFiles, LeaveTheOlderOneAsItWas) {
     EXPECT_EQ(folder.fileCount(), 0);
 }
 
+TEST(EndedPost, SaysSo) {
+    std::u16string post = u"(htmlrf 0)(7 )(";
+    for (int entry = 0; entry < 300'000; ++entry)
+        post += u"(CurrentKey 5 ())";
+    const SavedReport& report = filled();
+    EXPECT_LT(ended(report, [&] { return int(rfSetHTMLAction(report.window, u"", (post + u")").c_str())); }), 0);
+}
+
 TEST(EndedFiles, LeaveTheOlderRowsOfAReportFile) {
     const SavedReport& report = filled();
     const SavedReport older(tableOf(u"long id, char(20) name"));

@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 
 namespace {
 
@@ -190,15 +191,42 @@ TEST(ForgedPost, IsToldFromOneThatThePageOffered) {
     EXPECT_EQ(scripted.rows(), "1,Ann|3,Cy");
 }
 
+std::string pageOfRows(int count) {
+    std::string page = pageWith(kField + button("detail", 10) + button("header", 13) + button("header", 12)), rows;
+    for (int row = 4; row <= count; ++row)
+        rows += std::to_string(row) + ", \"x\", ";
+    return page.insert(page.find("data(") + 5, rows);
+}
+
+// Each of these would look at all rows for every entry.
+TEST(Post, TakesTimeByItsLengthAlone) {
+    WebReport report(pageOfRows(20'000));
+    const std::function<std::string(int)> kinds[] = {
+        [](int number) { return "(CurrentKey " + std::to_string(number) + " ())"; },
+        [](int number) { return "(SelectRow () 99999999 " + std::to_string(100'000'000 + number) + " 1)"; },
+        [](int) { return std::string("(DeleteRow ((1 0 '2')))"); },
+        [](int number) { // each names other columns
+            std::string keys;
+            for (int bit = 0; bit < 12; ++bit)
+                keys += number >> bit & 1 ? "(1 0 '0')" : "(2 0 '0')";
+            return "(SelectRow (" + keys + ") 99999999 0 1)";
+        },
+    };
+    for (const auto& kind : kinds) {
+        std::string entries;
+        for (int number = 0; number < 20'000; ++number)
+            entries += kind(number);
+        const clock_t start = clock();
+        report.post("", "(htmlrf 0)(7 )(" + entries + ")");
+        EXPECT_LT(double(clock() - start) / CLOCKS_PER_SEC, 3) << "seconds for " << kind(0);
+    }
+}
+
 // A check of every row for each of them would take hours. More of them would fill the memory with the next page.
 TEST(Post, OfManyNewRowsIsJudgedSoonAndBounded) {
     constexpr int kRows = 20'000, kMostNew = 1'000;
-    std::string page = pageWith(kField + button("detail", 10) + button("header", 13) + button("header", 12)), entries;
-    for (int row = 4; row <= kRows; ++row)
-        entries += std::to_string(row) + ", \"x\", ";
-    page.insert(page.find("data(") + 5, entries);
-    WebReport report(page);
-    entries.clear();
+    WebReport report(pageOfRows(kRows));
+    std::string entries;
     for (int row = 0; row < kMostNew; ++row)
         entries += "(InsertRow 0 ((2 0 'New')))";
     EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + ")"), 0);

@@ -10,6 +10,7 @@
 #include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -160,6 +161,7 @@ private:
 
     int replay(const RFActionChange& change) {
         using enum RFWebKeyword;
+        RFDataWork::stopIfGivenUp();
         if (m_refusedCount >= kMostRefusals)
             return kRefused;
         if (change.isCriteria())

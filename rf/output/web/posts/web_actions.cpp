@@ -11,6 +11,7 @@
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/questions.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -83,6 +84,7 @@ public:
         if (const int result = followRequest(false))
             return result;
         const bool isAccepted = std::ranges::all_of(m_context.changes, [&](const RFActionChange& change) {
+            RFDataWork::stopIfGivenUp();
             return !change.isCriteria() || rfAcceptPostedCriteria(m_instance, change);
         });
         return isAccepted ? 0 : kRefused;
@@ -96,13 +98,15 @@ public:
         m_page.found.clear();
         if (m_instance.isQueryMode)
             return;
+        const std::unordered_map<int32_t, int> places = placesOfFollowed();
         for (const auto& [number, id] : m_context.followed)
-            m_page.found.push_back({number, rows().FindRowById(id)});
+            m_page.found.push_back({number, places.at(id)});
         const bool turnsPage = action == pageFirst || action == pageLast || action == pageNext || action == pagePrior;
         if (m_context.workedRow < 0 || turnsPage)
             return;
         const bool hasNewPlace = action == appendRow || action == insertRow || action == deleteRow;
-        const int now = rows().FindRowById(m_context.followed[m_context.workedRow]);
+        const auto worked = m_context.followed.find(m_context.workedRow);
+        const int now = worked == m_context.followed.end() ? -1 : places.at(worked->second);
         if (now >= 0 && !hasNewPlace && !m_page.isItemRefused)
             goTo(now, m_context.currentColumn);
         if (now >= 0 || hasNewPlace)
@@ -147,6 +151,17 @@ public:
 private:
     const RFDataBuffer& rows() const { return m_instance.columns->primary; }
 
+    // By their ids; -1 for one that has gone.
+    std::unordered_map<int32_t, int> placesOfFollowed() const {
+        std::unordered_map<int32_t, int> places;
+        for (const auto& [number, id] : m_context.followed)
+            places.emplace(id, -1);
+        for (int row = 0; row < rows().rowCount() && !places.empty(); ++row)
+            if (const auto place = places.find(rows().row(row).id); place != places.end())
+                place->second = row;
+        return places;
+    }
+
     void goTo(int row, int column) {
         rfSetCurrentItem(m_report, row + 1, m_instance.columns->isColumn(column) ? column : 0);
         m_instance.stopIfEnded();
@@ -174,6 +189,7 @@ private:
         if (m_context.knownSort && *m_context.knownSort != (m_report.table ? m_report.table->sort : u""))
             sortRows(*m_context.knownSort); // what is refused leaves the order that the report has
         for (const RFActionChange& change : m_context.history) {
+            RFDataWork::stopIfGivenUp();
             if (change.isCriteria() && !rfAcceptPostedCriteria(m_instance, change))
                 return kRefused;
             if (change.kind == RFWebKeyword::queryClear)
@@ -249,8 +265,9 @@ private:
     std::optional<RFActionContext> keysOfFollowed() const {
         RFMarkup text;
         text << u"(page 0)(0 ";
+        const std::unordered_map<int32_t, int> places = placesOfFollowed();
         for (const auto& [number, id] : m_context.followed) {
-            const int row = rows().FindRowById(id);
+            const int row = places.at(id);
             if (row < 0 || rows().row(row).isNew())
                 continue;
             rfAppendRowKey(text << u"(CurrentKey " << number << u' ', *m_instance.columns, rows().row(row));
@@ -364,8 +381,12 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
     if ((keyword == RFWebKeyword::update || name.empty()) && !context.empty() && posted == saved)
         return kSaved;
     WebAction action(report);
-    int result =
-        keyword == RFWebKeyword::retrieve ? action.applyCriteria(context) : action.ApplyHTMLContext(context, keyword);
+    int result = 0;
+    {
+        const RFDataWork work(report.rowOwner().instance, RFDataWork::Kind::leavesSource);
+        result = keyword == RFWebKeyword::retrieve ? action.applyCriteria(context)
+                                                   : action.ApplyHTMLContext(context, keyword);
+    }
     if (result == 0 && !name.empty())
         result = report.FireEvent(kWebAction, {name}) == kRefuses ? int(kHostRefused)
                                                                   : std::min(action.perform(keyword), int(INT16_MAX));
