@@ -14,7 +14,7 @@ struct OutputEnding {
     int saveAsType = 0;
     Output::Kind kind = Output::Kind::saved;
     bool isOfWholeReport = false, isInCodePage = false;
-    bool isPlain = false; // rows without a look, and nothing else
+    bool isPlain = false; // it holds the rows, and nothing of their page
 };
 
 constexpr OutputEnding kOutputs[] = {
@@ -23,8 +23,8 @@ constexpr OutputEnding kOutputs[] = {
     {".html", 0, Output::Kind::webPage},
     {.ending = ".txt", .saveAsType = RF_SAVE_TEXT, .isPlain = true},
     {.ending = ".csv", .saveAsType = RF_SAVE_CSV, .isPlain = true},
-    {".xlsx", RF_SAVE_XLSX},
-    {".xlsb", RF_SAVE_XLSB},
+    {.ending = ".xlsx", .saveAsType = RF_SAVE_XLSX, .isPlain = true},
+    {.ending = ".xlsb", .saveAsType = RF_SAVE_XLSB, .isPlain = true},
     {".xls", RF_SAVE_BIFF8},
     {.ending = ".slk", .saveAsType = RF_SAVE_SYLK, .isInCodePage = true},
     {".wks", RF_SAVE_WKS},

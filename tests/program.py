@@ -554,6 +554,11 @@ prints("a graph has its dates in their order", "^1$", f"{graph} 'select sold, am
 prints("a workbook of a graph has what was drawn", "^4$", f"""{graph} 'select id % 3 as third, amount from sales' -o drawn.xlsx &&
     unzip -p drawn.xlsx xl/worksheets/sheet1.xml | grep -o '<row ' | wc -l""")
 
+works("rows that go into a workbook as they come look as on a page, whose last row may decide", """
+    many="with recursive n(i) as (select 1 union all select i + 1 from n where i < 1200)
+        select i, iif(i < 900, i, i / 8.0) as share, iif(i < 900, 1990, i) as founded, i as year, iif(i < 900, null, 'x') as note from n"
+    rowframe --db sales.db -o alone.xlsx --select "$many" && rowframe --db sales.db -o page.xlsx -o page.csv --select "$many" &&
+    for each in alone page; do unzip -p $each.xlsx >$each; done; cmp alone page && grep -q '#,##0.00' page""")
 number = """echo 'release 25; table(column=(type=decimal(30) name=n dbname="n")) data(%s)' >n.srf && rowframe n.srf -o n.xlsx"""
 quietly("a workbook of an average", number % "12345678901.3333333333333333")
 for lost in "12345678901234567", "123456789012345678.25":

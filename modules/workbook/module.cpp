@@ -15,10 +15,13 @@ constexpr int kRows = 1048576, kColumns = 16384, kWidest = 255;
 
 // What a column has to show.
 struct Column {
-    std::u16string format;
-    size_t widest = 0; // in characters
+    std::u16string format;                          // of plain numbers, which may get it last
+    std::optional<std::pair<double, double>> range; // of these
+    size_t widest = 0;                              // of all that does not need it, in characters
 
     void show(size_t characters) { widest = std::max(widest, characters); }
+    void showPlain(double number);
+    size_t width() const;
 };
 
 thread_local std::unique_ptr<Workbook> theWorkbook;
@@ -37,17 +40,27 @@ size_t widthOf(std::u16string_view text) {
     return widest;
 }
 
-size_t widthOf(const ShrCellNumber& number, std::u16string_view format) {
-    if (number.format != ShrCellFormat::general)
-        return kShrCellFormats[size_t(number.format)].size();
-    if (format.empty())
-        return ShrValueText(RFValueView::ofNumber(number.value)).size();
+size_t widthOf(double number, std::u16string_view format) {
     const size_t end = std::min(format.find(u';'), format.size()); // of what positive numbers look like
+    if (format == u"General")                                      // cuts decimals to the room
+        return ShrIntegerText(int64_t(std::clamp(number, -1e15, 1e15))).size() + 3;
     if (format.substr(0, end).find_first_of(u"0#") == format.npos)
         return end;
     const size_t point = std::min(format.find(u'.'), end);
-    const size_t digits = ShrIntegerText(int64_t(std::clamp(number.value, -1e15, 1e15))).size();
+    const size_t digits = ShrIntegerText(int64_t(std::clamp(number, -1e15, 1e15))).size();
     return digits + (format.find(u',') < point ? digits / 3 : 0) + end - point;
+}
+
+void Column::showPlain(double number) {
+    if (format.empty())
+        return show(ShrValueText(RFValueView::ofNumber(number)).size());
+    if (!range)
+        range.emplace(number, number);
+    range = {std::min(range->first, number), std::max(range->second, number)};
+}
+
+size_t Column::width() const {
+    return range ? std::max({widest, widthOf(range->first, format), widthOf(range->second, format)}) : widest;
 }
 
 void atCell(int row, int column, auto work) noexcept {
@@ -65,7 +78,10 @@ void setValue(int row, int column, const RFValueView& value) {
     atCell(row, column, [&](Workbook& book, int y, int x) {
         Column& column = theColumns[x];
         if (const std::optional<ShrCellNumber> number = ShrCellNumberOf(value)) {
-            column.show(widthOf(*number, column.format));
+            if (number->format == ShrCellFormat::general)
+                column.showPlain(number->value);
+            else
+                column.show(kShrCellFormats[size_t(number->format)].size());
             book.addNumber(y, x, *number);
         } else {
             column.show(ShrValueText(value).size());
@@ -104,7 +120,7 @@ void SetColumnAttributes(int column, int width) {
     atCell(1, column, [&](Workbook& book, int, int x) { book.setWidth(x, std::clamp(width, 1, kWidest)); });
 }
 
-// Before the first cell.
+// Before the first cell, and once more behind the last one if that decides.
 void SetColumnFormat(int column, const char16_t* format) {
     atCell(1, column, [&](Workbook& book, int, int x) {
         theColumns[x].format = format;
@@ -156,8 +172,8 @@ int Save() {
     const std::unique_ptr<Workbook> book = std::move(theWorkbook);
     try {
         for (const auto& [x, column] : book ? theColumns : std::map<int, Column>())
-            if (column.widest > 0)
-                book->setWidth(x, int(std::min<size_t>(column.widest, kWidestText) + kMargin));
+            if (const size_t width = column.width(); width > 0)
+                book->setWidth(x, int(std::min<size_t>(width, kWidestText) + kMargin));
         return book && book->save() ? 1 : -1;
     } catch (...) {
         return -1;

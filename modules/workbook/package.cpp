@@ -26,26 +26,18 @@ std::string xmlPart(const std::string& root, const std::string& schema, const st
 }
 
 void SheetRows::add(std::string_view bytes) {
-    constexpr size_t kPiece = 1 << 16;
+    constexpr size_t kPiece = 1 << 18;
     m_bytes += bytes;
     if (m_bytes.size() >= kPiece)
-        write();
+        m_packed.add(std::exchange(m_bytes, {}));
 }
 
-std::string SheetRows::path() {
-    write();
-    return m_isSound ? m_file.path() : "";
-}
-
-void SheetRows::write() {
-    m_isSound = m_isSound && m_file.write(m_bytes);
-    m_bytes.clear();
+ShrPackedContent& SheetRows::all() {
+    m_packed.add(std::exchange(m_bytes, {}));
+    return m_packed;
 }
 
 bool writePackage(std::u16string_view file, const WorkbookParts& parts, SheetRows& rows) {
-    const std::string content = rows.path();
-    if (content.empty())
-        return false;
     const std::string book = "workbook." + parts.ending, styles = "styles." + parts.ending,
                       sheet = "worksheets/sheet1." + parts.ending;
     const ShrZipEntry entries[] = {
@@ -54,7 +46,7 @@ bool writePackage(std::u16string_view file, const WorkbookParts& parts, SheetRow
         {"xl/" + book, parts.book},
         {"xl/_rels/" + book + ".rels", relationships({{"worksheet", sheet}, {"styles", styles}})},
         {"xl/" + styles, parts.styles},
-        {"xl/" + sheet, parts.sheet, content},
+        {"xl/" + sheet, parts.sheet, &rows.all()},
     };
     return ShrWriteZip(file, entries);
 }

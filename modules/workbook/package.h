@@ -1,25 +1,22 @@
 // What xlsx and xlsb are alike in: a package of one sheet, its styles, and the XML that tells where they stand.
 #pragma once
 
-#include "platform/files.h"
+#include "runtime/storage/packed_content.h"
 
 #include <string>
 #include <string_view>
 
 std::string xmlPart(const std::string& root, const std::string& schema, const std::string& content);
 
-// What comes before the rows is known when the last one is there: they wait in a file.
+// What comes before the rows is known when the last one is there.
 class SheetRows {
 public:
     void add(std::string_view bytes);
-    std::string path(); // of the file, with all of them; empty when something failed
+    ShrPackedContent& all();
 
 private:
-    void write();
-
-    CVScratchFile m_file;
-    std::string m_bytes; // that are not written yet
-    bool m_isSound = true;
+    ShrPackedContent m_packed;
+    std::string m_bytes; // that it has not got yet
 };
 
 struct WorkbookParts {

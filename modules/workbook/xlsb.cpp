@@ -149,8 +149,10 @@ public:
     void keepHeadings() override { m_hasHeadings = true; }
     void beginAtRight() override { m_isFromRight = true; }
     void setFormat(int column, std::u16string_view format) override {
-        m_ownFormats[column] = u32(m_formats.size());
-        m_formats.emplace_back(format);
+        const auto [own, isNew] = m_ownFormats.try_emplace(column, u32(m_formats.size()));
+        if (isNew)
+            m_formats.emplace_back();
+        m_formats[own->second] = format;
     }
     void setWidth(int column, int characters) override {
         m_widths[column] = characters;

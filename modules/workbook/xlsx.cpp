@@ -122,8 +122,12 @@ public:
     void keepHeadings() override { m_hasHeadings = true; }
     void beginAtRight() override { m_isFromRight = true; }
     void setFormat(int column, std::u16string_view format) override {
-        columnAt(column).ownLook = kFirstOwnFormat + int(m_ownFormats.size());
-        m_ownFormats.emplace_back(format);
+        int& look = columnAt(column).ownLook;
+        if (look == 0) {
+            look = kFirstOwnFormat + int(m_ownFormats.size());
+            m_ownFormats.emplace_back();
+        }
+        m_ownFormats[size_t(look - kFirstOwnFormat)] = format;
     }
     void setWidth(int column, int characters) override { m_widths[column] = characters; }
 

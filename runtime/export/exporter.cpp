@@ -38,8 +38,8 @@ ShrExportKind ShrExportKindOf(ShrExportFormat format) {
 
 bool ShrExport(ShrExportFormat wanted, const ShrExportSource& source, const ShrExportOptions& options) {
     const Format& format = kFormats[wanted];
-    ShrExportJob job(source, options);
     const int mostRows = format.mostLines - (format.kind != ShrExportKind::records && options.hasHeadings);
+    ShrExportJob job(source, options, mostRows);
     if (source.columns.empty())
         return job.refuse(u"there is no column to save");
     if (source.rowCount() > mostRows)
@@ -47,7 +47,7 @@ bool ShrExport(ShrExportFormat wanted, const ShrExportSource& source, const ShrE
     if (job.columnCount() > format.mostColumns)
         return job.refuse(holdsAtMost(format.mostColumns, u"columns"));
     if (!format.write(job))
-        return false;
+        return job.hasAllRows() ? false : job.refuse(holdsAtMost(mostRows, u"rows"));
     job.tellLosses();
     return true;
 }

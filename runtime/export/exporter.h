@@ -26,7 +26,8 @@ public:
     virtual int rowCount() const = 0;
     // One value of each column's type, valid as long as the source. Rows count from 0.
     virtual void readRow(int row, std::span<RFValueView> values) const = 0;
-    // For lines alone, which are written once and in order: brings other rows in the place of these, if there are any.
+    // For lines and workbooks, which are written once and in order: brings other rows in the place of these, if there
+    // are any. Behind the last one the formats of a workbook's columns are final, and its direction.
     virtual bool next() const { return false; }
 
     std::vector<ShrExportColumn> columns;

@@ -7,7 +7,8 @@ class ShrExportJob {
 public:
     using Line = std::span<const RFValueView>;
 
-    ShrExportJob(const ShrExportSource& source, const ShrExportOptions& options) : source(source), options(options) {}
+    ShrExportJob(const ShrExportSource& source, const ShrExportOptions& options, int mostRows)
+        : source(source), options(options), m_mostRows(mostRows) {}
 
     const ShrExportSource& source;
     const ShrExportOptions& options;
@@ -23,13 +24,17 @@ public:
     // Walks. A line of headings is one of texts. Lines and columns count from 0.
     void forEachRow(auto visit) const {
         std::vector<RFValueView> values(source.columns.size());
+        int64_t rows = 0;
         do {
+            rows += source.rowCount();
+            m_hasAllRows = rows <= m_mostRows;
             for (int row = 0, count = source.rowCount(); row < count; ++row) {
                 source.readRow(row, values);
                 visit(Line(values));
             }
-        } while (source.next());
+        } while (m_hasAllRows && source.next());
     }
+    bool hasAllRows() const { return m_hasAllRows; } // otherwise the format has no room for them
     void forEachLine(auto visit) const {
         if (options.hasHeadings)
             visit(Line(headings()));
@@ -59,6 +64,8 @@ public:
 private:
     std::vector<RFValueView> headings() const;
 
+    const int m_mostRows;
+    mutable bool m_hasAllRows = true; // as the last walk has found
     bool m_hasCutTexts = false, m_hasLostCharacters = false, m_hasLostDigits = false;
 };
 

@@ -120,7 +120,8 @@ bool write(ShrExportJob& job, Form form) {
         else
             module.setValue(line + 1, column + 1, value);
     });
-    const bool isSaved = CVFileConsent::ask() && module.save() > 0;
+    module.giveLook(job); // which the last rows may have decided
+    const bool isSaved = job.hasAllRows() && CVFileConsent::ask() && module.save() > 0;
     if (!isSaved)
         module.tellReason(job.options.file);
     return isSaved;

@@ -1,6 +1,8 @@
 // Zip archives, as packages of documents use them.
 #pragma once
 
+#include "runtime/storage/packed_content.h"
+
 #include <span>
 #include <string>
 #include <string_view>
@@ -8,7 +10,7 @@
 struct ShrZipEntry {
     std::string path; // with "/" behind each folder
     std::string bytes;
-    std::string rest = {}; // a file, whose content comes behind the bytes
+    ShrPackedContent* rest = nullptr; // comes behind the bytes
 };
 
 // False leaves an older file as it was; also when something is larger than such an archive can tell.

@@ -49,7 +49,9 @@ RFColumnRole roleOf(RFAddend addend, std::u16string_view name) {
     return addend >= RFAddend::repeated ? RFColumnRole::figure : RFColumnRole::measure;
 }
 
-struct Contents {
+} // namespace
+
+struct RFSeenValues {
     void add(const RFValueView& value) {
         if (rfIsText(value.type))
             return addText(value.text);
@@ -90,8 +92,10 @@ struct Contents {
     double widest = 0; // that is shown, whatever its sign
 };
 
+namespace {
+
 // Where the database leaves the decimals open, rows that come later may have more.
-std::u16string numberFormat(const RFPageColumn& column, const Contents& seen) {
+std::u16string numberFormat(const RFPageColumn& column, const RFSeenValues& seen) {
     constexpr double kLong = 10'000;
     constexpr int kUsualDecimals = 2, kMostDecimals = ShrCommonFormat::kMostDecimals;
     if (!column.hasOpenDecimals && column.format.find(u'.') != column.format.npos)
@@ -120,7 +124,7 @@ std::u16string byteFormat(const std::u16string& name) {
            u") - 2) / 2, '#,##0') + ' bytes\"', '@')";
 }
 
-std::u16string formatOf(const RFPageColumn& column, const Contents& seen) {
+std::u16string formatOf(const RFPageColumn& column, const RFSeenValues& seen) {
     if (column.hasOwnFormat || !column.words.empty())
         return column.format;
     if (column.isBytes)
@@ -135,7 +139,7 @@ std::u16string formatOf(const RFPageColumn& column, const Contents& seen) {
     return {};
 }
 
-std::vector<std::u16string> widestTexts(const RFPageColumn& column, const Contents& seen) {
+std::vector<std::u16string> widestTexts(const RFPageColumn& column, const RFSeenValues& seen) {
     std::vector<std::u16string> texts;
     if (!column.words.empty()) { // "Yes<tab>1/No<tab>0/"
         for (size_t start = 0, end; start < column.words.size(); start = end + 1) {
@@ -288,13 +292,22 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
     return columns;
 }
 
-void rfLookAtRows(std::vector<RFPageColumn>& columns, const RFColumnTable& rows, bool showsTotals) {
-    for (RFPageColumn& column : columns) {
-        Contents seen;
-        column.type = rows.columns[size_t(column.number)].type;
+RFSeenRows::RFSeenRows() = default;
+RFSeenRows::~RFSeenRows() = default;
+
+void RFSeenRows::add(const std::vector<RFPageColumn>& columns, const RFColumnTable& rows) {
+    m_values.resize(columns.size());
+    for (size_t i = 0; i < columns.size(); ++i)
         for (int row = 0; row < rows.primary.rowCount(); ++row)
-            if (const RFValueView value = rows.primary.item(row, column.number); !value.isNull())
-                seen.add(value);
+            if (const RFValueView value = rows.primary.item(row, columns[i].number); !value.isNull())
+                m_values[i].add(value);
+}
+
+void RFSeenRows::describe(std::vector<RFPageColumn>& columns, const RFColumnTable& rows, bool showsTotals) const {
+    for (size_t i = 0; i < columns.size(); ++i) {
+        RFPageColumn& column = columns[i];
+        RFSeenValues seen = i < m_values.size() ? m_values[i] : RFSeenValues();
+        column.type = rows.columns[size_t(column.number)].type;
         const bool isWhole =
             column.isNumber() && seen.numbers.decimals() == 0 && column.format.find(u'.') == column.format.npos;
         column.holdsYears = isWhole && !column.isChosen && !seen.isEmpty && seen.areYears;

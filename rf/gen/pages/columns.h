@@ -61,5 +61,16 @@ void rfFindUnknownTypes(RFSyntaxGenContext&);
 std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext&);
 // By its number, its name in the report, or the one that it has in the database. 0: the run has its error.
 int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16string_view option);
-// Formats and widths come from the rows.
-void rfLookAtRows(std::vector<RFPageColumn>&, const RFColumnTable& rows, bool showsTotals);
+
+struct RFSeenValues;
+// Formats and widths come from the rows, which may pass by in portions.
+class RFSeenRows {
+public:
+    RFSeenRows();
+    ~RFSeenRows();
+    void add(const std::vector<RFPageColumn>&, const RFColumnTable& rows);
+    void describe(std::vector<RFPageColumn>&, const RFColumnTable& rows, bool showsTotals) const;
+
+private:
+    std::vector<RFSeenValues> m_values; // by column
+};

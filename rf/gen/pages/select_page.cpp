@@ -78,9 +78,11 @@ public:
 
     RFColumnTable* learn(const RFExtensions& extensions, CVTransaction& transaction, ShrDbStatement& statement);
     std::u16string page() const;
+    void seeRows() { m_seen.add(m_columns, *rows->columns); }
+    RFPassedLook look() const;
 
     std::shared_ptr<RFInstance> rows;
-    bool isPassedOn = false; // they go into a file, and nobody wants a page
+    bool isPassedOn = false; // they go into a file, and nobody wants to know how they look
 
 private:
     const Style* style() const {
@@ -96,6 +98,7 @@ private:
     std::u16string m_table, m_source; // statements; without a layout of ours, the table is the whole definition
     std::u16string m_face;
     std::vector<RFPageColumn> m_columns;
+    RFSeenRows m_seen; // that have passed
 };
 
 // They show words, which can be typed as well.
@@ -248,12 +251,23 @@ std::u16string Select::page() const {
         for (RFPageColumn& column : std::span(request.columns).first(request.columns.size() - 1))
             column.role = column.isNumber() ? RFColumnRole::key : column.role;
     const bool showsTotals = !(wishes.groupBy + wishes.totals).empty();
-    rfLookAtRows(request.columns, request.rows, showsTotals || isCrosstab);
+    RFSeenRows seen;
+    seen.add(request.columns, request.rows);
+    seen.describe(request.columns, request.rows, showsTotals || isCrosstab);
     if (showsTotals && wishes.totals.empty() && style()->write == rfWriteTablePage)
         tellOfMissingTotals(request.columns);
     RFPageWriter writer(m_face, isFromRight(request.columns), m_table);
     style()->write(writer, request);
     return writer.page(request.presentation, wishes.title);
+}
+
+RFPassedLook Select::look() const {
+    std::vector<RFPageColumn> columns = m_columns;
+    m_seen.describe(columns, *rows->columns, false);
+    RFPassedLook look{std::vector<std::u16string>(size_t(rows->columns->count())), isFromRight(columns)};
+    for (const RFPageColumn& column : columns)
+        look.formats[size_t(column.number)] = column.todaysFormat();
+    return look;
 }
 
 } // namespace
@@ -282,7 +296,8 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
         return true;
     };
     open.learn = [&extensions, &instance, &select](CVTransaction& transaction, ShrDbStatement& statement) {
-        select.isPassedOn = instance.states.find<RFPassingRows>() != nullptr;
+        const auto* const passing = instance.states.find<RFPassingRows>();
+        select.isPassedOn = passing && !passing->keepsLook;
         return select.learn(extensions, transaction, statement);
     };
     return report;
@@ -291,6 +306,14 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
 std::u16string rfSelectPage(const RFInstance& report) {
     const Select* const select = report.states.find<Select>();
     return select && select->rows ? select->page() : u"";
+}
+
+void rfSeePassingRows(RFInstance& report) {
+    report.states.find<Select>()->seeRows();
+}
+
+RFPassedLook rfLookOfPassedRows(const RFInstance& report) {
+    return report.states.find<Select>()->look();
 }
 
 bool rfGiveSelectedRows(RFInstance& report, RFInstance& page) {

@@ -20,5 +20,13 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions&, std::u16string_vie
                                          std::span<const RFRetrieveArgument>, const RFPageWishes&);
 // The definition of the page for its rows. Empty before they were retrieved.
 std::u16string rfSelectPage(const RFInstance& select);
+// Rows that pass on into a workbook, which shows numbers as the page would: each portion is looked at, and behind the
+// last one it is clear how.
+void rfSeePassingRows(RFInstance& select);
+struct RFPassedLook {
+    std::vector<std::u16string> formats; // by the columns' numbers
+    bool isFromRight = false;
+};
+RFPassedLook rfLookOfPassedRows(const RFInstance& select);
 // The page gets the rows; the select has none afterwards. False when it had none.
 bool rfGiveSelectedRows(RFInstance& select, RFInstance& page);

@@ -31,13 +31,16 @@ static bool writeJson(std::u16string_view name, const RFColumnTable& rows, const
 bool rfPassRowsTo(RFInstance& select, const RFSaveAsInfo& info) {
     const RFSaveAsType* const type = rfSaveAsType(select, info.format);
     const bool isJson = info.format == RF_ROWS_AS_JSON;
-    if (!isJson && !(type && type->table && ShrExportKindOf(*type->table) == ShrExportKind::lines))
+    const ShrExportKind kind = type && type->table ? ShrExportKindOf(*type->table) : ShrExportKind::records;
+    const bool isWorkbook = kind == ShrExportKind::workbook;
+    if (!isJson && !isWorkbook && kind != ShrExportKind::lines)
         return false;
-    select.states.of<RFPassingRows>().take = [&select, info, isJson](const RFColumnTable& rows,
-                                                                     const std::function<bool()>& next) {
+    RFPassingRows& passing = select.states.of<RFPassingRows>();
+    passing.keepsLook = isWorkbook;
+    passing.take = [&select, info, isJson](const RFColumnTable& rows, const std::function<bool()>& next) {
         return rfWriteFile(info.file, [&] {
-                   const bool isDone = isJson ? writeJson(info.file, rows, next)
-                                              : rfSavePassingRows(rows, next, info, rfDecimalPointOf(select));
+                   const bool isDone =
+                       isJson ? writeJson(info.file, rows, next) : rfSavePassingRows(select, rows, next, info);
                    return isDone ? 1 : RF_FAILED;
                }) > 0;
     };

@@ -17,6 +17,7 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/row_identity.h"
+#include "rf/gen/pages/select_page.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/region.h"
@@ -34,12 +35,11 @@ bool isSaved(const RFColumnDef& column) {
 }
 
 // The column's own, where spreadsheets read it: names in brackets mean other things there. Else all its decimals.
-std::u16string numberFormatOf(RFInstance& instance, RFValueType type, int scale, const RFDataGob* object) {
+std::u16string numberFormatOf(const ShrExportColumn& column, std::u16string_view format) {
     constexpr std::u16string_view kPlainSigns = u"#0,.%;()+- ";
-    if (!rfIsNumeric(type))
+    if (!rfIsNumeric(column.type))
         return {};
-    const std::u16string usual = scale > 0 ? u"0." + std::u16string(size_t(scale), u'0') : u"";
-    const std::u16string format = rfFormatOfAllRows(instance, object ? object->format : nullptr).value_or(u"");
+    const std::u16string usual = column.scale > 0 ? u"0." + std::u16string(size_t(column.scale), u'0') : u"";
     if (format.empty() || format.find(u".#") != format.npos) // of a whole number they would show the point as well
         return usual;
     for (size_t i = 0; i < format.size(); ++i)
@@ -47,7 +47,11 @@ std::u16string numberFormatOf(RFInstance& instance, RFValueType type, int scale,
             ++i; // the next one stands for itself
         else if (kPlainSigns.find(format[i]) == kPlainSigns.npos)
             return usual;
-    return format;
+    return std::u16string(format);
+}
+
+std::u16string formatInReport(RFInstance& instance, const RFDataGob* object) {
+    return rfFormatOfAllRows(instance, object ? object->format : nullptr).value_or(u"");
 }
 
 void forEachPiece(std::u16string_view text, const std::function<void(std::u16string_view)>& take) {
@@ -106,11 +110,23 @@ public:
                  .type = column.type,
                  .length = std::max(int(column.length) - 1, 0),
                  .scale = scale,
-                 .isKey = rfIsKey(column),
-                 .format = numberFormatOf(table.instance, column.type, scale, column.object)});
+                 .isKey = rfIsKey(column)});
+            columns.back().format = numberFormatOf(columns.back(), formatInReport(table.instance, column.object));
         }
         if (isWorkbook && hasFields)
             addFields();
+    }
+
+    // As a page has them. They may change once the last row is there; in a workbook only where there was one before.
+    void setFormats(std::span<const std::u16string> byNumber) {
+        for (size_t i = 0; i < m_numbers.size(); ++i) {
+            const std::u16string& onPage = byNumber[size_t(m_numbers[i])];
+            const bool hasOne = !columns[i].format.empty() ||
+                                (rfIsNumeric(columns[i].type) && !onPage.empty() && onPage != u"[general]");
+            columns[i].format = numberFormatOf(columns[i], onPage);
+            if (columns[i].format.empty() && hasOne)
+                columns[i].format = u"General";
+        }
     }
 
     int rowCount() const override { return m_rows.rowCount(); }
@@ -140,9 +156,8 @@ private:
             // A quotient of decimals has more digits than a workbook keeps.
             const RFValueType type = rfIsNumeric(field.valueType()) ? RFValueType::number : field.valueType();
             m_fields.push_back(field.expression);
-            columns.push_back({.name = heading.empty() ? field.name : heading,
-                               .type = type,
-                               .format = numberFormatOf(report, type, 0, &field)});
+            columns.push_back({.name = heading.empty() ? field.name : heading, .type = type});
+            columns.back().format = numberFormatOf(columns.back(), formatInReport(report, &field));
         }
         m_results.resize(m_fields.size());
         m_pass.emplace(*report.columns);
@@ -228,8 +243,23 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     return type.rules.has(RFSaveAsRule::givesOne) ? 1 : rows;
 }
 
-bool rfSavePassingRows(const RFColumnTable& rows, const std::function<bool()>& next, const RFSaveAsInfo& info,
-                       char16_t decimalPoint) {
-    return ShrExport(*rfSaveAsType(rows.instance, info.format)->table, PrimaryRows(rows, false, false, next),
-                     {info.file, info.hasHeadings, info.encoding, decimalPoint});
+bool rfSavePassingRows(RFInstance& select, const RFColumnTable& rows, const std::function<bool()>& next,
+                       const RFSaveAsInfo& info) {
+    const ShrExportFormat format = *rfSaveAsType(select, info.format)->table;
+    ShrExportOptions options{info.file, info.hasHeadings, info.encoding, rfDecimalPointOf(select)};
+    if (ShrExportKindOf(format) != ShrExportKind::workbook)
+        return ShrExport(format, PrimaryRows(rows, false, false, next), options);
+    PrimaryRows* source = nullptr;
+    PrimaryRows table(rows, true, false, [&] {
+        rfSeePassingRows(select);
+        if (next())
+            return true;
+        const RFPassedLook look = rfLookOfPassedRows(select);
+        source->setFormats(look.formats);
+        options.isFromRight = look.isFromRight;
+        return false;
+    });
+    source = &table;
+    source->setFormats(rfLookOfPassedRows(select).formats);
+    return ShrExport(format, table, options);
 }

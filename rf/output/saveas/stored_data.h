@@ -11,9 +11,9 @@ struct RFColumnDef;
 
 // The writer of every type that has one. Gives the number of rows, 1 for xlsx and xlsb, or -1.
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info);
-// The same as lines, for rows that come one portion after the other.
-bool rfSavePassingRows(const RFColumnTable& rows, const std::function<bool()>& next, const RFSaveAsInfo& info,
-                       char16_t decimalPoint);
+// The same for the rows of a select that come one portion after the other: as lines, or into a workbook.
+bool rfSavePassingRows(RFInstance& select, const RFColumnTable& rows, const std::function<bool()>& next,
+                       const RFSaveAsInfo& info);
 char16_t rfDecimalPointOf(const RFInstance&); // of the numbers in files
 
 // What the files call a column: as a select of the user's does, else as the database, without its table.
