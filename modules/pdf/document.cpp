@@ -71,9 +71,14 @@ bool Document::setStandard(std::u16string_view name) {
     return fail(u"This standard is not supported.");
 }
 
-bool Document::addPage(const CVRecording& page) {
+bool Document::addPage(CVRecording page) {
+    m_hasPages = true;
+    return m_steps.add([this, page = std::make_shared<CVRecording>(std::move(page))] { return writePage(*page); });
+}
+
+bool Document::writePage(const CVRecording& page) {
+    const CVFileErrors errors;
     if (!m_output) {
-        m_errors.emplace();
         m_options.page = page.metrics().size;
         m_options.dpi = page.metrics().dpiX;
         m_options.isColor = page.metrics().isColor;
@@ -82,46 +87,49 @@ bool Document::addPage(const CVRecording& page) {
     }
     CVDevice* device = m_output->beginSheet();
     if (!device)
-        return failToWrite();
+        return failToWrite(errors);
     m_output->addElements(page.elements);
     page.replay(*device);
     if (const std::optional<char32_t> refused = m_output->refusedCharacter())
         return fail(u"A document for the archive needs a font for every character, and none has " +
                     cvCharacterName(*refused) + u".");
-    return m_output->endSheet() || failToWrite();
+    return m_output->endSheet() || failToWrite(errors);
 }
 
 bool Document::finish() {
     if (m_isFinished)
         return true;
-    if (!m_output)
+    if (!m_hasPages)
         return fail(u"No page of the report was chosen.");
+    m_isFinished = m_steps.add([this] { return writeEnd(); }) && m_steps.finish();
+    return m_isFinished;
+}
+
+bool Document::writeEnd() {
+    const CVFileErrors errors;
     if (!m_output->finish())
-        return failToWrite();
-    if (isInMemory()) {
-        const std::span<const std::byte> plain = m_output->bytes();
-        if (!m_protection.isWanted())
-            m_bytes.assign(plain.begin(), plain.end());
-        else if (auto* protect = CVModule("VERAZ_protection").entry<Protect>("ProtectDocument"))
-            protect(plain, m_protection, m_bytes);
-        else
-            return fail(u"Passwords and restrictions need the file VERAZ_protection.so beside the library.");
-        if (m_bytes.empty())
-            return fail(u"The document cannot be protected.");
-        if (!m_keepsBytes && !cvReplaceFile(m_file, m_bytes))
-            return failToWrite();
-    }
-    m_isFinished = true;
-    return true;
+        return failToWrite(errors);
+    if (!isInMemory())
+        return true;
+    const std::span<const std::byte> plain = m_output->bytes();
+    if (!m_protection.isWanted())
+        m_bytes.assign(plain.begin(), plain.end());
+    else if (auto* protect = CVModule("VERAZ_protection").entry<Protect>("ProtectDocument"))
+        protect(plain, m_protection, m_bytes);
+    else
+        return fail(u"Passwords and restrictions need the file VERAZ_protection.so beside the library.");
+    if (m_bytes.empty())
+        return fail(u"The document cannot be protected.");
+    return m_keepsBytes || cvReplaceFile(m_file, m_bytes) || failToWrite(errors);
 }
 
 bool Document::fail(std::u16string_view message) {
-    error = std::u16string(u"PDF:").append(message);
+    m_error = std::u16string(u"PDF:").append(message);
     return false;
 }
 
-bool Document::failToWrite() {
-    const std::string& why = m_errors->first();
+bool Document::failToWrite(const CVFileErrors& errors) {
+    const std::string& why = errors.first();
     return fail(u"The file " + m_file + u" cannot be written" + (why.empty() ? u"" : u": " + ShrFromUtf8(why)) + u".");
 }
 

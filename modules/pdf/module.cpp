@@ -57,9 +57,9 @@ int EmfFile_SetParamEx(int* id, const char16_t*, const char16_t* file, int, int,
     return 1;
 }
 
-int EmfFile_SavePageEx(int id, const CVRecording* page, void*) {
+int EmfFile_SavePageEx(int id, CVRecording* page, void*) {
     const auto document = find(id);
-    return document && page && document->addPage(*page);
+    return document && page && document->addPage(std::move(*page));
 }
 
 // Writes the document under its name. Whoever releases it before leaves nothing behind.
@@ -81,7 +81,7 @@ void GetError(int id, char16_t* buffer, int capacity) {
     const auto document = find(id);
     if (!document || capacity < 1)
         return;
-    const std::size_t length = document->error.copy(buffer, std::size_t(capacity - 1));
+    const std::size_t length = document->error().copy(buffer, std::size_t(capacity - 1));
     buffer[length] = u'\0';
 }
 }

@@ -82,7 +82,7 @@ public:
         if (m_read)
             page.elements = m_read->takeElements();
         ++m_pages;
-        return m_module.SavePageEx(page);
+        return m_module.SavePageEx(std::move(page));
     }
     // The back of the page before stays empty.
     bool beginPaper() override {

@@ -12,7 +12,7 @@ using Release = void(int id);
 using SetPDFProperty = int(int id, const char16_t* name, const char16_t* value);
 using SetParamEx = int(int* id, const char16_t* pagePicture, const char16_t* file, int width, int height,
                        int includesFonts, int orientation);
-using SavePage = int(int id, const CVRecording* page, void* referenceDevice);
+using SavePage = int(int id, CVRecording* page, void* referenceDevice);
 using FinishDocument = int(int id);
 using GetData = const std::byte*(int* length, int id, const char16_t* name);
 using GetErrorText = void(int id, char16_t* buffer, int capacity);
@@ -81,7 +81,7 @@ void CHalcyraPDFDllManageEx::setDocInfo(const RFNativePdfRequest& request, std::
     SetProperty(u"Language", language);
 }
 
-bool CHalcyraPDFDllManageEx::SavePageEx(const CVRecording& page) {
+bool CHalcyraPDFDllManageEx::SavePageEx(CVRecording page) {
     auto* save = m_module.entry<SavePage>("EmfFile_SavePageEx");
     return save && m_id >= 0 && save(m_id, &page, nullptr) == 1;
 }

@@ -40,7 +40,7 @@ public:
     void setPaper(CVSize hundredthsOfPoint); // without it a page is as large as its pixels
     void setDocInfo(const RFNativePdfRequest& request, std::u16string_view title, std::u16string_view creator,
                     std::u16string_view language);
-    bool SavePageEx(const CVRecording& page);
+    bool SavePageEx(CVRecording page);
     bool Finish();
     std::vector<std::byte> takeBuffer();
     std::u16string GetError() const; // "caption:message"
