@@ -1,5 +1,28 @@
 #include "platform/steps.h"
 
+bool CVSteps::add(Step step) {
+    constexpr std::size_t kMostWaiting = 16;
+    std::unique_lock lock(m_mutex);
+    if (!m_thread.joinable() && !m_waiting.empty())
+        m_thread = std::thread([this] { run(); });
+    m_news.wait(lock, [this] { return m_waiting.size() < kMostWaiting || m_hasFailed; });
+    if (!m_hasFailed)
+        m_waiting.push_back(std::move(step));
+    m_news.notify_all();
+    return !m_hasFailed;
+}
+
+bool CVSteps::finish(Step step) {
+    std::unique_lock lock(m_mutex);
+    m_waiting.push_back(std::move(step));
+    m_news.notify_all();
+    if (!m_thread.joinable())
+        while (!m_waiting.empty() && runNext(lock)) {
+        }
+    m_news.wait(lock, [this] { return m_waiting.empty() || m_hasFailed; });
+    return !m_hasFailed;
+}
+
 void CVSteps::end() {
     {
         const std::lock_guard lock(m_mutex);
@@ -10,36 +33,20 @@ void CVSteps::end() {
         m_thread.join();
 }
 
-bool CVSteps::add(Step step) {
-    constexpr std::size_t kMostWaiting = 16;
-    std::unique_lock lock(m_mutex);
-    if (!m_thread.joinable())
-        m_thread = std::thread([this] { run(); });
-    m_news.wait(lock, [this] { return m_waiting.size() < kMostWaiting || m_hasFailed; });
-    if (!m_hasFailed)
-        m_waiting.push_back(std::move(step));
-    m_news.notify_all();
-    return !m_hasFailed;
-}
-
-bool CVSteps::finish() {
-    std::unique_lock lock(m_mutex);
-    m_news.wait(lock, [this] { return m_waiting.empty() || m_hasFailed; });
-    return !m_hasFailed;
-}
-
 void CVSteps::run() {
     std::unique_lock lock(m_mutex);
-    while (true) {
+    do
         m_news.wait(lock, [this] { return !m_waiting.empty() || m_isEnding; });
-        if (m_isEnding || m_hasFailed)
-            return;
-        const Step step = std::move(m_waiting.front());
-        lock.unlock();
-        const bool isDone = step();
-        lock.lock();
-        m_hasFailed = !isDone;
-        m_waiting.pop_front();
-        m_news.notify_all();
-    }
+    while (!m_isEnding && runNext(lock));
+}
+
+bool CVSteps::runNext(std::unique_lock<std::mutex>& lock) {
+    const Step step = std::move(m_waiting.front());
+    lock.unlock();
+    const bool isDone = step();
+    lock.lock();
+    m_hasFailed = !isDone;
+    m_waiting.pop_front();
+    m_news.notify_all();
+    return isDone;
 }

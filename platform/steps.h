@@ -17,16 +17,17 @@ public:
 
     // Waits when too much is waiting already. False once a step has failed.
     bool add(Step step);
-    // Waits for all. False when one of them has failed.
-    bool finish();
+    // The last one, and waits for all. Where there were but two, they are done here: a thread would cost more.
+    bool finish(Step step);
     void end(); // what has not begun is left out
 
 private:
     void run();
+    bool runNext(std::unique_lock<std::mutex>&);
 
     std::mutex m_mutex;
     std::condition_variable m_news;
     std::deque<Step> m_waiting; // the first one may be running
     bool m_hasFailed = false, m_isEnding = false;
-    std::thread m_thread; // since the first step
+    std::thread m_thread; // since the second step
 };

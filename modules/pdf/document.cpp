@@ -101,7 +101,7 @@ bool Document::finish() {
         return true;
     if (!m_hasPages)
         return fail(u"No page of the report was chosen.");
-    m_isFinished = m_steps.add([this] { return writeEnd(); }) && m_steps.finish();
+    m_isFinished = m_steps.finish([this] { return writeEnd(); });
     return m_isFinished;
 }
 

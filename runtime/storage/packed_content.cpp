@@ -24,7 +24,7 @@ void ShrPackedContent::add(std::string bytes) {
 }
 
 bool ShrPackedContent::finish() {
-    if (m_steps.add([this] { return pack({}, true); }) && m_steps.finish())
+    if (m_steps.finish([this] { return pack({}, true); }))
         return true;
     errno = m_error;
     return cvNoteTemporary(false); // for this thread, whose user will read it
