@@ -27,7 +27,7 @@ constexpr int kNoColumn = RFNamedRows::kNoColumn;
 // What is said around the rows holds for each of them. The nearest value counts, and of two that are as near none.
 class RowFinder {
 public:
-    RowFinder(const RFFilePaths& paths, const RFNamedRows::Columns* columns)
+    RowFinder(const RFFilePaths& paths, const RFNamedRows::Columns& columns)
         : m_paths(paths.all), m_known(columns), m_names(paths, columns),
           m_hasTables(std::ranges::any_of(m_paths, &RFFilePath::isTable)) {
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
@@ -55,12 +55,15 @@ public:
             std::erase_if(offers, [](const auto& offer) { return offer.second.isOpen; });
             readOffers(offers, names, found);
             readSides(offers, names, found);
-            if (!m_names.areByPlace()) {
-                readEntry(offers, found);
-                listForeign(offers, found);
-            }
+            readEntry(offers, found);
+            listForeign(offers, found);
         }
-        listOthers(0, found.row == 0, found, names, leftOut);
+        const bool fitsNone = found.row == kNone && !isPlaceOfRowsEmpty(0); // whoever maps the names says so
+        for (uint32_t path = 1; path < m_paths.size() && fitsNone; ++path)
+            if (m_isField[path])
+                names.numberOf(m_paths[path].name);
+        if (!fitsNone)
+            listOthers(0, found.row == 0, found, names, leftOut);
         found.names = std::move(names.names);
         found.distant.unread = std::move(leftOut.names);
         return found;
@@ -160,7 +163,7 @@ private:
         const RFFilePath& element = m_paths[path];
         if (element.isWhole || element.isTable || isOwnGroup(path))
             return element.isWhole;
-        const int column = m_names.areByPlace() ? kNoColumn : m_names.column(path);
+        const int column = m_names.column(path);
         const bool isKnown =
             column != kNoColumn && (element.hasText || std::ranges::none_of(element.below, [&](uint32_t inner) {
                                         return m_names.calledColumn(inner) == column;
@@ -177,8 +180,7 @@ private:
     // What tells one thing from another.
     bool isIdentity(uint32_t field) const {
         const std::u16string name = rfPlainName(m_paths[field].name);
-        return name == u"id" || name == u"name" ||
-               (m_known && !m_names.areByPlace() && m_names.column(field) > 0 && m_known->isKey(m_names.column(field)));
+        return name == u"id" || name == u"name" || (m_names.column(field) > 0 && m_known.isKey(m_names.column(field)));
     }
 
     // Services that keep records of any kind put what is in them beside their ids: {"id": 7, "attributes": {...}}.
@@ -188,8 +190,8 @@ private:
     }
 
     bool isThing(uint32_t path) const {
-        if (m_hasTables || m_names.areByPlace() || isOfList(path))
-            return m_hasTables ? m_paths[path].isTable : isOfList(path);
+        if (m_hasTables || isOfList(path))
+            return !m_hasTables || m_paths[path].isTable;
         return std::ranges::any_of(m_paths[path].below, [&](uint32_t field) {
             return (isIdentity(field) && !holdsRecord(path)) || isSaidAround(field, path);
         });
@@ -245,8 +247,6 @@ private:
 
     // Of those that fit alike the outermost: an order is one row, however many parts it has.
     uint32_t findRow() const {
-        if (m_names.areByPlace())
-            return rowByPlace();
         uint32_t best = kNone, rival = kNone, named = kNone;
         Fit most, mostNamed;
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
@@ -267,7 +267,7 @@ private:
         if (root.alone > most.alone || (root.isNamed && named == kNone && root.alone > 0))
             best = named = 0;
         if (best == kNone)
-            return rowByPlace();
+            return kNone;
         if (named == best)
             return isPlaceOfRowsEmpty(best) ? kNone : innermostIn(best);
         if (named != kNone && (m_hasTables || isInside(best, named)))
@@ -349,31 +349,6 @@ private:
         return inner == kNone ? row : inner;
     }
 
-    // The most numerous children of the root, or of what only holds others.
-    uint32_t rowByPlace() const {
-        if (m_hasTables) {
-            std::vector<uint32_t> tables;
-            for (uint32_t path = 1; path < m_paths.size(); ++path)
-                if (m_paths[path].isTable)
-                    tables.push_back(path);
-            return tables.size() == 1 ? tables[0] : (refuse({tables[0], tables[1]}), kNone);
-        }
-        for (uint32_t row = 0;;) {
-            uint32_t next = kNone;
-            for (const uint32_t below : m_paths[row].below)
-                if ((!m_isField[below] || m_paths[below].repeats) &&
-                    (next == kNone || m_paths[below].count > m_paths[next].count))
-                    next = below;
-            const bool holdsOthers =
-                row == 0 || holdsOwnGroups(row) ||
-                (!m_isField[row] &&
-                 std::ranges::none_of(m_paths[row].below, [this](uint32_t below) { return m_isField[below]; }));
-            if (!holdsOthers || next == kNone)
-                return row;
-            row = next;
-        }
-    }
-
     // ---- What is read, and what is told ----
 
     std::u16string nameOf(uint32_t path, bool withGroup) const {
@@ -398,8 +373,8 @@ private:
             const uint32_t first = offer->fields[0]; // a day and a moment fill one column in turn
             const std::u16string& name = offer->isCalled ? m_names.called(first) : m_paths[first].name;
             if (found.fields[field] == kNone)
-                read(m_paths, field, m_names.areByPlace() ? names.add(name) : names.numberOf(name), found);
-            if (offer->isCalled || m_names.areByPlace() || isOwnGroup(found.row))
+                read(m_paths, field, names.numberOf(name), found);
+            if (offer->isCalled || isOwnGroup(found.row))
                 continue;
             if (offer->distance >= kAround)
                 found.distant.shared.push_back(name);
@@ -426,7 +401,7 @@ private:
             entry = m_paths[entry].above;
         for (const uint32_t field : m_paths[entry].below) {
             const auto offer = offers.find(m_isField[field] ? m_names.column(field) : kNoColumn);
-            if (entry == 0 || offer == offers.end() || !m_known->isAmount(offer->first))
+            if (entry == 0 || offer == offers.end() || !m_known.isAmount(offer->first))
                 continue;
             found.entry = entry;
             found.isOfEntry[field] = true;
@@ -460,7 +435,7 @@ private:
                 !mayBelongTo(found.row, group))
                 continue;
             for (const int column : {m_names.column(path), m_names.calledColumn(path), m_names.column(group)})
-                if (column > 0 && !filled.contains(column) && !m_known->isKey(column)) {
+                if (column > 0 && !filled.contains(column) && !m_known.isKey(column)) {
                     found.distant.foreign[column].push_back(nameOf(path, true));
                     break;
                 }
@@ -476,7 +451,7 @@ private:
     }
 
     const std::vector<RFFilePath>& m_paths;
-    const RFNamedRows::Columns* const m_known; // none where the places of the elements tell
+    const RFNamedRows::Columns& m_known;
     const RFPathNames m_names;
     const bool m_hasTables;
     const std::u16string m_groupMark = m_paths[0].name + u"_group";
@@ -512,6 +487,6 @@ std::u16string RFFilePaths::keyOf(uint32_t above, std::u16string_view name, bool
     return key.append(name);
 }
 
-RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns* columns) {
+RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns& columns) {
     return paths.all.empty() ? RFRowPaths() : RowFinder(paths, columns).find();
 }

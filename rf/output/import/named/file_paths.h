@@ -48,5 +48,5 @@ struct RFRowPaths {
     std::vector<bool> isOfEntry = {}; // by path: the amount, which is read under the name that the payments have for it
     RFNamedRows::Distant distant = {};
 };
-// Throws an RFUnreadableFile when two records fit alike. Without columns the places of the elements tell.
-RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns* columns);
+// Throws an RFUnreadableFile when two records fit alike.
+RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns& columns);

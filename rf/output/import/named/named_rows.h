@@ -1,7 +1,6 @@
 // Files as rows of named values, whatever their format. Nothing here knows the columns that the values go to.
 #pragma once
 
-#include "include/rowframe/files.h"
 #include "runtime/region.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
@@ -82,13 +81,6 @@ public:
     };
     virtual Place at() const = 0; // "line", 3
     std::u16string place() const { return std::u16string(at().unit) + u' ' + ShrIntegerText(at().number); }
-
-protected:
-    // The amount of several payments is that of none.
-    [[noreturn]] void refuseShared(size_t field) const {
-        throw RFUnreadableFile(RF_IMPORT_REJECTED, place() + u" has no " + names[field] +
-                                                       u" of its own, only one that it shares with others");
-    }
 };
 
 // By the setting: the user has decided how bytes become letters.

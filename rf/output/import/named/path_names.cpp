@@ -22,23 +22,21 @@ bool isListOf(std::u16string_view list, std::u16string_view one) {
 
 } // namespace
 
-RFPathNames::RFPathNames(const RFFilePaths& paths, const RFNamedRows::Columns* columns)
-    : m_all(paths), m_table(columns ? columns->table : u""), m_own(m_paths.size(), kNoColumn),
-      m_called(m_paths.size()) {
+RFPathNames::RFPathNames(const RFFilePaths& paths, const RFNamedRows::Columns& columns)
+    : m_all(paths), m_table(columns.table), m_own(m_paths.size(), kNoColumn), m_called(m_paths.size()) {
     RFNameList names;
     for (uint32_t path = 0; path < m_paths.size(); ++path) {
         names.numberOf(m_paths[path].name);
         for (const Call& call : callsFor(path))
             names.numberOf(call.name);
     }
-    const std::vector<int> found = columns ? columns->find(names.names) : std::vector<int>();
-    m_areByPlace = std::ranges::all_of(found, [](int column) { return column == kNoColumn; });
+    const std::vector<int> found = columns.find(names.names);
     for (uint32_t path = 0; path < m_paths.size(); ++path) {
-        m_own[path] = m_areByPlace ? int(path) : found[names.numberOf(m_paths[path].name)];
-        for (Call& call : m_areByPlace ? std::vector<Call>() : callsFor(path)) {
+        m_own[path] = found[names.numberOf(m_paths[path].name)];
+        for (Call& call : callsFor(path)) {
             call.column = found[names.numberOf(call.name)];
             const bool fits = call.kind == Call::whole || (call.kind == Call::ofGroup && m_own[path] == kNoColumn) ||
-                              (call.kind == Call::ofGroupForNumbers && columns->isNumber(call.column));
+                              (call.kind == Call::ofGroupForNumbers && columns.isNumber(call.column));
             if (call.column > 0 && fits && m_called[path].column == kNoColumn)
                 m_called[path] = std::move(call);
         }

@@ -5,10 +5,8 @@
 
 class RFPathNames {
 public:
-    // Without columns, or where no name fits one, each field has a place of its own instead.
-    RFPathNames(const RFFilePaths& paths, const RFNamedRows::Columns* columns);
+    RFPathNames(const RFFilePaths& paths, const RFNamedRows::Columns& columns);
 
-    bool areByPlace() const { return m_areByPlace; }
     int column(uint32_t path) const { return m_own[path]; }                 // "city"
     int calledColumn(uint32_t path) const { return m_called[path].column; } // by its group as well: "address city"
     const std::u16string& called(uint32_t path) const { return m_called[path].name; }
@@ -29,7 +27,6 @@ private:
     const RFFilePaths& m_all;
     const std::vector<RFFilePath>& m_paths = m_all.all;
     const std::u16string m_table;
-    bool m_areByPlace = true;
     std::vector<int> m_own;
     std::vector<Call> m_called;
 };

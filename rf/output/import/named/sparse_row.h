@@ -10,14 +10,10 @@ class RFNameList {
 public:
     // Counted from 0, in the order in which they were met.
     size_t numberOf(std::u16string_view name) {
-        const auto [found, isNew] = m_numbers.try_emplace(std::u16string(name), names.size());
+        const auto [found, isNew] = m_numbers.try_emplace(std::u16string(name), m_numbers.size());
         if (isNew)
             names.emplace_back(name);
         return found->second;
-    }
-    size_t add(std::u16string_view name) { // also when there is one
-        names.emplace_back(name);
-        return names.size() - 1;
     }
     std::vector<std::u16string> names;
 
