@@ -20,7 +20,7 @@ public:
             throw RFUnreadableFile(m_result, u"it is no dBASE file, or a damaged one");
         for (const RFImportData::NamedField& field : m_reader->fields()) {
             if (!field.isRead)
-                distant.unread.push_back(field.name);
+                leftOut.push_back(field.name);
             else
                 names.push_back(field.name);
             m_isRead.push_back(field.isRead);

@@ -172,7 +172,8 @@ void RFDocumentRows::findNames(const Columns& columns) {
 void RFDocumentRows::readRows(RFRowPaths rows) {
     wanted = std::move(rows);
     names = wanted.names;
-    distant = wanted.distant;
+    leftOut = wanted.leftOut;
+    foreign = wanted.foreign;
     m_portions.assign(1, {});
     m_records = std::make_unique<Records>(paths, wanted, m_portions);
 }

@@ -49,7 +49,7 @@ public:
                          .fields = std::vector(m_paths.size(), kNone),
                          .isRead = std::vector<bool>(m_paths.size()),
                          .isOfEntry = std::vector<bool>(m_paths.size())};
-        RFNameList names, leftOut;
+        RFNameList names;
         if (found.row != kNone) {
             Offers offers = offersTo(found.row);
             std::erase_if(offers, [](const auto& offer) { return offer.second.isOpen; });
@@ -57,15 +57,14 @@ public:
             readSides(offers, names, found);
             readEntry(offers, found);
             listForeign(offers, found);
+        } else if (!isPlaceOfRowsEmpty(0)) { // no name fits, which whoever maps them says
+            for (uint32_t path = 1; path < m_paths.size(); ++path)
+                if (m_isField[path])
+                    names.numberOf(m_paths[path].name);
         }
-        const bool fitsNone = found.row == kNone && !isPlaceOfRowsEmpty(0); // whoever maps the names says so
-        for (uint32_t path = 1; path < m_paths.size() && fitsNone; ++path)
-            if (m_isField[path])
-                names.numberOf(m_paths[path].name);
-        if (!fitsNone)
-            listOthers(0, found.row == 0, found, names, leftOut);
         found.names = std::move(names.names);
-        found.distant.unread = std::move(leftOut.names);
+        if (found.row != kNone || found.names.empty())
+            listOthers(0, found);
         return found;
     }
 
@@ -356,9 +355,9 @@ private:
         return withGroup && !group.empty() ? group + u' ' + name : name;
     }
 
-    static void read(const std::vector<RFFilePath>& paths, uint32_t path, size_t number, RFRowPaths& found) {
+    void read(uint32_t path, size_t number, RFRowPaths& found) const {
         found.fields[path] = uint32_t(number);
-        for (; path != kNone; path = paths[path].above)
+        for (; path != kNone; path = m_paths[path].above)
             found.isRead[path] = true;
     }
 
@@ -369,17 +368,10 @@ private:
             for (const uint32_t field : offer.fields)
                 inOrder[{offer.distance < kAround, field}] = &offer;
         for (const auto& [place, offer] : inOrder) {
-            const uint32_t field = place.second;
             const uint32_t first = offer->fields[0]; // a day and a moment fill one column in turn
-            const std::u16string& name = offer->isCalled ? m_names.called(first) : m_paths[first].name;
-            if (found.fields[field] == kNone)
-                read(m_paths, field, names.numberOf(name), found);
-            if (offer->isCalled || isOwnGroup(found.row))
-                continue;
-            if (offer->distance >= kAround)
-                found.distant.shared.push_back(name);
-            else if (offer->distance > 0)
-                found.distant.inner.push_back(nameOf(field, true));
+            if (found.fields[place.second] == kNone)
+                read(place.second, names.numberOf(offer->isCalled ? m_names.called(first) : m_paths[first].name),
+                     found);
         }
     }
 
@@ -390,7 +382,7 @@ private:
                 for (const uint32_t beside : m_paths[m_paths[path].above].below)
                     if (m_isField[beside] && m_paths[beside].hasText && m_paths[beside].isSide &&
                         m_names.column(beside) == kNoColumn && found.fields[beside] == kNone)
-                        read(m_paths, beside, names.numberOf(nameOf(beside, !isInside(beside, found.row))), found);
+                        read(beside, names.numberOf(nameOf(beside, !isInside(beside, found.row))), found);
     }
 
     // <Ntry><Amt>9</Amt><CdtDbtInd>DBIT</CdtDbtInd><TxDtls><Amt>4</Amt></TxDtls><TxDtls>...
@@ -405,25 +397,18 @@ private:
                 continue;
             found.entry = entry;
             found.isOfEntry[field] = true;
-            read(m_paths, field, found.fields[offer->second.fields[0]], found);
+            read(field, found.fields[offer->second.fields[0]], found);
         }
     }
 
-    // Fields of the row that no column has, then what stands beside it, and the lists in it.
-    void listOthers(uint32_t around, bool isOwn, const RFRowPaths& found, RFNameList& names,
-                    RFNameList& leftOut) const {
-        for (const uint32_t path : m_paths[around].below) {
-            const bool isInRow = path == found.row || (isOwn && !m_isThing[path] && !m_paths[path].repeats),
-                       isRead = isInRow || found.isRead[path] || (found.row != kNone && isInside(found.row, path));
-            if (m_isMark[path] || (m_hasTables && !isRead && !m_paths[path].isTable))
-                continue;
-            if (m_isField[path] && isOwn && !found.isRead[path])
-                names.numberOf(nameOf(path, around != found.row));
-            else if (!isRead && (around != 0 || !m_paths[path].isAttribute))
-                leftOut.numberOf(nameOf(path, around != 0 && !isInside(found.row, around)));
-            if (isRead)
-                listOthers(path, isInRow, found, names, leftOut);
-        }
+    // Groups by their name alone. What a database says besides is about its tables.
+    void listOthers(uint32_t around, RFRowPaths& found) const {
+        for (const uint32_t path : m_paths[around].below)
+            if (found.isRead[path] || (found.row != kNone && isInside(found.row, path)))
+                listOthers(path, found);
+            else if (!m_isMark[path] && !(m_hasTables && !m_paths[path].isTable) &&
+                     !(around == 0 && m_paths[path].isAttribute))
+                found.leftOut.push_back(nameOf(path, around != found.row && around != 0));
     }
 
     // What fits a column by its own name or by that of its group, where nothing else does. A key is the database's to
@@ -436,7 +421,7 @@ private:
                 continue;
             for (const int column : {m_names.column(path), m_names.calledColumn(path), m_names.column(group)})
                 if (column > 0 && !filled.contains(column) && !m_known.isKey(column)) {
-                    found.distant.foreign[column].push_back(nameOf(path, true));
+                    found.foreign[column].push_back(nameOf(path, true));
                     break;
                 }
         }

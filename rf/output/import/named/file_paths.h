@@ -46,7 +46,8 @@ struct RFRowPaths {
     // A bank's entry has one payment, several or none. Its amount is that of the only one.
     uint32_t entry = RFFilePath::kNone;
     std::vector<bool> isOfEntry = {}; // by path: the amount, which is read under the name that the payments have for it
-    RFNamedRows::Distant distant = {};
+    std::vector<std::u16string> leftOut = {};
+    RFNamedRows::Foreign foreign = {};
 };
 // Throws an RFUnreadableFile when two records fit alike.
 RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns& columns);

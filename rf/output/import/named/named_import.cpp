@@ -132,10 +132,6 @@ private:
         int column;
     };
 
-    RFNameMapping map(std::span<const std::u16string> names) const {
-        return rfMapByName(names, rfNamesOfColumns(m_report, m_format, names));
-    }
-
     void findNames(RFNamedRows& rows) {
         const std::vector<RFColumnDef>& columns = m_items.table().columns;
         const auto isKey = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::key); };
@@ -153,24 +149,24 @@ private:
 
     void mapByName() {
         findNames(m_rows);
-        warnOf(m_rows.distant.unread, u"These parts of the file are left out: ");
-        warnOf(m_rows.distant.shared, u"These fields stand once for several rows, and each of them has their values: ");
-        warnOf(m_rows.distant.inner, u"These fields go to the columns that are called like their last word: ");
-        for (const auto& [column, fields] : m_rows.distant.foreign)
+        for (const auto& [column, fields] : m_rows.foreign)
             m_doubts.add(nameOf(column) + u" may be one of these, which may belong to something else than the row: " +
                          rfListOfNames(fields) + u". It stays empty. A select decides, as in: select " +
                          nameOf(column) + u" as \"" + fields.front() + u'"');
-        if (m_rows.names.empty())
-            return;
-        const RFNameMapping mapping = map(m_rows.names);
+        RFNameMapping mapping;
+        if (!m_rows.names.empty())
+            mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names));
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint);
-        warnOf(mapping.strangers, u"The report has no column for these fields, which are left out: ");
+        std::vector<std::u16string>& strangers = mapping.strangers;
+        strangers.insert(strangers.end(), m_rows.leftOut.begin(), m_rows.leftOut.end());
+        warnOf(strangers, u"The report has no column for these fields, which are left out: ");
         warnOf(mapping.guesses, u"These fields go to the columns that are called so without the brackets: ");
         for (size_t field = 0; field < mapping.columns.size(); ++field)
             if (mapping.columns[field] > 0)
                 m_targets.push_back({field, mapping.columns[field]});
-        findKeys(mapping.strangers);
+        if (!m_targets.empty())
+            findKeys(strangers);
     }
 
     // A price list whose "Artikel-Nr." is not known to be the key "nr" would lose its numbers.

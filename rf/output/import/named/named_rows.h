@@ -39,16 +39,11 @@ class RFNamedRows {
 public:
     virtual ~RFNamedRows() = default;
 
-    std::vector<std::u16string> names; // of the fields; as many as there are values when only places count
-    // Of names that stand further in
-    struct Distant {
-        std::vector<std::u16string> unread; // what is left out: lists beside the rows or in them, fields of other kinds
-        std::vector<std::u16string> shared; // that stand once for several rows, in a record around them
-        std::vector<std::u16string> inner;  // of groups in the row, which fit a column by their own name alone
-        // The same by column, but of other records, or of several groups: they are left out.
-        std::map<int, std::vector<std::u16string>> foreign;
-    };
-    Distant distant;
+    std::vector<std::u16string> names;   // of the fields; as many as there are values when only places count
+    std::vector<std::u16string> leftOut; // other fields, and groups of them
+    // By column that nothing else fills: fields that are called like it, and may belong to something else than the row.
+    using Foreign = std::map<int, std::vector<std::u16string>>;
+    Foreign foreign;
     std::u16string remark;     // about the file, for the user
     std::u16string doubt;      // the same, where something else may be meant
     std::u16string doubtAtEnd; // the same, known behind the last row
