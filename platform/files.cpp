@@ -321,6 +321,14 @@ std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit) 
     return std::ferror(stream.get()) ? std::nullopt : std::optional(std::move(content));
 }
 
+std::optional<std::string> cvReadNamedFile(std::u16string_view file, uint64_t limit) {
+    const auto input = CVInputFile::open(file);
+    if (!input || input->size > limit)
+        return std::nullopt;
+    std::string content(size_t(input->size), '\0');
+    return input->read(0, content) ? std::optional(std::move(content)) : std::nullopt;
+}
+
 bool cvMayWrite(std::u16string_view file) {
     const std::string path = resolved(pathOf(file));
     struct stat status;

@@ -82,6 +82,9 @@ private:
 
 // The whole content. Nothing when the file cannot be read or is longer than the limit.
 std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit = UINT32_MAX);
+// The same for a file that a report names, which is an ordinary one: pipes and devices make their reader wait, and some
+// files of the system have no end.
+std::optional<std::string> cvReadNamedFile(std::u16string_view file, uint64_t limit = 256 << 20);
 bool cvFileExists(std::u16string_view file);
 // A file that somebody else's report names may only be written when there is none, or it begins as this kind does.
 // Devices have no content to lose.

@@ -69,9 +69,13 @@ ShrSettings ShrSettings::parse(std::u16string_view text) {
     return settings;
 }
 
-ShrSettings ShrSettings::load(const std::filesystem::path& file) {
+ShrSettings ShrSettings::parseFile(std::string_view content) {
     // Not in the user's code page: that is itself a setting.
-    return parse(ShrDecodeText(cvReadFile(file.u16string()).value_or(""), kWesternCodePage));
+    return parse(ShrDecodeText(content, kWesternCodePage));
+}
+
+ShrSettings ShrSettings::load(const std::filesystem::path& file) {
+    return parseFile(cvReadFile(file.u16string()).value_or(""));
 }
 
 std::optional<std::u16string_view> ShrSettings::find(std::u16string_view section, std::u16string_view key) const {

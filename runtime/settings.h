@@ -14,6 +14,7 @@ class ShrSettings {
 public:
     ShrSettings() = default;
     static ShrSettings parse(std::u16string_view iniText);
+    static ShrSettings parseFile(std::string_view content);
     // No settings at all when the file cannot be read.
     static ShrSettings load(const std::filesystem::path& file);
 

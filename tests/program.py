@@ -106,6 +106,9 @@ FILES = {
     "zero.json": '[]\0[{"id": 1}]',
     "arrays.json": "[[1]]",
     "guesses.csv": "name;code;price\na;4.00638E+12;1,250\nb;7;1\nc;8;2\nTotal;;1,253\n",
+    "theirs/files.srf": """release 25; detail(height=20) table(column=(type=long name=n dbname="n")) data(1)"""
+        + "".join(f' compute(band=detail expression="{call}" x="0" y="0" width="99" height="20")'
+                  for call in ("richtextfile('FILE')", "bitmap('FILE')", "profilestring('FILE', 'a', 'b', 'c')")),
     "letters/dear.srf": LETTER % "dear",
     "letters/dear.rtf": r"{\rtf1 Dear {\field{\*\fldinst MERGEFIELD nme}{\fldrslt }}}",
     "letters/greeting.srf": LETTER % "greeting",
@@ -583,6 +586,14 @@ refuses("a child whose select fails", "no such table: nowhere",
         "rowframe nested/composite.srf --db sales.db -o year.pdf")
 refuses("a missing child", "Load of the nested report sales_of_customer",
         "rm nested/sales_of_customer.srf && rowframe nested/customers.srf --db sales.db -o year.pdf")
+
+# Reports of strangers
+works("what a report names may be a pipe, a device or a file without end", """
+    mkfifo pipe && ulimit -v 4000000 && for file in $PWD/pipe /dev/zero /proc/self/pagemap; do
+        sed "s|FILE|$file|g" theirs/files.srf >files.srf && timeout 20 rowframe files.srf -o files.pdf || exit 1
+        sed "s|other.rtf|$file|" letters/other.srf >letter.srf
+        (timeout 20 rowframe letter.srf -o letter.pdf || true) 2>&1 | grep 'initial file' || exit 1
+    done""")
 
 # Files of others, which only root can make
 somebody = "setpriv --reuid 1001 --regid 1002 --clear-groups"

@@ -38,7 +38,7 @@ std::optional<fs::path> folderOf(const std::u16string& library) {
 std::optional<std::string> readFromFolder(const fs::path& folder, const std::u16string& name) {
     if (name.find_first_of(u"/\\") != name.npos)
         return std::nullopt;
-    if (auto content = cvReadFile(ShrFromUtf8((folder / ShrToUtf8(name)).string())))
+    if (auto content = cvReadNamedFile(ShrFromUtf8((folder / ShrToUtf8(name)).string())))
         return content;
     fs::path found;
     std::error_code error;
@@ -46,7 +46,7 @@ std::optional<std::string> readFromFolder(const fs::path& folder, const std::u16
         if (ShrEqualsIgnoringCase(ShrFromUtf8(file->path().filename().string()), name) &&
             (found.empty() || file->path() < found))
             found = file->path();
-    return found.empty() ? std::nullopt : cvReadFile(ShrFromUtf8(found.string()));
+    return found.empty() ? std::nullopt : cvReadNamedFile(ShrFromUtf8(found.string()));
 }
 
 // Exported sources have headings before the definition, and old ones name no release.

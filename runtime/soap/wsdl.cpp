@@ -34,9 +34,7 @@ const ShrXmlNode* operationNamed(const ShrXmlNode& holder, std::string_view name
 
 ShrWsdlSource readFile(const std::string& location) {
     const std::string path = ShrWsdlFile(location);
-    std::error_code ignored;
-    auto bytes =
-        std::filesystem::is_regular_file(path, ignored) ? cvReadFile(ShrFromUtf8(path), kLongestFile) : std::nullopt;
+    auto bytes = cvReadNamedFile(ShrFromUtf8(path), kLongestFile);
     if (!bytes)
         throw ShrSoapError("The WSDL file \"" + ShrWithoutLogin(path) + "\" cannot be read.");
     return {path, std::move(*bytes)};

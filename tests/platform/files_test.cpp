@@ -125,6 +125,15 @@ TEST_F(Files, OfOthersStayWhenAReportNamesThem) {
         EXPECT_EQ(cvIsNewOrBeginsWith(name, "%PDF-"), mayBeWritten);
 }
 
+TEST_F(Files, ThatReportsNameAreOrdinaryOnes) {
+    ASSERT_TRUE(cvReplaceFile(at("letter"), std::as_bytes(std::span("Dear", 4))));
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+    EXPECT_EQ(cvReadNamedFile(at("letter")), "Dear");
+    EXPECT_EQ(cvReadNamedFile(at("letter"), 3), std::nullopt);
+    EXPECT_EQ(cvReadNamedFile(at("pipe")), std::nullopt);
+    EXPECT_EQ(cvReadNamedFile(u"/proc/self/pagemap"), ""); // has no end
+}
+
 TEST_F(Files, FullDiskIsAFailure) {
     CVOutputFile full(u"/dev/full");
     full.write("text");

@@ -185,7 +185,7 @@ public:
         QFile content(info.filePath());
         if (!info.isFile() || info.size() > kLargestFile || !content.open(QIODevice::ReadOnly))
             return nullptr;
-        CVPicture::Data data = read(content.readAll());
+        CVPicture::Data data = read(content.read(info.size()));
         if (data.frames.empty())
             return nullptr;
         auto shared = std::make_shared<const CVPicture::Data>(std::move(data));

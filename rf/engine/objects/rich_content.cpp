@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr uint64_t kLargestFile = 256 << 20;
-
 // What an object shows, before it is read.
 struct Content {
     std::u16string text;
@@ -73,7 +71,7 @@ CVRichText read(RFInstance& instance, const Content& content) {
         return cvReadRtf(content.text);
     const std::optional<std::u16string> file =
         cvFindFile(rfPictureFile(instance, instance.rowframe->ResolveResourceName(content.text)));
-    const std::optional<std::string> bytes = file ? cvReadFile(*file, kLargestFile) : std::nullopt;
+    const std::optional<std::string> bytes = file ? cvReadNamedFile(*file) : std::nullopt;
     const bool isReadable = bytes && cvIsRtfFile(*bytes);
     if (!isReadable && instance.states.of<MissingFiles>().names.insert(content.text).second)
         ShrLog(ShrLogSeverity::warning, u"The rich text file \"" + content.text +

@@ -127,7 +127,7 @@ bool RFTableBlobGob::ShowControl(RFInstance& instance, int row, int verb, const 
             return false;
         if (const std::u16string file(rfInstanceEvalStringProperty(instance, row, templateFile));
             bytes->empty() && !file.empty())
-            bytes = cvReadFile(instance.rowframe->ResolveResourceName(file));
+            bytes = cvReadNamedFile(instance.rowframe->ResolveResourceName(file));
         if (!bytes || !(control = RFControlContainer::open(instance, storedObject(instance, row, *bytes),
                                                            controlOptions(instance, row))))
             return false;

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/page_marks.h"
+#include "rf/engine/expr/web_paging.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/render_driver.h"
@@ -144,6 +145,8 @@ void render(RFInstance& instance, const RFTextSink& sink) {
 
 std::u16string rfXslfoTextOf(const RFRowframe& report) {
     std::u16string text;
+    if (RFWebPaging::of(report.instance)) // an expression asks for the page that it stands in
+        return text;
     if (canRender(*report.instance.rowframe) && rfRetrieveRemainingRows(report.instance))
         render(report.instance, [&](std::u16string_view piece) { text += piece; });
     return text;

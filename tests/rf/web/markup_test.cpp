@@ -159,10 +159,17 @@ TEST(Markup, AGraphAloneHasItsPlace) {
     EXPECT_THAT(report.page(), HasSubstr("position:absolute; left:20px; top:10px; width:300px"));
 }
 
-TEST(Markup, AFieldThatAsksForItsOwnPageEnds) {
-    WebReport report(kPeople, R"x(create compute(band=header x="0" y="0" width="9" height="9"
-                                 expression="len(describe('rowframe.data.html'))"))x");
-    EXPECT_THAT(report.page(), HasSubstr("Ann"));
+TEST(Markup, AFieldThatAsksForItselfEnds) {
+    for (const std::string expression :
+         {"describe('rowframe.data.html')", "describe('rowframe.data.xslfo')",
+          "describe('evaluate(' + char(34) + describe('self.expression') + char(34) + ', 1)')"}) {
+        WebReport report(kPeople, "create compute(band=header name=self x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
+                                  "expression=\"left(" +
+                                      expression + ", 0)\")");
+        EXPECT_THAT(report.page(), HasSubstr("Ann")) << expression;
+        EXPECT_THAT(ShrToUtf8(rfInstanceDescribe(*report.instance, u"rowframe.data.xslfo")), HasSubstr("Ann"))
+            << expression;
+    }
 }
 
 TEST(Markup, PagesAreThoseThatTheBrowserTurns) {

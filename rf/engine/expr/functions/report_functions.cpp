@@ -14,15 +14,51 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/log.h"
 #include "runtime/settings.h"
+#include "runtime/stack_room.h"
+
+#include <utility>
 
 using namespace rfexpr;
 
 namespace {
 
+// What is answered may ask again, as a balance asks for that of the row before. Some would never come to an end: an
+// expression can ask for its own text and have it evaluated.
+struct Questions {
+    int depth = 0, count = 0; // within the first one
+    int most = 10'000;
+
+    bool mayAskAgain() const {
+        constexpr int kAlwaysFitting = 16;
+        constexpr size_t kLeastStackRoom = 1 << 18;
+        return count < most && (depth < kAlwaysFitting || ShrStackRoom() > kLeastStackRoom);
+    }
+};
+
+class Question {
+public:
+    explicit Question(Questions& all) : m_all(all) { m_all.count = m_all.depth++ == 0 ? 1 : m_all.count + 1; }
+    ~Question() { --m_all.depth; }
+    Question(const Question&) = delete;
+
+private:
+    Questions& m_all;
+};
+
 std::u16string_view describe(RFExprEvaluator& e, std::u16string_view request) {
     if (!e.context.instance.rowframe)
         return kNullText;
+    Questions& questions = e.context.instance.states.of<Questions>();
+    if (questions.depth > 0 && !questions.mayAskAgain()) {
+        constexpr int kMostOfEndless = 100;
+        if (std::exchange(questions.most, kMostOfEndless) != kMostOfEndless)
+            ShrLog(ShrLogSeverity::warning,
+                   u"An answer of describe() asks again and again, and is null in the end: " + std::u16string(request));
+        return kNullText;
+    }
+    const Question question(questions);
     const RFRowPass pass(*e.context.instance.columns);
     std::u16string answer = rfInstanceDescribe(e.context.instance, request);
     e.context.instance.stopIfEnded();
@@ -89,9 +125,10 @@ double fontHeight(const RFExprNode& node, RFExprEvaluator& e) {
 }
 
 ShrSettings settingsOf(const RFExprEvaluator& e, std::u16string_view file) {
+    constexpr uint64_t kLargest = 16 << 20; // each call reads it
     const RFRowframe* report = e.context.instance.rowframe.get();
     std::optional<std::u16string> found = cvFindFile(report ? report->ResolveResourceName(file) : std::u16string(file));
-    return found ? ShrSettings::load(*found) : ShrSettings();
+    return found ? ShrSettings::parseFile(cvReadNamedFile(*found, kLargest).value_or("")) : ShrSettings();
 }
 
 std::u16string_view profileText(RFExprEvaluator& e, std::u16string_view file, std::u16string_view section,

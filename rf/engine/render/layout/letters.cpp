@@ -181,7 +181,7 @@ CVRichLook lookOf(RFInstance& instance, int row) {
 bool loadInitialFile(RFRowframe& report) {
     const std::u16string name = report.settings.richText.initialFile;
     const std::optional<std::string> file =
-        cvReadFile(rfPictureFile(report.instance, report.ResolveResourceName(name)));
+        cvReadNamedFile(rfPictureFile(report.instance, report.ResolveResourceName(name)));
     if (!file || !cvIsRtfFile(*file)) {
         ShrLog(ShrLogSeverity::error,
                u"The initial file \"" + name + (file ? u"\" is no RTF: save it as such." : u"\" cannot be read."));
