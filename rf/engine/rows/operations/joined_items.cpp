@@ -11,20 +11,23 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_map>
 
 namespace {
 
 using Values = std::vector<RFValue>;
 
 struct Join {
-    std::vector<int> keys;                             // the row's own columns that find its partner
-    std::vector<int> items;                            // what it shows of that
-    std::vector<std::pair<Values, Values>> known = {}; // that no row may show any more
+    std::vector<int> keys;  // the row's own columns that find its partner
+    std::vector<int> items; // what it shows of that
+    // What each partner gives, by its keys as text; also those that no row shows any more.
+    std::unordered_map<std::u16string, Values> partners = {};
 };
 
 struct Joins { // among the states of a report
     std::u16string select;
     std::vector<Join> all;
+    bool areRead = false; // from the rows as they are
 };
 
 class JoinReader {
@@ -133,47 +136,68 @@ Values valuesOf(const RFDataBuffer& rows, int row, const std::vector<int>& colum
     return values;
 }
 
-Values partnerOf(const RFColumnTable& table, int row, const Join& join) {
-    const RFDataBuffer& rows = table.primary;
-    const Values keys = valuesOf(rows, row, join.keys);
-    const auto isSame = [&](const Values& others) { return std::ranges::equal(keys, others, rfIsSameValue); };
-    for (int other = 0; other < rows.rowCount(); ++other)
-        if (other != row && isSame(valuesOf(rows, other, join.keys)))
-            return valuesOf(rows, other, join.items);
-    for (const auto& [knownKeys, items] : join.known)
-        if (isSame(knownKeys))
-            return items;
-    Values none;
-    for (const int column : join.items)
-        none.emplace_back(RFValueView(table.columns[size_t(column)].type));
-    return none;
+std::u16string keyOf(const RFDataBuffer& rows, int row, const Join& join) {
+    std::u16string key;
+    for (const int column : join.keys)
+        key.append(rows.item(row, column).asText()).append(u"\n");
+    return key;
+}
+
+// The first row counts that shows it.
+void readPartners(RFColumnTable& table, Join& join) {
+    auto former = std::exchange(join.partners, {});
+    for (const RFDataBuffer* rows : table.buffers())
+        for (int row = 0; row < rows->rowCount(); ++row)
+            if (const auto [partner, isNew] = join.partners.try_emplace(keyOf(*rows, row, join)); isNew)
+                partner->second = valuesOf(*rows, row, join.items);
+    join.partners.merge(former);
+}
+
+void showPartner(RFInstance& instance, int row, const Join& join) {
+    RFColumnTable& table = instance.columns->owner();
+    RFDataBuffer& rows = table.primary;
+    const auto partner = join.partners.find(keyOf(rows, row, join));
+    for (size_t i = 0; i < join.items.size(); ++i) {
+        const int column = join.items[i];
+        const RFValueView value = partner == join.partners.end() ? RFValueView(table.columns[size_t(column)].type)
+                                                                 : partner->second[i].view();
+        if (rfIsSameValue(rows.item(row, column), value))
+            continue;
+        rows.SetItem(row, column, value);
+        rows.setColumnModified(row, column, false); // no update writes it
+        rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged, row, column});
+    }
 }
 
 } // namespace
 
 RFItemResult rfChangeItemWithJoined(RFInstance& instance, const RFItemPlace& place, const RFValueView& value) {
     RFColumnTable& owner = instance.columns->owner();
-    RFDataBuffer* const rows = owner.buffer(place.buffer);
-    std::vector<Join*> followed;
-    if (rfFormHabits(instance).joinedItemsFollow() && place.buffer == 0 && rows->isRowNumber(place.row))
-        for (Join& join : joinsOf(instance))
+    RFDataBuffer& rows = owner.primary;
+    std::vector<const Join*> followed;
+    if (rfFormHabits(instance).joinedItemsFollow() && place.buffer == 0 && rows.isRowNumber(place.row))
+        for (const Join& join : joinsOf(instance))
             if (std::ranges::count(join.keys, place.column) > 0)
                 followed.push_back(&join);
-    for (Join* const join : followed)
-        join->known.emplace_back(valuesOf(*rows, place.row - 1, join->keys),
-                                 valuesOf(*rows, place.row - 1, join->items));
-    const int32_t id = followed.empty() ? 0 : rows->row(place.row - 1).id;
+    if (followed.empty())
+        return rfTableSetItemTyped(owner, place, value);
+    Joins& joins = instance.states.of<Joins>();
+    if (!std::exchange(joins.areRead, true))
+        for (Join& join : joins.all)
+            readPartners(owner, join);
+    const int32_t id = rows.row(place.row - 1).id;
     const RFItemResult result = rfTableSetItemTyped(owner, place, value);
-    const int row = followed.empty() || result != RFItemResult::done ? -1 : rows->FindRowById(id);
-    if (row < 0)
-        return result;
-    for (const Join* const join : followed) {
-        const Values partner = partnerOf(owner, row, *join);
-        for (size_t i = 0; i < partner.size(); ++i) {
-            rows->SetItem(row, join->items[i], partner[i]);
-            rows->setColumnModified(row, join->items[i], false); // no update writes it
-        }
-    }
-    rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged, row});
+    const int row = result == RFItemResult::done ? rows.FindRowById(id, place.row - 1) : -1;
+    for (const Join* const join : followed)
+        if (row >= 0)
+            showPartner(instance, row, *join);
     return result;
+}
+
+void rfJoinedRowsChanged(RFInstance& instance, const RFRowsEvent& event) {
+    const bool mayBringPartners = event.change == RFRowsChange::replaced ||
+                                  (event.change == RFRowsChange::inserted && event.row < 0) ||
+                                  (event.change == RFRowsChange::itemChanged && event.column == 0);
+    if (Joins* const joins = instance.states.find<Joins>(); joins && mayBringPartners)
+        joins->areRead = false;
 }

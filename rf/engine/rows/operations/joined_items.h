@@ -4,6 +4,10 @@
 
 #include "rf/engine/rows/store/items.h"
 
+struct RFRowsEvent;
+
 // As rfTableSetItemTyped. What is joined is taken from a row where the same item joins it; where there is none, nobody
 // knows it, and it is null until the rows are retrieved again.
 RFItemResult rfChangeItemWithJoined(RFInstance&, const RFItemPlace& place, const RFValueView& value);
+
+void rfJoinedRowsChanged(RFInstance&, const RFRowsEvent&); // other rows may tell what is joined

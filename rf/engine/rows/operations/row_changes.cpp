@@ -12,6 +12,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/operations/joined_items.h"
 #include "rf/engine/rows/totals/totals.h"
 
 namespace {
@@ -126,6 +127,7 @@ void RFRowframe::rowsChanged(const RFRowsEvent& event) {
     instance.display->editorChanged();
     rfDropDownChanged(instance);
     rfNestedChildChanged(instance);
+    rfJoinedRowsChanged(instance, event);
     if (RFTreeNodes* nodes = instance.states.find<RFTreeNodes>())
         nodes->rowsChanged(instance, event);
     if (RFRowDigests* digests = instance.states.find<RFRowDigests>())
