@@ -14,6 +14,7 @@
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/group_box.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/objects/rich_content.h"
@@ -32,7 +33,7 @@
 namespace {
 
 constexpr size_t kLongestName = 255;
-constexpr std::u16string_view kWaitingLetters = u"Letters wait: F2 adds to this text, Esc selects it";
+constexpr std::u16string_view kWaitingLetters = u"Letters wait: F2 adds them to this text, Esc selects it";
 
 constexpr std::pair<RFObjectKind, CVRole> kRoles[] = {
     {RFObjectKind::bitmap, CVRole::graphic},   {RFObjectKind::graph, CVRole::graphic},
@@ -148,6 +149,9 @@ private:
             return rfSpokenName(m_instance, *field, m_row);
         if (m_object.kind == RFObjectKind::graph)
             return rfPictureWords(m_instance, m_object, m_row);
+        if (m_object.kind == RFObjectKind::groupBox)
+            return rfAccessibleNameFromText(
+                rfInstanceEvalStringProperty(m_instance, m_row, static_cast<const RFGroupBoxGob&>(m_object).text));
         return m_object.kind == RFObjectKind::text ? std::u16string() : m_object.name;
     }
 

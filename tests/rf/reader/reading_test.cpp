@@ -160,6 +160,13 @@ TEST(Reading, PlacesAreThoseOfThePreviewAndCriteriaAreOtherRows) {
     EXPECT_EQ(valueOf(form[3]), "> 1");
 }
 
+TEST(Reading, AGroupBoxIsCalledAsPeopleSeeIt) {
+    ReadForm form(formOf({{"a", "long"}}, "data(1,) groupbox(name=box text=\"&Address\" band=detail x=\"200\" y=\"1\" "
+                                          "width=\"90\" height=\"9\")"),
+                  0, RF_EX_FORM_HABITS);
+    EXPECT_EQ(form.all(), "A=1 Address");
+}
+
 TEST(Reading, ObjectsOfOtherRoomsAreOneElementEach) {
     const std::string place = R"( band=detail x="200" y="1" width="20" height="9") )";
     ReadForm form(formOf({{"a", "long"}}, "data(1,) report(name=inner dataobject=\"none\" accessiblename=\"Lines\"" +
