@@ -22,6 +22,7 @@ public:
     // What people see or are told, and nobody hears from the items. It is read out before the item that has the focus
     // then, together with what they have not heard to its end.
     void say(std::u16string_view words);
+    void forget(std::u16string_view words) { std::erase(m_said, words); } // they are no longer true
     void focusLeft() { m_focus.reset(); } // what has it once it comes back is news, even if nothing else has changed
 
     // For hosts: the root as Qt knows it, and whether rows or objects have changed since they last asked.

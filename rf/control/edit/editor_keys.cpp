@@ -1,4 +1,5 @@
 // Which keys belong to the text of an editor, which to its list, and which to the report.
+#include "platform/clipboard.h"
 #include "platform/dialogs/user.h"
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/accessible/element.h"
@@ -94,7 +95,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     if (stroke.key != CVKey::none && (m_control.offerKeyToHost(stroke.key, stroke.held) || !staysAt(item)))
         return true;
     if (meaning == RFKeyMeaning::leftOut)
-        return leaveOut();
+        return keepWaiting(stroke);
     if (meaning == RFKeyMeaning::nextItem)
         return m_control.steer(CVKey::tab, {}), true;
     if (meaning == RFKeyMeaning::lineBehind)
@@ -132,20 +133,31 @@ bool RFInPlaceEditor::mayBeContinued() const {
 }
 
 // What was meant for the next item must not end up in this one, nor what follows it in a further one.
-bool RFInPlaceEditor::leaveOut() {
+bool RFInPlaceEditor::keepWaiting(const CVKeyStroke& stroke) {
     cvBeep();
     m_visit.leaveOut();
-    explain(u"That was left out. F2 adds to this text, Esc selects it.");
+    if (stroke.key == CVKey::back)
+        m_waiting.resize(m_waiting.size() - std::min<size_t>(m_waiting.size(), 1));
+    else if (stroke.key == CVKey::decimal)
+        m_waiting += m_instance.formats.region().decimalPoint;
+    else
+        m_waiting +=
+            rfActionOfKey(stroke.key, stroke.held) == RFAction::paste ? cvClipboardText().value_or(u"") : stroke.text;
+    explain(u"That waits. F2 adds it to this text, Esc drops it.");
     return true;
+}
+
+void RFInPlaceEditor::tellLostLetters() {
+    if (!m_waiting.empty() && !m_visit.hasLeftOut())
+        explain(rfFormatMessage(u"\"%s\" was left out.", {std::exchange(m_waiting, {})}));
 }
 
 // Seen beside the item, until the next key. That also silences a reader, who says it again.
 void RFInPlaceEditor::explain(std::u16string_view text) {
     if (!rfFormHabits(m_instance).refusalsExplain() || !m_control.window())
         return;
-    m_control.accessible().say(text);
     if (m_hint && m_hint->look().text == text)
-        return;
+        return m_control.accessible().say(text);
     CVPoint place{m_rect.left, m_rect.top};
     if (hasItem() && growsWithText())
         place.y += m_field.lineCount() * m_plan.look.font.metrics().height;
@@ -153,8 +165,15 @@ void RFInPlaceEditor::explain(std::u16string_view text) {
         const CVRect rect = rfElementPlace(m_control, *heading).rect;
         place = {rect.left, rect.top};
     }
+    dropNote();
+    m_control.accessible().say(text);
     m_hint = std::make_unique<RFTooltipWindow>(
         *m_control.window(), RFTooltipLook{.text = std::u16string(text), .duration = std::chrono::seconds(9)}, place);
+}
+
+void RFInPlaceEditor::dropNote() {
+    if (const auto note = std::exchange(m_hint, nullptr))
+        m_control.accessible().forget(note->look().text);
 }
 
 // Nothing is cut: who does not look finds the whole text refused, and mends it.
@@ -165,13 +184,14 @@ void RFInPlaceEditor::tellLackOfRoom() {
     if (const std::optional<int> room = rfRoomWhenTooLong(*m_instance.rowframe, m_text))
         cvBeep(), explain(rfFormatMessage(u"There is room for %d letters.", {*room}));
     else
-        m_hint.reset();
+        dropNote();
 }
 
 // Who has typed and finds no other field for the next words has a further line for them, if the text takes any. Behind
 // Tab people type the next value without a look, and that must not replace what stands here.
 void RFInPlaceEditor::findNoNextItem(CVKey key) {
     m_control.heldItem().forget();
+    dropNote();
     follow();
     if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice ||
         !rfFormHabits(m_instance).arrivalSelectsText() || !(isAtWork() || (key == CVKey::tab && !m_text.empty())))
@@ -186,7 +206,6 @@ void RFInPlaceEditor::findNoNextItem(CVKey key) {
 void RFInPlaceEditor::letLettersWait() {
     rfGoToEndOfText(m_field, CVKey::end);
     m_visit.findNothing();
-    m_hint.reset();
 }
 
 void RFInPlaceEditor::beginAnew() {
@@ -197,8 +216,9 @@ void RFInPlaceEditor::beginAnew() {
 // False when the field is to get it.
 bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
     if (stroke.text.empty()) // else it depends on the text that comes of it
-        m_hint.reset();
+        dropNote();
     m_visit.hear(stroke, textAtHand());
+    tellLostLetters();
     if (stroke.key == CVKey::decimal)
         return type(std::u16string(1, m_instance.formats.region().decimalPoint)), true;
     if (m_mask)
@@ -232,8 +252,10 @@ bool RFInPlaceEditor::enterText() {
     if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice || !rfFormHabits(m_instance).f2EntersText())
         return false;
     m_visit.goIn();
-    m_hint.reset();
+    dropNote();
     rfGoToEndOfText(m_field, CVKey::end);
+    if (!m_waiting.empty())
+        type(std::exchange(m_waiting, {}));
     return true;
 }
 

@@ -89,6 +89,7 @@ void RFInPlaceEditor::follow() {
         leave();
         m_field.hide();
     }
+    tellLostLetters();
     m_control.hosted().follow();
     const bool hasKeys = plan && m_instance.view.hasFocus;
     m_layouts.enter(hasKeys ? m_instance.columns->currentColumn : 0, m_plan.look.isRightToLeft);
@@ -126,7 +127,7 @@ void RFInPlaceEditor::leave() {
     m_calendar.reset();
     m_item = {};
     m_visit.arrive();
-    m_hint.reset();
+    dropNote();
     m_field.dropComposing(); // it would end up in the next item
 }
 
@@ -136,7 +137,8 @@ void RFInPlaceEditor::finishComposing() {
 }
 
 bool RFInPlaceEditor::revert() {
-    const bool hadText = m_instance.columns->typed.has_value() || isListOpen();
+    const bool hadText = m_instance.columns->typed.has_value() || isListOpen() || !m_waiting.empty();
+    m_waiting.clear();
     rfForgetTypedText(*m_instance.rowframe);
     const bool undoes = m_control.heldItem().putBack(m_instance) || hadText;
     m_control.heldItem().forget();
@@ -407,10 +409,12 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         isTaken = isRefused || !staysAt(item);
         if (isTaken || !event.isLeftPress() || !rfFormHabits(m_instance).arrivalSelectsText())
             return;
-        m_hint.reset();
+        dropNote();
         if (m_plan.isNote)
             return m_visit.goIn();
-        if (m_visit.hearPress(event, textAtHand(), m_mask != nullptr)) {
+        const bool isComing = m_visit.hearPress(event, textAtHand(), m_mask != nullptr);
+        tellLostLetters();
+        if (isComing) {
             if (!isAllSelected())
                 m_field.select({0, m_field.plainText().size()});
             m_control.mouse().sweepText(event.point);

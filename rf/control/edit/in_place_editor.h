@@ -106,7 +106,9 @@ private:
     RFKeyMeaning meaningOf(const CVKeyStroke& stroke) const;
     bool isAllSelected() const { return textAtHand().isAllSelected(); }
     bool leadOn(const CVKeyStroke& stroke);
-    bool leaveOut();
+    bool keepWaiting(const CVKeyStroke& stroke);
+    void tellLostLetters(); // when somebody has gone on without them
+    void dropNote();        // that explain() has shown
     void tellLackOfRoom();
     void letLettersWait();
     bool pressInText(const CVKeyStroke& stroke);
@@ -160,7 +162,8 @@ private:
     std::optional<int> m_hidden; // pixels of it above the view; nothing when the field is not scrolled so yet
     Typing m_typing = Typing::none;
     RFTextVisit m_visit;
-    std::unique_ptr<RFTooltipWindow> m_hint; // letters were left out, or have no room
+    std::u16string m_waiting;                // letters that were typed behind the last item
+    std::unique_ptr<RFTooltipWindow> m_hint; // letters wait, or have no room
 
     std::unique_ptr<RFChoiceList> m_list;
     std::u16string m_listed; // the code table that a plain list was filled from

@@ -98,7 +98,7 @@ RFKeyMeaning RFTextVisit::meaningOf(const CVKeyStroke& stroke, const RFTextAtHan
     default:
         break;
     }
-    if (m_stage == Stage::waiting && isTyping(stroke))
+    if (m_stage == Stage::waiting && (isTyping(stroke) || (m_hasLeftOut && stroke.key == CVKey::back)))
         return leftOut;
     const bool isBehind = m_stage == Stage::replaced && text.isPending && text.isCaretAtEnd() && isWhole(text);
     const bool isOnward = stroke.key == (text.isRightToLeft ? CVKey::left : CVKey::right) && stroke.held.areNone();

@@ -45,7 +45,8 @@ public:
     void goIn();                                                    // to a place in the text
     void hear(const CVKeyStroke& stroke, const RFTextAtHand& text); // a key that the text gets
     void findNothing(); // where a key was to lead: letters wait until somebody goes to an item, or into this one
-    void leaveOut() { m_hasLeftOut = true; } // letters, and then what ends them
+    void leaveOut() { m_hasLeftOut = true; } // letters, and then what ends or corrects them
+    bool hasLeftOut() const { return m_hasLeftOut; }
 
     // False for a press that goes into the text. Who clicks on an item that a key has led to comes to it, too, and so
     // does who clicks there twice or three times. A part of a number or a date is never a word to be corrected.

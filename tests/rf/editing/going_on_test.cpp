@@ -88,7 +88,8 @@ TEST(GoingOn, ANameIsCorrectedAndLeftAndALineThatWasToFollowItEndsUpInNoOther) {
         {"F2, Backspace", u"x\n", "x !"},
         {"F2", u"x\n", "ax b"},
         {"F2", u"x\n", "ax b!", "F2"},
-        {"F2", u"x\nsecond", "ax b!", "F2"}, // as the hint says
+        {"F2", u"x\nsecond", "ax bsecond!", "F2"}, // as the hint says
+        {"F2", u"x\nsecond", "ax bseco!", "Backspace, Backspace, F2"},
         {"F2", u"x\nsecond", "ax ! c", "Escape"},
         {"F2", u"x\n", "ax\n! b", "Up, F2, Return"},
         {"F2", u"x\nsecond line\n", "ax b c"}, // and a third one

@@ -215,7 +215,7 @@ TEST(Notes, AreHeardWhereverTheyAreSeen) {
         std::string data;
         const char *keys, *typed, *told;
     } const cases[] = {
-        {remark, R"("Key", "Dog")", "F2", "s\nxy", "That was left out. F2 adds to this text, Esc selects it."},
+        {remark, R"("Key", "Dog")", "F2", "s\nxy", "That waits. F2 adds it to this text, Esc drops it."},
         {remark, R"("Key", "Dog")", "F2", "s to the flat", "There is room for 9 letters."},
         {day, "null, null", "", "x", "\"x\" has no place there."},
         {choice, R"("1", "2")", "", "z", "\"z\" is not in this list."},
@@ -229,6 +229,16 @@ TEST(Notes, AreHeardWhereverTheyAreSeen) {
         form.control().accessible().say(u"Saved");
         EXPECT_THAT(form.news(), Contains("focus " + std::string(told) + " Saved=")) << told;
     }
+}
+
+TEST(Notes, TellWhichLettersAreLost) {
+    ReadForm form(formOf({{"remark", "char(9)", "height.autosize=yes"}}, R"(data("Key", "Dog",))"), 0,
+                  RF_EX_FORM_HABITS);
+    form.press("F2");
+    form.type(u"s\nxy");
+    form.press("Up");
+    EXPECT_THAT(form.news(), Contains("focus \"xy\" was left out.="));
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Keys\r\nDog");
 }
 
 TEST(Groups, TellTheirTotalsAndHeadingsToWhoeverPasses) {
