@@ -8,6 +8,7 @@
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/tree_input.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
@@ -149,12 +150,15 @@ bool RFRowframeCtrl::takeBackChange() {
     RFUserChanges& changes = m_instance.states.of<RFUserChanges>();
     if (isTyped) // and taken back in the field already
         changes.forgetLastIfSame();
-    return changes.takeBackLast(m_instance);
+    const RFPatience patience(m_instance, u"Taking back");
+    return changes.takeBackLast(m_instance, RFPatience::goesOn);
 }
 
 bool RFRowframeCtrl::makeChangeAgain() {
-    return !m_instance.isQueryMode && !m_instance.units.isPreview && rfAcceptTypedTexts(m_instance) &&
-           m_instance.states.of<RFUserChanges>().makeAgain(m_instance);
+    if (m_instance.isQueryMode || m_instance.units.isPreview || !rfAcceptTypedTexts(m_instance))
+        return false;
+    const RFPatience patience(m_instance, u"Doing again");
+    return m_instance.states.of<RFUserChanges>().makeAgain(m_instance, RFPatience::goesOn);
 }
 
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {

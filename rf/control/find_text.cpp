@@ -5,6 +5,7 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/tree_input.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -25,6 +26,9 @@
 #include <algorithm>
 
 namespace {
+
+constexpr std::u16string_view kWork = u"Finding";
+enum class Outcome { found, nowhere, givenUp };
 
 struct LastSearch {
     std::u16string text;
@@ -60,6 +64,7 @@ bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_vie
 struct Found {
     RFObjectInRow item = {};                // below a heading that shows the text, the first one
     std::optional<RFTreeNode> heading = {}; // that has the keys by itself
+    bool isGivenUp = false;
 };
 
 // The level of a group that begins with the row.
@@ -100,7 +105,10 @@ Found nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     const int count = instance.rowframe->RowCount(), current = std::max(start.row, 0);
     const int levelsPassed = rfBranchHasKeys(instance) ? RFTreeNodes::of(instance)->selected()->level + 1
                                                        : int(instance.rowframe->groups.size());
+    const RFPatience patience(instance, kWork);
     for (int step = 0; step <= count && count > 0; ++step) {
+        if (!RFPatience::goesOn(step))
+            return {.isGivenUp = true};
         const int row = (current + step) % count;
         const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
         const std::optional<int> level = headingWith(instance, row, folded, step > 0 ? 0 : levelsPassed);
@@ -140,7 +148,7 @@ void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
     rfFollowCurrentRowInTree(instance);
 }
 
-bool goToItemWith(RFRowframeCtrl& control, std::u16string_view text) {
+Outcome goToItemWith(RFRowframeCtrl& control, std::u16string_view text) {
     const Found found = nextShowing(control, text);
     if (found.heading) {
         rfClearCellSelection(control.instance());
@@ -149,7 +157,7 @@ bool goToItemWith(RFRowframeCtrl& control, std::u16string_view text) {
     } else if (found.item.object) {
         goTo(control, found.item);
     }
-    return bool(found.item.object);
+    return found.item.object ? Outcome::found : found.isGivenUp ? Outcome::givenUp : Outcome::nowhere;
 }
 
 // The first of them in a letter that is longer than the window.
@@ -169,13 +177,16 @@ void showWords(RFRowframeCtrl& control) {
 }
 
 // A letter says the same to many, so the next one is another letter.
-bool goToLetterWith(RFRowframeCtrl& control, std::u16string_view text) {
+Outcome goToLetterWith(RFRowframeCtrl& control, std::u16string_view text) {
     RFInstance& instance = control.instance();
     RFMarks& marks = control.marks();
     const std::u16string folded = shrFolded(text);
     const int count = instance.rowframe->RowCount(), current = std::max(instance.columns->currentRow, 0);
     const int first = marks.rowOfWords == current && marks.words == folded ? 1 : 0;
+    const RFPatience patience(instance, kWork);
     for (int step = first; step < count + first; ++step) {
+        if (!RFPatience::goesOn(step))
+            return Outcome::givenUp;
         const int row = (current + step) % count;
         if (!rfLetterHasWords(instance, row, folded))
             continue;
@@ -185,9 +196,9 @@ bool goToLetterWith(RFRowframeCtrl& control, std::u16string_view text) {
         marks.rowOfWords = instance.columns->currentRow;
         instance.display->invalidateAll();
         showWords(control);
-        return true;
+        return Outcome::found;
     }
-    return false;
+    return Outcome::nowhere;
 }
 
 } // namespace
@@ -198,12 +209,12 @@ bool rfGoToText(RFRowframeCtrl& control, std::u16string_view text) {
         return false;
     instance.states.of<LastSearch>().text = text;
     const bool isLetter = instance.presentation == RFPresentation::richText;
-    const bool isFound = isLetter ? goToLetterWith(control, text) : goToItemWith(control, text);
-    if (!isFound)
+    const Outcome outcome = isLetter ? goToLetterWith(control, text) : goToItemWith(control, text);
+    if (outcome == Outcome::nowhere)
         rfShowMessage(instance,
                       rfFormatMessage(isLetter ? u"No letter shows \"%s\"." : u"No row shows \"%s\".", {text}),
                       rfLoadMessage(RFMessage::plainTitle));
-    return isFound;
+    return outcome == Outcome::found;
 }
 
 bool rfAskForText(RFRowframeCtrl& control) {

@@ -1,5 +1,7 @@
 // Work that takes long can be given up at the window.
+#include "include/rowframe/dialogs.h"
 #include "include/rowframe/files.h"
+#include "platform/clipboard.h"
 #include "rf/engine/report/above/layout.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
@@ -122,6 +124,53 @@ TEST(PatienceForPrinting, EndsAJobOfManyPages) {
     EXPECT_LT(pages, 15);
     EXPECT_TRUE(form.messages.empty()) << "who gave up knows it";
     EXPECT_FALSE(std::filesystem::exists(file));
+}
+
+// Who ends it finds all as it was before.
+TEST(PatienceForCells, EndsWhatIsTakenBackAndDoneAgain) {
+    constexpr int kRows = 80;
+    Form form(formOf({{"a", "long"}, {"b", "long"}}, button("new", 11, "header", 180)), 0, RF_EX_FORM_HABITS);
+    std::u16string cells;
+    for (int row = 1; row <= kRows; ++row)
+        cells += ShrIntegerText(row) + u"\t1\r\n";
+    form.press("Alt+N");
+    const std::string before = form.rows();
+    cvSetClipboardText(cells);
+    form.press("Ctrl+V");
+    const std::string pasted = form.rows();
+    ASSERT_EQ(rfRowCount(form.window, RF_PRIMARY), kRows);
+    bool isSlow = true;
+    form.during = [&](int event, const int64_t*) {
+        if (isSlow && event == RF_ITEM_CHANGING)
+            std::this_thread::sleep_for(std::chrono::milliseconds(15));
+    };
+    for (const auto& [key, kept, changed] :
+         {std::tuple{"Ctrl+Z", pasted, before}, std::tuple{"Ctrl+Y", before, pasted}}) {
+        const At place = form.at();
+        isSlow = true;
+        form.inNextDialog([&] { form.press("Escape"); });
+        form.press(key);
+        EXPECT_EQ(form.rows(), kept) << key;
+        EXPECT_EQ(form.at(), place) << key;
+        isSlow = false;
+        form.press(key);
+        EXPECT_EQ(form.rows(), changed) << key;
+    }
+    EXPECT_TRUE(form.messages.empty()) << "who gave up knows it";
+}
+
+TEST(PatienceForCells, EndsASearch) {
+    Form form(formOf({{"id", "long"}},
+                     "compute(band=detail name=t expression=\"fill('word ', 30000)\" x=\"90\" y=\"1\" "
+                     "width=\"200\" height=\"18\")"),
+              0, RF_EX_FORM_HABITS);
+    for (int row = 0; row < 16000; ++row) // for several seconds on a quick machine
+        rfInsertRow(form.window, 0);
+    const At place = form.at();
+    form.inNextDialog([&] { form.press("Escape"); });
+    EXPECT_FALSE(rfFindText(form.window, u"nowhere"));
+    EXPECT_EQ(form.at(), place);
+    EXPECT_TRUE(form.messages.empty()) << "nobody knows yet that it is nowhere";
 }
 
 // Each row fills a few pages. Who gives up the way to the last one stays on theirs.

@@ -179,18 +179,32 @@ Refusal makeItemAgain(RFInstance& instance, const Places& places, const RFItemCh
 }
 
 // One after the other, for what the host had set along may have changed others of them. Those that are changed again by
-// somebody else, and those that the host refuses, are no longer among the items. False when there was nothing to do.
+// somebody else, and those that the host refuses, are no longer among the items. Who ends it finds them as before.
 enum class Way { back, again };
+enum class Outcome { nothing, done, ended };
 
-bool goThrough(RFInstance& instance, std::vector<RFItemChange>& items, Way way) {
+Outcome goThrough(RFInstance& instance, std::vector<RFItemChange>& items, Way way,
+                  RFUserChanges::GoesOn goesOn = nullptr) {
     const bool isBack = way == Way::back;
     const Places places(instance.columns->owner(), items.size());
     std::vector<RFItemChange> changed;
     std::optional<RFItemChange> first;
     std::u16string told;
+    bool isEnded = false;
     if (isBack)
         std::ranges::reverse(items);
-    for (RFItemChange& item : items) {
+    int32_t rowId = 0;
+    for (int rowCount = 0; RFItemChange & item : items) {
+        rowCount += std::exchange(rowId, item.rowId) != item.rowId;
+        if (goesOn && !goesOn(rowCount)) {
+            std::vector<RFItemChange> half = changed;
+            if (isBack)
+                std::ranges::reverse(half);
+            goThrough(instance, half, isBack ? Way::again : Way::back);
+            std::move(items.begin() + (&item - items.data()), items.end(), std::back_inserter(changed));
+            isEnded = true;
+            break;
+        }
         if (!(isBack ? isUnsaved : isAsBefore)(instance.columns->owner(), places, item))
             continue;
         if (isBack || !first)
@@ -203,15 +217,15 @@ bool goThrough(RFInstance& instance, std::vector<RFItemChange>& items, Way way) 
     if (isBack)
         std::ranges::reverse(changed);
     items = std::move(changed);
-    if (!first)
-        return false;
+    if (isEnded || !first)
+        return isEnded ? Outcome::ended : Outcome::nothing;
     rfSortGroupsAgain(instance);
     instance.stopIfEnded();
     goTo(instance, *first);
     if (!told.empty())
         rfShowMessage(instance, told);
     instance.stopIfEnded();
-    return true;
+    return Outcome::done;
 }
 
 // False when the host has something to finish with one of them first.
@@ -423,7 +437,7 @@ void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) 
     std::erase_if(m_changes, [](const Change& change) { return change.items.empty() && change.newRows.empty(); });
 }
 
-bool RFUserChanges::takeBackLast(RFInstance& instance) {
+bool RFUserChanges::takeBackLast(RFInstance& instance, GoesOn goesOn) {
     settle();
     while (!m_changes.empty()) {
         Change last = std::move(m_changes.back());
@@ -432,7 +446,14 @@ bool RFUserChanges::takeBackLast(RFInstance& instance) {
             m_changes.push_back(std::move(last));
             return true;
         }
-        bool isBack = last.deed.takeBack ? last.deed.takeBack() : goThrough(instance, last.items, Way::back);
+        const RFCurrentItem place = rfCurrentItem(*instance.rowframe);
+        const Outcome outcome = goThrough(instance, last.items, Way::back, goesOn);
+        if (outcome == Outcome::ended) {
+            m_changes.push_back(std::move(last));
+            rfGoToItem(*instance.rowframe, place);
+            return true;
+        }
+        bool isBack = outcome == Outcome::done || (last.deed.takeBack && last.deed.takeBack());
         for (NewRow& row : std::views::reverse(last.newRows))
             isBack |= (row.index = takeBackNewRow(instance, row.id)) >= 0;
         if (!isBack)
@@ -450,9 +471,10 @@ bool RFUserChanges::takeBackLast(RFInstance& instance) {
     return false;
 }
 
-bool RFUserChanges::makeAgain(RFInstance& instance) {
+bool RFUserChanges::makeAgain(RFInstance& instance, GoesOn goesOn) {
     if (m_takenBack.empty())
         return false;
+    const RFCurrentItem place = rfCurrentItem(*instance.rowframe);
     const bool isJoined = m_takenBack.back().isJoined;
     Change again = std::move(m_takenBack.back());
     m_takenBack.pop_back();
@@ -463,9 +485,16 @@ bool RFUserChanges::makeAgain(RFInstance& instance) {
             newIds[row.id] = id;
     again.rename(newIds);
     rowsHaveNewIds(newIds);
-    isMade |= !newIds.empty();
-    isMade |= goThrough(instance, again.items, Way::again);
+    const Outcome outcome = goThrough(instance, again.items, Way::again, goesOn);
+    if (outcome == Outcome::ended) {
+        for (const NewRow& row : std::views::reverse(again.newRows))
+            takeBackNewRow(instance, row.id);
+        m_takenBack.push_back(std::move(again));
+        rfGoToItem(*instance.rowframe, place);
+        return true;
+    }
+    isMade |= !newIds.empty() || outcome == Outcome::done;
     if (isMade)
         m_changes.push_back(std::move(again));
-    return isJoined && !m_takenBack.empty() ? makeAgain(instance) : isMade;
+    return isJoined && !m_takenBack.empty() ? makeAgain(instance, goesOn) : isMade;
 }

@@ -87,10 +87,12 @@ public:
 
     bool areNone() const { return m_changes.empty(); }
     bool isLastOf(int32_t rowId) const; // whether that row was changed or made last
+    // Asked with the number of rows that are done. Once it is false, all is as it was before.
+    using GoesOn = bool (*)(int rows);
     // The last one of which something is left. The cursor goes there. False when there is none.
-    bool takeBackLast(RFInstance& instance);
+    bool takeBackLast(RFInstance& instance, GoesOn goesOn = nullptr);
     // What was taken back last, until users change something else.
-    bool makeAgain(RFInstance& instance);
+    bool makeAgain(RFInstance& instance, GoesOn goesOn = nullptr);
     void forgetTakenBack() { m_takenBack.clear(); }
 
 private:
