@@ -2,8 +2,11 @@
 
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/book_sides.h"
+#include "rf/output/import/named/sparse_row.h"
 
 #include <algorithm>
+#include <deque>
+#include <exception>
 #include <utility>
 
 namespace {
@@ -52,13 +55,26 @@ private:
     uint32_t m_count = 0;
 };
 
-} // namespace
-
-// Keeps the wanted fields, with the records that they stand in.
-class RFDocumentRows::Records final : public RFElementListener {
+// Keeps the wanted fields of the outermost record, which may go on behind its rows. Those come when it ends.
+class Records final : public RFElementListener {
 public:
-    Records(const RFFilePaths& paths, const RFRowPaths& wanted, std::deque<Portion>& portions)
-        : m_paths(paths), m_wanted(wanted), m_portions(portions), m_isRecord(paths.all.size()) {
+    struct Field {
+        uint32_t name;
+        Kind kind;
+        bool isOfEntry;
+        size_t at, size; // in the texts
+    };
+    // The fields of a row or group itself.
+    struct Record {
+        uint32_t around; // its group
+        int depth;
+        std::vector<Field> fields = {};
+        size_t rowCount = 0; // of a bank's entry
+    };
+    using Taker = std::function<bool(uint32_t row)>;
+
+    Records(const RFFilePaths& paths, const RFRowPaths& wanted, Taker take)
+        : m_paths(paths), m_wanted(wanted), m_take(std::move(take)), m_isRecord(paths.all.size()) {
         for (uint32_t inner = kNone, path = wanted.row; path != kNone;
              inner = std::exchange(path, paths.all[path].above))
             m_isRecord[path] = path == wanted.row || std::ranges::any_of(paths.all[path].below, [&](uint32_t below) {
@@ -66,15 +82,17 @@ public:
                                });
     }
 
+    // False when the taker has enough. What it has thrown did not go through the parser.
+    bool goesOn() const {
+        if (m_error)
+            std::rethrow_exception(m_error);
+        return m_goesOn;
+    }
+    std::string_view textOf(const Field& field) const { return std::string_view(m_texts).substr(field.at, field.size); }
+
+    std::vector<Record> all;
+
 private:
-    struct Open {
-        uint32_t record;
-        int depth;
-        size_t firstField; // of those that are not in the portion yet
-    };
-
-    Portion& portion() { return m_portions.back(); }
-
     void begin(uint32_t path, Kind kind, std::span<const Attribute> attributes) override {
         ++m_depth;
         if (m_textDepth > 0) { // a mark in a text
@@ -83,13 +101,12 @@ private:
             return;
         }
         if (m_isRecord[path]) {
-            const uint32_t around = m_open.empty() ? kNone : m_open.back().record;
-            m_open.push_back({uint32_t(portion().records.size()), m_depth, m_fields.size()});
-            portion().records.push_back({around});
+            all.push_back({m_open, m_depth});
+            m_open = uint32_t(all.size() - 1);
             if (path == m_wanted.entry)
-                m_entry = m_open.back().record;
+                m_entry = m_open;
             if (path == m_wanted.row)
-                addRow(m_open.back().record);
+                addRow(m_open);
         }
         for (const auto& [attribute, text] : attributes)
             if (beginField(attribute, Kind::text))
@@ -106,117 +123,109 @@ private:
     void end() override {
         if (m_textDepth == m_depth)
             m_textDepth = 0;
-        if (!m_open.empty() && m_open.back().depth == m_depth)
-            endRecord();
+        if (m_open != kNone && all[m_open].depth == m_depth) {
+            if (m_open == m_entry && all[m_entry].rowCount == 0)
+                addRow(m_entry);
+            if (m_open == m_entry)
+                m_entry = kNone;
+            m_open = all[m_open].around;
+            if (m_open == kNone)
+                giveRows();
+        }
         --m_depth;
     }
 
     void addRow(uint32_t record) {
-        portion().rows.push_back(record);
+        m_rows.push_back(record);
         if (m_entry != kNone)
-            ++portion().records[m_entry].rowCount;
-    }
-
-    void endRecord() {
-        constexpr size_t kPortion = 1 << 20;
-        Record& record = portion().records[m_open.back().record];
-        if (m_open.back().record == m_entry) {
-            if (record.rowCount == 0)
-                addRow(m_entry);
-            m_entry = kNone;
-        }
-        const auto first = m_fields.begin() + ptrdiff_t(m_open.back().firstField);
-        record.firstField = uint32_t(portion().fields.size());
-        portion().fields.insert(portion().fields.end(), first, m_fields.end());
-        record.fieldsEnd = uint32_t(portion().fields.size());
-        m_fields.erase(first, m_fields.end());
-        m_open.pop_back();
-        if (m_open.empty() && portion().texts.size() > kPortion)
-            m_portions.emplace_back();
+            ++all[m_entry].rowCount;
     }
 
     bool beginField(uint32_t path, Kind kind) {
         const uint32_t name = m_wanted.fields[path];
-        if (name == kNone || m_open.empty())
+        if (name == kNone || m_open == kNone)
             return false;
-        m_fields.push_back({name, m_wanted.isOfEntry[path], kind, 0, portion().texts.size()});
+        all[m_open].fields.push_back({name, kind, m_wanted.isOfEntry[path], m_texts.size(), 0});
         return true;
     }
 
     void append(std::string_view piece) {
-        portion().texts += piece;
-        m_fields.back().size += uint32_t(piece.size());
+        m_texts += piece;
+        all[m_open].fields.back().size += piece.size();
+    }
+
+    void giveRows() {
+        try {
+            for (const uint32_t row : m_rows)
+                m_goesOn = m_goesOn && m_take(row);
+        } catch (...) {
+            m_error = std::current_exception();
+            m_goesOn = false;
+        }
+        all.clear();
+        m_rows.clear();
+        m_texts.clear();
     }
 
     const RFFilePaths& m_paths;
     const RFRowPaths& m_wanted;
-    std::deque<Portion>& m_portions;
+    const Taker m_take;
     std::vector<bool> m_isRecord; // by path
+    std::vector<uint32_t> m_rows; // their records
+    std::string m_texts;          // UTF-8
     int m_depth = 0, m_textDepth = 0;
-    uint32_t m_entry = kNone; // the record of one that is open
-    std::vector<Open> m_open;
-    std::vector<Field> m_fields; // of open records
+    uint32_t m_open = kNone, m_entry = kNone; // records that are open
+    bool m_goesOn = true;
+    std::exception_ptr m_error;
 };
+
+} // namespace
 
 void RFDocumentRows::findPaths() {
     Outline outline(paths);
     while (tell(outline))
         ;
-    rewind();
 }
 
 void RFDocumentRows::findNames(const Columns& columns) {
-    readRows(rfFindRows(paths, columns));
-}
-
-void RFDocumentRows::readRows(RFRowPaths rows) {
-    wanted = std::move(rows);
+    wanted = rfFindRows(paths, columns);
     names = wanted.names;
     leftOut = wanted.leftOut;
     foreign = wanted.foreign;
-    m_portions.assign(1, {});
-    m_records = std::make_unique<Records>(paths, wanted, m_portions);
 }
 
-bool RFDocumentRows::next() {
-    while (wanted.row != kNone && !names.empty()) {
-        Portion& portion = m_portions.front();
-        if (m_nextRow < portion.rows.size()) {
-            ++m_row;
-            m_texts.clear();
-            m_values.begin(names.size());
-            for (uint32_t record = portion.rows[m_nextRow++]; record != kNone; record = portion.records[record].around)
-                addFields(portion, portion.records[record]);
-            values = m_values.values();
-            return true;
-        }
-        if (m_portions.size() > 1) {
-            m_portions.pop_front();
-            m_nextRow = 0;
-        } else if (!tell(*m_records)) {
-            return false;
-        }
-    }
-    return false;
-}
-
-void RFDocumentRows::addFields(const Portion& portion, const Record& record) {
+void RFDocumentRows::read(const Taker& take) {
+    if (wanted.row == kNone || names.empty())
+        return;
     const bool isTable = paths.all[wanted.row].isTable;
-    for (size_t i = record.firstField; i < record.fieldsEnd; ++i) {
-        const Field& field = portion.fields[i];
-        if (field.isOfEntry && m_values.has(field.name))
-            continue;
+    std::deque<std::u16string> texts; // of the row, which stay where they are
+    RFSparseRow row;
+    const auto add = [&](const Records& records, const Records::Record& record, const Records::Field& field) {
+        if (field.isOfEntry && row.has(field.name))
+            return;
         if (field.isOfEntry && record.rowCount > 1) // the amount of several payments is that of none
             throw RFUnreadableFile(RF_IMPORT_REJECTED, place() + u" has no " + names[field.name] +
                                                            u" of its own, only one that it shares with others");
         if (field.kind == kRFUnsoundText)
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has a text with a zero or half a character");
-        const std::u16string& text =
-            m_texts.emplace_back(ShrFromUtf8(std::string_view(portion.texts).substr(field.at, field.size)));
+        const std::u16string& text = texts.emplace_back(ShrFromUtf8(records.textOf(field)));
         const bool isUnclear = field.kind == Kind::text && !tellsNulls;
-        m_values.add(field.name, {isUnclear && text.empty()                 ? Kind::empty
-                                  : isUnclear && isTable && text == u"NULL" ? Kind::nullOrWord
-                                                                            : field.kind,
-                                  text});
-    }
+        row.add(field.name, {isUnclear && text.empty()                 ? Kind::empty
+                             : isUnclear && isTable && text == u"NULL" ? Kind::nullOrWord
+                                                                       : field.kind,
+                             text});
+    };
+    Records records(paths, wanted, [&](uint32_t number) {
+        ++m_row;
+        texts.clear();
+        row.begin(names.size());
+        for (; number != kNone; number = records.all[number].around)
+            for (const Records::Field& field : records.all[number].fields)
+                add(records, records.all[number], field);
+        values = row.values();
+        return take();
+    });
+    rewind();
+    while (records.goesOn() && tell(records))
+        ;
 }

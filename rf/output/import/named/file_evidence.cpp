@@ -69,10 +69,13 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
             isAllowed[order] &= readings[order].has_value();
     };
     try {
-        for (int count = 1; rows.next() && RFPatience::goesOn(count); ++count)
+        int count = 0;
+        rows.read([&] {
             for (const auto& [field, target] : fields)
                 if (field < rows.values.size())
                     look(rows.values[field], field, target.type, target.isWhole);
+            return RFPatience::goesOn(++count);
+        });
     } catch (const RFUnreadableFile&) { // the import comes to the same place
     }
 }

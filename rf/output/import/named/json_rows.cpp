@@ -123,7 +123,7 @@ public:
             path.title = path.saysNothing ? nameInFileName(request.file) : u"";
         }
         if (!hasNames)
-            readAll();
+            takeAll();
     }
 
     void findNames(const Columns& columns) override {
@@ -141,16 +141,15 @@ public:
     }
 
 private:
-    void readAll() {
-        RFRowPaths rows{.row = m_outermost,
-                        .fields = std::vector(paths.all.size(), kNone),
-                        .isRead = std::vector(paths.all.size(), true),
-                        .isOfEntry = std::vector(paths.all.size(), false)};
+    void takeAll() {
+        wanted = {.row = m_outermost,
+                  .fields = std::vector(paths.all.size(), kNone),
+                  .isRead = std::vector(paths.all.size(), true),
+                  .isOfEntry = std::vector(paths.all.size(), false)};
         for (const uint32_t path : paths.all[m_outermost].below) {
-            rows.fields[path] = uint32_t(rows.names.size());
-            rows.names.push_back(paths.all[path].name);
+            wanted.fields[path] = uint32_t(names.size());
+            names.push_back(paths.all[path].name);
         }
-        readRows(std::move(rows));
     }
 
     bool tell(RFElementListener& listener) override {

@@ -99,15 +99,14 @@ public:
         std::u16string reason;
         const ShrReasonScope work;
         try {
-            while (result == 0 && m_rows.next()) {
+            m_rows.read([&] {
                 if (count == 0) {
                     findSides();
                     tellUntyped();
                 }
                 result = importRow();
-                if (result == 0 && !RFPatience::goesOn(++count))
-                    break;
-            }
+                return result == 0 && RFPatience::goesOn(++count);
+            });
             reason = work.reason(u"");
         } catch (const RFUnreadableFile& error) {
             reason = error.reason;

@@ -66,8 +66,12 @@ public:
     // Before the first row. Where no column knows the names at the beginning, those further in may be meant.
     virtual void findNames(const Columns&) {}
 
-    // False at the end.
-    virtual bool next() = 0;
+    // Each row in turn, until the taker has enough.
+    using Taker = std::function<bool()>;
+    virtual void read(const Taker& take) {
+        while (next() && take())
+            ;
+    }
     std::span<const RFNamedValue> values; // of the row, in the order of the names; it may end before them
 
     struct Place {
@@ -76,6 +80,9 @@ public:
     };
     virtual Place at() const = 0; // "line", 3
     std::u16string place() const { return std::u16string(at().unit) + u' ' + ShrIntegerText(at().number); }
+
+protected:
+    virtual bool next() { return false; } // at the end
 };
 
 // By the setting: the user has decided how bytes become letters.

@@ -4,6 +4,7 @@
 #include "rf/output/import/named/document_rows.h"
 
 #include <algorithm>
+#include <deque>
 
 namespace {
 
@@ -126,7 +127,7 @@ ShrXmlFile open(const RFNamedRequest& request) {
     return file ? std::move(file) : throw RFUnreadableFile(RF_IMPORT_BAD_XML, u"it cannot be read");
 }
 
-void read(const ShrXmlFile& file, ShrXmlListener& listener) {
+void hear(const ShrXmlFile& file, ShrXmlListener& listener) {
     if (const std::optional<ShrXmlError> error = ShrReadXml(file.input(), listener))
         throw RFUnreadableFile(RF_IMPORT_BAD_XML, error->text());
 }
@@ -139,12 +140,15 @@ public:
     }
 
     // A report with groups and no rows writes its outermost header all the same.
-    bool next() override {
-        const bool isFirst = at().number == 0;
-        const auto isEmpty = [](const RFNamedValue& value) {
-            return value.text.empty() && value.kind != Kind::several;
+    void findNames(const Columns& columns) override {
+        RFDocumentRows::findNames(columns);
+        const auto isFilled = [this](const RFFilePath& path) {
+            return (path.hasText || path.isAttribute) &&
+                   wanted.fields[size_t(&path - paths.all.data())] != RFFilePath::kNone;
         };
-        return RFDocumentRows::next() && !(isFirst && !hasMore() && std::ranges::all_of(values, isEmpty));
+        if (wanted.row != RFFilePath::kNone && paths.all[wanted.row].count == 1 &&
+            std::ranges::none_of(paths.all, isFilled))
+            wanted.row = RFFilePath::kNone;
     }
 
 private:
@@ -152,7 +156,7 @@ private:
         if (std::exchange(m_isTold, true))
             return false;
         XmlElements elements(m_paths, listener);
-        read(m_file, elements);
+        hear(m_file, elements);
         return true;
     }
     void rewind() override { m_isTold = false; }
@@ -168,12 +172,15 @@ public:
         constexpr size_t kMostFields = 1 << 16;
         hasNames = false;
         const std::unique_ptr<RFXMLRowFinder> finder = rfXmlRowsByPlace({}, kMostFields);
-        read(open(request), *finder);
+        hear(open(request), *finder);
         m_rows = finder->takeRows();
         if (m_rows.count() > 0)
             names.resize(m_rows.row(0).size());
     }
 
+    Place at() const override { return {u"row", int64_t(m_row)}; }
+
+private:
     bool next() override {
         if (m_row == m_rows.count())
             return false;
@@ -186,9 +193,7 @@ public:
         values = m_values;
         return true;
     }
-    Place at() const override { return {u"row", int64_t(m_row)}; }
 
-private:
     RFXMLRows m_rows;
     size_t m_row = 0;
     std::deque<std::u16string> m_texts;
