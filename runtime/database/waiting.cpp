@@ -123,9 +123,10 @@ private:
                 const pid_t thread = watched.call->thread;
                 const auto now = std::chrono::steady_clock::now();
                 const bool isQuestion = watched.call == &m_question;
-                const std::chrono::seconds patience = !isQuestion && number == m_heard                  ? kToEnd
-                                                      : isQuestion && m_running->call.number != m_asked ? kForNothing
-                                                                                                        : m_toHear;
+                const bool isOver = m_running->call.thread == 0 || m_running->call.number != m_asked;
+                const std::chrono::seconds patience = !isQuestion && number == m_heard ? kToEnd
+                                                      : isQuestion && isOver           ? kForNothing
+                                                                                       : m_toHear;
                 if (thread == 0 || number != watched.number)
                     watched = {watched.call, number, now};
                 else if (now - watched.since > patience)

@@ -80,6 +80,8 @@ bool CutConnection::pass(int from) {
     const bool isCommit = end.isClient && sent.find("COMMIT") != sent.npos && sent.find("COMMITTED") == sent.npos;
     if (isCommit && when == When::beforeCommit)
         return false;
+    if (isCommit && when == When::silentAtCommit)
+        return isSilent = true;
     send(end.peer, bytes.data(), size_t(count), MSG_NOSIGNAL);
     if (!isCommit || when == When::never)
         return true;

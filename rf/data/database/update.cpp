@@ -184,7 +184,8 @@ std::optional<RFRefusedRow> RFUpdateDbi::undo(RFUpdateError& error) {
     }
     std::optional<RFRefusedRow> refused = refusedRow(error);
     if (m_context.isOwn()) {
-        ShrDbRollback(*m_context);
+        if (error.code != ShrDbOutcome::kUncertain) // else the server is gone, and nobody shall wait for a new login
+            ShrDbRollback(*m_context);
     } else if (ShrDbRollbackToSavepoint(*m_context)) {
         m_context->hasOldView =
             error.kind == ShrFailureKind::conflict && !m_context->beganWithSavepoint && rfKeepsOldView(*m_context);

@@ -470,6 +470,31 @@ TEST_P(OtherThreads, HearOfACancelWhateverTheServerDoes) {
     EXPECT_EQ(database.query(u"select id from t"), "");
 }
 
+// It may still be done, so it gets ten seconds, but no more when the server lets nobody in who would ask about it.
+TEST_P(OtherThreads, WaitTenSecondsForACommit) {
+    if (isSqlite())
+        GTEST_SKIP() << "it has no server";
+    CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
+    database.run(u"create table t (id integer primary key)");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) retrieve=\"select id from t\" update=\"t\"");
+    report().table->connection.login = through(line, report().table->connection.login);
+    ASSERT_EQ(report().Retrieve(), 0);
+    ASSERT_EQ(report().InsertRow(0), 1);
+    change(0, 1, u"5");
+    line.when = CutConnection::When::silentAtCommit;
+    std::thread watchdog([&] {
+        while (!line.isSilent)
+            std::this_thread::sleep_for(50ms);
+        EXPECT_EQ(rfDBCancel(rfHandleOf(*instance)), RF_NO_CURRENT) << "it is too late";
+    });
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_EQ(rfUpdate(rfHandleOf(*instance)), RF_FAILED);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_UNCERTAIN) << ShrToUtf8(rfGetFailure());
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 14s);
+    watchdog.join();
+    line.isSilent = false;
+}
+
 // A slow one can be ended, and so can the waiting for it.
 TEST_P(OtherThreads, NeedNotWaitForEachOther) {
     RFTransaction* const transaction = share();
