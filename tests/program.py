@@ -294,7 +294,7 @@ for doubt, file, content in (
         ("shortened: save all its digits", "codes.csv", r"name;code\nx;4.00638E+12\n"),
         ("Take it out of the file", "sums.csv", r"name;price\nA;5\nB;6\nTotal;11\n"),
         ("leave the field empty, and else put it in quotes", "nulls.csv", r"name,code\nx,NULL\n"),
-        ("select code as .goods code.", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
+        ("a select without this column", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
         ("Call it .D/C. if it does", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
         ("select code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
         ("the setting CodePage decides", "words.csv", None)):

@@ -352,6 +352,11 @@ TEST_F(NamedImport, AnElementIsItsText) {
          "1|a\n1|b\n"},
         {u"char(9) no, char(9) customer", "t.json", R"([{"no": "1", "customer": {"id": 5, "name": "Ann"}}])",
          "1|null\n"},
+        // Each payment has one of the two
+        {u"char(9) amt, char(9) nm", "t.xml",
+         "<w><e><Amt>1</Amt><p><Dbtr><Nm>Ann</Nm></Dbtr></p></e><e><Amt>2</Amt><p><Cdtr><Nm>Bob</Nm></Cdtr></p></e></"
+         "w>",
+         "1|Ann\n2|Bob\n"},
         {u"char(9) no, char(9) customer_city", "t.json",
          R"([{"no": "1", "customer": {"id": 5, "address": {"city": "Ulm"}}}])", "1|Ulm\n"},
     };

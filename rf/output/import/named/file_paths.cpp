@@ -72,7 +72,7 @@ private:
     // ---- What is offered ----
 
     struct Offer {
-        std::vector<uint32_t> fields; // of one group: an attribute and an element may have one name
+        std::vector<uint32_t> fields; // of which a row has one
         int distance;                 // from the row
         bool isCalled;                // by more than its own name
         bool isOpen = false;          // others are as near
@@ -87,10 +87,17 @@ private:
             return;
         if (offer.distance < known.distance)
             known = offer;
-        else if (m_paths[offer.fields[0]].above == m_paths[known.fields[0]].above)
+        else if (areInTurn(m_paths[offer.fields[0]].above, m_paths[known.fields[0]].above))
             known.fields.insert(known.fields.end(), offer.fields.begin(), offer.fields.end());
         else
             known.isOpen = true;
+    }
+
+    // A bank names who pays or who is paid, and seldom both.
+    bool areInTurn(uint32_t group, uint32_t other) const {
+        const uint32_t around = m_paths[group].above;
+        return group == other || (around != kNone && around == m_paths[other].above &&
+                                  m_paths[group].count + m_paths[other].count <= m_paths[around].count);
     }
 
     void takeField(Offers& offers, uint32_t field, int distance, bool takesOwnName = true) const {
@@ -414,25 +421,54 @@ private:
     // What fits a column by its own name or by that of its group, where nothing else does. A key is the database's to
     // fill.
     void listForeign(const Offers& filled, RFRowPaths& found) const {
+        std::map<int, std::vector<uint32_t>> fields;
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
             const uint32_t group = m_paths[path].above;
-            if (!m_isField[path] || found.fields[path] != kNone || m_paths[group].name.empty() ||
-                !mayBelongTo(found.row, group))
+            if (!m_isField[path] || found.fields[path] != kNone || m_paths[group].name.empty())
                 continue;
             for (const int column : {m_names.column(path), m_names.calledColumn(path), m_names.column(group)})
-                if (column > 0 && !filled.contains(column) && !m_known.isKey(column)) {
-                    found.foreign[column].push_back(nameOf(path, true));
+                if (column > 0 && !filled.contains(column) && !m_known.isKey(column) && mayBelongTo(found.row, group)) {
+                    fields[column].push_back(path);
                     break;
                 }
+        }
+        for (auto& [column, paths] : fields) {
+            std::ranges::stable_partition(paths, [&](uint32_t path) { return isInside(path, found.row); });
+            constexpr size_t kMostTold = 8;
+            found.foreign[column] = {namesOf(std::span(paths).first(std::min(paths.size(), kMostTold))),
+                                     isOnceIn(found.row, paths[0])};
         }
     }
 
     // It is in the row, or there is one for all rows.
-    bool mayBelongTo(uint32_t row, uint32_t group) const {
-        for (; !isInside(row, group) && !isInside(group, row); group = m_paths[group].above)
-            if (m_paths[group].repeats)
+    bool mayBelongTo(uint32_t row, uint32_t group) const { return isInside(group, row) || isOnceIn(row, group); }
+    bool isOnceIn(uint32_t row, uint32_t path) const {
+        for (; !isInside(row, path); path = m_paths[path].above)
+            if (m_paths[path].repeats)
                 return false;
         return true;
+    }
+
+    // Each with the nearest group that tells it apart: both cities stand in an address, one of them of the seller.
+    std::vector<std::u16string> namesOf(std::span<const uint32_t> fields) const {
+        constexpr int kFarthest = 4;
+        const auto nameWithGroup = [this](uint32_t field, int level) {
+            uint32_t group = field;
+            for (; level > 0 && group != 0; --level)
+                group = m_paths[group].above;
+            return m_paths[group].name + u' ' + m_paths[field].name;
+        };
+        std::vector<std::u16string> names;
+        for (const uint32_t field : fields) {
+            int level = 1;
+            const auto isAlike = [&](uint32_t other) {
+                return other != field && nameWithGroup(other, level) == nameWithGroup(field, level);
+            };
+            while (level < kFarthest && std::ranges::any_of(fields, isAlike))
+                ++level;
+            names.push_back(nameWithGroup(field, level));
+        }
+        return names;
     }
 
     const std::vector<RFFilePath>& m_paths;

@@ -47,7 +47,7 @@ struct RFRowPaths {
     uint32_t entry = RFFilePath::kNone;
     std::vector<bool> isOfEntry = {}; // by path: the amount, which is read under the name that the payments have for it
     std::vector<std::u16string> leftOut = {};
-    RFNamedRows::Foreign foreign = {};
+    std::map<int, RFNamedRows::Foreign> foreign = {};
 };
 // Throws an RFUnreadableFile when two records fit alike.
 RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns& columns);

@@ -148,10 +148,13 @@ private:
 
     void mapByName() {
         findNames(m_rows);
-        for (const auto& [column, fields] : m_rows.foreign)
-            m_doubts.add(nameOf(column) + u" may be one of these, which may belong to something else than the row: " +
-                         rfListOfNames(fields) + u". It stays empty. A select decides, as in: select " +
-                         nameOf(column) + u" as \"" + fields.front() + u'"');
+        for (const auto& [column, foreign] : m_rows.foreign)
+            m_doubts.add(
+                nameOf(column) + u" stays empty, and may be one of these, which may belong to something else: " +
+                rfListOfNames(foreign.fields) +
+                (foreign.isOnce ? u". A select decides, as in: select " + nameOf(column) + u" as \"" +
+                                      foreign.fields.front() + u'"'
+                                : u". A row has several of them: a select without this column takes the rest"));
         RFNameMapping mapping;
         if (!m_rows.names.empty())
             mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names));

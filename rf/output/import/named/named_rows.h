@@ -42,8 +42,11 @@ public:
     std::vector<std::u16string> names;   // of the fields; as many as there are values when only places count
     std::vector<std::u16string> leftOut; // other fields, and groups of them
     // By column that nothing else fills: fields that are called like it, and may belong to something else than the row.
-    using Foreign = std::map<int, std::vector<std::u16string>>;
-    Foreign foreign;
+    struct Foreign {
+        std::vector<std::u16string> fields;
+        bool isOnce; // in a row, so that a select can ask for it
+    };
+    std::map<int, Foreign> foreign;
     std::u16string remark;     // about the file, for the user
     std::u16string doubt;      // the same, where something else may be meant
     std::u16string doubtAtEnd; // the same, known behind the last row
