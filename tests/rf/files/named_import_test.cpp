@@ -330,6 +330,11 @@ TEST_F(NamedImport, AnElementIsItsText) {
         std::u16string columns;
         const char *file, *text, *rows;
     } cases[] = {
+        // As we write the groups of a report
+        {u"char(9) name, char(9) sku", "t.xml",
+         "<g><g_row><name>Ann</name><g_group1><sku>a</sku></g_group1><g_group1><sku>b</sku></g_group1></g_row>"
+         "<g_row><name>Bob</name><g_group1/></g_row></g>",
+         "Ann|a\nAnn|b\nBob|null\n"},
         {u"char(9) no, char(9) remark", "t.xml", "<w><r><no>1</no><remark lang='de'/></r><r><no>2</no></r></w>",
          "1|null\n2|null\n"},
         {u"char(9) no, decimal(2) discount", "t.xml", "<w><r><no>1</no><discount currency='EUR'/></r></w>", "1|null\n"},

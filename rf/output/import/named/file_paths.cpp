@@ -126,7 +126,7 @@ private:
         offers = m_inner[path];
         for (const uint32_t field : m_paths[path].below)
             if (m_isField[field] && !m_paths[field].repeats)
-                takeField(*offers, field, 0, !isIdentity(field) || isOwnGroup(path));
+                takeField(*offers, field, 0, !isIdentity(field) || holdsOwnGroups(path));
         return *offers;
     }
 
