@@ -68,14 +68,15 @@ Report reportOfSelect(const Options& options, const Login& login) {
     const std::u16string texts[] = {toUtf16(style), toUtf16(options.groupBy), toUtf16(options.title),
                                     toUtf16(options.totals)};
     const RFSelectLook look{texts[0].c_str(), texts[1].c_str(), texts[2].c_str(), texts[3].c_str()};
-    Report rows(rfOpenSelect(toUtf16(options.select).c_str(), nullptr, &look), "--select");
+    const Report::Seen seen = options.shows ? Report::Seen::inWindow : Report::Seen::never; // somebody waits
+    Report rows(rfOpenSelect(toUtf16(options.select).c_str(), nullptr, &look), "--select", seen);
     rows.connect(login);
     rows.retrieve(options.arguments, false, options.onlyGenerates() ? kEnoughToMeasure : 0);
 
     char16_t* const text = rfSelectDefinition(rows.instance());
     const Definition definition{"--select", text ? toUtf8(text) : ""};
     rfSyntaxFree(nullptr, text);
-    Report page(definition, options.shows ? Report::Seen::inWindow : Report::Seen::never);
+    Report page(definition, seen);
     if (!options.title.empty()) // letters have no other place for it
         page.modify("rowframe.print.documentname=" + inQuotes(options.title));
     page.connect(login);

@@ -155,6 +155,14 @@ xdotool key alt+F4
 end
 [ "$(sql "select letter from letters order by id")" = "k d f c" ] || { sql "select letter from letters order by id"; exit 1; }
 
+echo "Somebody waits for the rows of a select, has enough of them, and sees those that had come"
+start Retrieving "$bin/rowframe" --db "$work/letters.db" --show \
+  --select "with recursive n (i) as (select 1 union all select i + 1 from n) select i from n"
+xdotool key Escape
+until_true "the rows are shown" is_active rowframe
+xdotool key alt+F4
+end
+
 echo "Who changed nothing hears nothing of saving"
 "$bin/rowframe" --db "$work/letters.db" --select "select count(*) as n from letters" -o "$work/count.srf"
 start rowframe "$bin/rowframe" "$work/count.srf" --db "$work/letters.db" --show --update

@@ -9,6 +9,7 @@
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/passing_rows.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -322,6 +323,8 @@ bool rfGiveSelectedRows(RFInstance& report, RFInstance& page) {
     if (!source)
         return false;
     page.columns->arguments = report.columns->arguments;
+    if (const auto* known = report.states.find<RFKnownRows>(); known && known->areEnded())
+        page.states.of<RFKnownRows>().noteEnded();
     if (RFDerivation* const derivation = rfDerivationOf(page)) {
         derivation->RebuildDerivedData(source);
     } else {
