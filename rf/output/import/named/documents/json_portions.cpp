@@ -1,4 +1,4 @@
-#include "rf/output/import/named/json_portions.h"
+#include "rf/output/import/named/documents/json_portions.h"
 
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/named_rows.h"

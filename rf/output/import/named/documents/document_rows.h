@@ -2,7 +2,7 @@
 // those come.
 #pragma once
 
-#include "rf/output/import/named/file_paths.h"
+#include "rf/output/import/named/documents/row_finder.h"
 
 inline constexpr RFNamedValue::Kind kRFUnsoundText = RFNamedValue::Kind::missing; // with a zero or half a character
 

@@ -1,10 +1,10 @@
-// Every path of names that a document of XML or JSON has, and which of them leads to its rows: to the records that fit
-// the columns best, whatever lies inside or beside them.
+// Every path of names that a document of XML or JSON has, and what stands there.
 #pragma once
 
-#include "rf/output/import/named/named_rows.h"
-
+#include <cstdint>
+#include <string>
 #include <unordered_map>
+#include <vector>
 
 // An element of XML or one of its attributes, a member of JSON, or an element of a list there.
 struct RFFilePath {
@@ -37,17 +37,3 @@ private:
     static std::u16string keyOf(uint32_t above, std::u16string_view name, bool isAttribute);
     std::unordered_map<std::u16string, uint32_t> m_numbers;
 };
-
-struct RFRowPaths {
-    uint32_t row = RFFilePath::kNone;
-    std::vector<std::u16string> names = {}; // of the fields
-    std::vector<uint32_t> fields = {};      // by path: its number among them
-    std::vector<bool> isRead = {};          // by path: it is one, or has one inside
-    // A bank's entry has one payment, several or none. Its amount is that of the only one.
-    uint32_t entry = RFFilePath::kNone;
-    std::vector<bool> isOfEntry = {}; // by path: the amount, which is read under the name that the payments have for it
-    std::vector<std::u16string> leftOut = {};
-    std::map<int, RFNamedRows::Foreign> foreign = {};
-};
-// Throws an RFUnreadableFile when two records fit alike.
-RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns& columns);

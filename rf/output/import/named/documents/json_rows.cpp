@@ -3,8 +3,8 @@
 #include "rf/json/writer.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/book_sides.h"
-#include "rf/output/import/named/document_rows.h"
-#include "rf/output/import/named/json_portions.h"
+#include "rf/output/import/named/documents/document_rows.h"
+#include "rf/output/import/named/documents/json_portions.h"
 #include "runtime/text/characters.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "rf/output/import/named/text_habits.h"
+#include "rf/output/import/named/text/text_habits.h"
 
 #include "rf/data/patience.h"
 #include "rf/output/import/named/named_rows.h"

@@ -1,7 +1,8 @@
 // Which columns the names in a document fit.
 #pragma once
 
-#include "rf/output/import/named/file_paths.h"
+#include "rf/output/import/named/documents/file_paths.h"
+#include "rf/output/import/named/named_rows.h"
 
 class RFPathNames {
 public:

@@ -1,7 +1,7 @@
-#include "rf/output/import/named/path_names.h"
+#include "rf/output/import/named/documents/path_names.h"
 
+#include "rf/output/import/named/documents/sparse_row.h"
 #include "rf/output/import/named/name_mapping.h"
-#include "rf/output/import/named/sparse_row.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 // XML, as a document or by the places of its elements.
 #include "rf/output/import/xml_rows.h"
 #include "rf/output/import/import.h"
-#include "rf/output/import/named/document_rows.h"
+#include "rf/output/import/named/documents/document_rows.h"
 
 #include <algorithm>
 #include <deque>

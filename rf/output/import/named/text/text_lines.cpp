@@ -1,4 +1,4 @@
-#include "rf/output/import/named/text_lines.h"
+#include "rf/output/import/named/text/text_lines.h"
 
 #include "include/rowframe/files.h"
 #include "rf/output/import/named/named_rows.h"

@@ -1,8 +1,8 @@
-#include "rf/output/import/named/document_rows.h"
+#include "rf/output/import/named/documents/document_rows.h"
 
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/book_sides.h"
-#include "rf/output/import/named/sparse_row.h"
+#include "rf/output/import/named/documents/sparse_row.h"
 
 #include <algorithm>
 #include <deque>

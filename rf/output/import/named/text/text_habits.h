@@ -2,7 +2,7 @@
 // name or no value.
 #pragma once
 
-#include "rf/output/import/named/text_lines.h"
+#include "rf/output/import/named/text/text_lines.h"
 
 struct RFTextHabits {
     RFTextLines::Marks marks = RFTextLines::Marks::quotes;

@@ -1,0 +1,23 @@
+#include "rf/output/import/named/documents/file_paths.h"
+
+uint32_t RFFilePaths::find(uint32_t above, std::u16string_view name, bool isAttribute) {
+    const auto [found, isNew] = m_numbers.try_emplace(keyOf(above, name, isAttribute), uint32_t(all.size()));
+    if (!isNew)
+        return found->second;
+    RFFilePath path{.name = std::u16string(name), .above = above, .isAttribute = isAttribute};
+    if (above != RFFilePath::kNone) {
+        path.place = uint32_t(all[above].below.size());
+        all[above].below.push_back(found->second);
+    }
+    all.push_back(std::move(path));
+    return found->second;
+}
+
+bool RFFilePaths::has(uint32_t above, std::u16string_view name) const {
+    return m_numbers.contains(keyOf(above, name, false)) || m_numbers.contains(keyOf(above, name, true));
+}
+
+std::u16string RFFilePaths::keyOf(uint32_t above, std::u16string_view name, bool isAttribute) {
+    std::u16string key = {char16_t(above >> 16), char16_t(above), isAttribute ? u'@' : u'/'};
+    return key.append(name);
+}

@@ -1,0 +1,20 @@
+// Which elements of a document are the rows of a table: those that fill most of its columns, whatever lies inside or
+// beside them.
+#pragma once
+
+#include "rf/output/import/named/documents/file_paths.h"
+#include "rf/output/import/named/named_rows.h"
+
+struct RFRowPaths {
+    uint32_t row = RFFilePath::kNone;
+    std::vector<std::u16string> names = {}; // of the fields
+    std::vector<uint32_t> fields = {};      // by path: its number among them
+    std::vector<bool> isRead = {};          // by path: it is one, or has one inside
+    // A bank's entry has one payment, several or none. Its amount is that of the only one.
+    uint32_t entry = RFFilePath::kNone;
+    std::vector<bool> isOfEntry = {}; // by path: the amount, which is read under the name that the payments have for it
+    std::vector<std::u16string> leftOut = {};
+    std::map<int, RFNamedRows::Foreign> foreign = {};
+};
+// Throws an RFUnreadableFile when two records fit alike.
+RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns& columns);
