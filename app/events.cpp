@@ -3,6 +3,7 @@
 #include "import.h"
 #include "progress.h"
 #include "text.h"
+#include "web_services.h"
 #include "window_input.h"
 
 #include <rowframe/services.h>
@@ -37,6 +38,10 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         now.databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
         if (!now.isShowing || now.areErrorsKnown)
             rfSetRC(window, kNoMessageBox, report);
+        break;
+    case RF_WEB_SERVICE_CALLING:
+        if (!mayCallService(window, toUtf8(reinterpret_cast<const char16_t*>(arguments[0])), arguments[2] != 0))
+            rfSetRC(window, kIsDone, report);
         break;
     case RF_WEB_SERVICE_ERROR:
         now.databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[5]));

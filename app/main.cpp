@@ -16,6 +16,7 @@
 #include "signals.h"
 #include "text.h"
 #include "web_page.h"
+#include "web_services.h"
 #include "window_input.h"
 
 #include <rowframe/dialogs.h>
@@ -49,6 +50,11 @@ void save(Report& report, const Output& output, const Options& options) {
         break;
     case Output::Kind::definition:
         writeFile(output.file, report.definition());
+        if (const std::string others = report.storedDefinitions(); !others.empty()) {
+            const std::string file = std::filesystem::path(output.file).replace_extension(".reports.txt").string();
+            writeFile(file, others);
+            remark = ", and the reports that it brings along into " + file;
+        }
         break;
     }
     report.requireWhole();
@@ -133,6 +139,7 @@ void run(const Options& options) {
         sayWaitingErrors();
         return Progress::sayDone("Wrote " + options.outputs[0].file);
     }
+    agreeToServices(options);
     Report report = openReport(options, login);
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
@@ -196,6 +203,7 @@ int main(int count, char** words) {
     } catch (const std::exception& error) {
         endBySignal();
         sayFailure(error.what());
+        adviseOnServices();
         return 1;
     }
 }

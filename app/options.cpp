@@ -17,6 +17,7 @@ Options readOptions(int count, char** words) {
     Options options;
     const std::map<std::string, std::function<void(std::string)>> withValue = {
         {"--db", [&](std::string value) { options.database = std::move(value); }},
+        {"--service", [&](std::string value) { options.services.push_back(std::move(value)); }},
         {"--arg", [&](std::string value) { options.arguments.push_back(std::move(value)); }},
         {"--select", [&](std::string value) { options.select = std::move(value); }},
         {"--style", [&](std::string value) { options.style = std::move(value); }},
@@ -74,6 +75,7 @@ void printHelp() {
   --style WORD     tabular, grid, form, label, tree, graph, crosstab or richtext
   --db TARGET      a SQLite file, an ODBC connection string ("DSN=shop;UID=ann")
                    or @FILE with one; the password from ROWFRAME_PASSWORD
+  --service HOST   a web service that nested reports may call: "shop.example"
   --arg VALUE      an argument of the report's select, in order
   --filter EXPR    only rows for which this holds:   "amount > 100"
   --sort KEYS      in this order:                    "region a, amount d"

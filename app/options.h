@@ -15,6 +15,7 @@ struct Options {
     std::string report;
     std::string select, style, groupBy, title, totals; // in the place of a report
     std::string database;
+    std::vector<std::string> services; // on the web, that reports may call
     std::vector<std::string> arguments;
     std::string filter, sort;
     std::vector<std::string> changes, questions;

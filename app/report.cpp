@@ -243,6 +243,10 @@ void Report::sort(const std::string& keys) {
         throw std::runtime_error("cannot sort by " + keys);
 }
 
+std::string Report::storedDefinitions() const {
+    return describe("rowframe.syntax.stored");
+}
+
 std::string Report::definition() const {
     std::string text = describe("rowframe.syntax.short"), own;
     // The library leaves out what running reports set themselves.

@@ -106,6 +106,10 @@ FILES = {
     "zero.json": '[]\0[{"id": 1}]',
     "arrays.json": "[[1]]",
     "guesses.csv": "name;code;price\na;4.00638E+12;1,250\nb;7;1\nc;8;2\nTotal;;1,253\n",
+    "theirs/items.srf": """release 25; detail(height=20) table(column=(type=long name=id dbname="id")
+        webservice=(wsdl="WSDL" method="items") arguments=(("least", number))) column(band=detail id=1 x="0" y="0" width="99" height="20")""",
+    "theirs/composite.srf": """release 25; rowframe(units=1 processing=5) detail(height=99) table(unbound="yes") report(band=detail name=inside
+        dataobject="items" nest_arguments=(("profileint('secrets.ini', 'a', 'b', 2)")) x="0" y="0" width="99" height="99")""",
     "theirs/files.srf": """release 25; detail(height=20) table(column=(type=long name=n dbname="n")) data(1)"""
         + "".join(f' compute(band=detail expression="{call}" x="0" y="0" width="99" height="20")'
                   for call in ("richtextfile('FILE')", "bitmap('FILE')", "profilestring('FILE', 'a', 'b', 'c')")),
@@ -267,13 +271,14 @@ works("JSON is written without the parser", f"{alone} rowframe stored.srf -o bar
 refuses("no workbook", "Save the sheet as CSV",
         "rowframe sales.srf --db sales.db -o all.xlsx && rowframe stored.srf --import all.xlsx")
 refuses("nothing to import", "cannot read", "rowframe stored.srf --import missing.csv")
-refuses("an import that stops half way into a service says how far it came", "only the first 2 of 4 rows are saved.*No such name",
-        f"""
+with_service = f"""
     mkdir service
-    /usr/bin/python3 -B {source}/tests/rf/service/server.py service >server.txt 2>&1 & server=$!
+    /usr/bin/python3 -B {source}/tests/rf/service/server.py service >server.txt 2>&1 & server=$!; trap 'kill $server' EXIT
     for ((wait = 0; wait < 600; ++wait)); do [ -s service/ports ] && break; sleep 0.1; done
-    sed -i "s|WSDL|http://127.0.0.1:$(cut -d' ' -f1 service/ports)/soap11?wsdl|g" things.srf
-    no_proxy='*' rowframe things.srf --import things.csv --update; result=$?; kill $server; exit $result""")
+    export no_proxy='*' host=127.0.0.1:$(cut -d' ' -f1 service/ports)
+    sed -i "s|WSDL|http://$host/soap11?wsdl|g" things.srf theirs/items.srf; """
+refuses("an import that stops half way into a service says how far it came", "only the first 2 of 4 rows are saved.*No such name",
+        with_service + "rowframe things.srf --import things.csv --update")
 answers = "rowframe --db members.db --select 'select name, paid from members' --import answers.csv"
 prints("a boolean takes the words that it shows", "^Cy.1$|^Di.0$",
        rf"printf 'name,paid\nCy,Yes\nDi,No\n' >answers.csv && {answers}", times=2)
@@ -588,6 +593,10 @@ refuses("a missing child", "Load of the nested report sales_of_customer",
         "rm nested/sales_of_customer.srf && rowframe nested/customers.srf --db sales.db -o year.pdf")
 
 # Reports of strangers
+refuses("a composite calls no service that nobody has agreed to", "if you agree .*, add --service 127.0.0.1:",
+        with_service + "rowframe theirs/composite.srf -o theirs.pdf")
+prints("what a report file brings along is seen", 'webservice=.*method="items"',
+       with_service + "rowframe theirs/composite.srf --service $host -o theirs.kvr && rowframe theirs.kvr -o look.srf && cat look.reports.txt")
 works("what a report names may be a pipe, a device or a file without end", """
     mkfifo pipe && ulimit -v 4000000 && for file in $PWD/pipe /dev/zero /proc/self/pagemap; do
         sed "s|FILE|$file|g" theirs/files.srf >files.srf && timeout 20 rowframe files.srf -o files.pdf || exit 1

@@ -50,6 +50,7 @@
 #include "rf/storage/drop_down_rows.h"
 #include "rf/storage/library.h"
 #include "rf/storage/nested_rows.h"
+#include "rf/storage/report_file.h"
 
 #include <algorithm>
 
@@ -163,6 +164,7 @@ const RFExtensions& rfExtensions() {
         own<RFRowframe>(rfCellSelectionAnswers()),
         own<RFRowframe>(rfCrosstabRequests()),
         own<RFRowframe>(rfPrinterAnswers()),
+        own<RFRowframe>(rfReportFileAnswers()),
     });
     static const RFExtensions extensions = {
         .statements = kStatements,

@@ -2,6 +2,8 @@
 
 ShrHttpAnswer ShrSoapClient::fetch(ShrHttpRequest request, const std::string& home,
                                    const ShrKeepsWaiting& keepsWaiting) {
+    if (mayCall && !mayCall(request.address))
+        throw ShrSoapError("Nobody has agreed to call " + ShrWithoutLogin(request.address) + ".");
     request.logsIn = ShrIsSameHost(request.address, m_settings.endpoint.empty() ? home : m_settings.endpoint);
     ShrHttpAnswer answer = m_http.fetch(m_settings, request, keepsWaiting);
     if (constexpr long kNotLoggedIn = 401; answer.status == kNotLoggedIn && !request.logsIn && !m_settings.user.empty())

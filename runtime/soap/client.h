@@ -6,6 +6,8 @@
 #include "runtime/soap/error.h"
 #include "runtime/soap/request.h"
 
+#include <functional>
+
 struct ShrSoapSettings : ShrHttpSettings {
     std::string endpoint; // in the place of the address in the description
 };
@@ -21,6 +23,9 @@ struct ShrSoapMethod : ShrSoapOperation {
 class ShrSoapClient {
 public:
     explicit ShrSoapClient(ShrSoapSettings settings = {}) : m_settings(std::move(settings)) {}
+
+    // Asked before each request. Without it all are made.
+    std::function<bool(const std::string& address)> mayCall;
 
     ShrSoapMethod method(const std::string& location, std::string_view name, std::string_view port,
                          const ShrKeepsWaiting& keepsWaiting = {});

@@ -4,6 +4,7 @@
 #include "platform/module.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/messages.h"
 #include "runtime/log.h"
@@ -67,6 +68,13 @@ RFInstance& reportThatIsHeard(RFInstance& instance) {
     return parent ? reportThatIsHeard(*parent) : instance;
 }
 
+// The report that a host has opened, whatever that brings along.
+RFInstance& reportOfHost(RFInstance& instance) {
+    RFInstance* const nestedIn = rfNestedParent(instance);
+    RFInstance* const parent = nestedIn ? nestedIn : rfDropDownOwner(instance);
+    return parent ? reportOfHost(*parent) : instance;
+}
+
 bool isService(const RFUpdateMethod& method) {
     return method.isDefined && method.kind == RFMethodKind::webService;
 }
@@ -107,17 +115,34 @@ RFWebServiceEngine::RFWebServiceEngine(RFInstance& instance, RFWebServiceDef cla
     : m_instance(instance), m_clause(std::move(clause)), m_use(use),
       m_client(instance.states.of<RFWebServiceRuntime>().client) {}
 
+// Several engines share it.
+ShrSoapClient& RFWebServiceEngine::client() {
+    m_client->mayCall = [this](const std::string& address) { return mayCall(address); };
+    return *m_client;
+}
+
+bool RFWebServiceEngine::mayCall(const std::string& address) const {
+    constexpr int32_t kRefuses = 1;
+    RFInstance& asked = reportOfHost(m_instance);
+    const std::u16string shown = ShrFromUtf8(ShrWithoutLogin(address));
+    const int32_t answer = asked.rowframe->FireEvent(
+        RFEventCode::webServiceCalling,
+        {std::u16string_view(shown), std::u16string_view(m_clause.method), &asked == &m_instance});
+    m_instance.stopIfEnded();
+    return answer != kRefuses;
+}
+
 void RFWebServiceEngine::Connect(const ShrKeepsWaiting& keepsWaiting) {
     if (locationOf(m_clause).empty())
         throw ShrSoapError("The definition names no WSDL for this.");
-    m_method = m_client->method(placed(m_instance, locationOf(m_clause)), ShrToUtf8(m_clause.method),
-                                ShrToUtf8(m_clause.className), keepsWaiting);
+    m_method = client().method(placed(m_instance, locationOf(m_clause)), ShrToUtf8(m_clause.method),
+                               ShrToUtf8(m_clause.className), keepsWaiting);
     m_method->isChange = m_use == Use::changing;
 }
 
 ShrSoapAnswer RFWebServiceEngine::Invoke(std::span<const ShrSoapArgument> arguments,
                                          const ShrKeepsWaiting& keepsWaiting) {
-    return m_client->call(*m_method, arguments, keepsWaiting);
+    return client().call(*m_method, arguments, keepsWaiting);
 }
 
 RFValue RFWebServiceEngine::itemOf(ShrSoapAnswer::Text text, const ShrSoapField& field, const RFColumnDef& column) {

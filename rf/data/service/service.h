@@ -42,6 +42,9 @@ public:
                      const ShrSoapError& error) const;
 
 private:
+    ShrSoapClient& client();
+    bool mayCall(const std::string& address) const;
+
     RFInstance& m_instance;
     const RFWebServiceDef m_clause;
     const Use m_use;

@@ -354,4 +354,14 @@ TEST(ServiceRetrieve, TheHostMayCancelOrEndTheReportWhileItWaits) {
     }
 }
 
+TEST(ServiceRetrieve, TheHostMayRefuseTheCall) {
+    const SoapServer& server = SoapServer::get();
+    ServiceReport report("long id", clause("items"));
+    report.answers[RF_WEB_SERVICE_CALLING] = 1;
+    server.traffic();
+    EXPECT_EQ(report.retrieve(), RF_FAILED);
+    EXPECT_NE(report.error.find("Nobody has agreed to call http://127.0.0.1"), std::string::npos) << report.error;
+    EXPECT_EQ(server.traffic().find("soap11"), std::string::npos);
+}
+
 } // namespace

@@ -25,6 +25,7 @@ enum class RFEventCode : uint16_t {
     rightDoubleClicked = 1282,
     databaseError = 1536,
     webServiceError = 1537,
+    webServiceCalling = 1538,
     itemFocusChanged = 1792,
     rowFocusChanged = 2048,
     selectionMoved = 2049,
