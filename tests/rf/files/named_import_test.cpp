@@ -31,6 +31,7 @@ TEST(NameMapping, NamesDecide) {
         {u"a,b", u"a=b,b=a", {0, 1}, u""}, // its own name counts before a heading
         {u"Größe", u"größe", {0}, u""},
         {u"Libellé,Empfänger,#Kwota", u"kwota,libelle,empfaenger", {1, 2, 0}, u""},
+        {u"Bokföringsdag,Größe", u"groesse,bokforingsdag", {1, 0}, u""},
         {u"Amount (EUR),fee (€),Fee", u"fee,amount", {1, -1, 0}, u""},
         {u"Price (old),price (new),a", u"a,price", {-1, -1, 0}, u""},
         {u"x,y", u"a,b", {}, u"no name fits a column. The file has: x, y. The report has: a, b"},
@@ -569,6 +570,7 @@ TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
         // As banks write what they take and give
         {german, "a;b\n1.250,50 S;12.50 DR\n2,50H;3.5CR\n4,5+;5 EUR S\n",
          "-1250.5|-12.5|null\n2.5|3.5|null\n4.5|-5|null\n"},
+        {american, "a;b\n\"1,23,456.00 Dr\";2 Cr\n", "-123456|2|null\n"},
         {german, "a;b\n-12,50 S;1\n", "line 2: \"-12,50 S\" is not valid for a: numbers are written like 1.234,5 here"},
         {german, "a;b\n19%;1\n7%;0,5\n", "0.19|1|null\n0.07|0.5|null\n"},
         {german, "a\n19%\n7\n",

@@ -67,6 +67,15 @@ std::u16string withoutMarks(char16_t letter) {
     return std::u16string(1, hasMark && U_SUCCESS(error) ? parts[0] : letter);
 }
 
+// Germans write "ue" for an "ü", others "u".
+std::u16string alikeKeyOf(std::u16string_view name) {
+    std::u16string key;
+    for (const char16_t c : rfPlainName(name))
+        if (c != u'e' || key.empty() || std::u16string_view(u"aou").find(key.back()) == std::u16string_view::npos)
+            key += c;
+    return key;
+}
+
 // "Amount" of "Amount (EUR)". Empty without such an end.
 std::u16string_view withoutUnit(std::u16string_view field) {
     const std::u16string_view name = ShrTrim(field);
@@ -116,7 +125,7 @@ bool rfEndsWithWord(std::u16string_view name, std::u16string_view word) {
 }
 
 std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
-    const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, rfPlainName);
+    const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, alikeKeyOf);
     std::vector<Found> found;
     std::vector<size_t> bestRanks(columns.size(), SIZE_MAX);
     for (const std::u16string& name : names) {
@@ -124,7 +133,7 @@ std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<
         column.rank *= 2;
         for (const std::u16string_view alike : {std::u16string_view(name), withoutUnit(name)})
             if (column.column == kNone)
-                if (const Found other = find(plainIndexes, rfPlainName(alike)); other.column >= 0)
+                if (const Found other = find(plainIndexes, alikeKeyOf(alike)); other.column >= 0)
                     column = {other.column, 2 * other.rank + 1};
         if (column.column >= 0)
             bestRanks[size_t(column.column)] = std::min(bestRanks[size_t(column.column)], column.rank);
@@ -168,12 +177,10 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
             refuse(inQuotes(fields[size_t(other)]) + u" and " + inQuotes(fields[field]) + u" both fit the column " +
                    columns[size_t(column)].front());
     }
-    const std::vector<Index> plainIndexes = indexesOf(columns, rfPlainName);
+    const std::vector<Index> plainIndexes = indexesOf(columns, alikeKeyOf);
     for (const bool isGuess : {false, true})
         for (size_t field = 0; field < fields.size(); ++field) {
-            const auto plain = [&](std::u16string_view name) {
-                return rfPlainName(isGuess ? withoutUnit(name) : name);
-            };
+            const auto plain = [&](std::u16string_view name) { return alikeKeyOf(isGuess ? withoutUnit(name) : name); };
             const std::u16string key = plain(fields[field]);
             const int column = mapping.columns[field] == kNone ? find(plainIndexes, key).column : kNone;
             const auto isAlike = [&](const std::u16string& other) { return plain(other) == key; };
