@@ -310,6 +310,8 @@ for doubt, file, content in (
         [ $(sqlite3 unseen.db 'select count(*) from p') = 0 ] || exit 0; exit $result""")
 keys = "printf 'Artikel-Nr.;price\\n0815;5,00\\n' >keys.csv && rowframe --db keys.db --import keys.csv --update --select"
 prints("a key is found with its table in front", "^0815.5", f"{keys} 'select * from artikel' && sqlite3 keys.db 'select * from artikel'")
+refuses("letters of other countries name the setting that decides", "no name fits.*setting CodePage decides",
+        r"printf '\371\354\345\355\n\372\354 \340\341\351\341\n' >hebrew.csv && rowframe --db keys.db --select 'select * from goods' --import hebrew.csv")
 refuses("no row comes in without its key", "select nr as .Artikel-Nr..", f"{keys} 'select * from preise'")
 refuses("a key that nobody fills is asked for", "No field fits the key code", f"{keys} 'select * from goods'")
 prints("amounts are amounts in SQLite's columns without a type", "^1237.06.1237.06.1.5$", r"""

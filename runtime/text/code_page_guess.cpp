@@ -124,8 +124,9 @@ bool isAwkward(std::u16string_view word) {
         return true;
     if (word.size() > 1 && word.front() == kCopyright && u_isalpha(word[1]))
         return true;
+    constexpr char16_t kFirstWithoutVowels = 0x590; // Hebrew and Arabic
     for (size_t i = 1; i + 1 < word.size(); ++i)
-        if (word[i] >= 0x80 && u_isalpha(word[i - 1]) && u_isalpha(word[i + 1]) &&
+        if (word[i] >= 0x80 && word[i] < kFirstWithoutVowels && u_isalpha(word[i - 1]) && u_isalpha(word[i + 1]) &&
             (word[i] == u'\u00A0' || word[i] == u'\u00AD' ||
              (u_isalpha(word[i]) && isVowel(word[i]) == isVowel(word[i - 1]) &&
               isVowel(word[i]) == isVowel(word[i + 1]))))

@@ -145,8 +145,9 @@ TEST(CodePage, AllLettersOfATextTellItsEncoding) {
         {"Berlin\x96Ulm", u"Berlin–Ulm", 0},
         {"80 \xA4\nb\xBDuf\n", u"80 €\nbœuf\n", 0}, // of Unix
         {"Jan\n\xA6wi\xEAty\nm\xB1ka\n", u"Jan\nŚwięty\nmąka\n", 2},
-        {"Ort\nKrak\xF3w\n\xAF\xF3\xB3\xE6\n", u"Ort\nKraków\nŻółć\n", 3}, // a Polish one
-        {"\xA9\xE1rka\nPlze\xF2\n", u"Šárka\nPlzeň\n", 1},                 // a Czech one
+        {"Ort\nKrak\xF3w\n\xAF\xF3\xB3\xE6\n", u"Ort\nKraków\nŻółć\n", 3},             // a Polish one
+        {"\xA9\xE1rka\nPlze\xF2\n", u"Šárka\nPlzeň\n", 1},                             // a Czech one
+        {"\xFA\xE0\xF8\xE9\xEA\n\xE3\xE5\xE3 \xEB\xE4\xEF\n", u"תאריך\nדוד כהן\n", 1}, // a Hebrew one
         {"\xA9 Jos\xE9\n", u"© José\n", 0},
         {std::string_view("a\0\xE4\0", 4), u"aä", 0},
     };

@@ -159,7 +159,8 @@ private:
         if (!m_rows.names.empty())
             mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names));
         if (!mapping.obstacle.empty())
-            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint);
+            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint +
+                                                            (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
         std::vector<std::u16string>& strangers = mapping.strangers;
         strangers.insert(strangers.end(), m_rows.leftOut.begin(), m_rows.leftOut.end());
         warnOf(strangers, u"The report has no column for these fields, which are left out: ");
