@@ -62,6 +62,9 @@ TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
         {"Sort", "(SortString '-pay D')", -5},
         {"Sort", "(SortString 'sum(pay for all) D')", -5},
         {"", "(Query 0 () ((3 0 '> x')))", -5, nullptr},
+        {"QueryModeOn", "", -5},
+        {"QuerySortOn", "", -5},
+        {"QueryModeOn", "", 0, nullptr, "rowframe.htmlgen.querymoderendering=yes"},
     };
     for (const auto& each : cases) {
         WebReport report(kEdited, each.request);

@@ -116,6 +116,10 @@ public:
     int perform(RFWebKeyword action) {
         using enum RFWebKeyword;
         const int count = m_report.RowCount();
+        const RFWebGenArgs page(m_instance);
+        const bool isSearch = action == queryClear || action == queryModeOn || action == querySortOn;
+        if (isSearch && !(page.queryModeRendering || page.clientScriptable || m_instance.isQueryMode))
+            return ShrNoteReason(u"The page offers no search."), kRefused;
         switch (action) {
         case appendRow:
         case insertRow:
