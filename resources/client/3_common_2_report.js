@@ -369,8 +369,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         }
         return this.callback || this.submitForm ? 1 : -1;
     },
-    submit(action, context, place) {
-        RF_Page.posting = {rf: this, action, context, place, hasBegun: false};
+    submit(action, context, again) {
+        RF_Page.posting = {rf: this, action, context, again, hasBegun: false};
         if (!RF_Page.isAnswer) // an error takes the place of its page: behind the first one nobody could come back to it
             history.pushState(history.state, "");
         this.actionField.value = action;
@@ -402,7 +402,9 @@ Object.assign(HTRF_RowframeClass.prototype, {
         for (var script of scripts)
             (0, eval)(script.text);
         this.sent = null;
-        isHere ? RF_Page.standAt(place, this) : this.takeUnsent(place.late);
+        this.takeUnsent(place.late);
+        if (isHere)
+            RF_Page.standAt(place, this);
         if (this.away)
             this.seek(place);
     },

@@ -12,7 +12,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var isTyping = late.items.some(each => each.object);
         var focused = focus.getAttribute("rf") == this.name ? RF_Page.rowOf(focus) : -1;
         var row = focused >= 0 ? focused : this.isChosen ? this.currentRow : -1;
-        return Object.assign({at: Date.now(), x: scrollX, y: scrollY, rf: this.name, late, page: RF_Page.numberOfPage(), address: location.href,
+        return Object.assign({at: Date.now(), x: scrollX, y: scrollY, rf: this.name, late, page: RF_Page.numberOfPage(), address: RF_Page.address(),
             action, rowCount: this.rowCount, answers: this.page, isQuery: this.bQueryMode, isNewRow: /^(Insert|Append)Row/.test(action) && !isTyping,
             field: focus.name, object: focus.getAttribute("gobname"), isInRow: focused >= 0, isTyping, row, key: this.rows[row] ? this.rows[row][0].key : ""},
             this.away && this.away.place);
@@ -87,8 +87,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
     // What was changed here, for whoever comes back. Objects, which are dates and times, go as texts. The last one may be a
     // text that is not accepted yet: that of an `object`.
     unsent() {
-        var items = [...(this.away ? this.away.items : []), ...this.changedItems()];
-        var field = this.typed, row = field ? RF_Page.number(field, "rowno") : -1, object = field && field.getAttribute("gobname");
+        var items = this.bQueryMode ? [] : [...(this.away ? this.away.items : []), ...this.changedItems()];
+        var field = this.bQueryMode ? null : this.typed, row = field ? RF_Page.number(field, "rowno") : -1, object = field && field.getAttribute("gobname");
         if (this.rows[row])
             items.push(this.itemAt(row, this.gobs[object].column, {object, text: field.value}));
         return {rowCount: this.rowCount, answers: this.page, items};
@@ -178,11 +178,14 @@ Object.assign(HTRF_RowframeClass.prototype, {
     }
 });
 Object.assign(RF_Page, {
-    // A browser may have no store for this page.
+    // A browser may have no store for this page, or no room there.
     keep(name, value) {
         try {
             sessionStorage.setItem("rowframe " + name, JSON.stringify(value));
-        } catch (noStore) {}
+            return true;
+        } catch (noStore) {
+            return false;
+        }
     },
     takeKept(name) {
         try {
@@ -201,6 +204,7 @@ Object.assign(RF_Page, {
             history.replaceState(Object.assign({}, state, {rowframe: Date.now() + Math.random()}), "");
         return history.state.rowframe;
     },
+    address() { return location.pathname + location.search; },
     isLeaving(rf) { return !rf.owner && rf.HasChanges() && !(this.posting && rf.peers.includes(this.posting.rf)); },
     // A post leaves the page, too. Whoever leaves after that has stopped it, or does not wait for its answer.
     beforeLeaving(event) {
@@ -212,49 +216,64 @@ Object.assign(RF_Page, {
             event.preventDefault();
     },
     leave() {
-        if (this.posting) {
-            var {rf: sender, action, context, place} = this.posting;
-            this.keep("place", place || Object.assign(sender.placeIn(action), {context: sender.hasHistory() ? context : null}));
-        }
-        var unsent = {}; // with what is being posted, which may reach nobody
-        for (var rf of this.reports.values())
-            if (!rf.owner && rf.HasChanges())
-                unsent[rf.name] = rf.unsent();
-        if (Object.keys(unsent).length > 0)
+        var {rf: sender, action, context, again} = this.posting || {}, unsent = again ? again.unsent : {};
+        for (var rf of again ? [] : this.reports.values()) // with what is being posted, which may reach nobody
+            if (!rf.owner && (rf.HasChanges() || rf.hasHistory()))
+                unsent[rf.name] = Object.assign(rf.unsent(), {context: !rf.hasHistory() ? null : rf == sender ? context : rf.GetFullContext()});
+        if (sender)
+            this.keep("place", again ? again.place : sender.placeIn(action));
+        if (Object.keys(unsent).length > 0 && !this.keep(this.numberOfPage(), unsent)) {
+            Object.values(unsent).forEach(each => each.context = null);
             this.keep(this.numberOfPage(), unsent);
+        }
     },
     // Browsers fill in again what fields held, and tell no script of it. What counts are the values of the rows.
     arrive(isAsItWas) {
-        var way = isAsItWas ? "" : (performance.getEntriesByType("navigation")[0] || {}).type;
-        var unsent = this.takeKept(this.numberOfPage()), place = this.takeKept("place");
-        // Only an answer takes the place. Who comes back and finds it has seen an error instead, perhaps where the page was.
-        var posted = place && this.takeKept(place.page);
-        this.isAnswer = way == "navigate" && !!place;
-        // A host that was started anew has lost what earlier posts brought. All of it is in the one that reached nobody: it goes
-        // there again, without its action.
-        var sender = way == "back_forward" && place && place.context && this.reports.get(place.rf);
-        if (sender && !sender.hasHistory())
-            return sender.submit("", place.context, Object.assign(place, {at: Date.now()}));
-        if (way != "back_forward")
+        var way = isAsItWas ? "" : (performance.getEntriesByType("navigation")[0] || {}).type, page = this.numberOfPage();
+        var unsent = this.takeKept(page), place = this.takeKept("place"), sender = place && this.reports.get(place.rf);
+        // Behind a login or an error stands a page that knows nothing of the post. The report tells which one it has answered.
+        var isAnswered = !!sender && sender.answered == place.answers, isLost = !!sender && !isAnswered && place.address == this.address();
+        this.isAnswer = way == "navigate" && isAnswered;
+        if (place && !isAnswered && !isLost) { // its own page may still come
+            this.keep("place", place);
+            place = null;
+        }
+        var posted = place && (place.page == page ? unsent : this.takeKept(place.page));
+        if (isAsItWas || (isAnswered && place.page == page))
             unsent = null;
-        else if (posted && place.address == location.href)
+        else if (isLost)
             unsent = posted;
-        if (unsent && place)
-            place.late = {items: []}; // is among them
+        if (isLost)
+            Object.assign(place, {action: "", isNewRow: false, late: {items: []}}); // is among them
         this.posting = null;
         for (var rf of this.reports.values()) {
+            var kept = unsent && unsent[rf.name];
             rf.bSubmitted = false;
-            if (unsent && unsent[rf.name])
-                rf.takeUnsent(unsent[rf.name]);
+            if (kept && kept.context && !rf.hasHistory() && this.bringAgain(rf, kept, unsent, place))
+                return;
+            if (kept)
+                rf.takeUnsent(kept);
         }
         for (var field of way == "back_forward" || way == "reload" ? document.querySelectorAll("[rf][rowno][gobname]") : [])
             this.showHeld(field);
-        if (place && Date.now() - place.at < 60000 && this.reports.has(place.rf))
-            this.standAt(place, this.reports.get(place.rf));
+        if (place && place.late.items.length > 0)
+            sender.takeUnsent(place.late);
+        if (place && Date.now() - place.at < 60000)
+            this.standAt(place, sender);
+        if (place && (isLost || place.tries) && sender.HasChanges())
+            this.tell("What you typed is still here. It is not saved yet.", true);
         this.tellSearch();
         var seeking = Array.from(this.reports.values()).find(rf => rf.away);
         if (seeking)
             seeking.seek(place || {});
+    },
+    // A host that was started anew has lost what earlier posts brought. All of it goes there again, without an action. False
+    // when that has helped nothing before.
+    bringAgain(rf, kept, unsent, lost) {
+        var place = Object.assign(rf.placeIn(""), lost, {at: Date.now(), rf: rf.name, page: this.numberOfPage(), answers: kept.answers,
+            late: Object.assign({}, kept, {context: null})});
+        place.tries = (place.tries || 0) + 1;
+        return place.tries <= 3 && (rf.submit("", kept.context, {place, unsent}), true);
     },
     // The search form looks like the table, and what it has found like all there is.
     tellSearch() {
@@ -277,8 +296,6 @@ Object.assign(RF_Page, {
             rf.showValue(field, gob, rf.rows[row][gob.column], rf.contextOf(row));
     },
     standAt(place, rf) {
-        if (place.late.items.length > 0)
-            rf.takeUnsent(place.late);
         scrollTo(place.x, place.y);
         if (rf.away)
             return;

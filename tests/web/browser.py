@@ -154,6 +154,7 @@ class BrowserTest(unittest.TestCase):
     def show(self, markup):
         """A page that needs no host."""
         (FOLDER / "page.html").write_text(markup)
+        chromium.get("about:blank")  # else it would be a reload, which keeps what was typed
         chromium.get(ADDRESS + "page.html")
         WebDriverWait(chromium, 60, 0.02).until(lambda _: self.js("return document.readyState == 'complete'"))
 

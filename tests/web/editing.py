@@ -876,6 +876,37 @@ text(band=header text="שם" {at(0, 100)}) column(band=detail id=2 {at(0, 100)})
             self.assertEqual(headings, [["he", "מספר", True], ["he", "שם", False]])
 
 
+class Gate(http.server.BaseHTTPRequestHandler):
+    """A web server before the host, which asks for a login when it `is_closed`."""
+
+    def do_GET(self):
+        body = self.rfile.read(int(self.headers.get("Content-Length", 0)))
+        if self.path.startswith("/login?"):
+            self.server.is_closed &= self.command == "GET"
+            return self.answer(200, b"<form method=post><button name=login>Log in</button></form>") if self.server.is_closed else self.lead(self.path[7:])
+        if self.server.is_closed:
+            return self.lead("/login?" + self.path)
+        connection = http.client.HTTPConnection(self.server.host)
+        connection.request(self.command, self.path, body, dict(self.headers))
+        got = connection.getresponse()
+        self.answer(got.status, got.read(), **{name: value for name, value in got.getheaders() if name in ("Location", "Set-Cookie", "Content-Type", "Cache-Control")})
+
+    do_POST = do_GET
+
+    def lead(self, path):
+        self.answer(303, b"", Location=path)
+
+    def answer(self, status, body, **headers):
+        self.send_response(status)
+        for name, value in {"Content-Length": len(body), "Content-Type": "text/html", **headers}.items():
+            self.send_header(name, value)
+        self.end_headers()
+        self.wfile.write(body)
+
+    def log_message(self, *ignored):
+        pass
+
+
 class Application(unittest.TestCase):
     """The host among the examples, as it is started by whoever reads the manual."""
 
@@ -929,6 +960,50 @@ class Application(unittest.TestCase):
         self.save_in_vain()
         self.press("save")
         self.assertEqual(self.database.execute("select quantity from orders where id = 501 or price = 10").fetchall(), [(20,), (1,)])
+
+    def test_what_was_typed_before_a_login_ended_is_there_behind_the_next_one(self):
+        gate = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Gate)
+        gate.host, gate.is_closed = urllib.parse.urlsplit(self.address).netloc, False
+        threading.Thread(target=gate.serve_forever, daemon=True).start()
+        self.addCleanup(gate.server_close)
+        self.addCleanup(gate.shutdown)
+
+        def save_behind_a_login():
+            gate.is_closed = True
+            self.press("save")
+            self.press("login")
+            WebDriverWait(chromium, 60, 0.02).until(lambda _: "not saved yet" in chromium.execute_script("return RF_Page.status?.textContent || ''"))
+
+        chromium.get("http://127.0.0.1:%d/" % gate.server_port)
+        self.type("quantity_0", "20")
+        save_behind_a_login()
+        self.assertEqual(chromium.find_element(By.NAME, "quantity_0").get_property("value"), "20")
+        self.press("add")  # now the host knows of the change
+        self.type("price_12", "10")
+        save_behind_a_login()
+        self.restart()
+        save_behind_a_login()
+        self.assertEqual(self.database.execute("select count(*) from orders where quantity = 20 or price = 10").fetchone(), (0,))
+        for _ in range(2):
+            self.press("save")
+        self.assertEqual(self.database.execute("select quantity from orders where id = 501 or price = 10").fetchall(), [(20,), (1,)])
+
+    def test_what_was_typed_outlives_a_reload_also_of_a_host_that_was_started_anew(self):
+        self.type("quantity_0", "20")
+        self.act(chromium.refresh)
+        self.press("add")
+        self.type("price_12", "10")
+        self.restart()
+        self.act(chromium.refresh)
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.execute_script("return !!window.RF_Page && !RF_Page.posting"))
+        for _ in range(2):
+            self.press("save")
+        self.assertEqual(self.database.execute("select quantity from orders where id = 501 or price = 10").fetchall(), [(20,), (1,)])
+
+    def restart(self):
+        self.host.kill()
+        self.host.wait()
+        self.start(str(urllib.parse.urlsplit(self.address).port))
 
     def save_in_vain(self):
         self.host.kill()

@@ -159,7 +159,7 @@ void RFHTMLRenderer::BeginDocument() {
         m_writer->WriteForm(u"", u"POST", *args.formAction);
     if (!args.isLive)
         return;
-    RFWebGenState::of(m_instance).renewGeneration();
+    RFWebGenState::renewGeneration(m_instance);
     if (args.generateScript)
         WriteClientControl();
     if (args.browser.isOldNetscape() && m_placesObjects)

@@ -11,6 +11,7 @@
 #include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/web/markup.h"
+#include "rf/output/web/posts/known_pages.h"
 #include "runtime/settings.h"
 #include "runtime/value/number_text.h"
 
@@ -55,9 +56,11 @@ RFWebGenState& RFWebGenState::of(RFInstance& instance) {
     return instance.states.of<KeptState>(instance).state->page;
 }
 
-void RFWebGenState::renewGeneration() {
+void RFWebGenState::renewGeneration(RFInstance& instance) {
     std::random_device device;
-    generation = std::uniform_int_distribution<int32_t>(1, INT32_MAX)(device);
+    const int32_t generation = std::uniform_int_distribution<int32_t>(1, INT32_MAX)(device);
+    of(instance).generation = generation;
+    RFKnownPages::of(instance).add(generation);
     const std::scoped_lock lock(pagesOfProcess().mutex);
     pagesOfProcess().generations.open(generation);
 }

@@ -16,7 +16,7 @@ struct RFWebGenState {
 
     int firstRow = 0;                                // of the page, from 0; new rows start at the top again
     int32_t generation = 0;                          // of the last page that carried a context
-    void renewGeneration();                          // a number that no page of another process has
+    static void renewGeneration(RFInstance&);        // a number that no page of another process has
     static bool isOfThisProcess(int32_t generation); // as far as it remembers
     bool isItemRefused = false;                      // the current one, for which the last update was refused
 
@@ -27,6 +27,10 @@ struct RFWebGenState {
     };
     int32_t answered = 0; // the generation of that page
     std::vector<Found> found;
+    void answer(int32_t page) {
+        answered = page;
+        found.clear();
+    }
 
     // What pages that are transformed in the browser posted
     std::array<int32_t, 2> transformValues{};

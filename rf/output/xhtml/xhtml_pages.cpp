@@ -84,7 +84,7 @@ public:
                                m_args.pagingMethod == RFHtmlPaging::callback && !m_publisher.isFirstGeneration();
         const int32_t generation = m_posted.generation;
         m_posted.transformValues = {};
-        m_posted.renewGeneration();
+        RFWebGenState::renewGeneration(m_instance);
         render(wasPosted);
 
         m_rules = m_css.WriteString(m_args.pageRows, m_args.rows.step);

@@ -121,6 +121,38 @@ TEST(PostedHistory, BringsAFreshReportToTheSameRows) {
     EXPECT_EQ(distrustful.rows(), kUnchanged);
 }
 
+// Somebody has the page in two tabs, or goes back to it. A host that reads the rows anew wants its changes back,
+// though.
+TEST(PostedHistory, IsNotBroughtAgainByAnOlderPage) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
+                 u"insert into people values (1, 'Ann', 10, 1)");
+    const auto transaction = database.connect();
+    WebReport report(kEdited);
+    RFRowframe& rowframe = *report.instance->rowframe;
+    rowframe.SetTransaction(transaction.get());
+    ASSERT_EQ(rowframe.Retrieve(), 1);
+    report.page();
+    ASSERT_EQ(report.post("AppendRow", report.context() + "((ModifyRow 0 ((1 0 '1')) ((3 0 '11'))))"), 2);
+    report.page();
+    const std::string older = report.context() + "((ModifyRow 1 ((1 1 )) ((2 0 'Eve'))))";
+    report.page();
+    EXPECT_EQ(report.post("", older), 0);
+    EXPECT_EQ(report.rows(), "1,Ann,11,1|,Eve,5,");
+    report.page();
+    const std::string newer = report.context();
+    ASSERT_EQ(rowframe.Retrieve(), 1);
+    EXPECT_EQ(report.post("", newer), 0);
+    EXPECT_EQ(report.rows(), "1,Ann,11,1|,Eve,5,");
+    report.page();
+    const std::string last = report.context() + "((ModifyRow 1 ((1 1 )) ((3 0 '6'))))";
+    EXPECT_EQ(report.post("Update", report.context()), 1);
+    report.page();
+    EXPECT_EQ(report.post("Update", last), -1) << "the row has a key by now";
+    EXPECT_EQ(database.query(u"select name, pay from people"), "Ann|11\nEve|5\n");
+    rowframe.SetTransaction(nullptr);
+}
+
 // Each post is answered by a report that is loaded anew, and has what others saved since the page was made.
 TEST(PostedHistory, OverwritesNothingThatOthersHaveSaved) {
     const struct {

@@ -17,6 +17,7 @@
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/web/posts/history_seal.h"
+#include "rf/output/web/posts/known_pages.h"
 #include "rf/output/web/posts/page_offer.h"
 #include "rf/output/web/posts/page_request.h"
 #include "rf/output/web/posts/posted_rows.h"
@@ -56,14 +57,7 @@ public:
         }
     }
 
-    // The report has made the page: what it tells of new rows holds still.
-    void recognizeNewRows() {
-        const RFDataRows dataRows(m_instance);
-        const RFDataBuffer& rows = table().primary;
-        for (const RFActionChange& change : m_context.history)
-            if (change.kind == RFWebKeyword::insertRow && rows.isRow(change.row) && rows.row(change.row).isNew())
-                m_inserted[change.row] = {rows.row(change.row).id, change.row};
-    }
+    void recognize(RFKnownPages::NewRows newRows) { m_inserted = std::move(newRows); }
 
     // The action is judged first, as the user saw the page: changes may well close the button that saves them.
     void changes(RFWebKeyword action) {
@@ -309,6 +303,12 @@ private:
     // One value may open the column of another, or close it: each is judged before any of its round is stored. What is
     // refused keeps nothing else from its row.
     int store(const RFActionChange& change, RFBufferKind buffer, int row) {
+        const auto isThere = [&](const Item& item) { // perhaps it was saved, and the answer got lost
+            const std::optional<RFValue> value = rfPostedValue(table(), item);
+            return value && rfIsSameValue(*value, table().buffer(buffer).item(row, item.column));
+        };
+        if (std::ranges::all_of(change.values, isThere))
+            return 0;
         if (!m_seen.isAsSeen(table().buffer(buffer).row(row), change))
             return kOthersChange;
         RFActionChange refused{.kind = change.kind, .row = change.row, .keys = change.keys};
@@ -328,10 +328,7 @@ private:
                     refused.values.push_back(open[i]);
             waiting.erase(open.begin(), open.end());
         }
-        std::ranges::copy_if(waiting, std::back_inserter(refused.values), [&](const Item& item) {
-            const std::optional<RFValue> value = rfPostedValue(table(), item);
-            return !value || !rfIsSameValue(*value, table().buffer(buffer).item(row, item.column));
-        });
+        std::ranges::remove_copy_if(waiting, std::back_inserter(refused.values), isThere);
         if (!refused.values.empty())
             note(refused, kRefused);
         return 0;
@@ -347,15 +344,17 @@ private:
     int m_roomForNewRows = m_offer.roomForNewRows();
     std::vector<Refusal> m_refusals;
     int m_refusedCount = 0;
-    std::map<int, RFPostedRows::Seen> m_inserted; // by their number on the page
+    RFKnownPages::NewRows m_inserted;
 };
 
 } // namespace
 
 int rfReplayContext(RFInstance& instance, RFActionContext& context, RFWebKeyword action) {
     Replay replay(instance, context);
-    const int32_t generation = RFWebGenState::of(instance).generation;
-    generation != 0 && context.generation == generation ? replay.recognizeNewRows() : replay.history();
+    if (std::optional<RFKnownPages::NewRows> newRows = RFKnownPages::of(instance).newRowsOf(context.generation))
+        replay.recognize(std::move(*newRows));
+    else
+        replay.history();
     replay.changes(action);
     const int result = replay.result();
     if (result == kOthersChange)

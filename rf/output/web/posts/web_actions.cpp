@@ -20,6 +20,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/web/posts/kept_order.h"
+#include "rf/output/web/posts/known_pages.h"
 #include "rf/output/web/posts/page_offer.h"
 #include "rf/output/web/posts/page_request.h"
 #include "rf/output/web/posts/posted_rows.h"
@@ -37,6 +38,7 @@ enum Result { kSaved = 1, kNoRow = -1, kNoColumns = -2, kHostRefused = -4, kRefu
 // that saw none sends it without its action.
 struct SavedContext {
     size_t hash = 0;
+    int32_t generation = 0; // of its page
 };
 
 bool namesField(const RFSortKey& key) {
@@ -94,8 +96,7 @@ public:
     void stay(RFWebKeyword action) {
         using enum RFWebKeyword;
         m_instance.stopIfEnded();
-        m_page.answered = m_context.generation;
-        m_page.found.clear();
+        m_page.answer(m_context.generation);
         if (m_instance.isQueryMode)
             return;
         const std::unordered_map<int32_t, int> places = placesOfFollowed();
@@ -249,8 +250,12 @@ private:
             arguments.push_back({known.type, known.isArray, known.values});
             hasAll &= !known.values.empty();
         }
+        RFKnownPages& pages = RFKnownPages::of(m_instance);
+        const bool knowsPages = pages.areOfTheseRows();
         const int rows = m_report.Retrieve(false, hasAll && !arguments.empty() ? &arguments : nullptr);
         m_instance.stopIfEnded();
+        if (knowsPages)
+            pages.followRetrieve();
         // The work ends here, and changes may be meant for any row.
         if (!rfRetrieveRemainingRows(m_instance))
             return m_instance.stopIfEnded(), kNoRow;
@@ -380,10 +385,13 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
     const RFWebKeyword keyword = rfWebKeywordOf(name);
     if (!rfRetrieveRemainingRows(report.instance) || !rfDropDownsAreRead(report.instance))
         return kNoRow;
-    size_t& saved = report.instance.states.of<SavedContext>().hash;
+    SavedContext& saved = report.instance.states.of<SavedContext>();
     const size_t posted = std::hash<std::u16string_view>()(context);
-    if ((keyword == RFWebKeyword::update || name.empty()) && !context.empty() && posted == saved)
+    if ((keyword == RFWebKeyword::update || name.empty()) && !context.empty() && posted == saved.hash) {
+        if (RFWebGenState& page = RFWebGenState::of(report.instance); page.answered != saved.generation)
+            page.answer(saved.generation);
         return kSaved;
+    }
     WebAction action(report);
     int result = 0;
     {
@@ -396,6 +404,6 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
                                                                   : std::min(action.perform(keyword), int(INT16_MAX));
     action.stay(keyword);
     if (keyword == RFWebKeyword::update && result == kSaved)
-        saved = posted;
+        saved = {posted, RFWebGenState::of(report.instance).answered};
     return result;
 }

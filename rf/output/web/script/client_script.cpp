@@ -178,7 +178,7 @@ void RFClientScript::writeContext(RFMarkup& out, std::u16string_view context) {
     RFMarkup found;
     for (const RFWebGenState::Found& row : page.found)
         found << (found.empty() ? u"[" : u",[") << row.before << u',' << row.now << u']';
-    if (!found.empty())
+    if (page.answered != 0)
         sections.ExpandSection(out, u"FoundRows", {.numbers = {page.answered}, .a = found.view()});
 }
 
