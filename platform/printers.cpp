@@ -124,6 +124,7 @@ CVPrinter::CVPrinter(const CVPrinterSettings& settings, std::function<bool()> ma
     options.dpi = kPaperResolution;
     options.title = settings.documentName;
     options.isColor = sheet.isColor;
+    options.printOf = settings.printOf;
     if (settings.fileName.empty()) {
         m_spoolFile.emplace(u".pdf");
         m_printsBothSides = CVPrintQueue(settings.printer).printsBothSides(settings);

@@ -28,6 +28,7 @@ inline constexpr int kFirstOwnPaper = 257, kFirstOwnTray = 256;
 struct CVPrinterSettings {
     std::u16string printer, documentName;
     std::u16string fileName; // the pages go into this file, not to the printer
+    std::u16string printOf;  // by which such a file is known as an earlier print (pdf/prints.h)
 
     int paperCode = 0;
     CVSize customPaper; // in tenths of a millimetre; goes before the code

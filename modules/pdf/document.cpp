@@ -18,7 +18,8 @@ bool Document::setProperty(std::u16string_view name, const char16_t* value) {
     };
     constexpr Text texts[] = {{u"Title", &CVPdfOptions::title},     {u"Author", &CVPdfOptions::author},
                               {u"Subject", &CVPdfOptions::subject}, {u"keywords", &CVPdfOptions::keywords},
-                              {u"Creator", &CVPdfOptions::creator}, {u"Language", &CVPdfOptions::language}};
+                              {u"Creator", &CVPdfOptions::creator}, {u"Language", &CVPdfOptions::language},
+                              {u"PrintOf", &CVPdfOptions::printOf}};
     const std::u16string given = value ? value : u"";
     for (const Text& text : texts) {
         if (text.name == name) {

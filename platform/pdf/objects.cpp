@@ -1,9 +1,8 @@
 #include "platform/pdf/objects.h"
 
-#include <libdeflate.h>
+#include "platform/pdf/prints.h"
 
-#include <QByteArray>
-#include <QUuid>
+#include <libdeflate.h>
 
 #include <charconv>
 #include <cmath>
@@ -131,17 +130,15 @@ int Objects::addStream(std::string_view entries, std::string_view content, bool 
     return object;
 }
 
-bool Objects::finish(int catalog, int info) {
+bool Objects::finish(int catalog, int info, std::u16string_view printOf) {
     const std::size_t table = m_position;
     std::string text = "xref\n0 " + std::to_string(m_places.size() + 1) + "\n0000000000 65535 f \n";
     for (std::size_t place : m_places) {
         const std::string digits = std::to_string(place);
         text.append(10 - std::min<std::size_t>(digits.size(), 10), '0').append(digits).append(" 00000 n \n");
     }
-    const QByteArray random = QUuid::createUuid().toRfc4122();
-    const std::string id = hexadecimal({random.data(), std::size_t(random.size())});
     text += "trailer\n<< /Size " + std::to_string(m_places.size() + 1) + " /Root " + reference(catalog) +
-            (info > 0 ? " /Info " + reference(info) : "") + " /ID [" + id + " " + id + "] >>\nstartxref\n" +
+            (info > 0 ? " /Info " + reference(info) : "") + " /ID " + identifiers(printOf) + " >>\nstartxref\n" +
             std::to_string(table) + "\n%%EOF\n";
     put(text);
     return m_isSound && (!m_file || m_file->commit());

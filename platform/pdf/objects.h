@@ -42,7 +42,7 @@ public:
     int addStream(std::string_view entries, std::string_view content, bool compresses = true);
 
     // Writes the table. False when something did not reach the disk. `info` may be 0: none.
-    bool finish(int catalog, int info);
+    bool finish(int catalog, int info, std::u16string_view printOf);
     const std::string& bytes() const { return m_memory; }
 
 private:

@@ -102,7 +102,7 @@ bool CVPdfFile::Document::finish() {
         marks += structure.write(objects);
     const int catalog = objects.add("<< /Type /Catalog /Pages " + reference(pageTree) + marks + " >>");
     // The newest archives keep their facts in the metadata alone.
-    return objects.finish(catalog, isArchive(options, 4) ? 0 : objects.add(facts.information()));
+    return objects.finish(catalog, isArchive(options, 4) ? 0 : objects.add(facts.information()), options.printOf);
 }
 
 CVPdfFile::CVPdfFile(std::u16string_view file, const CVPdfOptions& options) {

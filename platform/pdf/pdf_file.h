@@ -22,6 +22,7 @@ struct CVPdfOptions {
     double widthInPoints = 0, heightInPoints = 0; // of the paper, which is seldom whole pixels; 0: as the page
     std::u16string title, author, subject, keywords, creator;
     std::u16string language; // "de-DE"; empty: the user's
+    std::u16string printOf;  // see prints.h; empty: it is no print
     std::optional<CVPdfArchive> archive;
     bool keepsPicturesExact = true; // otherwise large pictures may lose what nobody sees
     bool isColor = true;            // otherwise everything is grey

@@ -2,6 +2,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/print_file.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "vm/context.h"
@@ -13,6 +14,7 @@ bool RFRowframe::InitRuntime() {
         return false;
     if (instance.messageTitle.empty() && instance.host)
         instance.messageTitle = instance.host->title;
+    instance.states.of<RFPrintFileOfDefinition>().name = settings.print.fileName;
     rfRunStyleStep(*this, &RFStyle::start);
     instance.units.isPreview |= !nestedReports.empty() && !instance.isNestedChild;
     if (instance.units.isPreview)

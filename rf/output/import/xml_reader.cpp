@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 
 namespace {
@@ -171,7 +172,9 @@ private:
         if (!importSettings().traces || importSettings().traceFile.empty())
             return;
         const std::u16string name = settings.instance->rowframe->ResolveResourceName(importSettings().traceFile);
-        if (!cvIsNewOrBeginsWith(name, ShrToUtf8(std::u16string(kTraceMark) + std::u16string(kTraceStart))))
+        std::error_code ignored;
+        const bool mayWait = std::filesystem::is_fifo(ShrToUtf8(name), ignored); // for a reader, and for ever
+        if (mayWait || !cvIsNewOrBeginsWith(name, ShrToUtf8(std::u16string(kTraceMark) + std::u16string(kTraceStart))))
             return ShrLog(ShrLogSeverity::warning, u"No trace is written: " + name + u" is another kind of file.");
         m_trace.open(ShrToUtf8(name), std::ios::app);
         trace(kTraceStart);

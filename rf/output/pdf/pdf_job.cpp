@@ -237,12 +237,13 @@ bool rfPdfIsReadAloud(const RFInstance& instance) {
     return isReadAloud(instance.rowframe->output->pdfExport->standard);
 }
 
-bool rfPdfPrint(RFInstance& instance, std::u16string_view file) {
+bool rfPdfPrint(RFInstance& instance, std::u16string_view file, std::u16string_view printOf) {
     std::optional<RFNativePdfRequest> request = requestOf(instance);
     if (!request)
         return false;
     request->fileName = file;
     request->isPrinted = request->usesPrintSpecification = true;
+    request->printOf = printOf;
     return printIntoDocument(instance, *request);
 }
 

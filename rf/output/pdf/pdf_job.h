@@ -13,5 +13,5 @@ bool rfPdfSaveAs(RFInstance& instance, std::u16string_view file);
 // Whether they say that such files can be read aloud. A printer's own cannot.
 bool rfPdfIsReadAloud(const RFInstance& instance);
 // The same with the paper and the pages that the report is printed with.
-bool rfPdfPrint(RFInstance& instance, std::u16string_view file);
+bool rfPdfPrint(RFInstance& instance, std::u16string_view file, std::u16string_view printOf);
 std::vector<std::byte> rfPdfSaveToBlob(RFInstance& instance); // empty: failed

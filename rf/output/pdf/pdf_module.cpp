@@ -79,6 +79,7 @@ void CHalcyraPDFDllManageEx::setDocInfo(const RFNativePdfRequest& request, std::
     SetProperty(u"keywords", request.keywords);
     SetProperty(u"Creator", creator);
     SetProperty(u"Language", language);
+    SetProperty(u"PrintOf", request.printOf);
 }
 
 bool CHalcyraPDFDllManageEx::SavePageEx(CVRecording page) {

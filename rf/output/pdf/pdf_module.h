@@ -23,6 +23,7 @@ struct RFNativePdfRequest {
     int standard = 0; // 1 to 7: the levels of PDF/A
     int imageFormat = 0;
     std::u16string author, subject, keywords;
+    std::u16string printOf; // see platform/pdf/prints.h
     std::optional<std::u16string> masterPassword, userPassword;
     int permissions = 0;
 

@@ -3,13 +3,16 @@
 #include "platform/file_error.h"
 #include "platform/files.h"
 #include "platform/pdf/objects.h"
+#include "platform/pdf/prints.h"
 #include "platform/print_dialogs.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/print_file.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/host_printer.h"
 #include "rf/output/print/print_job.h"
@@ -171,6 +174,33 @@ bool mayLoseText(RFInstance& instance, const CVPrinterSettings& settings) {
     return true;
 }
 
+// The same report, wherever it is changed: another one lies elsewhere, or has other objects.
+std::u16string identityOf(const RFInstance& instance) {
+    const std::u16string folder = instance.libraries.empty() ? u"" : instance.libraries.front();
+    return folder + u"\n" + rfDescribeObjectNames(*instance.rowframe, false);
+}
+
+// A host may print over any document that was made here. What a definition names could be somebody's: it replaces
+// prints alone, and asks the user before those of another report.
+bool mayReplace(RFInstance& instance, const CVPrinterSettings& settings, bool mayAsk) {
+    using enum cvpdf::Document;
+    const std::u16string& file = settings.fileName;
+    const cvpdf::Document found = file.empty() ? missing : cvpdf::documentAt(file, settings.printOf);
+    if (found == missing || found == print)
+        return true;
+    const bool isOfDefinition = file == instance.states.of<RFPrintFileOfDefinition>().name;
+    if (isOfDefinition ? found == other : !cvIsNewOrBeginsWith(file, cvpdf::startOfDocument()))
+        return refuse(instance, u"The report is not printed into " + file + u", which is no earlier print.");
+    if (!isOfDefinition || !mayAsk || !cvIsUserPresent())
+        return true;
+    const std::u16string title = rfLoadMessage(RFMessage::printingTitle, settings.documentName, settings.printer);
+    const std::u16string problem = file + u" is there already, and is no earlier print of this report.";
+    ShrNoteReason(problem);
+    const bool isWanted = cvAskBefore(u"&Replace It", title, problem) == 1;
+    instance.stopIfEnded();
+    return isWanted;
+}
+
 bool printForHost(RFInstance& instance, const RFHostPrinter& printer) {
     if (!RFHostSheets::isUsable(printer))
         return false;
@@ -245,14 +275,16 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
         ShrNoteReason(u"The dialog was cancelled.");
         return false;
     }
-    const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
+    std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
     if (!chosen)
         return refuse(instance, missingPrinter(settings.print.printerName));
-    if (const std::u16string& file = chosen->fileName; !asks && !cvIsNewOrBeginsWith(file, cvpdf::startOfDocument()))
-        return refuse(instance, u"The report is not printed into " + file + u", which is no earlier print.");
+    if (!chosen->fileName.empty())
+        chosen->printOf = identityOf(instance);
+    if (!asks && !mayReplace(instance, *chosen, mayAsk))
+        return false;
     settings.print.fileName.clear(); // good for one job
     if (!chosen->fileName.empty() && rfPdfIsReadAloud(instance))
-        return rfPdfPrint(instance, chosen->fileName);
+        return rfPdfPrint(instance, chosen->fileName, chosen->printOf);
     const bool isAccepted = !chosen->fileName.empty() || mayPrintWith(instance, *chosen);
     instance.stopIfEnded();
     return isAccepted && printOn(instance, *chosen, request.showsProgress);

@@ -429,6 +429,26 @@ TEST_F(AnyButton, MayBeDisabledOrKeepItsEventsToItself) {
     EXPECT_EQ(form.send(RFM_ROWCOUNT), 30);
 }
 
+TEST(Buttons, ThePrintOfAnotherReportGoesOnlyWhenTheUserAgrees) {
+    const std::filesystem::path file = testing::TempDir() + "print_" + std::to_string(getpid()) + ".pdf";
+    const std::string settings = "print.filename=\"" + file.string() + "\"";
+    const auto content = [&] { return cvReadFile(file.u16string()); };
+    for (const char* name : {"mine", "mine", "theirs"}) {
+        const auto before = content();
+        Form form(formOf({{name}}, "data(\"x\") " + button("print", 15, "header", 0), settings));
+        if (name == std::string("theirs")) {
+            form.inNextMessageBox([&] { form.press("Escape"); });
+            form.press("Alt+P");
+            EXPECT_TRUE(content() == before);
+            EXPECT_EQ(form.messages.size(), 1u);
+            form.inNextMessageBox([&] { form.press("Alt+R"); });
+        }
+        form.press("Alt+P");
+        EXPECT_TRUE(content() != before) << name;
+    }
+    std::filesystem::remove(file);
+}
+
 TEST(Buttons, ADeletedRowComesBackWhereItWas) {
     Form form(
         formOf({{"a"}, {"b"}}, "data(\"1\", \"\", \"2\", \"\", \"3\", \"\",) " + button("delete", 10, "header", 180)),

@@ -72,6 +72,33 @@ TEST_F(Printing, GoesIntoAFile) {
     }
 }
 
+// What the definition names may be somebody's document.
+TEST_F(Printing, ADefinitionReplacesOnlyPrints) {
+    const std::filesystem::path file = m_commands.folder / "invoice.pdf";
+    const std::string named = "rowframe(units=1 print.filename=\"" + file.string() + "\") detail(height=50)";
+    for (const char* aloud : {"", " export.pdf(nativepdf.pdfstandard=1)"}) {
+        std::filesystem::remove(file);
+        CompiledReport report(named + aloud), again(named + aloud), another(named + " summary(height=9)"), saved(named);
+        for (CompiledReport* each : {&report, &again, &another, &saved}) {
+            ASSERT_TRUE(*each) << each->error;
+            each->instance->columns->primary.NewRow();
+            each->report().InitRuntime();
+        }
+        EXPECT_TRUE(report.report().Print({}) && again.report().Print({}) && another.report().Print({})) << aloud;
+        ASSERT_TRUE(rfPdfSaveAs(*saved.instance, file.u16string()));
+        const auto invoice = cvReadFile(file.u16string());
+        CompiledReport theirs(named + aloud);
+        theirs.instance->columns->primary.NewRow();
+        theirs.report().InitRuntime();
+        EXPECT_FALSE(theirs.report().Print({}));
+        EXPECT_EQ(cvReadFile(file.u16string()), invoice);
+        theirs.report().settings.print.fileName = (m_commands.folder / "other.pdf").u16string(); // by the host
+        std::filesystem::copy_file(file, m_commands.folder / "other.pdf",
+                                   std::filesystem::copy_options::overwrite_existing);
+        EXPECT_TRUE(theirs.report().Print({}));
+    }
+}
+
 TEST_F(Printing, AFileCanBeReadAloudWhereTheReportSaysSo) {
     const std::filesystem::path file = m_commands.folder / "out.pdf";
     for (const bool isReadAloud : {false, true}) {
