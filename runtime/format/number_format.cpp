@@ -40,6 +40,31 @@ std::u16string withCurrency(std::u16string_view pattern, ShrRegion region) {
     return negative.empty() || !isOneSection ? expanded : expanded + u';' + negative;
 }
 
+// The number without its sign and its point, rounded to so many digits behind it, half away from zero. Nothing when it
+// is too long, or a double lies so near to the middle that its last digits would decide.
+std::optional<uint64_t> unitsOf(const RFValueView& number, int digits) {
+    constexpr double kMost = kExactIntegers / 8;
+    if (number.type == RFValueType::number) {
+        const double scaled = std::fabs(number.number) * kPowers[digits];
+        if (!(scaled < kMost))
+            return std::nullopt;
+        const auto units = uint64_t(scaled);
+        const double rest = scaled - double(units), tie = std::fabs(rest - 0.5);
+        return tie <= scaled * 0x1p-51 ? std::nullopt : std::optional(units + (rest > 0.5));
+    }
+    const bool isDecimal = number.type == RFValueType::decimal;
+    if (!isDecimal && number.type != RFValueType::longInteger)
+        return std::nullopt;
+    const std::optional<int64_t> all = isDecimal ? number.decimal.units() : number.longInteger;
+    const int further = digits - (isDecimal ? number.decimal.scale() : 0);
+    if (!all || std::abs(further) >= int(std::size(kPowers)))
+        return std::nullopt;
+    const auto units = uint64_t(std::abs(*all)), power = uint64_t(kPowers[std::abs(further)]);
+    if (double(units) * kPowers[std::max(further, 0)] >= kMost)
+        return std::nullopt;
+    return further >= 0 ? units * power : (units + power / 2) / power;
+}
+
 } // namespace
 
 std::optional<ShrNumberFormat> ShrNumberFormat::prepare(std::u16string_view pattern, const ShrRegion& region) {
@@ -180,22 +205,16 @@ uint32_t ShrNumberFormat::format(const RFValueView& number, std::u16string& text
     return section->color;
 }
 
-// Most numbers on a page: a double with few digits behind the point. Leaves to write() what could round differently.
+// Most numbers on a page: few digits behind the point. Leaves to write() what could round differently.
 bool ShrNumberFormat::writeQuickly(const Section& section, const RFValueView& number, bool needsMinus,
                                    std::u16string& text) const {
-    bool isSimple = number.type == RFValueType::number && !number.isNull() && section.hasDigits &&
-                    section.insets.empty() && section.exponentDigits == 0 && !section.isPercent &&
-                    section.maxFraction < int(std::size(kPowers)) && section.wholeDigits <= 16;
-    if (!isSimple)
+    const bool isSimple = !number.isNull() && section.hasDigits && section.insets.empty() &&
+                          section.exponentDigits == 0 && !section.isPercent &&
+                          section.maxFraction < int(std::size(kPowers)) && section.wholeDigits <= 16;
+    const std::optional<uint64_t> found = isSimple ? unitsOf(number, section.maxFraction) : std::nullopt;
+    if (!found)
         return false;
-    double scaled = std::fabs(number.number) * kPowers[section.maxFraction];
-    if (!(scaled < kExactIntegers / 8))
-        return false;
-    auto units = uint64_t(scaled);
-    double rest = scaled - double(units), tie = std::fabs(rest - 0.5);
-    if (tie <= scaled * 0x1p-51)
-        return false;
-    units += rest > 0.5;
+    uint64_t units = *found;
     if (units == 0)
         needsMinus = false;
 

@@ -106,17 +106,29 @@ TEST(NumberFormat, OtherTypesNullsColoursAndRegions) {
     EXPECT_EQ(format->format(RFValueView(RFValueType::number), text), 0xFF0000u);
 }
 
-TEST(NumberFormat, QuickAndThoroughWaysAgree) {
-    // The same digits through a decimal take the thorough way.
-    auto format = ShrDisplayFormat::prepare(u"#,##0.0##", RFValueType::number);
-    std::u16string quick, thorough;
+TEST(NumberFormat, AllTypesRoundAndGroupAsDecimalsDo) {
+    const auto byHand = [](const RFDecimal& number) {
+        std::u16string text = number.rounded(3).toText();
+        const size_t point = std::min(text.find(u'.'), text.size()), first = text.starts_with(u'-');
+        text += point == text.size() ? u".0" : u"";
+        for (size_t place = point; place > first + 3; place -= 3)
+            text.insert(place - 3, u",");
+        return text;
+    };
+    std::u16string text;
     uint64_t seed = 1;
     for (int i = 0; i < 50000; ++i) {
         seed = seed * 6364136223846793005u + 1442695040888963407u;
-        double value = double(int64_t(seed) >> 20) / std::pow(10, double(seed % 9));
-        format->format(RFValueView::ofNumber(value), quick);
-        format->format(RFValueView::ofDecimal(RFDecimal::fromDouble(value)), thorough);
-        ASSERT_EQ(quick, thorough) << value;
+        const int scale = int(seed % 9);
+        const int64_t units = int64_t(seed) >> (20 + seed % 40);
+        const double value = double(units) / std::pow(10, double(scale));
+        const auto check = [&](const RFValueView& number, const RFDecimal& same) {
+            ShrDisplayFormat::prepare(u"#,##0.0##", number.type)->format(number, text);
+            ASSERT_EQ(text, byHand(same)) << value << " of type " << int(number.type);
+        };
+        check(RFValueView::ofNumber(value), RFDecimal::fromDouble(value));
+        check(RFValueView::ofDecimal(RFDecimal::fromInteger(units, scale)), RFDecimal::fromInteger(units, scale));
+        check(RFValueView::ofLong(int32_t(units)), RFDecimal::fromInteger(int32_t(units)));
     }
 }
 

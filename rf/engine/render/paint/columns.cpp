@@ -5,7 +5,9 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/tree_geometry.h"
@@ -14,6 +16,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/settings.h"
 
+#include <algorithm>
 #include <utility>
 
 // What the settings of an edit style mean for an item that is only shown.
@@ -36,6 +39,24 @@ bool alignsRightToLeft() {
 // As an alignment. A mirrored report changes the sides of every text.
 int rightOf(const RFInstance& instance) {
     return rfIsMirrored(instance) ? 0 : 1;
+}
+
+bool wrapsLines(const RFColumnGob& column, bool scrollsAcross) {
+    return !scrollsAcross || column.flags.has(RFObjectFlag::rightToLeft);
+}
+
+bool hasConstantLook(const RFColumnGob& column) {
+    const RFFont& font = column.font;
+    const RFBackground& ground = column.background;
+    return std::ranges::all_of(
+        std::initializer_list<const RFProperty*>{
+            &column.x,      &column.y,         &column.width,       &column.height,
+            &column.border, &column.alignment, &column.color,       &column.effects.transparency,
+            &ground.mode,   &ground.color,     &ground.brushMode,   &ground.transparency,
+            &font.charset,  &font.face,        &font.family,        &font.height,
+            &font.italic,   &font.pitch,       &font.strikethrough, &font.weight,
+            &font.width,    &font.underline,   &font.escapement,    &font.orientation},
+        [](const RFProperty* property) { return !*property || (*property)->isConstant(); });
 }
 
 bool isProtected(RFInstance& instance, const RFColumnGob& column, int row) {
@@ -85,11 +106,65 @@ RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) con
     return {};
 }
 
+const RFPaintService::PlainColumn& RFPaintService::plainColumn(const RFColumnGob& column) {
+    const auto [known, isNew] = m_plainColumns.try_emplace(&column);
+    PlainColumn& plain = known->second;
+    if (!isNew)
+        return plain;
+    using enum RFObjectFlag;
+    const int row = rowOf(column);
+    const bool isText = column.edit.control().form == RFEditForm::field && !rfIsChoiceItem(m_instance, column, row) &&
+                        !rfShowsRichText(m_instance, column) && !column.options.has(RFDataOption::isPicture);
+    const RFRowframe& report = *m_instance.rowframe;
+    const bool staysInPlace = !report.tree && report.nestedReports.empty() && !column.labelOriginal &&
+                              !column.flags.hasAny({slideLeft, slideUpAllAbove, slideUpDirectlyAbove, sizeToDisplay});
+    if (!isOnPaper() || column.band->kind != RFBandKind::detail || !isText || !staysInPlace || m_instance.isQueryMode ||
+        report.settings.showsDefinition || report.settings.replacesTabWithSpace || !hasConstantLook(column))
+        return plain;
+    const CVBackground ground = rfReadBackground(m_instance, row, column.background);
+    const bool hasGround = ShrBackgroundNeedsPaint(ground) ||
+                           (!ground.hasNoColor && rfInstanceEvalInteger(m_instance, row, column.background.mode) != 1);
+    const CVFont& font = column.fontAt(m_instance, row);
+    if (hasGround || font.spec().escapement != 0 ||
+        borderOf(column, column.GetBorderStyle(m_instance, row)).border != 0)
+        return plain;
+    const ItemStyle style = styleOf(column);
+    const Lettering lettering = letteringOf(column, style);
+    return plain = {.isOne = true,
+                    .place = rfObjectRowRect(m_instance, column, m_place.row),
+                    .font = &font,
+                    .flags = flagsOf(lettering),
+                    .wraps = wrapsLines(column, style.scrollsAcross),
+                    .color = textColor(column),
+                    .transparency = rfInstanceEvalInteger(m_instance, row, column.effects.transparency)};
+}
+
+// False when there is more to it in this row.
+bool RFPaintService::paintPlainItem(const RFColumnGob& column, const PlainColumn& plain) {
+    CVRect place = plain.place.moved(m_place.origin.x, m_place.origin.y);
+    if (column.flags.has(RFObjectFlag::heightAutosize))
+        place.bottom = place.top + rfObjectRowHeight(m_instance, column, m_place.row);
+    const CVRect& clip = m_place.clip;
+    if (place.left < clip.left || place.top < clip.top || place.right > clip.right || place.bottom > clip.bottom)
+        return false;
+    if (!needsPaint(place))
+        return true;
+    const std::u16string_view text = column.GetText(m_instance, m_place.row, m_text);
+    if (!text.empty())
+        drawText(column, text, place,
+                 {*plain.font, plain.flags | lineFlags(*plain.font, place, plain.wraps),
+                  m_text.formatColor != 0 ? m_text.formatColor : plain.color, plain.transparency});
+    return true;
+}
+
 int RFPaintService::VisitColumn(RFColumnGob& column) {
     const int row = rowOf(column);
     const bool isInDetail = column.band->kind == RFBandKind::detail;
     if ((isInDetail && column.rowInDetail >= m_place.rowsInLine) || !m_instance.columns->primary.isRow(row))
         return 1;
+    if (!m_place.isHighlighted)
+        if (const PlainColumn& plain = plainColumn(column); plain.isOne && paintPlainItem(column, plain))
+            return 1;
     const ItemStyle style = styleOf(column);
     const bool isChoice = rfIsChoiceItem(m_instance, column, row);
     int defined = isChoice && !m_style.column ? 0 : column.GetBorderStyle(m_instance, row);
@@ -126,21 +201,27 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     return 1;
 }
 
-void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style, const CVRect& place) {
-    const int row = rowOf(column);
-    const RFReportSettings& settings = m_instance.rowframe->settings;
-    const bool isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
-    Lettering lettering{.rect = place};
-    if (isRightToLeft && (style.isDropDown || alignsRightToLeft()))
+// But for the text and its rectangle, and what depends on that.
+RFPaintService::Lettering RFPaintService::letteringOf(const RFColumnGob& column, const ItemStyle& style) const {
+    Lettering lettering{.flags = CVTextBit::noPrefix};
+    if (column.flags.has(RFObjectFlag::rightToLeft) && (style.isDropDown || alignsRightToLeft()))
         lettering.alignment = rightOf(m_instance);
-    else if (!style.isDropDown && !settings.showsDefinition)
-        lettering.alignment = rfInstanceEvalInteger(m_instance, row, column.alignment);
-    const CVFont& font = column.fontAt(m_instance, row);
-    lettering.flags = lineFlags(font, place, !style.scrollsAcross || isRightToLeft) | CVTextBit::noPrefix;
+    else if (!style.isDropDown && !m_instance.rowframe->settings.showsDefinition)
+        lettering.alignment = rfInstanceEvalInteger(m_instance, rowOf(column), column.alignment);
     if (style.useEllipsis)
         lettering.flags.set(CVTextBit::endEllipsis);
     if (column.options.has(RFDataOption::useInternalLeading))
         lettering.flags.set(CVTextBit::externalLeading);
+    return lettering;
+}
+
+void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style, const CVRect& place) {
+    const RFReportSettings& settings = m_instance.rowframe->settings;
+    Lettering lettering = letteringOf(column, style);
+    lettering.rect = place;
+    const int row = rowOf(column);
+    lettering.flags =
+        lettering.flags | lineFlags(column.fontAt(m_instance, row), place, wrapsLines(column, style.scrollsAcross));
     paintGround(column, place, lettering);
     lettering.rect = paintItemButtons(style, place, rfStartsAtRight(m_instance, column),
                                       isHot(column) && !isProtected(m_instance, column, row));

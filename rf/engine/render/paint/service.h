@@ -147,6 +147,14 @@ private:
     // Gives the colour that the text stands on, if the object has one.
     std::optional<CVColor> paintGround(const RFLetteredGob&, const CVRect& rect, const Lettering&);
     void paintText(const RFLetteredGob&, const Lettering&);
+    CVTextFlags flagsOf(const Lettering&) const; // with the alignment
+    struct TextLook {
+        const CVFont& font;
+        CVTextFlags flags;
+        CVColor color;
+        int transparency;
+    };
+    void drawText(const RFLetteredGob&, std::u16string_view text, CVRect rect, TextLook);
     CVColor textColor(const RFLetteredGob&, CVColor formatColor = 0) const;
     RFThemeColor themeTextColor(const RFLetteredGob&) const;
     // One line or several, as the height allows.
@@ -158,7 +166,21 @@ private:
     struct ItemStyle;
     ItemStyle styleOf(const RFColumnGob&) const;
     bool isOpenField(const RFColumnGob&, int row) const;
+    Lettering letteringOf(const RFColumnGob&, const ItemStyle&) const;
     void paintItem(const RFColumnGob&, const ItemStyle&, const CVRect& place);
+    // On paper most columns differ from row to row in nothing but their text: they have neither a frame nor a ground,
+    // and no expression decides about their look. That is worked out once for a sheet.
+    struct PlainColumn {
+        bool isOne = false; // otherwise each row is asked for everything
+        CVRect place;       // in the band; the height may be another one in each row
+        const CVFont* font = nullptr;
+        CVTextFlags flags; // but for those that depend on the height
+        bool wraps = false;
+        CVColor color = 0;
+        int transparency = 0;
+    };
+    const PlainColumn& plainColumn(const RFColumnGob&);
+    bool paintPlainItem(const RFColumnGob&, const PlainColumn&);
     // Gives the room that they leave for the text.
     CVRect paintItemButtons(const ItemStyle&, const CVRect& place, bool isRightToLeft, bool isHot);
     void paintChoices(const RFColumnGob&, const CVRect& place);
@@ -189,6 +211,7 @@ private:
     RFRepeatedValues m_repeated;
     bool m_isSecondPane = false;
     std::unordered_map<const RFBand*, std::vector<bool>> m_objectsBeside; // in the present pane
+    std::unordered_map<const RFColumnGob*, PlainColumn> m_plainColumns;
     Place m_place;
     std::optional<CVRect> m_focusFrame; // of the current item, which the row below must not cover
     RFShownText m_text;                 // what is being painted, kept to save memory requests

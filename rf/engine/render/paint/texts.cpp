@@ -145,14 +145,22 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
                                m_place.isHighlighted ? std::optional(textColor(object)) : std::nullopt);
     }
     const int row = rowOf(object);
-    const CVFont& font = object.fontAt(m_instance, row);
+    drawText(object, lettering.text, lettering.rect,
+             {object.fontAt(m_instance, row), flagsOf(lettering), textColor(object, lettering.formatColor),
+              m_place.isHighlighted ? 0 : rfInstanceEvalInteger(m_instance, row, object.effects.transparency)});
+}
+
+CVTextFlags RFPaintService::flagsOf(const Lettering& lettering) const {
     const bool changesSides = (lettering.alignment == 0 || lettering.alignment == 1) && rfIsMirrored(m_instance);
-    CVTextFlags flags = lettering.flags | alignmentFlags(changesSides ? 1 - lettering.alignment : lettering.alignment);
-    flags.set(CVTextBit::rightToLeft, rfReadsFromRight(lettering.text));
-    flags.set(CVTextBit::kept, rfLiesInItem(m_instance, object, row, lettering.text));
-    const int transparency =
-        m_place.isHighlighted ? 0 : rfInstanceEvalInteger(m_instance, row, object.effects.transparency);
-    CVRect rect = lettering.rect;
+    return lettering.flags | alignmentFlags(changesSides ? 1 - lettering.alignment : lettering.alignment);
+}
+
+void RFPaintService::drawText(const RFLetteredGob& object, std::u16string_view shown, CVRect rect, TextLook look) {
+    const int row = rowOf(object);
+    const CVFont& font = look.font;
+    CVTextFlags& flags = look.flags;
+    flags.set(CVTextBit::rightToLeft, rfReadsFromRight(shown));
+    flags.set(CVTextBit::kept, rfLiesInItem(m_instance, object, row, shown));
     std::optional<CVSavedState> saved;
     if (const auto overPages = RFTextOverPages::of(m_instance, object, m_place.row)) {
         const RFTextOverPages::Part part = overPages->partOnPageAt(m_instance.view.scrollY);
@@ -161,7 +169,7 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         rect.top += part.shift;
     }
     const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(m_instance, row, object.font);
-    const std::optional<RFWholeNumber> number = rfFitNumber(m_instance, object, font, lettering.text, rect, flags);
+    const std::optional<RFWholeNumber> number = rfFitNumber(m_instance, object, font, shown, rect, flags);
     if (number) {
         flags.set(CVTextBit::wordBreak, false);
         flags.set(CVTextBit::endEllipsis, false);
@@ -170,18 +178,18 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         if (!flags.has(CVTextBit::verticalCenter)) // it stands on the line of the others
             rect.top += font.metrics().ascent - number->font.metrics().ascent;
         if (isOnPaper())
-            rfWarnOfNarrowField(m_instance, object, lettering.text, number->isReadable());
+            rfWarnOfNarrowField(m_instance, object, shown, number->isReadable());
     }
     const RFRenderingEngine::Text text{
-        number ? number->text : lettering.text,   rect,         number ? number->font : font, flags,
-        textColor(object, lettering.formatColor), transparency, breaks ? &*breaks : nullptr};
+        number ? number->text : shown, rect, number ? number->font : font, flags, look.color, look.transparency,
+        breaks ? &*breaks : nullptr};
     if (font.spec().escapement != 0)
         rfRendererOf(m_instance).DrawEscapedText(m_device, text);
     else if (const CVSize drawn = rfRendererOf(m_instance).DrawText(m_device, text); isOnPaper() && !saved) {
         if (rect.top + drawn.height - font.metrics().descent > m_place.clip.bottom)
-            rfWarnOfLowBand(m_instance, object, lettering.text);
+            rfWarnOfLowBand(m_instance, object, shown);
         else if (!number && isCut(text, drawn))
-            rfWarnOfCutText(m_instance, object, lettering.text);
+            rfWarnOfCutText(m_instance, object, shown);
     }
     rfWarnOfMissingCharacter(m_instance, object, cvMissingCharacter(text.text, rect.width(), font, flags, text.breaks));
 }
