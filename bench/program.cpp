@@ -99,6 +99,23 @@ void rowsTo(benchmark::State& state, const std::string& ending, const std::strin
 BENCHMARK_CAPTURE(rowsTo, csv, "csv", "-csv")->Arg(1)->Arg(50'000)->Arg(kMostRows)->Iterations(5);
 BENCHMARK_CAPTURE(rowsTo, json, "json", "-json")->Arg(1)->Arg(50'000)->Arg(kMostRows)->Iterations(5);
 
+// Beside scripts that people would write.
+void filesOf(benchmark::State& state, const char16_t* ending, const std::string& script) {
+    const std::string count = std::to_string(state.range(0));
+    const CVTempFile file(ending), other(ending);
+    compare(
+        state,
+        [&] {
+            return usedBy(
+                program({"--db", salesFile(), "--select", "select * from sales limit " + count, "-o", file.path()}));
+        },
+        [&] {
+            return usedBy({"/usr/bin/python3", ROWFRAME_BENCH_SOURCES "/" + script, salesFile(), count, other.path()});
+        });
+}
+BENCHMARK_CAPTURE(filesOf, pdf, u".pdf", "canvas.py")->Arg(50'000)->Arg(kMostRows)->Iterations(2);
+BENCHMARK_CAPTURE(filesOf, xlsx, u".xlsx", "workbook.py")->Arg(kMostRows)->Iterations(2);
+
 void importedLines(benchmark::State& state) {
     const CVTempFile lines(u".csv"), ours, theirs;
     usedBy({"sqlite3", "-csv", "-header", salesFile(), "select * from sales limit 300000"}, lines.path());

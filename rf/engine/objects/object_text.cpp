@@ -170,6 +170,13 @@ std::u16string_view RFComputeGob::GetText(RFInstance& instance, int row, RFShown
 int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
     if (rfShowsRichText(instance, *this))
         return rfRichTextHeight(instance, *this, row);
+    if (kind == RFObjectKind::column && fontAt(instance, row).spec().escapement == 0) {
+        const auto& column = static_cast<const RFColumnGob&>(*this);
+        if (rfIsNumberAlone(instance, column, row)) {
+            const bool isNull = instance.columns->primary.item(row + column.rowInDetail, column.column).isNull();
+            return withLeastHeight(instance, row, isNull ? 0 : lineHeight(instance, row));
+        }
+    }
     RFShownText buffer;
     std::u16string_view text = GetText(instance, row, buffer);
     if (kind == RFObjectKind::column && instance.rowframe->settings.replacesTabWithSpace)

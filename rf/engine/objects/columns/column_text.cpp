@@ -118,6 +118,17 @@ std::u16string_view rfShownValue(RFInstance& instance, const RFColumnGob& column
     return buffer.text;
 }
 
+bool rfIsNumberAlone(RFInstance& instance, const RFColumnGob& column, int row) {
+    const RFColumnEdit& edit = column.edit;
+    if (instance.isQueryMode || !rfIsNumeric(instance.columns->columns[size_t(column.column)].type) ||
+        edit.control().form != RFEditForm::field || edit.has(RFEditOption::codeTable) ||
+        instance.formats.region().thousandsSeparator == u' ' || RFDropDownReport::of(instance, column))
+        return false;
+    const std::u16string_view format = rfInstanceEvalStringProperty(instance, row, column.format);
+    // "#" shows nothing of a zero.
+    return isGeneral(format) || (format.find_first_not_of(u"#0,.") == format.npos && format.find(u'0') != format.npos);
+}
+
 std::u16string rfWithBlanksForTabs(std::u16string_view text) {
     std::u16string result;
     for (char16_t c : text)

@@ -14,3 +14,7 @@ std::u16string_view rfShownValue(RFInstance&, const RFColumnGob&, int row, const
 
 // What items are measured and drawn with in reports that replace tabs.
 std::u16string rfWithBlanksForTabs(std::u16string_view text);
+
+// Whether the item shows a number and nothing else, which stays on one line however wide it is: so its height is known
+// before it is written.
+bool rfIsNumberAlone(RFInstance&, const RFColumnGob&, int row);

@@ -116,7 +116,8 @@ const RFPaintService::PlainColumn& RFPaintService::plainColumn(const RFColumnGob
     const bool isText = column.edit.control().form == RFEditForm::field && !rfIsChoiceItem(m_instance, column, row) &&
                         !rfShowsRichText(m_instance, column) && !column.options.has(RFDataOption::isPicture);
     const RFRowframe& report = *m_instance.rowframe;
-    const bool staysInPlace = !report.tree && report.nestedReports.empty() && !column.labelOriginal &&
+    const bool isLabel = m_instance.presentation == RFPresentation::label; // which shows selected rows on paper
+    const bool staysInPlace = !report.tree && report.nestedReports.empty() && !isLabel &&
                               !column.flags.hasAny({slideLeft, slideUpAllAbove, slideUpDirectlyAbove, sizeToDisplay});
     if (!isOnPaper() || column.band->kind != RFBandKind::detail || !isText || !staysInPlace || m_instance.isQueryMode ||
         report.settings.showsDefinition || report.settings.replacesTabWithSpace || !hasConstantLook(column))
