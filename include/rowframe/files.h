@@ -114,7 +114,7 @@ typedef struct RFImportRequest {
  * column that its field is named for: as the database or the report names it, or as its heading is printed. What fits
  * no column is left out with a warning. Without names, the fields of CSV, tabs and JSON go to the columns in their
  * order. Gives the number of rows; after a failure rfGetFailure tells the place and the reason, and the rows before it
- * stay. */
+ * stay. What had to be guessed is answered to rowframe.import.doubts: ask before you save rows that nobody has seen. */
 RF_API int32_t rfImportByName(RFWindow window, const char16_t* file, int32_t has_names);
 
 /* ---- Rows from a host's arrays (RFM_LOADTYPEDROWS) ---- */
