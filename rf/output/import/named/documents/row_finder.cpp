@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
 #include <set>
 
 namespace {
@@ -41,7 +40,11 @@ public:
             m_isThing[path] = !m_isMark[path] && isThing(path);
         for (uint32_t path = uint32_t(m_paths.size()) - 1; path > 0; --path)
             if (!m_paths[path].repeats && !m_paths[path].below.empty())
-                offerUpwards(path);
+                for (const auto& [column, offer] : offersOf(path, Taker::around))
+                    take(m_inner[m_paths[path].above], column,
+                         {offer.fields, offer.distance + 1, offer.isCalled, offer.isOpen});
+        for (uint32_t path = 0; path < m_paths.size(); ++path)
+            m_inwards.push_back(m_paths[path].below.empty() ? Offers() : offersOf(path, Taker::inside));
     }
 
     RFRowPaths find() {
@@ -100,61 +103,41 @@ private:
                                   m_paths[group].count + m_paths[other].count <= m_paths[around].count);
     }
 
-    void takeField(Offers& offers, uint32_t field, int distance, bool takesOwnName = true) const {
-        if (const int column = m_names.calledColumn(field); column != kNoColumn)
-            take(offers, column, {{field}, distance, true});
-        else if (takesOwnName && m_names.column(field) != kNoColumn)
-            take(offers, m_names.column(field), {{field}, distance, false});
-    }
-
-    // To the record around it.
-    void offerUpwards(uint32_t path) {
-        Offers& offers = m_inner[m_paths[path].above];
-        for (const uint32_t field : m_paths[path].below)
-            if (m_isField[field])
-                takeField(offers, field, 1, !m_isThing[path]);
+    // Of the fields of an element, and of the groups in it: to itself as a row, to a record around it, or to rows
+    // inside of it, which have an id and a name of their own.
+    enum class Taker : uint8_t { itself, around, inside };
+    Offers offersOf(uint32_t path, Taker taker) const {
+        const bool isForeign = taker == Taker::around && m_isThing[path];
+        Offers offers;
         for (const auto& [column, offer] : m_inner[path])
-            if (offer.isCalled || !m_isThing[path])
-                take(offers, column, {offer.fields, offer.distance + 1, offer.isCalled, offer.isOpen});
-    }
-
-    // To the rows in it, which have an id and a name of their own.
-    const Offers& offersInwards(uint32_t path) const {
-        std::optional<Offers>& offers = m_inwards[path];
-        if (offers)
-            return *offers;
-        offers = m_inner[path];
-        for (const uint32_t field : m_paths[path].below)
-            if (m_isField[field] && !m_paths[field].repeats)
-                takeField(*offers, field, 0, !isIdentity(field) || holdsOwnGroups(path));
-        return *offers;
-    }
-
-    Offers offersOfRow(uint32_t row) const {
-        Offers offers = m_inner[row];
-        const auto offer = [&](uint32_t field) {
-            if (m_isField[field] && m_names.column(field) != kNoColumn)
-                take(offers, m_names.column(field), {{field}, 0, false});
-            else if (m_isField[field])
-                takeField(offers, field, 0);
+            if (offer.isCalled || !isForeign)
+                take(offers, column, offer);
+        const auto takeField = [&](uint32_t field) {
+            const int own = m_names.column(field), called = m_names.calledColumn(field);
+            const bool isHidden = isForeign || (taker == Taker::inside && isIdentity(field) && !holdsOwnGroups(path));
+            if (m_isField[field] && called != kNoColumn && (own == kNoColumn || taker != Taker::itself))
+                take(offers, called, {{field}, 0, true});
+            else if (m_isField[field] && own != kNoColumn && !isHidden)
+                take(offers, own, {{field}, 0, false});
         };
-        offer(row);
-        for (const uint32_t field : m_paths[row].below)
-            if (row != 0 || !m_paths[field].repeats)
-                offer(field);
+        if (taker == Taker::itself)
+            takeField(path);
+        for (const uint32_t field : m_paths[path].below)
+            if (!m_paths[field].repeats || (taker != Taker::inside && path != 0))
+                takeField(field);
         return offers;
     }
 
     // With what is said around it: of it alone, or of others as well. A customer is none of the rows of its order.
     Offers offersTo(uint32_t row, bool isAlone = false) const {
-        Offers offers = offersOfRow(row);
+        Offers offers = offersOf(row, Taker::itself);
         bool isOneOfRows = true;
         for (uint32_t inner = row, distance = kAround; inner != 0 && !m_hasTables; ++distance) {
             if (isAlone && m_paths[inner].repeats)
                 break;
             isOneOfRows &= isOfList(inner) || !m_isThing[inner];
             inner = m_paths[inner].above;
-            for (const auto& [column, offer] : offersInwards(inner))
+            for (const auto& [column, offer] : m_inwards[inner])
                 if (offer.isCalled || (isOneOfRows && inner != 0))
                     take(offers, column, {offer.fields, int(distance), offer.isCalled, offer.isOpen});
         }
@@ -236,7 +219,7 @@ private:
                 return offer.isCalled || rfPlainName(m_paths[offer.fields[0]].name) != u"id";
             }));
         };
-        if (offersOfRow(path).empty())
+        if (offersOf(path, Taker::itself).empty())
             return {};
         return {count(offersTo(path, true)), m_names.isLikeTable(path), count(offersTo(path))};
     }
@@ -272,19 +255,17 @@ private:
         const Fit root = m_hasTables ? Fit() : fitOf(0); // what it says is mostly about the document
         if (root.alone > most.alone || (root.isNamed && named == kNone && root.alone > 0))
             best = named = 0;
-        if (best == kNone)
+        if (best == kNone || isPlaceOfRowsEmpty(best))
             return kNone;
-        if (named == best)
-            return isPlaceOfRowsEmpty(best) ? kNone : innermostIn(best);
-        if (named != kNone && (m_hasTables || isInside(best, named)))
+        if (named != kNone && named != best && (m_hasTables || isInside(best, named)))
             return named;
         if (named != kNone && !isInside(named, best))
             rival = named;
-        if (rival == kNone && !most.isNamed)
+        if (rival == kNone && named != best && !most.isNamed)
             rival = otherRowAround(best);
-        if (rival != kNone)
+        if (rival != kNone && named != best)
             refuse({best, rival});
-        return isPlaceOfRowsEmpty(best) ? kNone : innermostIn(best);
+        return innermostIn(best);
     }
 
     // {"orders": [], "total": 0}: nobody stands there, and what is said around is no order.
@@ -305,7 +286,7 @@ private:
     // The only customer of an order fits best, and the order has what the customer lacks. Or a product in [...] has
     // variants, which have all that it has: neither is called anything that tells.
     uint32_t otherRowAround(uint32_t row) const {
-        const Offers offers = offersOfRow(row);
+        const Offers offers = offersOf(row, Taker::itself);
         uint32_t around = m_paths[row].above;
         const auto isOutermost = [&] { return m_paths[around].above == 0 || around == 0; };
         while (around != 0 && !(isOfList(row) ? isOutermost() : m_isThing[around]))
@@ -340,7 +321,7 @@ private:
     uint32_t innermostIn(uint32_t row) const {
         const bool isAlone = row != 0 && !isOfList(row);
         uint32_t inner = kNone;
-        for (const auto& [column, offer] : offersOfRow(row)) {
+        for (const auto& [column, offer] : offersOf(row, Taker::itself)) {
             const uint32_t field = offer.fields[0];
             if (offer.isOpen || (isAlone && m_paths[field].above == row && isIdentity(field)))
                 continue;
@@ -481,7 +462,7 @@ private:
     std::vector<bool> m_isField = std::vector<bool>(m_paths.size()), m_isMark = m_isField, m_isThing = m_isField;
     std::vector<std::set<int>> m_filled = std::vector<std::set<int>>(m_paths.size()); // columns, by its own fields
     std::vector<Offers> m_inner = std::vector<Offers>(m_paths.size());                // of the groups in it
-    mutable std::vector<std::optional<Offers>> m_inwards = std::vector<std::optional<Offers>>(m_paths.size());
+    std::vector<Offers> m_inwards;                                                    // to the rows in it
 };
 
 } // namespace
