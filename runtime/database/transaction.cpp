@@ -51,9 +51,13 @@ bool undo(CVTransaction& transaction) {
     }
     if (transaction.connection && transaction.connection->isAlive())
         return false;
-    // A server that is gone has undone everything itself. The next statement finds it again, or tells that it cannot.
-    if (transaction.connection)
+    // A server that is gone has undone everything itself. The next statement finds it again, or tells that it cannot;
+    // nobody waits here for one that is silent.
+    if (transaction.connection) {
+        ShrDbWaiting login;
+        login.hurry(std::chrono::seconds(2));
         ShrDbConnect(transaction);
+    }
     transaction.clear();
     return true;
 }

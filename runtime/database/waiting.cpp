@@ -156,8 +156,8 @@ void ShrDbWaiting::giveUp() {
     std::call_once(m_ends, [this] { m_ending = std::make_unique<Ending>(m_running, std::chrono::seconds(1)); });
 }
 
-void ShrDbWaiting::hurry() {
-    std::call_once(m_ends, [this] { m_ending = std::make_unique<Ending>(m_running, std::chrono::seconds(10)); });
+void ShrDbWaiting::hurry(std::chrono::seconds toHear) {
+    std::call_once(m_ends, [&] { m_ending = std::make_unique<Ending>(m_running, toHear); });
 }
 
 bool ShrDbWaiting::isGivenUp() {

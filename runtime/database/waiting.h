@@ -25,7 +25,7 @@ public:
     // that does not react loses the connection.
     void giveUp();
     // The same for a commit that runs, which is not given up: it goes on as long as the server may still answer.
-    void hurry();
+    void hurry(std::chrono::seconds toHear = std::chrono::seconds(10));
 
     // False when the statement shall end. Without a connection for a turn on one that is waited for.
     static bool isWanted(ShrDbConnection* busy);

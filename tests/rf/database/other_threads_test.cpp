@@ -481,18 +481,36 @@ TEST_P(OtherThreads, WaitTenSecondsForACommit) {
     ASSERT_EQ(report().Retrieve(), 0);
     ASSERT_EQ(report().InsertRow(0), 1);
     change(0, 1, u"5");
+    RFTransaction* const transaction = share(through(line, database.login()));
+    ASSERT_EQ(rfTransactionExecute(transaction, u"insert into t values (6)"), 0) << ShrToUtf8(rfGetFailure());
+
     line.when = CutConnection::When::silentAtCommit;
-    std::thread watchdog([&] {
+    const auto waitForSilence = [&] {
         while (!line.isSilent)
             std::this_thread::sleep_for(50ms);
+    };
+    std::thread host([&] {
+        waitForSilence();
+        EXPECT_EQ(rfTransactionCommit(transaction), RF_FAILED);
+        EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_DISCONNECTED) << "the server has not heard of this one";
+        const auto begin = std::chrono::steady_clock::now();
+        EXPECT_EQ(rfTransactionRollback(transaction), 0) << ShrToUtf8(rfGetFailure());
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, 8s);
+    });
+    std::thread watchdog([&] {
+        waitForSilence();
+        std::this_thread::sleep_for(300ms);
         EXPECT_EQ(rfDBCancel(rfHandleOf(*instance)), RF_NO_CURRENT) << "it is too late";
+        EXPECT_EQ(rfTransactionCancel(transaction), RF_NO_CURRENT);
     });
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_EQ(rfUpdate(rfHandleOf(*instance)), RF_FAILED);
     EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_UNCERTAIN) << ShrToUtf8(rfGetFailure());
     EXPECT_LT(std::chrono::steady_clock::now() - begin, 14s);
     watchdog.join();
+    host.join();
     line.isSilent = false;
+    rfFreeTransaction(transaction);
 }
 
 // A slow one can be ended, and so can the waiting for it.
