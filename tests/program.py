@@ -300,7 +300,7 @@ for doubt, file, content in (
         ("Take it out of the file", "sums.csv", r"name;price\nA;5\nB;6\nTotal;11\n"),
         ("leave the field empty, and else put it in quotes", "nulls.csv", r"name,code\nx,NULL\n"),
         ("a select without this column", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
-        ("Call it .D/C. if it does", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
+        ("Call it .D/C. if it says", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
         ("select code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
         ("the setting CodePage decides", "words.csv", None)):
     write = (f"printf '{content}' >{file}" if content else

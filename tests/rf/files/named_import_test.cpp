@@ -524,6 +524,7 @@ TEST_F(NamedImport, DebitIsBelowZero) {
          "<w><e><a>9</a><i>DBIT</i><d><p><a>4</a><b>x</b></p><p><a>5</a><b>y</b></p></d></e>"
          "<e><a>1</a><i>CRDT</i><d><p><a>1</a><b>z</b></p></d></e></w>",
          "-4|x\n-5|y\n1|z\n"},
+        {"t.csv", "a;Dr/Cr;b\n9;;opening\n85.20;Dr;x\n", "9|opening\n-85.2|x\n"},
         // One without an amount of its own, or without payments, has that of the entry
         {"t.xml",
          "<w><e><a>9</a><i>DBIT</i><d><p><a>4</a><b>x</b></p><p><a>5</a><b>y</b></p></d></e>"

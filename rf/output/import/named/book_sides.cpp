@@ -55,8 +55,9 @@ bool rfNamesSides(std::u16string_view heading) {
 
 RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {
     constexpr size_t kLongestTitle = 2;
+    const Side* const side = findSide(word);
     const bool isOfBanksAlone = ShrEqualsIgnoringCase(word, u"DBIT") || ShrEqualsIgnoringCase(word, u"CRDT");
-    if (rfNamesSides(heading) || isOfBanksAlone || (hasBoth && findSide(word)->isAlone))
+    if (rfNamesSides(heading) || isOfBanksAlone || (hasBoth && side && side->isAlone))
         return RFSideField::yes;
     return hasBoth || ShrTrim(heading).empty() || word.size() > kLongestTitle ? RFSideField::maybe : RFSideField::no;
 }

@@ -100,10 +100,9 @@ public:
         const ShrReasonScope work;
         try {
             m_rows.read([&] {
-                if (count == 0) {
-                    findSides();
+                findSides();
+                if (count == 0)
                     tellUntyped();
-                }
                 result = importRow();
                 return result == 0 && RFPatience::goesOn(++count);
             });
@@ -166,8 +165,10 @@ private:
         warnOf(strangers, u"The report has no column for these fields, which are left out: ");
         warnOf(mapping.guesses, u"These fields go to the columns that are called so without the brackets: ");
         for (size_t field = 0; field < mapping.columns.size(); ++field)
-            if (mapping.columns[field] > 0)
-                m_targets.push_back({field, mapping.columns[field]});
+            if (const int column = mapping.columns[field]; column > 0)
+                m_targets.push_back({field, column});
+            else
+                m_others.push_back(field);
         if (!m_targets.empty())
             findKeys(strangers);
     }
@@ -200,38 +201,41 @@ private:
         if (field < m_rows.names.size())
             ShrLog(ShrLogSeverity::warning, u"The report has " + ShrIntegerText(int64_t(field)) +
                                                 u" columns to fill: what stands behind them is left out.");
+        for (; field < m_rows.names.size(); ++field)
+            m_others.push_back(field);
     }
 
-    // Some banks write each amount without a sign, and "D" or "C" in a field of its own.
+    // Some banks write each amount without a sign, and "D" or "C" in a field of its own. The first value of each field
+    // that has no column tells whether it may be one.
     void findSides() {
+        std::erase_if(m_others, [this](size_t field) {
+            const std::u16string_view word = valueOf(field).text;
+            if (!word.empty() && (rfIsTaken(word) || rfNamesSides(m_rows.names[field])))
+                judgeSide(field, std::u16string(word));
+            return !word.empty();
+        });
+    }
+
+    void judgeSide(size_t field, const std::u16string& word) {
         std::vector<size_t> amounts;
-        for (const auto& [field, column] : m_targets)
+        for (const auto& [amount, column] : m_targets)
             if (rfIsNumeric(typeOf(column)) && !m_items.isWhole(column))
-                amounts.push_back(field);
-        for (size_t field = 0; field < m_rows.values.size() && !amounts.empty(); ++field) {
-            const std::u16string name = m_rows.names[field], word(m_rows.values[field].text);
-            if (std::ranges::count(m_targets, field, &Target::field) > 0 || !(rfIsTaken(word) || rfNamesSides(name)))
-                continue;
-            const size_t amount =
-                amounts.size() > 1 && std::ranges::count(amounts, field - 1) > 0 ? field - 1 : amounts[0];
-            if (!m_unclear.holdsOnly(RFValueType::none, field)) {
-                if (rfNamesSides(name) && !m_unclear.hasSigns(amount))
-                    m_doubts.add(name +
-                                 u" has more than debit and credit, and is left out: give the amounts their signs");
-                continue;
-            }
-            RFSideField tells = rfTellsSide(name, word, m_unclear.hasBothSides(field));
-            if (amounts.size() > 1 && amount != field - 1)
-                tells = std::min(tells, RFSideField::maybe);
-            if (tells == RFSideField::yes) {
-                m_sides[amount].push_back(field);
-                ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
-            } else if (tells == RFSideField::maybe && !m_unclear.hasSigns(amount)) {
-                m_doubts.add((ShrTrim(name).empty() ? u"A column without a heading" : name) +
-                             u" may tell debit and credit, and is left out: the amounts have no such sign. Call it "
-                             u"\"D/C\" if it does, or take it out of the file");
-            }
+                amounts.push_back(amount);
+        if (amounts.empty())
+            return;
+        const std::u16string& name = m_rows.names[field];
+        const bool isBehind = std::ranges::count(amounts, field - 1) > 0; // an amount
+        const size_t amount = isBehind ? field - 1 : amounts[0];
+        const bool hasOthers = !m_unclear.holdsOnly(RFValueType::none, field);
+        RFSideField tells = hasOthers ? RFSideField::no : rfTellsSide(name, word, m_unclear.hasBothSides(field));
+        if (tells == RFSideField::yes && (isBehind || amounts.size() == 1)) {
+            m_sides[amount].push_back(field);
+            return ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
         }
+        if ((tells != RFSideField::no || (hasOthers && rfNamesSides(name))) && !m_unclear.hasSigns(amount))
+            m_doubts.add((ShrTrim(name).empty() ? u"A column without a heading" : name) +
+                         u" may tell debit and credit, and is left out: the amounts have no such sign. Call it "
+                         u"\"D/C\" if it says nothing else, or give the amounts their signs and take it out");
     }
 
     // SQLite says that "10" is less than "9", and more than any number.
@@ -401,7 +405,8 @@ private:
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
-    int32_t m_unfinishedRow = 0; // its id
+    std::vector<size_t> m_others; // fields without a column, until they have a value
+    int32_t m_unfinishedRow = 0;  // its id
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
         m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
