@@ -113,10 +113,13 @@ bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
     if (report.SetSort(rfOrderForPeople(report, directed(field->name, isDescending))) < 0)
         return false;
     const RFCurrentItem before = rfCurrentItem(report);
-    const int32_t id = before.row > 1 ? instance.columns->primary.row(before.row - 1).id : 0;
+    const bool isChosen =
+        before.row > 1 ||
+        (before.row == 1 && (control.scrolling().isRowChosen() || instance.columns->primary.row(0).isModified()));
+    const int32_t id = isChosen ? instance.columns->primary.row(before.row - 1).id : 0;
     report.Sort();
     instance.stopIfEnded();
-    // Who has gone to a record stays with it. At the first one people look at the beginning.
+    // Who has gone to a record stays with it. In a new window people look at the beginning.
     const int row = id ? instance.columns->primary.FindRowById(id) + 1 : 0;
     if (row > 0 && rfGoToItem(report, {row, before.column, before.object}) == 0)
         control.scrolling().Navigate(RFNavigation::stay);

@@ -32,8 +32,8 @@ std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl&, CVPoint start, CVHeldKe
 // Shift and an arrow stretch the selection, from the current item on. What was typed there belongs to its row first,
 // and nothing is marked when that is refused. Gives the row that the selection reaches, if it was such a key.
 std::optional<int> rfStretchCells(RFRowframeCtrl&, CVKey, CVHeldKeys);
-// Puts the selected cells into the clipboard, or the one of a grid that somebody has come to. False when there are
-// none.
+// Puts the selected cells into the clipboard, or the one of a grid that somebody has come to; passwords as blanks,
+// which are pasted over none. False when there are no cells.
 bool rfCopyCells(RFRowframeCtrl&); // cell_selection_text.cpp
 
 // Pasted texts, in a window with the habits of forms (pasted_cells.cpp)

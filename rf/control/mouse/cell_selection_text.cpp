@@ -56,8 +56,11 @@ std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
     if (object.kind != RFObjectKind::column)
         return {};
     const auto& column = static_cast<const RFColumnGob&>(object);
+    const bool isPasted = rfFormHabits(instance).cellsArePasted();
+    if (isPasted && column.edit.has(RFEditOption::password)) // nor dots, which would be pasted as another password
+        return {};
     const std::optional<std::u16string> word =
-        rfFormHabits(instance).cellsArePasted() && !column.editAs<RFCheckBoxSettings>()
+        isPasted && !column.editAs<RFCheckBoxSettings>()
             ? rfWordForValue(instance, column.column, instance.columns->primary.item(row, column.column))
             : std::nullopt;
     return word ? *word : rfInstanceGetEditText(instance, row, column);

@@ -219,7 +219,7 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
         pressButton(press.target);
     press.isRefused = FireMouseEvent(RFEventCode::clicked, press.target) != 0 || isStale(press.target);
     if (isOverEditor)
-        return 0;
+        return m_control.scrolling().chooseRow(), 0;
     if (!press.isRefused && press.target.isBesideGrid) {
         if (rfFormHabits(m_instance).emptyPlacesTakeClicks())
             m_control.scrolling().leaveItem();

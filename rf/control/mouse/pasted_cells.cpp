@@ -80,9 +80,10 @@ bool isBlock(RFInstance& instance, const RFCellBlock& block, RFPasteTarget targe
 // Fills cells with a block, as often as it goes into them: all of them, or when a value is refused, none.
 class Pasting {
 public:
-    Pasting(RFRowframeCtrl& control, const RFCellBlock& block, std::u16string_view work)
+    enum class Work { pasting, erasing };
+    Pasting(RFRowframeCtrl& control, const RFCellBlock& block, Work work = Work::pasting)
         : m_report(*control.instance().rowframe), m_instance(control.instance()), m_table(*m_instance.columns),
-          m_block(block), m_patience(m_instance, work) {}
+          m_block(block), m_work(work), m_patience(m_instance, work == Work::pasting ? u"Pasting" : u"Erasing") {}
 
     // Below the last row of an area new ones are made, until it has so many. False when a value is refused, which is
     // told, or when the user has ended it.
@@ -154,7 +155,8 @@ private:
             return true;
         const auto* column = static_cast<const RFColumnGob*>(field.get());
         const std::vector<const RFColumnGob*> open = rfOpenColumns(m_report, index + 1);
-        if (std::ranges::find(open, column) == open.end())
+        const bool isCopiedPassword = m_work == Work::pasting && column->edit.has(RFEditOption::password);
+        if (std::ranges::find(open, column) == open.end() || (isCopiedPassword && cell.text.empty())) // see rfCopyCells
             return true;
         const RFCurrentItem item{index + 1, column->column, column};
         rfGoToItem(m_report, item);
@@ -191,6 +193,7 @@ private:
     RFInstance& m_instance;
     RFColumnTable& m_table;
     const RFCellBlock& m_block;
+    const Work m_work;
     const RFPatience m_patience;
     int m_line = 0, m_rowsDone = 0;
     bool m_isEnded = false;
@@ -249,7 +252,7 @@ bool rfPasteCells(RFRowframeCtrl& control, const RFCellBlock& block, RFPasteTarg
     const int row = marked.empty() ? instance.columns->currentRow : marked.back().rows.front();
     rfClearCellSelection(instance);
     if (fillsMarks)
-        return Pasting(control, block, u"Pasting").run(marked, 0, kRefusal), true;
+        return Pasting(control, block).run(marked, 0, kRefusal), true;
     if (!corner)
         return true;
     RFSeenCells cells = cellsFrom(instance, row, *corner.get(), block.height());
@@ -262,7 +265,7 @@ bool rfPasteCells(RFRowframeCtrl& control, const RFCellBlock& block, RFPasteTarg
         return true;
     }
     cells.fields.resize(block.width());
-    Pasting(control, block, u"Pasting").run({cells}, block.height(), kRefusal);
+    Pasting(control, block).run({cells}, block.height(), kRefusal);
     return true;
 }
 
@@ -274,7 +277,7 @@ bool rfEraseCells(RFRowframeCtrl& control) {
     if (!rfAcceptText(*instance.rowframe))
         return true;
     const std::vector<RFCellRange> ranges = control.marks().cells;
-    Pasting(control, RFCellBlock::blank(), u"Erasing")
+    Pasting(control, RFCellBlock::blank(), Pasting::Work::erasing)
         .run(marked, 0, u"Line %d of the marked cells cannot be empty. Nothing was erased.");
     rfSetCellSelection(instance, ranges);
     return true;

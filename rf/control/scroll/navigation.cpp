@@ -244,11 +244,17 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
         m_instance.display->editorChanged();
     }
     if (isTab)
-        return isOut;
+        return chooseRow(), isOut;
     const bool isAtEnd = isStep && item.row == rfCurrentRow(report);
     if (item.row > 0 && move != RFNavigation::stay && m_instance.presentation != RFPresentation::crosstab)
         rfGoToItem(report, item);
     if (rfCurrentRow(report) == item.row) // else the host kept the row
         showCurrentItem(move);
+    chooseRow();
     return isAtEnd;
+}
+
+RFScrollService::RowIdentity RFScrollService::identityOfRow() const {
+    const RFColumnTable& table = *m_instance.columns;
+    return {table.rows().life(), table.primary.isRow(table.currentRow) ? table.primary.row(table.currentRow).id : 0};
 }

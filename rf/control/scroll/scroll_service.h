@@ -69,6 +69,9 @@ public:
     void showCurrentItem(RFNavigation move); // after that move
     // Whoever has gone to an item has come to it anew, also when it is the same one.
     uint32_t arrivals() const { return m_arrivals; }
+    // People have gone to the current row, or clicked there: they have not just been put on it.
+    bool isRowChosen() const { return m_chosenRow == identityOfRow(); }
+    void chooseRow() { m_chosenRow = identityOfRow(); }
 
     // The place (place.cpp)
     bool isPlaceSeen() const;
@@ -120,6 +123,8 @@ private:
     void leaveRow(bool isBack);
     void ScrollView(bool isSecondPane, int32_t x, int32_t y);
 
+    using RowIdentity = std::pair<uint64_t, int32_t>; // life of the rows, id
+    RowIdentity identityOfRow() const;
     bool reachRow(int row);
     int rowInNextLine(int row, int direction) const;
     int neighbourRow(int from, int direction);
@@ -145,4 +150,5 @@ private:
     bool m_isNavigating = false;
     bool m_isInSecondPane = false;
     uint32_t m_arrivals = 0;
+    RowIdentity m_chosenRow;
 };

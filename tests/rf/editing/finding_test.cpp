@@ -3,6 +3,7 @@
 #include "rf/engine/rows/tree/tree_nodes.h"
 #include "tests/rf/editing/form.h"
 
+#include <functional>
 #include <ranges>
 
 namespace {
@@ -27,6 +28,27 @@ TEST(Headings, SortTheRowsByAClickAndTurnThemRoundByTheNext) {
         EXPECT_EQ(form.describe(u"rowframe.data"), once);
         form.click(kHeadingOfB);
         EXPECT_EQ(form.describe(u"rowframe.data"), twice);
+    }
+}
+
+TEST(Headings, LeaveTheKeysInTheirRecord) {
+    struct {
+        const char* what;
+        std::function<void(Form&)> come;
+        int row;
+    } const cases[] = {
+        {"nobody has come yet", [](Form&) {}, 1},
+        {"a click", [](Form& form) { form.click(cell(1, 1)); }, 3},
+        {"a click on another row", [](Form& form) { form.click(cell(3, 1)); }, 2},
+        {"a key", [](Form& form) { form.press("Down, Up"); }, 3},
+        {"a text", [](Form& form) { form.type(u"w"); }, 3},
+    };
+    for (const auto& [what, come, row] : cases) {
+        Form form(formOf({{"a"}, {"b", "long"}}, R"(data("x", 3, "y", 1, "z", 2,) )" + kHeadings), 0,
+                  RF_EX_FORM_HABITS);
+        come(form);
+        form.click({120, 9});
+        EXPECT_EQ(form.at(), At(row, 1)) << what;
     }
 }
 

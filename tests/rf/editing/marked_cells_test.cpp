@@ -39,6 +39,18 @@ TEST(MarkedCells, AreWhatIsSeen) {
     EXPECT_EQ(form.rows(), "P P C");
 }
 
+TEST(MarkedCells, KeepTheirPasswords) {
+    Form form(formOf({{"name"}, {"secret", "char(20)", "edit.password=yes"}, {"n", "long"}},
+                     R"(data("ann", "abc", 1, "bob", "xyz", 2,))", "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    form.press("Shift+Down, Shift+Up, Shift+Right, Shift+Right, Ctrl+C");
+    EXPECT_EQ(cvClipboardText(), u"ann\t\t1");
+    form.press("Escape, Down, Ctrl+V");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "ann\tabc\t1\r\nann\txyz\t1");
+    form.press("Shift+Up, Shift+Down, Shift+Right, Delete");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "ann\tabc\t1\r\n\t\t1");
+}
+
 TEST(MarkedCells, GrowByOneWithEachKeyAndStayInView) {
     std::string rows;
     for (int row = 0; row < 60; ++row)
