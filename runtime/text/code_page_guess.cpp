@@ -245,9 +245,11 @@ ShrCodePageGuess shrGuessCodePage(std::string_view bytes) {
     for (const Reading& reading : readings)
         if (reading.words != best.words && (!other || reading.cost < other->cost))
             other = &reading;
-    if (isForeign)
+    constexpr int kAbsurd = 20; // several words make no sense
+    const bool isCertain = !isForeign || readings[0].cost > best.cost + kAbsurd;
+    if (!isCertain)
         other = readings[0].words == best.words ? nullptr : &readings[0];
-    if (!other || (!isForeign && other->cost > best.cost + 1))
+    if (!other || (isCertain && other->cost > best.cost + 1))
         return {best.codePage};
     const size_t word = size_t(std::ranges::mismatch(best.words, other->words).in1 - best.words.begin());
     return {best.codePage, words[word].line, best.words[word], other->words[word], other->codePage};

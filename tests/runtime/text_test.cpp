@@ -148,6 +148,11 @@ TEST(CodePage, AllLettersOfATextTellItsEncoding) {
         {"Ort\nKrak\xF3w\n\xAF\xF3\xB3\xE6\n", u"Ort\nKraków\nŻółć\n", 3},             // a Polish one
         {"\xA9\xE1rka\nPlze\xF2\n", u"Šárka\nPlzeň\n", 1},                             // a Czech one
         {"\xFA\xE0\xF8\xE9\xEA\n\xE3\xE5\xE3 \xEB\xE4\xEF\n", u"תאריך\nדוד כהן\n", 1}, // a Hebrew one
+        // So many words cannot be others
+        {"\xC1\xE8\xDE\xED\xE1\n\xCC\xE1\xF1\xDF\xE1\n\xF8\xF9\xEC\xDF\n\xF4\xF5\xF1\xDF\n\xEB\xDC\xE4\xE9\n\xE8\xDC"
+         "\xEB\xE1\xF3\xF3\xE1\n"
+         "\xEF\xF5\xF1\xE1\xED\xFC\xF2\n\xEA\xE1\xF6\xDD\xF2\n",
+         u"Αθήνα\nΜαρία\nψωμί\nτυρί\nλάδι\nθάλασσα\nουρανός\nκαφές\n", 0},
         {"\xA9 Jos\xE9\n", u"© José\n", 0},
         {std::string_view("a\0\xE4\0", 4), u"aä", 0},
     };
