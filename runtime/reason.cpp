@@ -10,8 +10,17 @@ void ShrNoteReason(std::u16string_view reason, std::optional<ShrFailureKind> kin
     if (reason.empty())
         return;
     reasons.noted = reason;
+    reasons.quotesServer &= !kind;
     reasons.notedKind = kind.value_or(reasons.notedKind);
     ++reasons.count;
+}
+
+void ShrNoteServersWords() {
+    reasons.quotesServer = true;
+}
+
+std::optional<ShrFailureKind> ShrKindOfServersWords() {
+    return reasons.quotesServer ? std::optional(reasons.notedKind) : std::nullopt;
 }
 
 void ShrNoteFailure(std::u16string_view reason, std::optional<ShrFailureKind> kind) {
@@ -29,6 +38,7 @@ ShrCallReasons::ShrCallReasons(Earlier earlier) : m_forgets(reasons.entries++ ==
     if (reasons.entries == 1) {
         reasons.hasFailed = false;
         reasons.notedKind = ShrFailureKind::other;
+        reasons.quotesServer = false;
     }
     if (m_forgets)
         reasons.failure.clear();

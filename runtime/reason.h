@@ -28,6 +28,11 @@ enum class ShrFailureKind : int32_t {
 // Whatever is logged as a warning or an error, or shown to a user, is a reason; all others are noted here.
 // Without a kind it says more about what was noted before.
 void ShrNoteReason(std::u16string_view reason, std::optional<ShrFailureKind> = {});
+// The last reason quotes a server, which tells its address, or how its tables are called. What is noted without a kind
+// goes on quoting it.
+void ShrNoteServersWords();
+// Of such a reason, for whoever must find other words for strangers; nothing when they may read it.
+std::optional<ShrFailureKind> ShrKindOfServersWords();
 // The same before an event in which the host hears of the failure, and may ask at once.
 void ShrNoteFailure(std::u16string_view reason, std::optional<ShrFailureKind> = {});
 // The exported function that runs has failed, although its answer may not say so: 0 can be a value.
@@ -64,9 +69,10 @@ private:
 struct ShrReasons {
     std::u16string noted, failure;
     ShrFailureKind notedKind = ShrFailureKind::other, failureKind = ShrFailureKind::other;
-    unsigned count = 0;     // of those that were noted
-    int entries = 0;        // exported functions that run, one within the other
-    bool hasFailed = false; // the outermost of them
+    bool quotesServer = false; // the noted one
+    unsigned count = 0;        // of those that were noted
+    int entries = 0;           // exported functions that run, one within the other
+    bool hasFailed = false;    // the outermost of them
 };
 
 // The host's code runs in the middle of a call. What it calls itself has reasons of its own.

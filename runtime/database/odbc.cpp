@@ -192,6 +192,7 @@ struct Meaning {
     std::u16string_view state; // its beginning
     SQLINTEGER code;           // 0: any
     ShrFailureKind kind;
+    bool isRaised = false;
 };
 constexpr Meaning kMeanings[] = {
     {u"23505", 0, ShrFailureKind::duplicate},
@@ -200,8 +201,8 @@ constexpr Meaning kMeanings[] = {
     {u"22", 0, ShrFailureKind::rule},
     {u"23", 0, ShrFailureKind::rule},
     {u"44", 0, ShrFailureKind::rule},
-    {u"45", 0, ShrFailureKind::rule},
-    {u"P0001", 0, ShrFailureKind::rule},
+    {u"45", 0, ShrFailureKind::rule, true},
+    {u"P0001", 0, ShrFailureKind::rule, true},
     {u"", 1265, ShrFailureKind::rule},
     {u"", 1364, ShrFailureKind::rule},
     {u"", 1366, ShrFailureKind::rule},
@@ -224,11 +225,11 @@ constexpr Meaning kMeanings[] = {
     {u"", 2013, ShrFailureKind::disconnected},
 };
 
-ShrFailureKind kindOf(std::u16string_view state, SQLINTEGER code) {
+Meaning meaningOf(std::u16string_view state, SQLINTEGER code) {
     const auto found = std::ranges::find_if(kMeanings, [&](const Meaning& meaning) {
         return state.starts_with(meaning.state) && (meaning.code == 0 || meaning.code == code);
     });
-    return found == std::end(kMeanings) ? ShrFailureKind::other : found->kind;
+    return found == std::end(kMeanings) ? Meaning{{}, 0, ShrFailureKind::other} : *found;
 }
 
 void hideSecret(std::u16string& text, std::u16string_view secret) {
@@ -245,27 +246,27 @@ bool odbcFail(ShrDbOutcome& outcome, SQLHANDLE connection, SQLHANDLE statement, 
         return outcome.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
     std::u16string message;
     SQLINTEGER firstCode = 0;
-    ShrFailureKind meaning = ShrFailureKind::other;
+    Meaning meaning = meaningOf({}, 0);
     const auto take = [&](std::u16string_view state, SQLINTEGER code, std::u16string_view text) {
         if (message.empty())
             firstCode = code;
         else
             message += u"\r\n";
         message += text;
-        if (meaning == ShrFailureKind::other)
-            meaning = kindOf(state, code);
+        if (meaning.kind == ShrFailureKind::other)
+            meaning = meaningOf(state, code);
     };
     statement ? forEachRemark(SQL_HANDLE_STMT, statement, take) : forEachRemark(SQL_HANDLE_DBC, connection, take);
     // Drivers tell the end of a connection in their own words, and mostly without a state that means it.
     SQLUINTEGER isDead = SQL_CD_FALSE;
-    if (meaning == ShrFailureKind::other)
+    if (meaning.kind == ShrFailureKind::other)
         SQLGetConnectAttrW(connection, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr);
     if (isDead == SQL_CD_TRUE)
-        meaning = ShrFailureKind::disconnected;
-    else if (meaning == ShrFailureKind::other)
-        meaning = otherwise;
-    return outcome.fail(firstCode, message.empty() ? u"The database driver failed without a reason." : message,
-                        meaning);
+        meaning.kind = ShrFailureKind::disconnected;
+    else if (meaning.kind == ShrFailureKind::other)
+        meaning.kind = otherwise;
+    outcome.fail(firstCode, message.empty() ? u"The database driver failed without a reason." : message, meaning.kind);
+    return outcome.isRaised = meaning.isRaised, false;
 }
 
 bool odbcHasServerError(SQLHANDLE statement, std::u16string_view wanted) {

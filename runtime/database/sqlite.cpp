@@ -60,7 +60,8 @@ bool failWith(ShrDbOutcome& outcome, sqlite3* database) {
     if (sqlite3_errcode(database) == SQLITE_AUTH)
         return outcome.fail(SQLITE_AUTH, u"Reports reach nothing but their own database. Hosts can attach others.");
     const int code = sqlite3_extended_errcode(database);
-    return outcome.fail(code, ShrFromUtf8(sqlite3_errmsg(database)), kindOf(code));
+    outcome.fail(code, ShrFromUtf8(sqlite3_errmsg(database)), kindOf(code));
+    return outcome.isRaised = code == SQLITE_CONSTRAINT_TRIGGER, false;
 }
 
 std::u16string textOf(const char* utf8) {

@@ -33,13 +33,17 @@ struct ShrDbOutcome {
     int32_t status = 0;
     std::u16string errorText;
     ShrFailureKind kind = ShrFailureKind::other; // the same on every database
+    bool isRaised = false; // by a trigger or procedure, whose author has written the text for people
 
     bool succeeded() const { return status == 0; }
     // The database was kept from answering: nobody knows what it would have said.
     bool isInterrupted() const { return !succeeded() && kind >= ShrFailureKind::locked; }
     void clear();
     bool fail(int32_t code, std::u16string text, ShrFailureKind kind = ShrFailureKind::other); // always false
-    bool fail(const ShrDbOutcome& why) { return fail(why.status, why.errorText, why.kind); }
+    bool fail(const ShrDbOutcome& why) {
+        fail(why.status, why.errorText, why.kind);
+        return isRaised = why.isRaised, false;
+    }
     bool failForLostWork() { return fail(-1, std::u16string(kLostText), ShrFailureKind::lost); }
 };
 

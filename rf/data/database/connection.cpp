@@ -91,6 +91,8 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
     connection.errorCode = error.code;
     connection.errorText = error.message;
     ShrNoteFailure(error.message, error.kind);
+    if (error.quotesServer)
+        ShrNoteServersWords();
     // Hosts listen to the report that they made.
     const RFInstance* const parent = rfNestedParent(instance);
     const RFInstance* const owner = parent ? parent : rfDropDownOwner(instance);

@@ -45,6 +45,7 @@ struct RFDbError {
     RFMessage title = RFMessage::none;       // the box's title for a report without one, where it is not the usual one
     std::function<void()> askUser = {};      // in the place of the box, when somebody can answer
     std::optional<ShrFailureKind> kind = {}; // otherwise that of what the database said last
+    bool quotesServer = true;                // see ShrNoteServersWords
 };
 
 // Tells the host, then the user, then whoever watches the transaction. The host's answer decides: 1 no message box, 2

@@ -17,9 +17,11 @@ struct RFUpdateError {
     bool isOfManyRows = false;    // nobody knows which of them
     bool tellsEverything = false; // otherwise it is said that nothing was changed
     ShrFailureKind kind = ShrFailureKind::other;
+    bool quotesServer = false;
 
     static RFUpdateError of(const ShrDbOutcome& outcome) {
-        return {.code = outcome.status, .text = outcome.errorText, .kind = outcome.kind};
+        return {
+            .code = outcome.status, .text = outcome.errorText, .kind = outcome.kind, .quotesServer = !outcome.isRaised};
     }
     static RFUpdateError refused(std::u16string text) {
         return {.code = -1, .text = std::move(text), .kind = ShrFailureKind::rule};

@@ -274,6 +274,7 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
         error.tellsEverything ? error.text : rfLoadMessage(RFMessage::updateFailed, error.text, error.sql);
     RFDbError told = {error.code, message, error.sql, error.buffer, error.row};
     told.kind = error.kind;
+    told.quotesServer = error.quotesServer;
     const bool isInWords = error.tellsEverything || error.code == ShrDbOutcome::kGivenUp;
     if (refused && !isInWords)
         told.askUser = [&] {
@@ -296,6 +297,8 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
         ShrTrim(std::u16string_view(whole).substr(0, mark.empty() ? mark.npos : whole.find(mark))));
     const std::u16string_view end = reason.ends_with(u'.') ? u" " : u". "; // databases write no full stops
     ShrNoteReason(row + reason + std::u16string(end) + u"Nothing was saved.", error.kind);
+    if (error.quotesServer)
+        ShrNoteServersWords();
 }
 
 std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {

@@ -170,6 +170,7 @@ void RFWebServiceEngine::reportError(std::u16string_view operation, int row, con
     m_instance.rowframe->table->connection.errorCode = RF_FAILED;
     m_instance.rowframe->table->connection.errorText = message;
     ShrNoteFailure(message, error.kind);
+    ShrNoteServersWords();
     RFInstance& heard = reportThatIsHeard(m_instance);
     if (!rfInstanceWantsEvent(heard, RFEventCode::webServiceError))
         return ShrLog(ShrLogSeverity::error, message);

@@ -303,6 +303,36 @@ TEST(PostedActions, TellWhyACommitWasRefused) {
     rowframe.DeleteRow(1);
     EXPECT_EQ(report.post("Update", "(htmlrf 0)"), -1);
     EXPECT_TRUE(rowframe.table->connection.errorText == u"FOREIGN KEY constraint failed");
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "A rule of the database does not allow that. Nothing was saved.");
+    rowframe.SetTransaction(nullptr);
+}
+
+// The log does. What a trigger says is meant for people, though.
+TEST(PostedActions, TellVisitorsNothingOfTheServer) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"create table people (id integer primary key, name text unique, pay integer check (pay < 90), "
+                 u"rank integer); insert into people values (1, 'Ann', 10, 1), (2, 'Bob', 20, 1)");
+    const auto transaction = database.connect();
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction,
+                                      u"create trigger no_zoe before update on people when new.name = 'Zoe' "
+                                      u"begin select raise(abort, 'No Zoe, please'); end"));
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    WebReport report(kEdited);
+    RFRowframe& rowframe = *report.instance->rowframe;
+    rowframe.SetTransaction(transaction.get());
+    const auto reasonFor = [&](const char* change) {
+        EXPECT_EQ(rowframe.Retrieve(), 2);
+        EXPECT_EQ(report.post("Update", std::string("(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) (") + change + ")))"), -1);
+        return ShrToUtf8(rfGetFailure());
+    };
+    EXPECT_EQ(reasonFor("(2 0 'Bob')"), "\"1 Bob\": There is another row with the same value, where each must have its "
+                                        "own. Nothing was saved.");
+    EXPECT_EQ(reasonFor("(3 0 '99')"), "\"1 Ann\": A rule of the database does not allow that. Nothing was saved.");
+    EXPECT_EQ(reasonFor("(2 0 'Zoe')"), "\"1 Zoe\": No Zoe, please. Nothing was saved.");
+    ASSERT_EQ(rowframe.Retrieve(), 2);
+    database.run(u"drop table people");
+    EXPECT_EQ(report.post("Retrieve", ""), -1);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The database could not do it.");
     rowframe.SetTransaction(nullptr);
 }
 

@@ -8,6 +8,7 @@
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/questions.h"
@@ -40,6 +41,49 @@ struct SavedContext {
     size_t hash = 0;
     int32_t generation = 0; // of its page
 };
+
+std::u16string_view wordsFor(ShrFailureKind kind) {
+    switch (kind) {
+    case ShrFailureKind::conflict:
+        return u"Somebody else has changed it meanwhile.";
+    case ShrFailureKind::duplicate:
+        return u"There is another row with the same value, where each must have its own.";
+    case ShrFailureKind::rule:
+        return u"A rule of the database does not allow that.";
+    case ShrFailureKind::locked:
+        return u"Somebody else works there just now. Try it again in a moment.";
+    case ShrFailureKind::cancelled:
+        return ShrDbOutcome::kGivenUpText;
+    case ShrFailureKind::disconnected:
+        return u"The database cannot be reached just now. Try it again later.";
+    case ShrFailureKind::uncertain:
+        return u"The database was lost while it saved: perhaps it has done so. Load the rows anew before you save "
+               u"again.";
+    case ShrFailureKind::lost:
+    case ShrFailureKind::other:
+        break;
+    }
+    return u"The database could not do it.";
+}
+
+std::optional<RFRefusedRow>& lastRefusal(const RFRowframe& report) {
+    return report.rowOwner().instance.states.of<RFLastRefusal>().row;
+}
+
+// Visitors read the reason. What a server says, such as its address or how its tables are called, is in the log.
+void sayItWithoutServer(RFInstance& instance, RFWebKeyword action) {
+    const std::optional<ShrFailureKind> kind = ShrKindOfServersWords();
+    if (!kind)
+        return;
+    const std::optional<RFRefusedRow>& refused = lastRefusal(*instance.rowframe);
+    const RFDataBuffer& rows = instance.columns->buffer(refused ? refused->buffer : RFBufferKind::primary);
+    const int row = refused ? rows.FindRowById(refused->id) : -1;
+    const std::u16string name = row < 0 ? u"" : rfRecordName(instance, rows, row);
+    const bool isSurelyUnsaved = action == RFWebKeyword::update && *kind != ShrFailureKind::uncertain;
+    ShrNoteReason(rfJoined(name.empty() ? std::u16string() : u'"' + name + u"\": ", wordsFor(*kind),
+                           std::u16string_view(isSurelyUnsaved ? u" Nothing was saved." : u"")),
+                  *kind);
+}
 
 bool namesField(const RFSortKey& key) {
     const RFExprNode& tree = *key.key->tree;
@@ -307,7 +351,7 @@ private:
     }
 
     void showRefusedRow() {
-        const std::optional<RFRefusedRow> refused = m_report.rowOwner().instance.states.of<RFLastRefusal>().row;
+        const std::optional<RFRefusedRow>& refused = lastRefusal(m_report);
         const int row = refused && refused->buffer == RFBufferKind::primary ? rows().FindRowById(refused->id) : -1;
         if (row < 0)
             return;
@@ -377,9 +421,7 @@ private:
     RFActionContext m_context;
 };
 
-} // namespace
-
-int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16string_view context) {
+int performAction(RFRowframe& report, std::u16string_view name, std::u16string_view context) {
     constexpr auto kWebAction = RFEventCode::importError; // the two have one number
     constexpr int kRefuses = 1;
     const RFWebKeyword keyword = rfWebKeywordOf(name);
@@ -405,5 +447,15 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
     action.stay(keyword);
     if (keyword == RFWebKeyword::update && result == kSaved)
         saved = {posted, RFWebGenState::of(report.instance).answered};
+    return result;
+}
+
+} // namespace
+
+int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16string_view context) {
+    lastRefusal(report).reset();
+    const int result = performAction(report, name, context);
+    if (result < 0)
+        sayItWithoutServer(report.instance, rfWebKeywordOf(name));
     return result;
 }
