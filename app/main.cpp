@@ -31,6 +31,19 @@
 
 namespace {
 
+// Whoever reads a definition wants to see all that it would run. Gives a remark, if there were some.
+std::string saveNamedDefinitions(const Report& report, const std::string& definition) {
+    constexpr std::string_view kTitle = "The reports that the definition names\n";
+    const std::string others = report.namedDefinitions();
+    if (others.empty())
+        return "";
+    const std::string file = std::filesystem::path(definition).replace_extension(".reports.txt").string();
+    if (std::filesystem::exists(file) && !readFile(file).starts_with(kTitle))
+        throw std::runtime_error("could not write " + file + ": there is another file of that name");
+    writeFile(file, std::string(kTitle) + others);
+    return ", and the reports that it names into " + file;
+}
+
 void save(Report& report, const Output& output, const Options& options) {
     const Progress progress("Writing " + output.file);
     std::string remark;
@@ -50,11 +63,7 @@ void save(Report& report, const Output& output, const Options& options) {
         break;
     case Output::Kind::definition:
         writeFile(output.file, report.definition());
-        if (const std::string others = report.storedDefinitions(); !others.empty()) {
-            const std::string file = std::filesystem::path(output.file).replace_extension(".reports.txt").string();
-            writeFile(file, others);
-            remark = ", and the reports that it brings along into " + file;
-        }
+        remark = saveNamedDefinitions(report, output.file);
         break;
     }
     report.requireWhole();

@@ -88,8 +88,7 @@ void printHelp() {
                    the definition; docs/files.md in the manual tells them all
   --no-headings    files of rows, written or imported, have no line of names
 
-The rows are printed, unless -o, --describe, --show or a saved --import takes
-them. After ./run, try
+Rows that no -o, --describe, --show or --update takes are printed. After ./run:
 
   rowframe examples/sales.srf --db out/sales.db --filter "amount>900" -o big.pdf
 )";

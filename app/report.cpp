@@ -243,8 +243,8 @@ void Report::sort(const std::string& keys) {
         throw std::runtime_error("cannot sort by " + keys);
 }
 
-std::string Report::storedDefinitions() const {
-    return describe("rowframe.syntax.stored");
+std::string Report::namedDefinitions() const {
+    return describe("rowframe.syntax.named");
 }
 
 std::string Report::definition() const {

@@ -58,8 +58,8 @@ public:
     void sort(const std::string& keys);
 
     // Output
-    std::string storedDefinitions() const; // of the reports that a report file brings along
-    std::string definition() const;        // with the rows that come from no database
+    std::string namedDefinitions() const; // of the reports that it names, nested or as lists
+    std::string definition() const;       // with the rows that come from no database
     void saveAs(const std::string& file, int type, std::optional<int> encoding = {}) const;
     int savePictures(const std::string& file) const; // gives the number of pages
 

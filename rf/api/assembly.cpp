@@ -50,7 +50,6 @@
 #include "rf/storage/drop_down_rows.h"
 #include "rf/storage/library.h"
 #include "rf/storage/nested_rows.h"
-#include "rf/storage/report_file.h"
 
 #include <algorithm>
 
@@ -164,7 +163,7 @@ const RFExtensions& rfExtensions() {
         own<RFRowframe>(rfCellSelectionAnswers()),
         own<RFRowframe>(rfCrosstabRequests()),
         own<RFRowframe>(rfPrinterAnswers()),
-        own<RFRowframe>(rfReportFileAnswers()),
+        own<RFRowframe>(rfLibraryAnswers()),
     });
     static const RFExtensions extensions = {
         .statements = kStatements,

@@ -2,6 +2,10 @@
 
 #include "platform/files.h"
 #include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/requests/report_answers.h"
+#include "rf/engine/definition/short_writer.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/report_name.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
@@ -177,6 +181,41 @@ std::unique_ptr<RFInstance> rfLibraryLoadReport(const RFExtensions& extensions,
         places += (places.empty() ? u" in " : u", ") + library;
     ShrLog(ShrLogSeverity::warning, u"There is no report \"" + std::u16string(entry) + u"\"" + places + u".");
     return nullptr;
+}
+
+// The nested reports and lists that a definition names.
+static std::vector<std::u16string> namesIn(const RFRowframe& report) {
+    std::vector<std::u16string> names;
+    const_cast<RFRowframe&>(report).forEachObject([&](const RFGob& object) {
+        if (object.kind == RFObjectKind::report)
+            names.push_back(static_cast<const RFReportGob&>(object).dataObject);
+        if (object.kind == RFObjectKind::column)
+            if (const auto* list = static_cast<const RFColumnGob&>(object).editAs<RFDropDownSettings>())
+                names.push_back(list->name);
+    });
+    return names;
+}
+
+// As texts, each under its name, wherever they come from, and with those that they name themselves.
+static std::u16string syntaxOfNamedReports(const RFRowframe& report) {
+    std::u16string text;
+    std::vector<std::u16string> names = namesIn(report);
+    for (size_t next = 0; next < names.size(); ++next) {
+        const std::u16string name = names[next];
+        const auto isSame = [&](const std::u16string& other) { return ShrEqualsIgnoringCase(other, name); };
+        if (name.empty() || std::any_of(names.begin(), names.begin() + int(next), isSame))
+            continue;
+        const std::unique_ptr<RFInstance> named = rfLoadNamedReport(report.instance, name);
+        text += u"\r\n" + name + u":\r\n\r\n" + (named ? rfShortSyntaxOf(*named->rowframe) : u"(missing)\r\n");
+        if (named)
+            std::ranges::copy(namesIn(*named->rowframe), std::back_inserter(names));
+    }
+    return text;
+}
+
+std::span<const RFAttribute> rfLibraryAnswers() {
+    static constexpr RFAttribute kAnswers[] = {answer<syntaxOfNamedReports>(u"syntax.named").unlisted()};
+    return kAnswers;
 }
 
 std::unique_ptr<RFInstance> rfLoadNamedReport(const RFInstance& parent, std::u16string_view name) {

@@ -15,6 +15,8 @@ std::unique_ptr<RFInstance> rfLibraryLoadReport(const RFExtensions&, std::span<c
 
 // A report that another one names: out of that one's report file, else from its libraries, which it inherits.
 std::unique_ptr<RFInstance> rfLoadNamedReport(const RFInstance& parent, std::u16string_view name);
+// "rowframe.syntax.named": all of those as texts.
+std::span<const RFAttribute> rfLibraryAnswers();
 
 // "NAME.bin" beside the entry that the report came from: the data of its embedded objects.
 std::optional<std::string> rfLibraryReadCompanion(const RFInstance&);

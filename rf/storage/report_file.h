@@ -36,9 +36,6 @@ std::unique_ptr<RFInstance> rfKVRLoadReport(const RFExtensions&, const ShrStorag
 void rfKVRTieToStorage(RFInstance&, const ShrStorage&);
 std::unique_ptr<RFInstance> rfKVRLoadNestedObject(const RFInstance& parent, std::u16string_view name);
 void rfKVRLoadOleObjects(RFInstance&, const ShrStorage&);
-// All of them as texts, each under its name. Also what "rowframe.syntax.stored" answers.
-std::u16string rfKVRStoredSyntax(const RFRowframe&);
-std::span<const RFAttribute> rfReportFileAnswers();
 
 // Rows (report_rows.cpp). Whatever writes rows leaves none of an earlier save behind.
 bool rfKVRWriteData(ShrStorage&, RFInstance&, bool withStatus); // all buffers, with their original values

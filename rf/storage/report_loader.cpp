@@ -1,14 +1,10 @@
 #include "rf/engine/definition/compiler.h"
-#include "rf/engine/definition/requests/report_answers.h"
-#include "rf/engine/definition/short_writer.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
 #include "rf/storage/stored_parts.h"
 #include "runtime/settings.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -42,25 +38,20 @@ std::unique_ptr<RFInstance> loadDefinition(const RFExtensions& extensions, const
     return source ? rfCompile(extensions, textOf(source->bytes, isAnsi), ignored, host) : nullptr;
 }
 
-struct StoredName {
-    std::u16string name;
-    int id;
-};
-
-std::vector<StoredName> storedNames(const RFReportFileRecord& record) {
-    std::vector<StoredName> names;
-    const auto directory = record.definitions ? record.definitions->findStream(u"rflookup") : nullptr;
+std::optional<int> idOf(const RFReportFileRecord& record, std::u16string_view name) {
+    const auto directory = record.definitions->findStream(u"rflookup");
     if (!directory)
-        return names;
+        return std::nullopt;
     ShrByteReader bytes(directory->bytes);
     for (auto count = bytes.read<uint32_t>(); count > 0; --count) {
         const std::string_view stored = bytes.take(kStoredNameCharacters * (record.isAnsi ? 1 : sizeof(char16_t)));
         const int id = bytes.read<uint16_t>();
         if (!bytes.isSound())
             break;
-        names.push_back({textOf(stored, record.isAnsi), id});
+        if (ShrEqualsIgnoringCase(textOf(stored, record.isAnsi), name.substr(0, kStoredNameCharacters - 1)))
+            return id;
     }
-    return names;
+    return std::nullopt;
 }
 
 } // namespace
@@ -97,36 +88,15 @@ void rfKVRTieToStorage(RFInstance& instance, const ShrStorage& storage) {
 
 std::unique_ptr<RFInstance> rfKVRLoadNestedObject(const RFInstance& parent, std::u16string_view name) {
     const auto* record = parent.states.find<RFReportFileRecord>();
-    const std::vector<StoredName> names = record ? storedNames(*record) : std::vector<StoredName>();
-    const auto stored = std::ranges::find_if(names, [&](const StoredName& each) {
-        return ShrEqualsIgnoringCase(each.name, name.substr(0, kStoredNameCharacters - 1));
-    });
-    if (stored == names.end())
-        return nullptr;
-    auto child = loadDefinition(parent.extensions, *record->definitions, stored->id, record->isAnsi, parent.host);
+    const auto id = record && record->definitions ? idOf(*record, name) : std::nullopt;
+    auto child =
+        id ? loadDefinition(parent.extensions, *record->definitions, *id, record->isAnsi, parent.host) : nullptr;
     if (!child)
         return nullptr;
     child->states.of<RFReportFileRecord>(*record).name = name; // its own children stand in the same file
     if (record->objects)
-        rfRunStoredParts(*child, &RFStoredPart::loadObjects, *child, *record->objects, stored->id);
+        rfRunStoredParts(*child, &RFStoredPart::loadObjects, *child, *record->objects, *id);
     return child;
-}
-
-std::u16string rfKVRStoredSyntax(const RFRowframe& report) {
-    std::u16string text;
-    const auto* record = report.instance.states.find<RFReportFileRecord>();
-    for (const auto& [name, id] : record ? storedNames(*record) : std::vector<StoredName>()) {
-        const auto stored =
-            loadDefinition(report.instance.extensions, *record->definitions, id, record->isAnsi, nullptr);
-        text += text.empty() ? u"" : u"\r\n\r\n";
-        text += name + u":\r\n\r\n" + (stored ? rfShortSyntaxOf(*stored->rowframe) : u"(damaged)\r\n");
-    }
-    return text;
-}
-
-std::span<const RFAttribute> rfReportFileAnswers() {
-    static constexpr RFAttribute kAnswers[] = {answer<rfKVRStoredSyntax>(u"syntax.stored").unlisted()};
-    return kAnswers;
 }
 
 void rfKVRLoadOleObjects(RFInstance& instance, const ShrStorage& storage) {
