@@ -64,7 +64,7 @@ std::span<const RFHostValue> VmValueItems(const RFHostValue& value) {
 }
 
 RFValueView VmViewOf(const RFDateTimeValue& record) {
-    const auto value = std::bit_cast<RFDateTime>(record);
+    const RFDateTime value = std::bit_cast<RFDateTime>(record).withoutZone(); // hosts leave anything there
     if ((value.hasDate() && !RFDateTime::checkedDate(value.year(), value.month + 1, value.day)) ||
         (value.hasTime() && !RFDateTime::checkedTime(value.hour, value.minute, value.second, value.microseconds)))
         return {};

@@ -165,8 +165,9 @@ int rfReportGetItem(RFRowframe& report, const RFItemPlace& place, RFDecimalValue
 }
 
 int rfReportGetItem(RFRowframe& report, const RFItemPlace& place, RFDateTimeValue* value) {
-    return getValue(report, place, RFValueType::datetime, value,
-                    [](const RFValueView& item) { return std::bit_cast<RFDateTimeValue>(item.dateTime); });
+    return getValue(report, place, RFValueType::datetime, value, [](const RFValueView& item) {
+        return std::bit_cast<RFDateTimeValue>(item.dateTime.withoutZone());
+    });
 }
 
 int rfReportGetItemText(RFRowframe& report, const RFItemPlace& place, char16_t* buffer, int32_t capacity) {

@@ -54,7 +54,7 @@ public:
         out.StartObject();
         for (const Cell& cell : m_cells) {
             out.WriteRaw(cell.plainKey);
-            out.WriteValue(buffer.item(index, cell.column));
+            out.WriteValue(m_table.forOthers(cell.column, buffer.item(index, cell.column)));
         }
         out.EndObject();
     }
@@ -94,7 +94,7 @@ public:
         writeBlobs(out, record);
         RF_MI_DATA_BLOB notes;
         rfWriteNotes(notes, record.notes);
-        out.writeMember(kJsonNotes, ShrToBase64(notes.takeBytes()));
+        out.writeMember(kJsonNotes, ShrToBase64(notes.takeWithZones()));
         out.EndObject();
     }
 
@@ -121,14 +121,14 @@ private:
         std::u16string key;
         std::u16string plainKey; // that others know: as the user's select has it
     };
-    static void writeItem(CJsonSaxGenerator& out, const Cell& cell, const RFValueView& value, bool isChanged,
-                          const RFValueView& original) {
+    void writeItem(CJsonSaxGenerator& out, const Cell& cell, const RFValueView& value, bool isChanged,
+                   const RFValueView& original) const {
         out.WriteRaw(cell.key);
         out.StartArray();
-        out.WriteValue(value);
+        out.WriteValue(m_table.forOthers(cell.column, value));
         if (isChanged) {
             out.WriteInt(1);
-            out.WriteValue(original);
+            out.WriteValue(m_table.forOthers(cell.column, original));
         }
         out.EndArray();
     }

@@ -1,6 +1,7 @@
 #include "rf/json/values.h"
 
 #include "runtime/text/datetime_input.h"
+#include "runtime/value/clocks.h"
 #include "runtime/value/datetime_text.h"
 #include "runtime/value/number_text.h"
 

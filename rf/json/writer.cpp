@@ -80,9 +80,9 @@ void CJsonSaxGenerator::WriteValue(const RFValueView& value) {
 }
 
 void CJsonSaxGenerator::writeDateTime(const RFDateTime& value) {
-    separate(kDateTimeTextSize + 2);
+    separate(kMomentTextSize + 2);
     put(u'"');
-    m_end += rfWriteDateTime(m_end, value.isNull() ? RFDateTime::time(0, 0, 0) : value);
+    m_end += rfWriteMoment(m_end, value.isNull() ? RFDateTime::time(0, 0, 0) : value);
     put(u'"');
 }
 

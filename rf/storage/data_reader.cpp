@@ -4,8 +4,10 @@
 #include "rf/storage/data_stream.h"
 #include "rf/storage/stored_value.h"
 #include "runtime/text/code_page.h"
+#include "runtime/value/clocks.h"
 
 #include <charconv>
+#include <set>
 
 namespace {
 
@@ -76,6 +78,14 @@ private:
     std::optional<RFValueView> readValue(int32_t length, RFValueType type) {
         return m_values.read(m_bytes.take(uint32_t(length)), type);
     }
+    // A moment was written by other clocks.
+    std::optional<RFValueView> readValueOf(int column, int32_t length) {
+        std::optional<RFValueView> value = readValue(length, m_table->columns[size_t(column)].type);
+        if (value && value->type == RFValueType::datetime && !value->isNull())
+            value->dateTime = m_table->rows().moments.contains(column) ? shrByOwnClocks(value->dateTime)
+                                                                       : value->dateTime.withoutZone();
+        return value;
+    }
 
     bool useTable(RFColumnTable& table) {
         m_table = &table;
@@ -104,6 +114,11 @@ private:
         RFColumnTable* source = rfAskStoredParts(m_instance, &RFStoredPart::sourceToLoad, m_instance, stored);
         if (!useTable(source ? *source : *m_instance.columns))
             return false;
+        std::set<int>& moments = m_table->rows().moments;
+        moments.clear();
+        for (size_t i = 0; i < m_columns.size(); ++i)
+            if (stored[i + 1].type == RFValueType::datetime && stored[i + 1].scale == kHoldsMoments)
+                moments.insert(m_columns[i]);
         return std::ranges::equal(m_columns, std::span(stored).subspan(1), [&](int number, const RFColumnDef& theirs) {
             const RFColumnDef& ours = m_table->columns[size_t(number)];
             return ours.type == theirs.type && (ours.type != RFValueType::string || ours.length == theirs.length) &&
@@ -144,7 +159,7 @@ private:
         const auto length = m_bytes.read<int32_t>();
         if (length == kNoStoredValue)
             return true;
-        const auto value = readValue(length, definition.type);
+        const auto value = readValueOf(column, length);
         if (value)
             buffer.row(row).item(column) = m_table->rows().makeItem(*value);
         return value.has_value();
@@ -160,7 +175,7 @@ private:
 
     bool readOriginal(RFRow& row, int column, int32_t length) {
         const RFValueType type = m_table->columns[size_t(column)].type;
-        const auto value = length == kNullOriginal ? RFValueView(type) : readValue(length, type);
+        const auto value = length == kNullOriginal ? RFValueView(type) : readValueOf(column, length);
         if (!value)
             return false;
         m_table->rows().setOriginal(row, column, *value);

@@ -8,6 +8,7 @@
 #include <string>
 
 inline constexpr size_t kDataHeaderSize = 12;
+inline constexpr int kHoldsMoments = 1;                           // of a column of times, where a decimal has its scale
 inline constexpr int32_t kNoStoredValue = -1, kNullOriginal = -2; // in the place of a length
 
 // The number that the header spells. Nothing when there is no whole header.

@@ -76,11 +76,11 @@ void writeHeader(Cursor& cursor, bool hasArguments, size_t columns) {
     cursor.number(int32_t(columns + 1));
 }
 
-void writeDescriptor(Cursor& cursor, const RFColumnDef& column) {
+void writeDescriptor(Cursor& cursor, const RFColumnDef& column, bool holdsMoments = false) {
     ShrAppendField(cursor.flush(), column.name, kNameCharacters);
     cursor.number(column.length);
     cursor.number(column.type);
-    cursor.number(uint8_t(column.type == RFValueType::decimal ? column.scale : 0));
+    cursor.number(uint8_t(column.type == RFValueType::decimal ? column.scale : holdsMoments ? kHoldsMoments : 0));
 }
 
 void writeStatus(Cursor& cursor, const RFRow& row, bool isNamedElsewhere) {
@@ -125,7 +125,7 @@ bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& pl
     if (isPrimary) {
         writeDescriptor(cursor, {.type = RFValueType::rowHeader, .length = kRowHeaderLength});
         for (int column : columns)
-            writeDescriptor(cursor, table.columns[size_t(column)]);
+            writeDescriptor(cursor, table.columns[size_t(column)], table.rows().moments.contains(column));
     }
     cursor.number(int32_t(buffer.rowCount()));
     for (int row = 0; row < buffer.rowCount(); ++row) {
@@ -142,7 +142,7 @@ bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& pl
         cursor.number(kNoStoredValue); // of the row header
         for (int column : columns) {
             if (!table.columns[size_t(column)].isBlob())
-                cursor.item(buffer.item(row, column));
+                cursor.item(table.forOthers(column, buffer.item(row, column)));
             else if (!writeCell(cursor, {instance, buffer, row, column}))
                 return false;
         }
@@ -175,7 +175,7 @@ void writeOriginals(Cursor& cursor, RFColumnTable& table, RFBufferKind kind) {
         for (int column : columns) {
             if (!table.columns[size_t(column)].isBlob() &&
                 (buffer.row(row).hasOriginal(column) || rfIsEmptied(buffer.row(row), column)))
-                cursor.item(buffer.item(row, column, true), kNullOriginal);
+                cursor.item(table.forOthers(column, buffer.item(row, column, true)), kNullOriginal);
             else
                 cursor.number(kNoStoredValue);
         }

@@ -100,6 +100,9 @@ struct ShrSqlDialect {
     std::u16string_view exactly = {}, exactlyPadded = {};
     // What stands around values: of money, and of moments that may be spelled in several ways.
     std::pair<std::u16string_view, std::u16string_view> asMoney = {}, asMoment = {};
+    std::pair<std::u16string_view, std::u16string_view> asZoned = {}; // of a time that comes with its zone
+    // Of a column with moments the seconds since 1970, behind {keys}, for those from {from} to {to}.
+    std::u16string_view momentsQuery = {};
     // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
     std::u16string_view identityQuery = {}; // what the last INSERT put into the identity column. With {column}:
                                             // into any column

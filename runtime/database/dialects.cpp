@@ -86,6 +86,8 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .asReal = u" as float)",
         .exactly = product == u"MariaDB" ? u" collate utf8mb4_nopad_bin" : u" collate utf8mb4_0900_bin",
         .exactlyPadded = u" collate utf8mb4_bin",
+        .momentsQuery = u"select {keys}unix_timestamp({column}) from {table} where {column} between "
+                        u"from_unixtime({from}) and from_unixtime({to})",
         .identityQuery = u"select last_insert_id() from information_schema.columns where extra = 'auto_increment' and "
                          u"column_name = {'column'} and table_name = {'table'} and table_schema = "
                          u"coalesce(nullif({'schema'}, ''), database())",
@@ -229,6 +231,9 @@ constexpr Dialect kDialects[] = {
      .exactly = u" collate \"C\"",
      .exactlyPadded = u" collate \"C\"",
      .asMoney = {u"cast(cast(", u" as numeric) as money)"},
+     .asZoned = {u"cast(cast(", u" as text) as timestamptz)"},
+     .momentsQuery = u"select {keys}extract(epoch from {column}) from {table} where {column} between "
+                     u"to_timestamp({from}) and to_timestamp({to})",
      // A sequence that no column owns stands in the default alone.
      .identityQuery =
          u"select currval(coalesce(pg_get_serial_sequence({'table name'}, {'column'}), (select "

@@ -271,7 +271,7 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
                 return false;
             value = encoded(*money);
         } else {
-            value = encoded(rfIsDateTime(bind.value.type) ? ShrDateTimeToText(bind.value) : bind.value.asText());
+            value = encoded(rfIsDateTime(bind.value.type) ? ShrDateTimeToText(bind) : bind.value.asText());
         }
         parameter.lengths.back() = SQLLEN(value.size());
         m_waitingBytes += value.size();

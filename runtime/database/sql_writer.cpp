@@ -3,6 +3,7 @@
 #include "runtime/database/exact_values.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
 #include "runtime/value/number_text.h"
 
 #include <algorithm>
@@ -212,7 +213,7 @@ bool ShrSqlWriter::appendLiteral(std::u16string& sql, const ShrDbBind& bind) con
     if (rfIsText(value.type))
         return bind.isHexadecimal ? appendBytes(sql, value.text) : appendText(sql, value.text);
     if (rfIsDateTime(value.type))
-        return appendDateTime(sql, value);
+        return appendDateTime(sql, bind);
     if (bind.isText)
         return appendText(sql, value.asText());
 
@@ -287,13 +288,13 @@ bool ShrSqlWriter::appendBytes(std::u16string& sql, std::u16string_view hexadeci
     return true;
 }
 
-bool ShrSqlWriter::appendDateTime(std::u16string& sql, const RFValueView& value) const {
-    const std::u16string text = ShrDateTimeToText(value);
-    if (m_dialect.hasPlainDates) {
+bool ShrSqlWriter::appendDateTime(std::u16string& sql, const ShrDbBind& bind) const {
+    const std::u16string text = ShrDateTimeToText(bind);
+    if (m_dialect.hasPlainDates || bind.hasZone) {
         sql += u"'" + text + u"'";
         return true;
     }
-    switch (value.type) {
+    switch (bind.value.type) {
     case RFValueType::date:
         sql += u"{d '" + text + u"'}";
         return true;
@@ -340,6 +341,10 @@ std::u16string ShrDateTimeToText(const RFValueView& value) {
             digits(moment.microseconds, 6);
     }
     return std::u16string(text, end);
+}
+
+std::u16string ShrDateTimeToText(const ShrDbBind& bind) {
+    return ShrDateTimeToText(bind.value) + (bind.hasZone ? rfZoneText(bind.value.dateTime) : u"");
 }
 
 std::optional<std::string> ShrBytesFromHex(std::u16string_view text) {

@@ -50,7 +50,7 @@ private:
     void appendPart(std::u16string& sql, const ShrSqlNamePart& part) const;
     bool appendText(std::u16string& sql, std::u16string_view text) const;
     bool appendBytes(std::u16string& sql, std::u16string_view hexadecimal) const;
-    bool appendDateTime(std::u16string& sql, const RFValueView& value) const;
+    bool appendDateTime(std::u16string& sql, const ShrDbBind& bind) const;
 
     const ShrSqlDialect& m_dialect;
     ShrSqlNameCase m_nameCase;
@@ -60,6 +60,7 @@ private:
 
 // Dates and times as texts that databases read and sort: 2024-01-31 10:20:30, with a fraction only when there is one.
 std::u16string ShrDateTimeToText(const RFValueView& value);
+std::u16string ShrDateTimeToText(const ShrDbBind& bind); // with its zone, if it has one to tell
 
 // The bytes that a text of hexadecimal digits spells, with or without "0x" before them.
 std::optional<std::string> ShrBytesFromHex(std::u16string_view text);

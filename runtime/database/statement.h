@@ -128,6 +128,7 @@ struct ShrDbBind {
     bool isHexadecimal = false; // a text that spells the bytes of a binary value
     bool isOutput = false;      // of a procedure that puts its answer there
     bool isText = false;        // a number that is to be stored as its digits
+    bool hasZone = false;       // a time that means one moment, and says by whose clocks
 };
 
 class ShrDbStatement : public ShrDbOutcome {
@@ -215,8 +216,9 @@ public:
     // How this database wants names and values written.
     virtual const ShrSqlWriter& writer() const = 0;
 
-    bool isBusy = false;   // with a statement that somebody waits for
-    bool isOfHost = false; // what runs now: it may reach other files
+    std::optional<bool> hasOurClocks; // nobody has asked yet
+    bool isBusy = false;              // with a statement that somebody waits for
+    bool isOfHost = false;            // what runs now: it may reach other files
 };
 
 // The statements of its time are the host's own. All others come with reports, from whoever wrote them.

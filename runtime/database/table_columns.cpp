@@ -2,7 +2,7 @@
 
 #include "runtime/database/describe/describe.h"
 #include "runtime/database/sql_writer.h"
-#include "runtime/text/datetime_input.h"
+#include "runtime/value/clocks.h"
 
 namespace {
 
@@ -139,6 +139,13 @@ std::optional<std::u16string> ShrDbViewText(CVTransaction& transaction, std::u16
     const std::u16string_view query = transaction.connection->writer().dialect().viewQuery;
     const std::vector<std::u16string> texts = namesFrom(transaction, query, name);
     return texts.empty() ? std::nullopt : std::optional(texts[0]);
+}
+
+bool ShrDbHasOurClocks(CVTransaction& transaction, std::u16string_view table) {
+    std::optional<bool>& known = transaction.connection->hasOurClocks;
+    if (!known && !table.empty())
+        known = ShrDbFindOtherClocks(transaction, table).columns.empty();
+    return known.value_or(true);
 }
 
 ShrDbOtherClocks ShrDbFindOtherClocks(CVTransaction& transaction, std::u16string_view table) {

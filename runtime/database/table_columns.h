@@ -65,3 +65,5 @@ struct ShrDbOtherClocks {
     bool areChosen = false; // by the login, or by the user's role
 };
 ShrDbOtherClocks ShrDbFindOtherClocks(CVTransaction&, std::u16string_view table);
+// The same for all moments of the connection, by a table that has some.
+bool ShrDbHasOurClocks(CVTransaction&, std::u16string_view table);

@@ -14,6 +14,7 @@ struct ShrExportColumn {
     RFValueType type = RFValueType::string;
     int length = 0;        // of texts: the characters that were declared; 0 when there is no limit
     int scale = 0;         // of decimals
+    bool isMoment = false; // its times have a zone
     bool isKey = false;    // finds a row in the table that it came from
     std::u16string format; // of numbers, as spreadsheets spell it: "#,##0.00". Workbooks alone keep it
 };

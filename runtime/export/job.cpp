@@ -3,6 +3,7 @@
 #include "runtime/log.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
 #include "runtime/value/number_text.h"
 
 #include <algorithm>
@@ -35,13 +36,13 @@ char* writeDateTime(char* out, const RFDateTime& value, RFValueType type) {
     if (hasDate)
         *out++ = ' ';
     out = writeParts(out, value.hour, 2, value.minute, value.second, ':');
-    if (value.microseconds <= 0)
-        return out;
-    *out++ = '.';
-    out = writeDigits(out, value.microseconds, 6);
-    while (out[-1] == '0')
-        --out;
-    return out;
+    if (value.microseconds > 0) {
+        *out++ = '.';
+        out = writeDigits(out, value.microseconds, 6);
+        while (out[-1] == '0')
+            --out;
+    }
+    return value.offset() ? std::ranges::copy(rfZoneText(value), out).out : out;
 }
 
 char* writePlain(char* out, const RFValueView& value) {

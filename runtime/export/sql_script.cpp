@@ -3,6 +3,7 @@
 #include "runtime/export/text_output.h"
 #include "runtime/export/writers.h"
 #include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
 
@@ -61,7 +62,18 @@ std::vector<size_t> keyOf(const ShrExportJob& job, const std::vector<Column>& co
 // knows no day before 1970 or behind 2038.
 constexpr std::u16string_view kMoment = u"/*! DATETIME(6) COMMENT '*/ TIMESTAMP /*!' */";
 
+constexpr std::u16string_view kZoned = u"/*! DATETIME(6) COMMENT '*/ TIMESTAMP WITH TIME ZONE /*!' */";
+
+// It reads no zone in a text either, and gets the time of the clocks there.
+std::u16string zonedLiteral(const RFValueView& moment) {
+    const std::u16string time = ShrDateTimeToText(moment), zone = rfZoneText(moment.dateTime);
+    return u"/*! convert_tz(left( */ '" + time + zone + u"' /*! , " + ShrIntegerText(int64_t(time.size())) + u"), '" +
+           zone + u"', @@time_zone) */";
+}
+
 std::u16string typeOf(const Column& column) {
+    if (column.isMoment)
+        return std::u16string(kZoned);
     using enum RFValueType;
     constexpr std::pair<RFValueType, std::u16string_view> kTypes[] = {
         {number, u"DOUBLE PRECISION"}, {real, u"REAL"}, {longInteger, u"INTEGER"}, {unsignedLong, u"BIGINT"},
@@ -116,7 +128,10 @@ bool ShrWriteSql(ShrExportJob& job) {
         for (const RFValueView& value : values) {
             if (&value != values.data())
                 statement += u", ";
-            isWritable = writer.appendLiteral(statement, {value}) && isWritable;
+            if (rfIsDateTime(value.type) && !value.isNull() && value.dateTime.offset())
+                statement += zonedLiteral(value);
+            else
+                isWritable = writer.appendLiteral(statement, {value}) && isWritable;
         }
         out << statement << ");";
         out.endLine();

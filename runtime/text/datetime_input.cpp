@@ -3,6 +3,7 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"
+#include "runtime/value/clocks.h"
 
 #include <algorithm>
 #include <ctime>
@@ -250,20 +251,21 @@ std::u16string withoutWordsOfEastAsia(std::u16string_view text) {
 
 constexpr std::u16string_view kZonesOfGreenwich[] = {u"Z", u"UTC", u"GMT"};
 
-// Of those, "+01", "-0330" or "+05:30", in seconds.
+// Of those, "+01", "-0330", "+05:30" or, from the time before zones, "+01:34:52", in seconds.
 std::optional<int> offsetOf(std::u16string_view zone) {
     if (std::ranges::count(kZonesOfGreenwich, zone) > 0)
         return 0;
     std::u16string digits(zone.substr(1));
-    if (digits.size() == 5 && digits[2] == u':')
-        digits.erase(2, 1);
-    if ((digits.size() != 2 && digits.size() != 4) || !std::ranges::all_of(digits, ShrIsDigit))
+    for (const size_t colon : {5, 2})
+        if (digits.size() > colon && digits[colon] == u':')
+            digits.erase(colon, 1);
+    if (digits.size() % 2 != 0 || digits.empty() || digits.size() > 6 || !std::ranges::all_of(digits, ShrIsDigit))
         return std::nullopt;
-    digits.resize(4, u'0');
-    const auto digit = [&](size_t at) { return int(digits[at] - u'0'); };
-    const std::optional<RFDateTime> offset =
-        RFDateTime::checkedTime(digit(0) * 10 + digit(1), digit(2) * 10 + digit(3), 0);
-    return offset ? std::optional((zone[0] == u'-' ? -60 : 60) * (offset->hour * 60 + offset->minute)) : std::nullopt;
+    digits.resize(6, u'0');
+    const auto number = [&](size_t at) { return (digits[at] - u'0') * 10 + digits[at + 1] - u'0'; };
+    const std::optional<RFDateTime> offset = RFDateTime::checkedTime(number(0), number(2), number(4));
+    const int sign = zone[0] == u'-' ? -1 : 1;
+    return offset ? std::optional(sign * ((offset->hour * 60 + offset->minute) * 60 + offset->second)) : std::nullopt;
 }
 
 // Behind a time.
@@ -374,17 +376,6 @@ std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16strin
     return hasSeparatorOf(region.shortDate) ? inRegion : std::nullopt;
 }
 
-std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds) {
-    const time_t moment = seconds;
-    std::tm local{};
-    if (!localtime_r(&moment, &local) || local.tm_year > 9999)
-        return std::nullopt;
-    const std::optional<RFDateTime> date =
-        RFDateTime::checkedDate(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday);
-    const std::optional<RFDateTime> time = RFDateTime::checkedTime(local.tm_hour, local.tm_min, local.tm_sec);
-    return date && time ? std::optional(date->withTimeOf(*time)) : std::nullopt;
-}
-
 bool shrNamesZone(std::u16string_view text) {
     const size_t zone = placeOfZone(text);
     return zone != text.npos && offsetOf(text.substr(zone)).has_value();
@@ -398,11 +389,9 @@ std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrR
     const auto there = ShrDateTimeParse(text.substr(0, zone), ShrDateTimeKind::dateTime, region);
     if (!offset || !there || !there->hasDate() || !there->hasTime())
         return std::nullopt;
-    const int secondOfDay = (there->hour * 60 + there->minute) * 60 + there->second;
-    if (isForDay && secondOfDay == 0)
+    if (isForDay && there->timeOnly() == RFDateTime::time(0, 0, 0))
         return there;
-    const int64_t days = there->dayNumber() - RFDateTime::date(1970, 1, 1).dayNumber();
-    std::optional<RFDateTime> here = ShrLocalTimeOf(days * 24 * 60 * 60 + secondOfDay - *offset);
+    std::optional<RFDateTime> here = ShrLocalTimeOf(shrSecondsOfGreenwich(*there) - *offset);
     if (here)
         here->microseconds = there->microseconds;
     return here;

@@ -40,5 +40,3 @@ bool shrHasWholeYear(std::u16string_view date);
 // stands for its own. Nothing when the text names no zone.
 std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrRegion& region, bool isForDay = false);
 bool shrNamesZone(std::u16string_view text);
-// Of seconds since 1970.
-std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds);

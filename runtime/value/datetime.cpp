@@ -7,6 +7,7 @@ namespace {
 
 constexpr int64_t kDaysTo1970 = 719162; // from 0001-01-01
 constexpr int kYearBase = 1900;
+constexpr int kZoneOfGreenwich = 128, kQuarter = 15 * 60;
 
 std::chrono::sys_days toSystemDays(int64_t dayNumber) {
     return std::chrono::sys_days(std::chrono::days(dayNumber - kDaysTo1970));
@@ -84,6 +85,24 @@ RFDateTime RFDateTime::withTimeOf(const RFDateTime& other) const {
 
 RFDateTime RFDateTime::withMidnight() const {
     return hasDate() && !hasTime() ? withTimeOf(time(0, 0, 0)) : *this;
+}
+
+std::optional<int> RFDateTime::offset() const {
+    return zone == 0 ? std::nullopt : std::optional((zone - kZoneOfGreenwich) * kQuarter);
+}
+
+bool RFDateTime::setOffset(int seconds) {
+    constexpr int kFurthest = 24 * 60 * 60;
+    if (seconds % kQuarter != 0 || seconds <= -kFurthest || seconds >= kFurthest)
+        return false;
+    zone = uint8_t(kZoneOfGreenwich + seconds / kQuarter);
+    return true;
+}
+
+RFDateTime RFDateTime::withoutZone() const {
+    RFDateTime value = *this;
+    value.zone = 0;
+    return value;
 }
 
 int64_t RFDateTime::dayNumber() const {

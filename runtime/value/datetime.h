@@ -16,7 +16,7 @@ struct RFDateTime {
     uint8_t hour = kNoTime;
     uint8_t minute = 0;
     uint8_t second = 0;
-    uint8_t spare = 0;
+    uint8_t zone = 0; // see offset()
 
     static RFDateTime date(int year, int month1To12, int day);
     static RFDateTime time(int hour, int minute, int second, int microseconds = 0);
@@ -37,6 +37,12 @@ struct RFDateTime {
     RFDateTime withTimeOf(const RFDateTime& other) const;
     // A date without time becomes midnight; anything else stays.
     RFDateTime withMidnight() const;
+
+    // Of a time that means one moment: by how many seconds the clocks that show it are before those of Greenwich. It is
+    // kept in quarters of an hour; false leaves the time as it was. What compares times passes over it.
+    std::optional<int> offset() const;
+    bool setOffset(int seconds);
+    RFDateTime withoutZone() const;
 
     // Days since 0001-01-01 (proleptic Gregorian), and back: null outside the years 1 to 9999.
     int64_t dayNumber() const;

@@ -3,6 +3,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace {
 
@@ -83,6 +84,22 @@ size_t rfWriteDateTime(char16_t* out, const RFDateTime& value) {
     return size_t(end - out);
 }
 
+size_t rfWriteMoment(char16_t* out, const RFDateTime& value) {
+    char16_t* end = out + rfWriteDateTime(out, value);
+    const std::optional<int> offset = value.offset();
+    if (!offset)
+        return size_t(end - out);
+    const int minutes = std::abs(*offset) / 60;
+    end = writePart(writePart(end, *offset < 0 ? u'-' : u'+', minutes / 60), u':', minutes % 60);
+    return size_t(end - out);
+}
+
+std::u16string rfZoneText(const RFDateTime& value) {
+    char16_t text[kMomentTextSize];
+    const size_t begin = rfWriteDateTime(text, value);
+    return {text + begin, rfWriteMoment(text, value) - begin};
+}
+
 std::u16string rfDateTimeText(const RFDateTime& value) {
     char16_t text[kDateTimeTextSize];
     return {text, rfWriteDateTime(text, value)};
@@ -123,7 +140,7 @@ std::u16string rfFormatIsoDate(const RFDateTime& value) {
 }
 
 std::u16string rfFormatIsoDateTime(const RFDateTime& value, bool withT) {
-    std::u16string text = value.hasDate() ? rfDateTimeText(value) : u"";
+    std::u16string text = value.hasDate() ? rfDateTimeText(value) + rfZoneText(value) : u"";
     if (withT)
         std::ranges::replace(text, u' ', u'T');
     return text;

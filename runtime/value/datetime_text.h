@@ -13,7 +13,12 @@ std::u16string rfDateTimeText(const RFDateTime& value);
 // The same into a buffer of kDateTimeTextSize characters; gives their count.
 inline constexpr size_t kDateTimeTextSize = 26;
 size_t rfWriteDateTime(char16_t* out, const RFDateTime& value);
-// The date alone; and with its time, if it has one, behind a "T" or a blank. Both are empty without a date.
+// The same with the zone behind it that a moment has been given: 2024-01-31 10:20:30+01:00.
+inline constexpr size_t kMomentTextSize = kDateTimeTextSize + 6;
+size_t rfWriteMoment(char16_t* out, const RFDateTime& value);
+std::u16string rfZoneText(const RFDateTime& value); // "+01:00", or nothing
+// The date alone; and with its time, if it has one, behind a "T" or a blank, and with its zone. Both are empty without
+// a date.
 std::u16string rfFormatIsoDate(const RFDateTime& value);
 std::u16string rfFormatIsoDateTime(const RFDateTime& value, bool withT);
 

@@ -3,6 +3,7 @@
 #include "platform/application.h"
 #include "platform/files.h"
 #include "rf/data/database/open_columns.h"
+#include "rf/data/database/repeated_times.h"
 #include "rf/data/database/result_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
@@ -24,9 +25,11 @@
 #include "runtime/database/procedure.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/database/table_columns.h"
 #include "runtime/reason.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -259,6 +262,8 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
     std::vector<int>& ofTable = m_columns->instance.states.of<RFColumnsOfTable>().numbers;
     const std::u16string& updateTable = m_columns->instance.rowframe->table->updateTable;
     ofTable.clear();
+    std::set<int>& moments = m_columns->rows().moments;
+    moments.clear();
     std::vector<ShrDbWanted> wanted(result.size());
     for (size_t i = 0; i < result.size(); ++i) {
         if (m_targets[i] == 0)
@@ -270,6 +275,9 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
             ofTable.push_back(m_targets[i]);
         if (result[i].type == ShrDbType::longText)
             column.flags.set(RFColumnFlag::notInWhere);
+        if (column.type == RFValueType::datetime && result[i].oddity == ShrDbOddity::followsClocks &&
+            ShrDbHasOurClocks(*m_context, result[i].table))
+            moments.insert(m_targets[i]);
     }
     m_statement->fetchAs(wanted);
     if (RFBlobStatements::areNeeded(m_rowframe))
@@ -368,23 +376,31 @@ bool RFRetrieveDbi::FetchRows(int rows) {
     const ShrDbTurn turn(m_turns, ShrDbTurn::Wait::asLongAsWanted);
     if (!turn)
         return ShrNoteReason(turn.refusal()), false;
-    return m_passing ? passRows() : fetch(rows);
+    return m_passing ? passRows() : fetchWhole(rows);
 }
 
 // What is more than a select may have to run again, and its first rows would come twice.
 bool RFRetrieveDbi::passRows() {
     const int atOnce = ShrSqlWorkOf(m_sql) == ShrSqlWork::none ? RFPassingRows::kAtOnce : kAllRows;
-    bool isSound = fetch(atOnce);
+    bool isSound = fetchWhole(atOnce);
     const CVFileConsent consent([&] { return isSound && RFDataWork::settle(m_rowframe.instance); });
     const auto next = [&] {
         m_columns->rows().reset();
-        isSound = isSound && (!m_statement || fetch(atOnce));
+        isSound = isSound && (!m_statement || fetchWhole(atOnce));
         return isSound && m_columns->primary.rowCount() > 0;
     };
     const bool isTaken = isSound && m_passing->take(*m_columns, next);
     m_statement = nullptr;
     m_columns->rows().reset();
     return isTaken;
+}
+
+bool RFRetrieveDbi::fetchWhole(int rows) {
+    const int before = discardOldRows ? 0 : m_columns->primary.rowCount();
+    const bool isSound = fetch(rows);
+    if (isSound && !isOver() && m_context && !m_columns->rows().moments.empty())
+        rfLearnRepeatedTimes(*m_columns, *m_context, before);
+    return isSound;
 }
 
 bool RFRetrieveDbi::fetch(int rows) {

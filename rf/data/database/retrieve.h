@@ -37,6 +37,7 @@ private:
     std::u16string misreadArgument() const;
     void leave();
     bool fetch(int rows);
+    bool fetchWhole(int rows); // as far as the database knows more than its rows say
     bool passRows();
     int rowCount() const { return m_passing ? m_stored : m_columns->primary.rowCount(); }
     void storeRow();

@@ -55,6 +55,8 @@ RFUpdateFailure RFRowChecks::checkKey(const RFUpdatedRow& row) {
 }
 
 RFUpdateFailure RFRowChecks::checkTime(const RFUpdatedRow& row, int column) {
+    if (row.before(column).type == RFValueType::datetime && row.before(column).dateTime.offset())
+        return std::nullopt; // its zone tells
     const auto found = m_work.runner.findOtherHour(m_work.stored, column, row.before(column));
     if (found.status == ShrDbOutcome::kNoRow)
         return std::nullopt;

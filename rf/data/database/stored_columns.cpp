@@ -103,6 +103,9 @@ ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value, bool is
     const bool isVersion =
         definition.type == RFValueType::timestamp && !value.isNull() && value.text.starts_with(u"0x");
     ShrDbBind bind = {value, definition.flags.has(RFColumnFlag::binaryHex) || isVersion};
+    // A time that the clocks show twice means one moment all the same.
+    bind.hasZone = value.type == RFValueType::datetime && !value.isNull() && value.dateTime.offset() &&
+                   !writer.dialect().asZoned.first.empty() && (*this)[column].oddity == ShrDbOddity::followsClocks;
     bind.isText = ShrDbMayBeRounded(value) && ShrDbTakesAsText((*this)[column], value);
 
     const Flags flags = writer.dialect().flags;
@@ -125,7 +128,9 @@ ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value, bool is
 bool RFStoredColumns::append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values) {
     const bool isMoney = !m_known.targets.empty() && m_known.targets[size_t(column)].oddity == ShrDbOddity::money &&
                          ShrDbMayBeRounded(bind.value);
-    const auto [open, close] = isMoney ? writer.dialect().asMoney : decltype(ShrSqlDialect::asMoney)();
+    const auto [open, close] = isMoney        ? writer.dialect().asMoney
+                               : bind.hasZone ? writer.dialect().asZoned
+                                              : decltype(ShrSqlDialect::asMoney)();
     sql += open;
     const bool isWritten = values || writer.appendLiteral(sql, bind);
     if (values) {

@@ -19,6 +19,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
 
@@ -206,6 +207,15 @@ RFWebItem RFItemPreparer::prepare(const RFGob& object) {
         item.style.tabIndex = int16_t(std::min<int64_t>(index, kNotInTabOrder - 2));
     }
     return item;
+}
+
+std::u16string RFItemPreparer::momentOf(const RFGob& object, const RFWebItem& item) const {
+    const RFColumnTable& table = *m_instance.columns;
+    const int column = object.kind == RFObjectKind::column ? static_cast<const RFColumnGob&>(object).column : 0;
+    if (!table.rows().moments.contains(column) || item.text.empty() || !table.primary.isRow(item.row))
+        return {};
+    const RFValueView moment = table.forOthers(column, table.primary.item(item.row, column));
+    return moment.isNull() ? u"" : rfFormatIsoDateTime(moment.dateTime, true);
 }
 
 // The keys in an upper header of a crosstab: each has one cell over all its columns.

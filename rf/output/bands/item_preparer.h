@@ -88,6 +88,9 @@ public:
     RFGroupBoxStyles groupBoxStyles(const RFLetteredGob&, const RFWebStyle&, std::u16string_view caption,
                                     bool isFieldSet) const;
 
+    // Of a text that shows a moment, the same with its zone, as browsers read it. Empty for any other.
+    std::u16string momentOf(const RFGob&, const RFWebItem&) const;
+
 private:
     static constexpr int kPerInch = 1000;
     // Most objects look the same in every row.

@@ -144,6 +144,8 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
             m_out << RFElementText{object.kind == RFObjectKind::text ? rfPrintedCaption(m_instance, item.text)
                                                                      : rfCaptionText(item.text),
                                    blanks, joinsLines};
+        else if (const std::u16string moment = m_items.momentOf(object, item); !moment.empty())
+            m_out << u"<TIME DATETIME=" << moment << u'>' << RFElementText{item.text, blanks, joinsLines} << u"</TIME>";
         else
             m_out << RFElementText{item.text, blanks, joinsLines, !isCaption};
     }

@@ -92,8 +92,10 @@ std::vector<std::u16string> crosstabHeadings(const RFTable& table, std::span<con
 class PrimaryRows final : public ShrExportSource {
 public:
     // Whoever opens a workbook wants to read; everything else may be read back by a program.
-    PrimaryRows(const RFColumnTable& table, bool isWorkbook, bool hasFields, std::function<bool()> next = {})
+    PrimaryRows(const RFColumnTable& table, ShrExportKind kind, bool hasFields, std::function<bool()> next = {})
         : m_table(table), m_rows(table.primary), m_next(std::move(next)) {
+        const bool isWorkbook = kind == ShrExportKind::workbook;
+        const bool hasZones = kind == ShrExportKind::lines || kind == ShrExportKind::records; // cells hold none
         const std::vector<std::u16string> keys =
             crosstabHeadings(*table.instance.rowframe->table, std::span(table.columns).subspan(1));
         const int firstValue = table.count() - int(keys.size());
@@ -110,6 +112,7 @@ public:
                  .type = column.type,
                  .length = std::max(int(column.length) - 1, 0),
                  .scale = scale,
+                 .isMoment = hasZones && table.rows().moments.contains(number),
                  .isKey = rfIsKey(column)});
             columns.back().format = numberFormatOf(columns.back(), formatInReport(table.instance, column.object));
         }
@@ -136,6 +139,8 @@ public:
         readFields(row, values.subspan(m_numbers.size()));
         for (size_t i = 0; i < m_numbers.size(); ++i) {
             values[i] = m_rows.item(row, m_numbers[i]);
+            if (columns[i].isMoment)
+                values[i] = m_table.forOthers(m_numbers[i], values[i]);
             if (!m_isRich[i] || values[i].isNull())
                 continue;
             m_words[i] = rfReportRichTextPlainText(m_table.instance, values[i].asText());
@@ -235,10 +240,11 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     const int rows = report.RowCount();
     const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, rfDecimalPointOf(instance),
                                    rfRunsFromRight(instance)};
-    const bool isWorkbook = ShrExportKindOf(*type.table) == ShrExportKind::workbook;
-    const std::optional<ShrValueTable> chart = isWorkbook && info.hasFields ? tableOfChart(report) : std::nullopt;
+    const ShrExportKind kind = ShrExportKindOf(*type.table);
+    const std::optional<ShrValueTable> chart =
+        kind == ShrExportKind::workbook && info.hasFields ? tableOfChart(report) : std::nullopt;
     if (chart ? !ShrExport(*type.table, *chart, options)
-              : !ShrExport(*type.table, PrimaryRows(*instance.columns, isWorkbook, info.hasFields), options))
+              : !ShrExport(*type.table, PrimaryRows(*instance.columns, kind, info.hasFields), options))
         return RF_FAILED;
     return type.rules.has(RFSaveAsRule::givesOne) ? 1 : rows;
 }
@@ -248,9 +254,9 @@ bool rfSavePassingRows(RFInstance& select, const RFColumnTable& rows, const std:
     const ShrExportFormat format = *rfSaveAsType(select, info.format)->table;
     ShrExportOptions options{info.file, info.hasHeadings, info.encoding, rfDecimalPointOf(select)};
     if (ShrExportKindOf(format) != ShrExportKind::workbook)
-        return ShrExport(format, PrimaryRows(rows, false, false, next), options);
+        return ShrExport(format, PrimaryRows(rows, ShrExportKindOf(format), false, next), options);
     PrimaryRows* source = nullptr;
-    PrimaryRows table(rows, true, false, [&] {
+    PrimaryRows table(rows, ShrExportKind::workbook, false, [&] {
         rfSeePassingRows(select);
         if (next())
             return true;

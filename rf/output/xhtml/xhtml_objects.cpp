@@ -201,6 +201,8 @@ void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
     if (rfShowsRichText(m_instance, object) && !item.text.empty())
         return addValue(*holder, rfRichTextOf(m_instance, object, std::max(m_row, 0)).plainText());
     if (!rfWebIsMarkup(m_instance, textual, rowOf(object))) {
+        if (const std::u16string moment = m_items.momentOf(object, item); !moment.empty() && !args.xmlWeb)
+            holder = &holder->addElement(u"time").setAttribute(u"datetime", moment);
         std::u16string text =
             isCaption ? withPlainBlanks(rfPrintedCaption(m_instance, item.text)) : std::u16string(item.text);
         return addValue(*holder, style.breaksAnywhere ? onOneLine(std::move(text)) : text);

@@ -93,7 +93,7 @@ std::u16string_view RFXMLValueTexts::columnText(int column, int row, bool isType
     const RFColumnTable& table = *m_instance.columns;
     if (!table.primary.isRow(row) || !table.isColumn(column) || table.columns[size_t(column)].isBlob())
         return {};
-    const RFValueView item = table.primary.item(row, column);
+    const RFValueView item = table.forOthers(column, table.primary.item(row, column));
     if (item.isNull())
         return {};
     if (rfIsText(item.type))

@@ -1,9 +1,13 @@
 #include "platform/files.h"
 #include "platform/library_call.h"
+#include "rf/api/assembly.h"
 #include "rf/control/host_messages.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/json/export.h"
+#include "rf/json/import.h"
 #include "rf/output/import/named/named_import.h"
+#include "rf/storage/report_file.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -501,6 +505,53 @@ TEST_P(Update, AMomentIsTheSameOnAServerInAnotherZone) {
     setenv("TZ", "UTC", 1);
     tzset();
     EXPECT_EQ(database.query(u"select cast(moment at time zone 'UTC' as text) from calls"), "2026-07-01 06:00:00\n");
+}
+
+// What an office in Warsaw keeps is corrected in Istanbul, where clocks show an hour more.
+TEST_P(Update, CopiesInOtherPlacesHaveTheSameMoments) {
+    if (!isPostgres())
+        return;
+    const auto travelTo = [](const char* zone) {
+        setenv("TZ", zone, 1);
+        tzset();
+    };
+    database.run(u"create table calls (id integer primary key, moment timestamptz, due timestamp); insert into calls "
+                 u"values (1, '2026-07-01 08:00Z', '2026-07-01 10:00'), (2, '2026-10-25 00:30Z', '2026-10-25 02:30')");
+    travelTo("Europe/Warsaw");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=datetime name=moment "
+            u"dbname=\"moment\" update=yes) column=(type=datetime name=due dbname=\"due\" update=yes) "
+            u"retrieve=\"select id, moment, due from calls order by id\" update=\"calls\" updatewhere=1");
+    ASSERT_EQ(report().Retrieve(), 2);
+    const std::optional<std::string> state = rfGetFullState(*instance);
+    for (const bool isJson : {false, true}) {
+        travelTo("Europe/Istanbul");
+        const auto copy = rfLoadFullState(rfExtensions(), nullptr, *state, nullptr).instance;
+        const auto shown = [&](int row, int column) {
+            return ShrToUtf8(copy->columns->primary.item(row, column).asText());
+        };
+        EXPECT_EQ(shown(0, 2) + " " + shown(1, 2), "2026-07-01 11:00:00 2026-10-25 03:30:00");
+        EXPECT_EQ(shown(0, 3), "2026-07-01 10:00:00");
+        const RFDateTime corrected = RFDateTime::dateTime(2026, 7, 1, 12, isJson, 0);
+        copy->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofDateTime(corrected));
+        copy->columns->primary.SetItemKeepOriginal(1, 3, RFValueView::ofDateTime(corrected));
+        int count = 0;
+        CJsonSaxGenerator json;
+        if (isJson)
+            rfJsonRowExportRangeWithChildren(json, *copy, {.onlyChanged = true}, RFJsonForm::withHeader);
+        const std::vector<std::byte> changes = isJson ? std::vector<std::byte>() : copy->rowframe->GetChangeBlob(count);
+
+        travelTo("Europe/Warsaw");
+        RFJsonErrorList errors;
+        if (isJson)
+            EXPECT_GE(rfJsonImport(report(), {RFJsonImportRequest::Way::byPosition, json.GetText()}, errors), 0);
+        else
+            EXPECT_EQ(report().SetChangeBlob(changes), 0);
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+        EXPECT_EQ(database.query(u"select cast(moment at time zone 'UTC' as text), due from calls order by id"),
+                  isJson ? "2026-07-01 09:01:00|2026-07-01 10:00:00\n2026-10-25 00:30:00|2026-07-01 12:01:00\n"
+                         : "2026-07-01 09:00:00|2026-07-01 10:00:00\n2026-10-25 00:30:00|2026-07-01 12:00:00\n");
+    }
+    travelTo("UTC");
 }
 
 // A report shows no offset from UTC.

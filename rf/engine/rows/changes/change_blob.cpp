@@ -145,9 +145,9 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
         return {};
     stream.WriteText(kNotes);
     rfWriteSender(stream, table.rows());
-    stream.WriteBytes(notes.takeBytes());
+    stream.append(std::move(notes));
     rfFinishSending(*this);
-    return stream.takeBytes();
+    return stream.takeWithZones();
 }
 
 int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {

@@ -1,7 +1,11 @@
 #include "rf/engine/rows/changes/data_blob.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstring>
+
+// Ends a stream that has them: "RFZONES."
+static constexpr uint64_t kZonesMark = 0x52465A4F4E45532E;
 
 void RF_MI_DATA_BLOB::write(uint64_t value, int bytes) {
     while (bytes-- > 0)
@@ -40,6 +44,22 @@ void RF_MI_DATA_BLOB::writeDateTime(const RFDateTime& value) {
     WriteInt16(value.yearSince1900);
     for (uint8_t part : {value.month, value.day, value.hour, value.minute, value.second})
         writeByte(part);
+    m_zones.push_back(std::byte(value.zone));
+}
+
+void RF_MI_DATA_BLOB::append(RF_MI_DATA_BLOB&& other) {
+    WriteBytes(other.m_bytes);
+    m_zones.insert(m_zones.end(), other.m_zones.begin(), other.m_zones.end());
+}
+
+std::vector<std::byte> RF_MI_DATA_BLOB::takeWithZones() {
+    const auto count = int32_t(m_zones.size());
+    if (std::ranges::any_of(m_zones, [](std::byte zone) { return zone != std::byte(); })) {
+        WriteBytes(m_zones);
+        WriteInt32(count);
+        writeInt64(kZonesMark);
+    }
+    return takeBytes();
 }
 
 void RF_MI_DATA_BLOB::WriteText(std::u16string_view value) {
@@ -47,6 +67,19 @@ void RF_MI_DATA_BLOB::WriteText(std::u16string_view value) {
     for (char16_t c : value)
         write(c, 2);
     write(0, 2);
+}
+
+RF_MI_DATA_BLOB_ITER::RF_MI_DATA_BLOB_ITER(std::span<const std::byte> bytes) : m_rest(bytes) {
+    constexpr size_t kEnd = sizeof(int32_t) + sizeof(kZonesMark);
+    if (bytes.size() < kEnd)
+        return;
+    RF_MI_DATA_BLOB_ITER end;
+    end.m_rest = bytes.last(kEnd);
+    const auto count = uint32_t(end.ReadInt32());
+    if (end.readInt64() != kZonesMark || count > bytes.size() - kEnd)
+        return;
+    m_rest = bytes.first(bytes.size() - kEnd - count);
+    m_zones = bytes.subspan(m_rest.size(), count);
 }
 
 void RF_MI_DATA_BLOB_ITER::fail() {
@@ -89,6 +122,10 @@ RFDateTime RF_MI_DATA_BLOB_ITER::ReadDateTime() {
     value.yearSince1900 = ReadInt16();
     for (uint8_t* part : {&value.month, &value.day, &value.hour, &value.minute, &value.second})
         *part = ReadByte();
+    if (!m_zones.empty()) {
+        value.zone = uint8_t(m_zones.front());
+        m_zones = m_zones.subspan(1);
+    }
     return value;
 }
 

@@ -17,24 +17,28 @@ public:
     void writeReal(float value);
     void WriteDouble(double value);
     void writeDecimal(const RFDecimal& value);
-    void writeDateTime(const RFDateTime& value);
+    void writeDateTime(const RFDateTime& value); // its zone is kept apart, see takeWithZones
     // With the number of its characters before it and a zero behind it, both counted.
     void WriteText(std::u16string_view value);
     void WriteBytes(std::span<const std::byte> bytes) { m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end()); }
 
+    void append(RF_MI_DATA_BLOB&& other);
+
     std::vector<std::byte> takeBytes() { return std::move(m_bytes); }
+    // With the zones of all times behind them, where older releases do not look. Without any, nothing is there.
+    std::vector<std::byte> takeWithZones();
 
 private:
     void write(uint64_t value, int bytes);
 
-    std::vector<std::byte> m_bytes;
+    std::vector<std::byte> m_bytes, m_zones; // one for each time
 };
 
 // Reads such a stream. After the first value that is cut off or makes no sense everything reads as 0 or empty; whoever
 // reads a record asks isGood before believing any of it.
 class RF_MI_DATA_BLOB_ITER {
 public:
-    explicit RF_MI_DATA_BLOB_ITER(std::span<const std::byte> bytes) : m_rest(bytes) {}
+    explicit RF_MI_DATA_BLOB_ITER(std::span<const std::byte> bytes);
 
     uint8_t ReadByte() { return uint8_t(read(1)); }
     int16_t ReadInt16() { return int16_t(read(2)); }
@@ -51,8 +55,9 @@ public:
     void fail();
 
 private:
+    RF_MI_DATA_BLOB_ITER() = default;
     uint64_t read(int bytes);
 
-    std::span<const std::byte> m_rest;
+    std::span<const std::byte> m_rest, m_zones;
     bool m_isGood = true;
 };

@@ -3,6 +3,7 @@
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
+#include "runtime/value/clocks.h"
 
 #include <algorithm>
 #include <utility>
@@ -104,7 +105,7 @@ RFValue readValue(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
         RFDateTime value = stream.ReadDateTime();
         if (!isSound(value))
             stream.fail();
-        return RFValueView::ofDateTime(value, type);
+        return RFValueView::ofDateTime(stream.isGood() ? shrByOwnClocks(value) : RFDateTime(), type);
     }
     }
 }

@@ -101,6 +101,20 @@ std::vector<RFRowRecord> newsOfGoneRows(RFColumnTable& table, RFBufferKind kind)
     return records;
 }
 
+// The clocks of whoever gets the row may show other times.
+void tellZones(const RFColumnTable& table, RFRowRecord& record) {
+    const auto tell = [&](int column, RFValue& value) { value = table.forOthers(column, value); };
+    for (const int column : table.rows().moments) {
+        if (size_t(column) < record.items.size()) {
+            tell(column, record.items[size_t(column)].value);
+            if (std::optional<RFValue>& original = record.items[size_t(column)].original)
+                tell(column, *original);
+        }
+        if (size_t(column) < record.notes.saved.size())
+            tell(column, record.notes.saved[size_t(column)].value);
+    }
+}
+
 } // namespace
 
 std::vector<RFRowRecord> rfRefusalsOf(RFColumnTable& table) {
@@ -165,6 +179,8 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
     if (!row.isUnsaved() && !notes.wasSent)
         return notes;
     notes.earlier = ledger.earlierItems(row);
+    for (auto& [column, value] : notes.earlier.values)
+        value = table.forOthers(column, value);
     for (int column = 1; column < int(blobs.size()); column++) {
         if (!blobs[size_t(column)])
             continue;
@@ -211,12 +227,16 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
         if (isToAnswer && account.origin->changes == row->changes)
             record.notes.number = 0; // who has sent it knows the row, and nobody else is to save it
         newest.tell(*row, record.notes);
+        tellZones(table, record);
         send(record);
         rows.ledger.note(*row, RFRowStanding::named);
         if (!record.isSaved())
             rows.ledger.noteRequested(*row);
     }
-    std::ranges::for_each(newsOfGoneRows(table, kind), send);
+    for (RFRowRecord& record : newsOfGoneRows(table, kind)) {
+        tellZones(table, record);
+        send(record);
+    }
 }
 
 int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream, RF_MI_DATA_BLOB& notes) {
@@ -229,6 +249,6 @@ int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_B
         ++count;
     });
     stream.WriteInt32(count);
-    stream.WriteBytes(records.takeBytes());
+    stream.append(std::move(records));
     return count;
 }

@@ -62,7 +62,7 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
     rfWriteSender(stream, table.rows());
     stream.WriteInt32(table.rows().lastId());
     stream.WriteInt32(count);
-    stream.WriteBytes(rows.takeBytes());
+    stream.append(std::move(rows));
     std::set<int32_t> deleted;
     std::set<std::pair<int32_t, int>> contested;
     for (const auto& [id, account] : table.rows().ledger.accounts()) {
@@ -78,7 +78,7 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
         stream.WriteInt32(id);
         stream.WriteInt16(int16_t(column));
     }
-    return stream.takeBytes();
+    return stream.takeWithZones();
 }
 
 void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) {

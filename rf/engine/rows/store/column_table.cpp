@@ -6,6 +6,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"
+#include "runtime/value/clocks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -101,6 +102,12 @@ void RFColumnTable::leaveCurrentItem() {
     currentColumn = 0;
     currentObject = nullptr;
     typed.reset();
+}
+
+RFValueView RFColumnTable::forOthers(int column, RFValueView item) const {
+    if (item.type == RFValueType::datetime && !item.isNull())
+        item.dateTime = rows().moments.contains(column) ? shrWithZone(item.dateTime) : item.dateTime.withoutZone();
+    return item;
 }
 
 bool RFColumnTable::hasSameColumns(const RFColumnTable& other) const {

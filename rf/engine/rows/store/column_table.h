@@ -85,6 +85,8 @@ public:
     bool isColumn(int number) const { return number >= 1 && number < count() && !columns[number].isDeleted(); }
     // 0 when there is none of that name (any case).
     int numberOf(std::u16string_view name) const;
+    // An item as others get it, whose clocks may show another time: a moment has its zone.
+    RFValueView forOthers(int column, RFValueView item) const;
     // To be called after columns were added, removed or got another type while there are rows.
     void columnsChanged();
 

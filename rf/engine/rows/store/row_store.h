@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -65,6 +66,7 @@ public:
     RFRowLedger& ledger;             // what other copies know of the rows
     RFWrittenRows written;           // what a transaction has of them that is not over
     RFImportedRows imported;         // files that rows came from
+    std::set<int> moments;           // columns where the database keeps these, and rows the times of the clocks here
     std::vector<int32_t> wholeOrder; // while a filter hides some: the places of all, as they stood
     RFHeardChange* heard = nullptr;  // is told of each item before it is set
 

@@ -12,7 +12,7 @@ bool appendKey(std::string& key, const RFValueView& value) {
         return false;
     if (rfIsDateTime(value.type)) {
         RFDateTime dateTime = value.dateTime;
-        dateTime.spare = 0;
+        dateTime.zone = 0;
         append(key, &dateTime, sizeof(dateTime));
     } else if (rfIsNumeric(value.type) && value.type != RFValueType::decimal) {
         double number = value.asNumber() + 0.0; // one zero, not two

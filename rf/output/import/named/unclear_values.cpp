@@ -6,6 +6,7 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
+#include "runtime/value/clocks.h"
 #include "runtime/value/datetime_text.h"
 
 #include <algorithm>
@@ -103,7 +104,8 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
         guess(Guess::order, field, text,
               readings.daysIn({orders.front()}) + u", as your region writes it, and not " +
                   readings.daysIn({orders.begin() + 1, orders.end()}));
-    return {rfDateTimeText(*readings.in(orders.front()))};
+    const RFDateTime day = *readings.in(orders.front());
+    return {rfDateTimeText(day) + rfZoneText(day)};
 }
 
 bool RFUnclearValues::isPlainNumber(std::u16string_view text) const {
