@@ -1,7 +1,7 @@
 #include "rf/output/import/named/documents/row_finder.h"
 
 #include "rf/output/import/import.h"
-#include "rf/output/import/named/documents/path_names.h"
+#include "rf/output/import/named/documents/offers.h"
 #include "rf/output/import/named/documents/sparse_row.h"
 #include "rf/output/import/named/name_mapping.h"
 
@@ -14,38 +14,12 @@ namespace {
 constexpr uint32_t kNone = RFFilePath::kNone;
 constexpr int kNoColumn = RFNamedRows::kNoColumn;
 
-// Each element of a document offers values to the columns of a table. Those that fill most columns are the rows:
-//
-//     <order><no>7</no>                                       offers no;   order_no to what is inside
-//         <customer><id>5</id><name>Ann</name></customer>             customer_id, customer_name
-//         <address><city>Ulm</city></address>                         city
-//         <item><sku>A1</sku></item><item><sku>B2</sku></item>        nothing: there are several
-//
-// A column takes what is called like it. By its own name alone comes what stands in the row itself, or in a part of it
-// such as the address. The customer is a thing, as its id says: what is said of it has to be called "customer name".
-// What is said around the rows holds for each of them. The nearest value counts, and of two that are as near none.
+// The elements that fill most columns are the rows. Where two fit alike, what is called like the table is, and else the
+// file is refused.
 class RowFinder {
 public:
     RowFinder(const RFFilePaths& paths, const RFNamedRows::Columns& columns)
-        : m_paths(paths.all), m_known(columns), m_names(paths, columns),
-          m_hasTables(std::ranges::any_of(m_paths, &RFFilePath::isTable)) {
-        for (uint32_t path = 1; path < m_paths.size(); ++path) {
-            const uint32_t above = m_paths[path].above;
-            m_isMark[path] = !m_paths[path].isAttribute && (m_isMark[above] || m_isField[above]);
-            m_isField[path] = !m_isMark[path] && holdsValue(path);
-            if (m_isField[path] && m_names.column(path) != kNoColumn)
-                m_filled[above].insert(m_names.column(path));
-        }
-        for (uint32_t path = 1; path < m_paths.size(); ++path)
-            m_isThing[path] = !m_isMark[path] && isThing(path);
-        for (uint32_t path = uint32_t(m_paths.size()) - 1; path > 0; --path)
-            if (!m_paths[path].repeats && !m_paths[path].below.empty())
-                for (const auto& [column, offer] : offersOf(path, Taker::around))
-                    take(m_inner[m_paths[path].above], column,
-                         {offer.fields, offer.distance + 1, offer.isCalled, offer.isOpen});
-        for (uint32_t path = 0; path < m_paths.size(); ++path)
-            m_inwards.push_back(m_paths[path].below.empty() ? Offers() : offersOf(path, Taker::inside));
-    }
+        : m_paths(paths.all), m_columns(columns), m_offers(paths, columns) {}
 
     RFRowPaths find() {
         RFRowPaths found{.row = findRow(),
@@ -54,7 +28,7 @@ public:
                          .isOfEntry = std::vector<bool>(m_paths.size())};
         RFNameList names;
         if (found.row != kNone) {
-            Offers offers = offersTo(found.row);
+            RFOffers::ByColumn offers = m_offers.to(found.row);
             std::erase_if(offers, [](const auto& offer) { return offer.second.isOpen; });
             readOffers(offers, names, found);
             readSides(offers, names, found);
@@ -62,7 +36,7 @@ public:
             listForeign(offers, found);
         } else if (!isPlaceOfRowsEmpty(0)) { // no name fits, which whoever maps them says
             for (uint32_t path = 1; path < m_paths.size(); ++path)
-                if (m_isField[path])
+                if (m_offers.isField(path))
                     names.numberOf(m_paths[path].name);
         }
         found.names = std::move(names.names);
@@ -72,137 +46,6 @@ public:
     }
 
 private:
-    // ---- What is offered ----
-
-    struct Offer {
-        std::vector<uint32_t> fields; // of which a row has one
-        int distance;                 // from the row
-        bool isCalled;                // by more than its own name
-        bool isOpen = false;          // others are as near
-    };
-    using Offers = std::map<int, Offer>; // by column
-    static constexpr int kAround = 1 << 10;
-
-    void take(Offers& offers, int column, const Offer& offer) const {
-        const auto [found, isNew] = offers.try_emplace(column, offer);
-        Offer& known = found->second;
-        if (isNew || offer.distance > known.distance)
-            return;
-        if (offer.distance < known.distance)
-            known = offer;
-        else if (areInTurn(m_paths[offer.fields[0]].above, m_paths[known.fields[0]].above))
-            known.fields.insert(known.fields.end(), offer.fields.begin(), offer.fields.end());
-        else
-            known.isOpen = true;
-    }
-
-    // A bank names who pays or who is paid, and seldom both.
-    bool areInTurn(uint32_t group, uint32_t other) const {
-        const uint32_t around = m_paths[group].above;
-        return group == other || (around != kNone && around == m_paths[other].above &&
-                                  m_paths[group].count + m_paths[other].count <= m_paths[around].count);
-    }
-
-    // Of the fields of an element, and of the groups in it: to itself as a row, to a record around it, or to rows
-    // inside of it, which have an id and a name of their own.
-    enum class Taker : uint8_t { itself, around, inside };
-    Offers offersOf(uint32_t path, Taker taker) const {
-        const bool isForeign = taker == Taker::around && m_isThing[path];
-        Offers offers;
-        for (const auto& [column, offer] : m_inner[path])
-            if (offer.isCalled || !isForeign)
-                take(offers, column, offer);
-        const auto takeField = [&](uint32_t field) {
-            const int own = m_names.column(field), called = m_names.calledColumn(field);
-            const bool isHidden = isForeign || (taker == Taker::inside && isIdentity(field) && !holdsOwnGroups(path));
-            if (m_isField[field] && called != kNoColumn && (own == kNoColumn || taker != Taker::itself))
-                take(offers, called, {{field}, 0, true});
-            else if (m_isField[field] && own != kNoColumn && !isHidden)
-                take(offers, own, {{field}, 0, false});
-        };
-        if (taker == Taker::itself)
-            takeField(path);
-        for (const uint32_t field : m_paths[path].below)
-            if (!m_paths[field].repeats || (taker != Taker::inside && path != 0))
-                takeField(field);
-        return offers;
-    }
-
-    // With what is said around it: of it alone, or of others as well. A customer is none of the rows of its order.
-    Offers offersTo(uint32_t row, bool isAlone = false) const {
-        Offers offers = offersOf(row, Taker::itself);
-        bool isOneOfRows = true;
-        for (uint32_t inner = row, distance = kAround; inner != 0 && !m_hasTables; ++distance) {
-            if (isAlone && m_paths[inner].repeats)
-                break;
-            isOneOfRows &= isOfList(inner) || !m_isThing[inner];
-            inner = m_paths[inner].above;
-            for (const auto& [column, offer] : m_inwards[inner])
-                if (offer.isCalled || (isOneOfRows && inner != 0))
-                    take(offers, column, {offer.fields, int(distance), offer.isCalled, offer.isOpen});
-        }
-        return offers;
-    }
-
-    // ---- What an element is ----
-
-    // <remark lang="de"/> is a remark without a text, unlike <price value="5"/>. A text may have marks in it:
-    // <name>Chair<br/>red</name>.
-    bool holdsValue(uint32_t path) const {
-        const RFFilePath& element = m_paths[path];
-        if (element.isWhole || element.isTable || isOwnGroup(path))
-            return element.isWhole;
-        const int column = m_names.column(path);
-        const bool isKnown =
-            column != kNoColumn && (element.hasText || std::ranges::none_of(element.below, [&](uint32_t inner) {
-                                        return m_names.calledColumn(inner) == column;
-                                    }));
-        return element.hasElements ? element.hasText && isKnown
-                                   : element.hasText || !element.hasAttributes || (isKnown && !element.repeats);
-    }
-
-    // "sales_group1", as we write the groups of sales.
-    bool isOwnGroup(uint32_t path) const { return m_paths[path].name.starts_with(m_groupMark); }
-
-    bool isOfList(uint32_t path) const { return isOwnGroup(path) || m_names.isOfList(path); }
-
-    // What tells one thing from another.
-    bool isIdentity(uint32_t field) const {
-        const std::u16string name = rfPlainName(m_paths[field].name);
-        return name == u"id" || name == u"name" || (m_names.column(field) > 0 && m_known.isKey(m_names.column(field)));
-    }
-
-    // Services that keep records of any kind put what is in them beside their ids: {"id": 7, "attributes": {...}}.
-    bool holdsRecord(uint32_t group) const {
-        const std::u16string& name = m_paths[group].name;
-        return name == u"attributes" || name == u"properties" || name == u"_source";
-    }
-
-    bool isThing(uint32_t path) const {
-        if (m_hasTables || isOfList(path))
-            return !m_hasTables || m_paths[path].isTable;
-        return std::ranges::any_of(m_paths[path].below, [&](uint32_t field) {
-            return (isIdentity(field) && !holdsRecord(path)) || isSaidAround(field, path);
-        });
-    }
-
-    // <group><price>5</price><article><price>7</price>...: they are two things.
-    bool isSaidAround(uint32_t field, uint32_t group) const {
-        const int column = m_isField[field] ? m_names.column(field) : kNoColumn;
-        for (uint32_t around = group; column != kNoColumn && around != 0 && (around == group || !m_isThing[around]);) {
-            around = m_paths[around].above;
-            if (m_filled[around].contains(column))
-                return true;
-        }
-        return false;
-    }
-
-    bool isInside(uint32_t path, uint32_t other) const {
-        while (path != kNone && path != other)
-            path = m_paths[path].above;
-        return path == other;
-    }
-
     // ---- Which elements are the rows ----
 
     struct Fit {
@@ -213,25 +56,24 @@ private:
     };
 
     Fit fitOf(uint32_t path) const {
-        const auto count = [this](const Offers& offers) {
+        const auto count = [this](const RFOffers::ByColumn& offers) {
             return size_t(std::ranges::count_if(offers, [this](const auto& known) {
-                const Offer& offer = known.second;
+                const RFOffer& offer = known.second;
                 return offer.isCalled || rfPlainName(m_paths[offer.fields[0]].name) != u"id";
             }));
         };
-        if (offersOf(path, Taker::itself).empty())
+        if (m_offers.of(path).empty())
             return {};
-        return {count(offersTo(path, true)), m_names.isLikeTable(path), count(offersTo(path))};
+        return {count(m_offers.to(path, RFOffers::Around::ofItAlone)), m_offers.names.isLikeTable(path),
+                count(m_offers.to(path))};
     }
 
     bool mayBeRow(uint32_t path) const {
-        if (m_hasTables)
+        if (m_offers.hasTables)
             return m_paths[path].isTable;
-        return m_isField[path] ? m_paths[path].repeats && m_paths[path].above == 0
-                               : !m_isMark[path] && !m_paths[path].below.empty() && !holdsOwnGroups(path);
-    }
-    bool holdsOwnGroups(uint32_t path) const {
-        return std::ranges::any_of(m_paths[path].below, [this](uint32_t below) { return isOwnGroup(below); });
+        return m_offers.isField(path)
+                   ? m_paths[path].repeats && m_paths[path].above == 0
+                   : !m_offers.isMark(path) && !m_paths[path].below.empty() && !m_offers.holdsOwnGroups(path);
     }
 
     // Of those that fit alike the outermost: an order is one row, however many parts it has.
@@ -244,26 +86,28 @@ private:
                 most = fit;
                 best = path;
                 rival = kNone;
-            } else if (fit == most && best != kNone && !isInside(path, best)) {
+            } else if (fit == most && best != kNone && !m_offers.isInside(path, best)) {
                 rival = path;
             }
-            if (fit.isNamed && fit > mostNamed && (isOfList(path) || m_hasTables)) {
+            if (fit.isNamed && fit > mostNamed && (m_offers.isOfList(path) || m_offers.hasTables)) {
                 mostNamed = fit;
                 named = path;
             }
         }
-        const Fit root = m_hasTables ? Fit() : fitOf(0); // what it says is mostly about the document
+        const Fit root = m_offers.hasTables ? Fit() : fitOf(0); // what it says is mostly about the document
         if (root.alone > most.alone || (root.isNamed && named == kNone && root.alone > 0))
             best = named = 0;
         if (best == kNone || isPlaceOfRowsEmpty(best))
             return kNone;
-        if (named != kNone && named != best && (m_hasTables || isInside(best, named)))
-            return named;
-        if (named != kNone && !isInside(named, best))
+        if (named == best)
+            return innermostIn(best);
+        if (named != kNone && (m_offers.hasTables || m_offers.isInside(best, named)))
+            return named; // what lies in an order is of it
+        if (named != kNone && !m_offers.isInside(named, best))
             rival = named;
-        if (rival == kNone && named != best && !most.isNamed)
+        if (rival == kNone && !most.isNamed)
             rival = otherRowAround(best);
-        if (rival != kNone && named != best)
+        if (rival != kNone)
             refuse({best, rival});
         return innermostIn(best);
     }
@@ -271,11 +115,11 @@ private:
     // {"orders": [], "total": 0}: nobody stands there, and what is said around is no order.
     bool isPlaceOfRowsEmpty(uint32_t row) const {
         bool isEmpty = false;
-        for (uint32_t path = 1; path < m_paths.size() && (row == 0 || !isOfList(row)); ++path) {
+        for (uint32_t path = 1; path < m_paths.size() && (row == 0 || !m_offers.isOfList(row)); ++path) {
             const RFFilePath& element = m_paths[path];
-            const bool isNamed = !element.isAttribute && m_names.isLikeTable(path),
+            const bool isNamed = !element.isAttribute && m_offers.names.isLikeTable(path),
                        isFilled = element.hasText || element.hasElements || element.hasAttributes ||
-                                  m_names.column(path) != kNoColumn;
+                                  m_offers.names.column(path) != kNoColumn;
             if (isNamed && isFilled)
                 return false;
             isEmpty |= !isFilled && (isNamed || element.saysNothing);
@@ -286,19 +130,19 @@ private:
     // The only customer of an order fits best, and the order has what the customer lacks. Or a product in [...] has
     // variants, which have all that it has: neither is called anything that tells.
     uint32_t otherRowAround(uint32_t row) const {
-        const Offers offers = offersOf(row, Taker::itself);
+        const RFOffers::ByColumn offers = m_offers.of(row);
         uint32_t around = m_paths[row].above;
         const auto isOutermost = [&] { return m_paths[around].above == 0 || around == 0; };
-        while (around != 0 && !(isOfList(row) ? isOutermost() : m_isThing[around]))
+        while (around != 0 && !(m_offers.isOfList(row) ? isOutermost() : m_offers.isThing(around)))
             around = m_paths[around].above;
         size_t shared = 0, own = 0;
         bool hasIdentity = false;
         for (const uint32_t field : m_paths[around].below) {
-            hasIdentity |= isIdentity(field);
-            if (m_isField[field] && m_names.column(field) != kNoColumn && !isIdentity(field))
-                ++(offers.contains(m_names.column(field)) ? shared : own);
+            hasIdentity |= m_offers.isIdentity(field);
+            if (m_offers.isField(field) && m_offers.names.column(field) != kNoColumn && !m_offers.isIdentity(field))
+                ++(offers.contains(m_offers.names.column(field)) ? shared : own);
         }
-        if (isOfList(row))
+        if (m_offers.isOfList(row))
             return m_paths[around].saysNothing && hasIdentity && shared > 0 && own == 0 ? around : kNone;
         return own > 0 ? around : kNone;
     }
@@ -311,27 +155,28 @@ private:
             if (m_paths[row].saysNothing)
                 way += u", or name the file after the table";
         }
-        throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, (m_hasTables ? u"it has the rows of several tables: "
-                                                                 : u"it has several lists of rows with such names: ") +
-                                                        rfListOfNames(names) + way);
+        throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
+                               (m_offers.hasTables ? u"it has the rows of several tables: "
+                                                   : u"it has several lists of rows with such names: ") +
+                                   rfListOfNames(names) + way);
     }
 
     // Where all that fits stands further in, the records are there: not each customer has an order. The id of a bank's
     // statement is not that of the only payment in it.
     uint32_t innermostIn(uint32_t row) const {
-        const bool isAlone = row != 0 && !isOfList(row);
+        const bool isAlone = row != 0 && !m_offers.isOfList(row);
         uint32_t inner = kNone;
-        for (const auto& [column, offer] : offersOf(row, Taker::itself)) {
+        for (const auto& [column, offer] : m_offers.of(row)) {
             const uint32_t field = offer.fields[0];
-            if (offer.isOpen || (isAlone && m_paths[field].above == row && isIdentity(field)))
+            if (offer.isOpen || (isAlone && m_paths[field].above == row && m_offers.isIdentity(field)))
                 continue;
             if (inner == kNone)
                 inner = field == row ? row : m_paths[field].above;
-            while (!isInside(field, inner))
+            while (!m_offers.isInside(field, inner))
                 inner = m_paths[inner].above;
         }
         for (uint32_t path = inner; path != kNone && path != row; path = m_paths[path].above)
-            if (m_isThing[path] || m_isField[path] || holdsRecord(path))
+            if (m_offers.isThing(path) || m_offers.isField(path) || m_offers.holdsRecord(path))
                 inner = m_paths[path].above;
         return inner == kNone ? row : inner;
     }
@@ -350,38 +195,38 @@ private:
     }
 
     // Those around the row come first, as in the document.
-    void readOffers(const Offers& offers, RFNameList& names, RFRowPaths& found) const {
-        std::map<std::pair<bool, uint32_t>, const Offer*> inOrder;
+    void readOffers(const RFOffers::ByColumn& offers, RFNameList& names, RFRowPaths& found) const {
+        std::map<std::pair<bool, uint32_t>, const RFOffer*> inOrder;
         for (const auto& [column, offer] : offers)
             for (const uint32_t field : offer.fields)
-                inOrder[{offer.distance < kAround, field}] = &offer;
+                inOrder[{offer.distance < RFOffer::kAround, field}] = &offer;
         for (const auto& [place, offer] : inOrder) {
             const uint32_t first = offer->fields[0]; // a day and a moment fill one column in turn
             if (found.fields[place.second] == kNone)
-                read(place.second, names.numberOf(offer->isCalled ? m_names.called(first) : m_paths[first].name),
+                read(place.second, names.numberOf(offer->isCalled ? m_offers.names.called(first) : m_paths[first].name),
                      found);
         }
     }
 
     // <Amt>5</Amt><CdtDbtInd>DBIT</CdtDbtInd>: whether an amount was taken is said beside it, or around.
-    void readSides(const Offers& offers, RFNameList& names, RFRowPaths& found) const {
+    void readSides(const RFOffers::ByColumn& offers, RFNameList& names, RFRowPaths& found) const {
         for (const auto& [column, offer] : offers)
             for (uint32_t path = offer.fields[0]; path != 0; path = m_paths[path].above)
                 for (const uint32_t beside : m_paths[m_paths[path].above].below)
-                    if (m_isField[beside] && m_paths[beside].hasText && m_paths[beside].isSide &&
-                        m_names.column(beside) == kNoColumn && found.fields[beside] == kNone)
-                        read(beside, names.numberOf(nameOf(beside, !isInside(beside, found.row))), found);
+                    if (m_offers.isField(beside) && m_paths[beside].hasText && m_paths[beside].isSide &&
+                        m_offers.names.column(beside) == kNoColumn && found.fields[beside] == kNone)
+                        read(beside, names.numberOf(nameOf(beside, !m_offers.isInside(beside, found.row))), found);
     }
 
     // <Ntry><Amt>9</Amt><CdtDbtInd>DBIT</CdtDbtInd><TxDtls><Amt>4</Amt></TxDtls><TxDtls>...
-    void readEntry(const Offers& offers, RFRowPaths& found) const {
-        const auto isSide = [this](uint32_t field) { return m_isField[field] && m_paths[field].isSide; };
+    void readEntry(const RFOffers::ByColumn& offers, RFRowPaths& found) const {
+        const auto isSide = [this](uint32_t field) { return m_offers.isField(field) && m_paths[field].isSide; };
         uint32_t entry = found.row;
         while (entry != 0 && (entry == found.row || std::ranges::none_of(m_paths[entry].below, isSide)))
             entry = m_paths[entry].above;
         for (const uint32_t field : m_paths[entry].below) {
-            const auto offer = offers.find(m_isField[field] ? m_names.column(field) : kNoColumn);
-            if (entry == 0 || offer == offers.end() || !m_known.isAmount(offer->first))
+            const auto offer = offers.find(m_offers.isField(field) ? m_offers.names.column(field) : kNoColumn);
+            if (entry == 0 || offer == offers.end() || !m_columns.isAmount(offer->first))
                 continue;
             found.entry = entry;
             found.isOfEntry[field] = true;
@@ -392,29 +237,31 @@ private:
     // Groups by their name alone. What a database says besides is about its tables.
     void listOthers(uint32_t around, RFRowPaths& found) const {
         for (const uint32_t path : m_paths[around].below)
-            if (found.isRead[path] || (found.row != kNone && isInside(found.row, path)))
+            if (found.isRead[path] || (found.row != kNone && m_offers.isInside(found.row, path)))
                 listOthers(path, found);
-            else if (!m_isMark[path] && !(m_hasTables && !m_paths[path].isTable) &&
+            else if (!m_offers.isMark(path) && !(m_offers.hasTables && !m_paths[path].isTable) &&
                      !(around == 0 && m_paths[path].isAttribute))
                 found.leftOut.push_back(nameOf(path, around != found.row && around != 0));
     }
 
     // What fits a column by its own name or by that of its group, where nothing else does. A key is the database's to
     // fill.
-    void listForeign(const Offers& filled, RFRowPaths& found) const {
+    void listForeign(const RFOffers::ByColumn& filled, RFRowPaths& found) const {
         std::map<int, std::vector<uint32_t>> fields;
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
             const uint32_t group = m_paths[path].above;
-            if (!m_isField[path] || found.fields[path] != kNone || m_paths[group].name.empty())
+            if (!m_offers.isField(path) || found.fields[path] != kNone || m_paths[group].name.empty())
                 continue;
-            for (const int column : {m_names.column(path), m_names.calledColumn(path), m_names.column(group)})
-                if (column > 0 && !filled.contains(column) && !m_known.isKey(column) && mayBelongTo(found.row, group)) {
+            for (const int column :
+                 {m_offers.names.column(path), m_offers.names.calledColumn(path), m_offers.names.column(group)})
+                if (column > 0 && !filled.contains(column) && !m_columns.isKey(column) &&
+                    mayBelongTo(found.row, group)) {
                     fields[column].push_back(path);
                     break;
                 }
         }
         for (auto& [column, paths] : fields) {
-            std::ranges::stable_partition(paths, [&](uint32_t path) { return isInside(path, found.row); });
+            std::ranges::stable_partition(paths, [&](uint32_t path) { return m_offers.isInside(path, found.row); });
             constexpr size_t kMostTold = 8;
             found.foreign[column] = {namesOf(std::span(paths).first(std::min(paths.size(), kMostTold))),
                                      isOnceIn(found.row, paths[0])};
@@ -422,9 +269,11 @@ private:
     }
 
     // It is in the row, or there is one for all rows.
-    bool mayBelongTo(uint32_t row, uint32_t group) const { return isInside(group, row) || isOnceIn(row, group); }
+    bool mayBelongTo(uint32_t row, uint32_t group) const {
+        return m_offers.isInside(group, row) || isOnceIn(row, group);
+    }
     bool isOnceIn(uint32_t row, uint32_t path) const {
-        for (; !isInside(row, path); path = m_paths[path].above)
+        for (; !m_offers.isInside(row, path); path = m_paths[path].above)
             if (m_paths[path].repeats)
                 return false;
         return true;
@@ -453,16 +302,8 @@ private:
     }
 
     const std::vector<RFFilePath>& m_paths;
-    const RFNamedRows::Columns& m_known;
-    const RFPathNames m_names;
-    const bool m_hasTables;
-    const std::u16string m_groupMark = m_paths[0].name + u"_group";
-
-    // By path
-    std::vector<bool> m_isField = std::vector<bool>(m_paths.size()), m_isMark = m_isField, m_isThing = m_isField;
-    std::vector<std::set<int>> m_filled = std::vector<std::set<int>>(m_paths.size()); // columns, by its own fields
-    std::vector<Offers> m_inner = std::vector<Offers>(m_paths.size());                // of the groups in it
-    std::vector<Offers> m_inwards;                                                    // to the rows in it
+    const RFNamedRows::Columns& m_columns;
+    const RFOffers m_offers;
 };
 
 } // namespace
