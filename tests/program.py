@@ -62,6 +62,10 @@ DATABASES = {
         create table cv_columns (cvc_tnam text, cvc_cnam text, cvc_edit text); insert into cv_columns values ('t', 'kind', 'kinds');
         create table cv_edit_styles (cve_name text, cve_flag bigint, cve_work text, cve_edit text);
         insert into cv_edit_styles values ('kinds', 2, 'values', 'Small' || char(9) || 'S/Large' || char(9) || 'L/');""",
+    "days.db": """create table days (day date); create table hours (hour datetime);
+        insert into hours values ('2026-01-03 10:20:30');
+        insert into days with recursive n(i) as (select 1 union all select i + 1 from n where i < 2000)
+            select date('2020-01-01', i || ' days') from n""",
     "members.db": """create table members (name text, paid boolean); insert into members values ('Ann', 1), ('Ben', 0);
         create table "paid fees" (bill int, part int, member int references members, paid boolean, fee int, primary key (bill, part));
         insert into "paid fees" values (1001, 1, 1002, 1, 5), (1001, 2, 1002, 0, 6);""",
@@ -495,6 +499,8 @@ prints("columns stand apart under whole names", r"^Q&A\| *Amount R&D\| *1,743.00
        """rowframe --db sales.db --select 'select amount, sold as "R&D" from sales' \\
     --style tabular --title 'Q&A' -o apart.pdf && pdftotext -layout apart.pdf - | tr -s ' ' | tr '\\n' '|'""")
 members = "rowframe --db members.db --describe rowframe.table.columns --select"
+prints("a moment below many days keeps its time", "^2026-01-03 10:20:30$",
+       "rowframe --db days.db --select 'select day from days union all select hour from hours'")
 prints("of two tables the shorter names", "^who.fee.paid_fees_paid.members_paid$",
        f"""{members} 'select m.name as who, f.fee, f.paid, m.paid from "paid fees" f, members m'""")
 prints("of two tables the shorter names, also when the others only take part", "^who.fees$",

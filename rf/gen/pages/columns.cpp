@@ -7,6 +7,7 @@
 #include "rf/gen/pages/values/words.h"
 #include "rf/gen/select_source.h"
 #include "runtime/database/describe/describe.h"
+#include "runtime/database/sql_writer.h"
 #include "runtime/format/common_format.h"
 #include "runtime/format/display_format.h"
 #include "runtime/text/folding.h"
@@ -230,8 +231,10 @@ int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u
 }
 
 void rfFindUnknownTypes(RFSyntaxGenContext& run) {
-    const auto mayHaveTimes = [](const CVColumnDesc& column) {
-        return column.isComputed && column.type == CVColumnType::date;
+    // SQLite calls a column what the first select of a "union" does.
+    const bool takesAll = run.transaction->connection->writer().dialect().columnsTakeAll;
+    const auto mayHaveTimes = [&](const CVColumnDesc& column) {
+        return (column.isComputed || takesAll) && column.type == CVColumnType::date;
     };
     if (std::ranges::none_of(run.columns, [&](const auto& column) { return column.isUnknown || mayHaveTimes(column); }))
         return;

@@ -95,6 +95,12 @@ RFAddend rfEither(RFAddend a, RFAddend b) {
     return std::max(a, b) >= repeated ? std::max(a, b) : std::max(a, b) == sum ? figure : measure;
 }
 
+// Days among moments have a time as well.
+ShrDbHeld rfEither(ShrDbHeld a, ShrDbHeld b) {
+    const bool isMoment = a == ShrDbHeld::dates && b == ShrDbHeld::moments;
+    return a == ShrDbHeld::unknown || isMoment ? b : a;
+}
+
 RFSelectValue RFSelectValues::evaluate(int select, int number) {
     const ShrSqlNode& node = nodeAt(number);
     const auto first = [&] { return node.operands.empty() ? RFSelectValue() : m_values[size_t(node.operands[0])]; };
@@ -126,7 +132,7 @@ RFSelectValue RFSelectValues::evaluate(int select, int number) {
         for (const int operand : node.operands) {
             const RFSelectValue& value = m_values[size_t(operand)];
             all.addend = rfEither(all.addend, value.addend);
-            all.held = all.held == ShrDbHeld::unknown ? value.held : all.held;
+            all.held = rfEither(all.held, value.held);
             all.isAggregate |= value.isAggregate;
             all.isCalculated |= value.isCalculated;
         }
@@ -215,8 +221,8 @@ RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
         highest = std::max(highest, other.addend);
         value.isAggregate |= other.isAggregate;
         value.isCalculated |= other.isCalculated;
-        if (value.held == ShrDbHeld::unknown && isCallOf(node, kSameTypes))
-            value.held = other.held;
+        if (isCallOf(node, kSameTypes))
+            value.held = rfEither(value.held, other.held);
         value.doubt = value.doubt.empty() ? other.doubt : value.doubt;
     }
     value.isCalculated = isCallOf(node, u" avg ") || (value.isCalculated && !isCallOf(node, kRounds));

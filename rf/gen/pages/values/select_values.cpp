@@ -78,7 +78,7 @@ const RFRelation& RFSelectValues::relationOf(int query) {
             const bool isTotalOfOthers = hasOneLine(lines) != hasOneLine(nextLines) &&
                                          (hasOneLine(lines) ? lines.columns()[i].value : other).isAggregate;
             value.addend = rfEither(value.addend, other.addend);
-            value.held = value.held == ShrDbHeld::unknown ? other.held : value.held;
+            value.held = rfEither(value.held, other.held);
             value.doubt = value.doubt.empty() ? other.doubt : value.doubt;
             if (isTotalOfOthers && (value.addend == amount || value.addend == sum)) {
                 value.addend = repeated;

@@ -12,6 +12,7 @@ std::u16string rfStoredName(std::u16string_view written);
 RFAddend rfAddendCalled(std::u16string_view name);
 // Of values that stand one below the other, or one for another.
 RFAddend rfEither(RFAddend, RFAddend);
+ShrDbHeld rfEither(ShrDbHeld, ShrDbHeld);
 
 class RFSelectValues {
 public:
