@@ -8,6 +8,7 @@
 #include "runtime/text/characters.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace {

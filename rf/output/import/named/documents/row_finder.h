@@ -5,6 +5,8 @@
 #include "rf/output/import/named/documents/file_paths.h"
 #include "rf/output/import/named/named_rows.h"
 
+#include <map>
+
 struct RFRowPaths {
     uint32_t row = RFFilePath::kNone;
     std::vector<std::u16string> names = {}; // of the fields
