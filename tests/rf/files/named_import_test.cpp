@@ -358,6 +358,9 @@ TEST_F(NamedImport, AnElementIsItsText) {
          "1|a\n1|b\n"},
         {u"char(9) no, char(9) customer", "t.json", R"([{"no": "1", "customer": {"id": 5, "name": "Ann"}}])",
          "1|null\n"},
+        {u"char(9) amt, char(20) ustrd", "t.xml",
+         "<w><e><Amt>1</Amt><RmtInf><Ustrd>Invoice</Ustrd><Ustrd>of May</Ustrd></RmtInf></e></w>",
+         "1|Invoice\nof May\n"},
         // Each payment has one of the two
         {u"char(9) amt, char(9) nm", "t.xml",
          "<w><e><Amt>1</Amt><p><Dbtr><Nm>Ann</Nm></Dbtr></p></e><e><Amt>2</Amt><p><Cdtr><Nm>Bob</Nm></Cdtr></p></e></"
@@ -538,6 +541,11 @@ TEST_F(NamedImport, DebitIsBelowZero) {
          "row 1 has no a of its own, only one that it shares with others"},
         {"t.json", R"([{"a": 9, "i": "DBIT", "p": [{"b": "x"}, {"b": "y"}]}])",
          "row 1 has no a of its own, only one that it shares with others"},
+        // In two currencies, which are mostly one
+        {"t.xml", "<w><e><b>x</b><i><a>5</a></i><t><a>5</a></t></e><e><i><a>6</a></i><t><a>6</a></t></e></w>",
+         "5|x\n6|null\n"},
+        {"t.xml", "<w><e><b>x</b><i><a>5</a></i><t><a>5</a></t></e><e><i><a>6</a></i><t><a>7</a></t></e></w>",
+         "row 2 has several values for a: t a, i a. A select decides, as in: select a as \"i a\""},
         {"t.json", R"([{"a": 9, "creditDebit": "Debit"}, {"a": 1, "creditDebit": "Credit"}])", "-9|null\n1|null\n"},
         {"t.xml", "<w><r><a>85.20</a><i>DBIT</i></r><r><a>1</a><i>CRDT</i></r></w>", "-85.2|null\n1|null\n"},
         {"t.json", R"([{"a": 85.20, "i": "DBIT"}, {"a": "1", "i": "CRDT"}])", "-85.2|null\n1|null\n"},

@@ -344,8 +344,7 @@ private:
                 break;
             [[fallthrough]];
         case Kind::several:
-            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " + nameOf(column) +
-                                                           u". A select without this column takes the rest");
+            refuseSeveral(column);
         case Kind::moment:
             if (rfIsDateTime(typeOf(column)) && !m_rows.hasMomentsOfTables && rfHasOtherClocks(m_report, column))
                 return m_items.refuse(column, value.text, kRFOtherClocks);
@@ -381,6 +380,15 @@ private:
         return hasDay && !RFValue::parse(value.text, type)
                    ? put(target, value.text, m_unclear.readDate(target.field, value.text))
                    : m_items.put(column, value.text);
+    }
+
+    [[noreturn]] void refuseSeveral(int column) const {
+        const auto fields = m_rows.inTurn.find(column);
+        const std::u16string way = fields == m_rows.inTurn.end()
+                                       ? u". A select without this column takes the rest"
+                                       : u": " + rfListOfNames(fields->second) + u". A select decides, as in: select " +
+                                             nameOf(column) + u" as \"" + fields->second.back() + u'"';
+        throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " + nameOf(column) + way);
     }
 
     // A database that knows no type of the column would keep the text, and add up nothing.

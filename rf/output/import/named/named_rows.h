@@ -47,10 +47,11 @@ public:
         bool isOnce; // in a row, so that a select can ask for it
     };
     std::map<int, Foreign> foreign;
-    std::u16string remark;     // about the file, for the user
-    std::u16string doubt;      // the same, where something else may be meant
-    std::u16string doubtAtEnd; // the same, known behind the last row
-    std::u16string hint;       // why its names may look strange
+    std::map<int, std::vector<std::u16string>> inTurn; // fields that fill one column, of which a row has one
+    std::u16string remark;                             // about the file, for the user
+    std::u16string doubt;                              // the same, where something else may be meant
+    std::u16string doubtAtEnd;                         // the same, known behind the last row
+    std::u16string hint;                               // why its names may look strange
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
     bool hasCommas = false;      // between the fields: whoever writes them so mostly has points in the numbers

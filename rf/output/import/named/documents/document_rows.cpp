@@ -60,9 +60,8 @@ private:
 class Records final : public RFElementListener {
 public:
     struct Field {
-        uint32_t name;
+        uint32_t path;
         Kind kind;
-        bool isOfEntry;
         size_t at, size; // in the texts
     };
     // The fields of a row or group itself.
@@ -143,11 +142,19 @@ private:
     }
 
     bool beginField(uint32_t path, Kind kind) {
-        const uint32_t name = m_wanted.fields[path];
-        if (name == kNone || m_open == kNone)
+        if (m_wanted.fields[path] == kNone || m_open == kNone)
             return false;
-        all[m_open].fields.push_back({name, kind, m_wanted.isOfEntry[path], m_texts.size(), 0});
+        std::vector<Field>& fields = all[m_open].fields;
+        if (isLine(path) && !fields.empty() && fields.back().path == path)
+            append("\n");
+        else
+            fields.push_back({path, kind, m_texts.size(), 0});
         return true;
+    }
+
+    // <Ustrd>Invoice 7</Ustrd><Ustrd>of January</Ustrd>: banks give each line of a text an element.
+    bool isLine(uint32_t path) const {
+        return m_paths.all[path].name == u"Ustrd" || m_paths.all[path].name == u"AdrLine";
     }
 
     void append(std::string_view piece) {
@@ -193,6 +200,7 @@ void RFDocumentRows::findNames(const Columns& columns) {
     names = wanted.names;
     leftOut = wanted.leftOut;
     foreign = wanted.foreign;
+    inTurn = wanted.inTurn;
 }
 
 void RFDocumentRows::read(const Taker& take) {
@@ -202,19 +210,22 @@ void RFDocumentRows::read(const Taker& take) {
     std::deque<std::u16string> texts; // of the row, which stay where they are
     RFSparseRow row;
     const auto add = [&](const Records& records, const Records::Record& record, const Records::Field& field) {
-        if (field.isOfEntry && row.has(field.name))
+        const uint32_t name = wanted.fields[field.path];
+        if (wanted.isOfEntry[field.path] && row.has(name))
             return;
-        if (field.isOfEntry && record.rowCount > 1) // the amount of several payments is that of none
-            throw RFUnreadableFile(RF_IMPORT_REJECTED, place() + u" has no " + names[field.name] +
+        if (wanted.isOfEntry[field.path] && record.rowCount > 1) // the amount of several payments is that of none
+            throw RFUnreadableFile(RF_IMPORT_REJECTED, place() + u" has no " + names[name] +
                                                            u" of its own, only one that it shares with others");
         if (field.kind == kRFUnsoundText)
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has a text with a zero or half a character");
         const std::u16string& text = texts.emplace_back(ShrFromUtf8(records.textOf(field)));
         const bool isUnclear = field.kind == Kind::text && !tellsNulls;
-        row.add(field.name, {isUnclear && text.empty()                 ? Kind::empty
-                             : isUnclear && isTable && text == u"NULL" ? Kind::nullOrWord
-                                                                       : field.kind,
-                             text});
+        row.add(name,
+                {isUnclear && text.empty()                 ? Kind::empty
+                 : isUnclear && isTable && text == u"NULL" ? Kind::nullOrWord
+                                                           : field.kind,
+                 text},
+                field.path);
     };
     Records records(paths, wanted, [&](uint32_t number) {
         ++m_row;

@@ -40,13 +40,13 @@ void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
         return;
     if (offer.distance < known.distance)
         known = offer;
-    else if (areInTurn(m_paths[offer.fields[0]].above, m_paths[known.fields[0]].above))
+    else if (areInTurn(m_paths[offer.fields[0]].above, m_paths[known.fields[0]].above) || m_columns.isAmount(column))
         known.fields.insert(known.fields.end(), offer.fields.begin(), offer.fields.end());
     else
         known.isOpen = true;
 }
 
-// A bank names who pays or who is paid, and seldom both.
+// A bank names who pays or who is paid, and seldom both. It tells amounts twice, and they are mostly the same.
 bool RFOffers::areInTurn(uint32_t group, uint32_t other) const {
     const uint32_t around = m_paths[group].above;
     return group == other || (around != kNone && around == m_paths[other].above &&

@@ -16,7 +16,7 @@
 #include <set>
 
 struct RFOffer {
-    std::vector<uint32_t> fields; // of which a row has one
+    std::vector<uint32_t> fields; // of which a row has one, or the same value in all
     int distance;                 // from the row
     bool isCalled;                // by more than its own name
     bool isOpen = false;          // others are as near

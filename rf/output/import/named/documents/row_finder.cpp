@@ -30,6 +30,9 @@ public:
         if (found.row != kNone) {
             RFOffers::ByColumn offers = m_offers.to(found.row);
             std::erase_if(offers, [](const auto& offer) { return offer.second.isOpen; });
+            for (const auto& [column, offer] : offers)
+                if (offer.fields.size() > 1)
+                    found.inTurn[column] = namesOf(offer.fields);
             readOffers(offers, names, found);
             readSides(offers, names, found);
             readEntry(offers, found);
@@ -225,8 +228,10 @@ private:
         while (entry != 0 && (entry == found.row || std::ranges::none_of(m_paths[entry].below, isSide)))
             entry = m_paths[entry].above;
         for (const uint32_t field : m_paths[entry].below) {
-            const auto offer = offers.find(m_offers.isField(field) ? m_offers.names.column(field) : kNoColumn);
-            if (entry == 0 || offer == offers.end() || !m_columns.isAmount(offer->first))
+            const auto offer = std::ranges::find_if(offers, [&](const auto& known) {
+                return m_columns.isAmount(known.first) && m_paths[known.second.fields[0]].name == m_paths[field].name;
+            });
+            if (entry == 0 || offer == offers.end())
                 continue;
             found.entry = entry;
             found.isOfEntry[field] = true;

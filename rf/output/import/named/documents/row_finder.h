@@ -17,6 +17,7 @@ struct RFRowPaths {
     std::vector<bool> isOfEntry = {}; // by path: the amount, which is read under the name that the payments have for it
     std::vector<std::u16string> leftOut = {};
     std::map<int, RFNamedRows::Foreign> foreign = {};
+    std::map<int, std::vector<std::u16string>> inTurn = {};
 };
 // Throws an RFUnreadableFile when two records fit alike.
 RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns& columns);

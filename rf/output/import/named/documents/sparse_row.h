@@ -26,13 +26,21 @@ class RFSparseRow {
 public:
     void begin(size_t nameCount) {
         m_values.resize(nameCount);
+        m_sources.resize(nameCount);
         for (const size_t number : m_given)
             m_values[number] = {};
         m_given.clear();
     }
-    void add(size_t number, const RFNamedValue& value) {
-        RFNamedValue& place = m_values[number];
-        place = place.kind == RFNamedValue::Kind::missing ? value : RFNamedValue{RFNamedValue::Kind::several};
+    // Two sources may say the same, and none twice.
+    void add(size_t number, const RFNamedValue& value, uint32_t source) {
+        uint32_t& last = m_sources[number];
+        RFNamedValue& known = m_values[number];
+        const bool isSame = last != source && known.text == value.text && known.kind == value.kind;
+        if (known.kind == RFNamedValue::Kind::missing)
+            known = value;
+        else if (!isSame)
+            known = {RFNamedValue::Kind::several};
+        last = source;
         m_given.push_back(number);
     }
     bool has(size_t number) const { return m_values[number].kind != RFNamedValue::Kind::missing; }
@@ -40,5 +48,6 @@ public:
 
 private:
     std::vector<RFNamedValue> m_values;
+    std::vector<uint32_t> m_sources; // of the last values
     std::vector<size_t> m_given;
 };
