@@ -542,9 +542,11 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         {"t.json", R"([{"a": 9, "i": "DBIT", "p": [{"b": "x"}, {"b": "y"}]}])",
          "row 1 has no a of its own, only one that it shares with others"},
         // In two currencies, which are mostly one
-        {"t.xml", "<w><e><b>x</b><i><a>5</a></i><t><a>5</a></t></e><e><i><a>6</a></i><t><a>6</a></t></e></w>",
+        {"t.xml",
+         "<w><e><b>x</b><d><i><a>5</a></i><t><a>5</a></t></d></e><e><d><i><a>6</a></i><t><a>6</a></t></d></e></w>",
          "5|x\n6|null\n"},
-        {"t.xml", "<w><e><b>x</b><i><a>5</a></i><t><a>5</a></t></e><e><i><a>6</a></i><t><a>7</a></t></e></w>",
+        {"t.xml",
+         "<w><e><b>x</b><d><i><a>5</a></i><t><a>5</a></t></d></e><e><d><i><a>6</a></i><t><a>7</a></t></d></e></w>",
          "row 2 has several values for a: t a, i a. A select decides, as in: select a as \"i a\""},
         {"t.json", R"([{"a": 9, "creditDebit": "Debit"}, {"a": 1, "creditDebit": "Credit"}])", "-9|null\n1|null\n"},
         {"t.xml", "<w><r><a>85.20</a><i>DBIT</i></r><r><a>1</a><i>CRDT</i></r></w>", "-85.2|null\n1|null\n"},

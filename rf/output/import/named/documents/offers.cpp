@@ -12,7 +12,7 @@ constexpr int kNoColumn = RFNamedRows::kNoColumn;
 } // namespace
 
 RFOffers::RFOffers(const RFFilePaths& paths, const RFNamedRows::Columns& columns)
-    : names(paths, columns), hasTables(std::ranges::any_of(paths.all, &RFFilePath::isTable)), m_paths(paths.all),
+    : names(paths, columns), hasTables(std::ranges::any_of(paths.all, &RFFilePath::isTable)), m_all(paths),
       m_columns(columns), m_groupMark(m_paths[0].name + u"_group"), m_isField(m_paths.size()), m_isMark(m_isField),
       m_isThing(m_isField), m_filled(m_paths.size()), m_inner(m_paths.size()) {
     for (uint32_t path = 1; path < m_paths.size(); ++path) {
@@ -40,17 +40,29 @@ void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
         return;
     if (offer.distance < known.distance)
         known = offer;
-    else if (areInTurn(m_paths[offer.fields[0]].above, m_paths[known.fields[0]].above) || m_columns.isAmount(column))
+    else if (areInTurn(offer.fields[0], known.fields[0]) ||
+             (m_columns.isAmount(column) && sayTheSame(offer.fields[0], known.fields[0])))
         known.fields.insert(known.fields.end(), offer.fields.begin(), offer.fields.end());
     else
         known.isOpen = true;
 }
 
-// A bank names who pays or who is paid, and seldom both. It tells amounts twice, and they are mostly the same.
-bool RFOffers::areInTurn(uint32_t group, uint32_t other) const {
-    const uint32_t around = m_paths[group].above;
-    return group == other || (around != kNone && around == m_paths[other].above &&
-                              m_paths[group].count + m_paths[other].count <= m_paths[around].count);
+// A bank names who pays or who is paid, and seldom both.
+bool RFOffers::areInTurn(uint32_t field, uint32_t other) const {
+    const uint32_t group = m_paths[field].above, otherGroup = m_paths[other].above, around = m_paths[group].above;
+    return group == otherGroup || (around != kNone && around == m_paths[otherGroup].above &&
+                                   m_paths[group].count + m_paths[otherGroup].count <= m_paths[around].count);
+}
+
+// <AmtDtls><InstdAmt><Amt>5</Amt></InstdAmt><TxAmt><Amt>5</Amt></TxAmt></AmtDtls>: one amount in two currencies, which
+// are mostly one.
+bool RFOffers::sayTheSame(uint32_t field, uint32_t other) const {
+    constexpr size_t kMostWays = 4;
+    const uint32_t around = m_paths[m_paths[field].above].above;
+    return around != kNone && around == m_paths[m_paths[other].above].above &&
+           m_paths[around].below.size() <= kMostWays && std::ranges::all_of(m_paths[around].below, [&](uint32_t group) {
+               return m_all.has(group, m_paths[field].name);
+           });
 }
 
 RFOffers::ByColumn RFOffers::offersOf(uint32_t path, Taker taker) const {

@@ -54,12 +54,14 @@ private:
     enum class Taker : uint8_t { itself, around, inside };
     ByColumn offersOf(uint32_t path, Taker taker) const;
     void take(ByColumn& offers, int column, const RFOffer& offer) const;
-    bool areInTurn(uint32_t group, uint32_t other) const;
+    bool areInTurn(uint32_t field, uint32_t other) const;
+    bool sayTheSame(uint32_t field, uint32_t other) const;
     bool holdsValue(uint32_t path) const;
     bool findThing(uint32_t path) const;
     bool isSaidAround(uint32_t field, uint32_t group) const;
 
-    const std::vector<RFFilePath>& m_paths;
+    const RFFilePaths& m_all;
+    const std::vector<RFFilePath>& m_paths = m_all.all;
     const RFNamedRows::Columns& m_columns;
     const std::u16string m_groupMark; // "sales_group1", as we write the groups of sales
 
