@@ -8,6 +8,7 @@
 #include <QUuid>
 
 #include <algorithm>
+#include <cstdint>
 
 namespace cvpdf {
 namespace {

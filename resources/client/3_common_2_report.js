@@ -73,11 +73,17 @@ Object.assign(HTRF_RowframeClass.prototype, {
             RF_Page.choose(element, value, gob.options);
         else if (element.tagName != "IMG" && !element.firstElementChild) {
             var isEdited = element.type == "password" || (element == document.activeElement && !element.readOnly);
-            var text = this.bQueryMode ? RF_WordOf(gob.options, value) || value || "" : gob.textOf(value, exprCtx, isEdited);
+            RF_formatColor = null;
+            var text = this.bQueryMode ? RF_WordOf(gob.options, value) || value || "" :
+                !isEdited && this.isAsServerShowsIt(gob, exprCtx.row) ? element.defaultValue : gob.textOf(value, exprCtx, isEdited);
             element["value" in element ? "value" : "textContent"] = text;
             if (RF_formatColor != null && !this.bQueryMode)
                 element.style.color = RF_formatColor ? "rgb(" + [0, 8, 16].map(at => RF_formatColor >> at & 255) + ")" : gob.color;
         }
+    },
+    // What nobody has changed keeps a format that only the server can compute.
+    isAsServerShowsIt(gob, row) {
+        return gob.column > 0 && gob.displayFormat === undefined && !(gob.column in (this.rows[row][0].changed || {}));
     },
     showItem(row, column) {
         for (var gob of this.cols[column] && this.rows[row] ? this.cols[column].objects : [])

@@ -142,6 +142,18 @@ class SameAsEngine(BrowserTest):
         told = self.js("return ['a', 'b'].map(name => htmlrf.convert(htmlrf.gobs[name], 0, 'Bern').message || 'taken')")
         self.assertEqual(told, ["taken", "Item 'Bern' does not pass the validation test."])
 
+    def test_a_format_that_only_the_server_knows_stays_with_what_it_shows(self):
+        self.open("""release 25; rowframe(units=1 htmlrf=yes) detail(height=20) table(column=(type=number update=yes name=x dbname="x"))
+            column(band=detail id=1 tabsequence=10 x="0" y="0" width="99" height="20" format="0.00~tif(min(x for all) > 0, '0.000', '0.0')")
+            compute(band=detail name=c expression="x" x="99" y="0" width="99" height="20" format="0.00~tif(min(x for all) > 0, '0.000', '0.0')")
+            data(1, 2)""")
+        self.type("x_0", "5")
+        self.field("x_1").click()
+        self.field("x_0").click()
+        self.assertEqual(self.value("x_1"), "2.000")
+        self.assertEqual(self.js("return [...document.querySelectorAll('[gobname=c]')].map(field => field.textContent)"),
+                         ["1.000 before the change", "2.000"])
+
     def test_expressions_and_formats(self):
         self.compare(CASES)
 

@@ -309,8 +309,9 @@ TEST(Functions, HaveTheirLineInTheExpressionDialog) {
     for (const RFExprOperation* function : rfExprFunctions()) {
         if (function->syntax != RFExprSyntax::refused)
             lines[function->name] += !function->line.empty();
-        if (!function->line.empty() && function->line != rfexpr::kUnlisted)
+        if (!function->line.empty() && function->line != rfexpr::kUnlisted) {
             EXPECT_EQ(ShrUpper(function->line.substr(0, function->line.find_first_of(u" ("))), function->name);
+        }
     }
     for (const auto& [name, count] : lines)
         EXPECT_EQ(count, 1) << ShrToUtf8(name);

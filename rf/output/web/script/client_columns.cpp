@@ -21,6 +21,7 @@
 namespace {
 
 constexpr std::u16string_view kNull = u"null";
+constexpr std::u16string_view kOfServer = u"undefined"; // a format that only the server can compute
 
 struct ClientType {
     std::u16string_view section, parse, test, format;
@@ -134,7 +135,8 @@ RFClientScript::Formats RFClientScript::formatsOf(RFMarkup& out, const RFDataGob
                 formats.display = formats.edit;
         }
     }
-    formats.isKnown = !object.format || formats.display != kNull;
+    if (object.format && formats.display == kNull)
+        formats.display = kOfServer;
     if (formats.display == kNull && !client.usualFormat.empty())
         formats.display = rfScriptString(client.usualFormat);
     return formats;
@@ -209,7 +211,7 @@ void RFClientScript::DefineClientCompute(RFMarkup& out, const RFComputeGob& fiel
     if (function == kNull)
         return;
     const Formats formats = formatsOf(out, field, field.valueType());
-    if (!formats.isKnown)
+    if (formats.display == kOfServer)
         return;
     sections.ExpandSection(out, u"DefineComputeGob",
                            {.object = rfScriptString(nameOf(field)),

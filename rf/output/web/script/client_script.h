@@ -60,7 +60,6 @@ public:
 private:
     struct Formats {
         std::u16string function = u"null", display = u"null", edit = u"null";
-        bool isKnown = true; // else only the server writes the value as it is shown
     };
     void WriteClientColumn(RFMarkup&, int column);
     void DefineClientColumnObject(RFMarkup&, const RFColumnGob&);
