@@ -77,10 +77,13 @@ bool CutConnection::pass(int from) {
         return false;
     const End& end = m_ends[from];
     const std::string_view sent(bytes.data(), size_t(count));
-    const bool isCommit = end.isClient && sent.find("COMMIT") != sent.npos && sent.find("COMMITTED") == sent.npos;
+    const auto tells = [&](const char* statement) {
+        return end.isClient && sent.find(statement) != sent.npos && sent.find("COMMITTED") == sent.npos;
+    };
+    const bool isCommit = tells("COMMIT");
     if (isCommit && when == When::beforeCommit)
         return false;
-    if (isCommit && when == When::silentAtCommit)
+    if (silentAt && tells(silentAt))
         return isSilent = true;
     send(end.peer, bytes.data(), size_t(count), MSG_NOSIGNAL);
     if (!isCommit || when == When::never)

@@ -1,5 +1,5 @@
 // Stands between a client and a database server. It cuts their connection in the middle of a commit, or lets nothing
-// through any more, as a server does that hangs: at once, or from the next commit on.
+// through any more, as a server does that hangs: at once, or from a statement on.
 #pragma once
 
 #include <atomic>
@@ -8,7 +8,7 @@
 
 class CutConnection {
 public:
-    enum class When { never, beforeCommit, afterCommit, silentAtCommit }; // the server gets it only if afterCommit
+    enum class When { never, beforeCommit, afterCommit }; // the server gets the commit only in the last case
 
     explicit CutConnection(int serverPort);
     ~CutConnection();
@@ -17,6 +17,7 @@ public:
     int port() const { return m_port; }
     std::atomic<When> when = When::never;
     std::atomic<bool> isSilent = false;
+    std::atomic<const char*> silentAt = nullptr; // a part of that statement
 
 private:
     void serve();

@@ -153,16 +153,18 @@ RFUpdateFailure RFUpdateDbi::writeRows() {
 
 // Nobody knows which row a constraint objects to that is checked only now.
 RFUpdateFailure RFUpdateDbi::commit() {
-    if (!RFDataWork::settle(m_rowframe.instance))
-        return RFUpdateError{.code = ShrDbOutcome::kGivenUp,
-                             .text = std::u16string(ShrDbOutcome::kGivenUpText),
-                             .kind = ShrFailureKind::cancelled};
+    // A cancel can come until the commit begins, or until the host has the work in its own transaction.
+    const RFUpdateError givenUp = {.code = ShrDbOutcome::kGivenUp,
+                                   .text = std::u16string(ShrDbOutcome::kGivenUpText),
+                                   .kind = ShrFailureKind::cancelled};
+    if (m_context.isOwn() && !RFDataWork::settle(m_rowframe.instance))
+        return givenUp;
     // What saved nothing leaves nothing open.
     const bool isEmpty = m_context->beganWithSavepoint && m_counts.inserted + m_counts.updated + m_counts.deleted == 0;
     if (m_context.isOwn() ? ShrDbCommit(*m_context)
         : isEmpty         ? ShrDbRollbackToSavepoint(*m_context)
                           : ShrDbReleaseSavepoint(*m_context))
-        return std::nullopt;
+        return m_context.isOwn() || RFDataWork::settle(m_rowframe.instance) ? std::nullopt : RFUpdateFailure(givenUp);
     RFUpdateError error = RFUpdateError::of(*m_context);
     error.tellsEverything = error.code == ShrDbOutcome::kUncertain;
     return error;
@@ -202,6 +204,8 @@ std::optional<RFRefusedRow> RFUpdateDbi::undo(RFUpdateError& error) {
                       u"you save again.";
         error.tellsEverything = true;
     }
+    if (ShrDbWaiting::isGivenUp()) // while it was taken back, too
+        error.kind = ShrFailureKind::cancelled;
     return refused;
 }
 

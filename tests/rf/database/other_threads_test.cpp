@@ -470,6 +470,37 @@ TEST_P(OtherThreads, HearOfACancelWhateverTheServerDoes) {
     EXPECT_EQ(database.query(u"select id from t"), "");
 }
 
+// What is in the host's transaction can still be taken back, up to the last word of the server.
+TEST_P(OtherThreads, EndAnUpdateAtItsLastStep) {
+    if (!isPostgres())
+        GTEST_SKIP() << "the last step needs no server";
+    CutConnection line(PostgresServer::instance().port());
+    database.run(u"create table t (id integer primary key)");
+    RFTransaction* const transaction = share(through(line, database.login()));
+    {
+        const Sharing report(transaction, u"column=(type=long name=id dbname=\"id\" key=yes update=yes) "
+                                          u"retrieve=\"select id from t\" update=\"t\"");
+        ASSERT_EQ(rfSendMessage(report.window, RFM_INSERTROW, 0, 0), 1);
+        constexpr int32_t kNew = 5;
+        ASSERT_EQ(rfSetItemLong(report.window, 1, 1, &kNew), 0);
+        line.silentAt = "release savepoint";
+        std::thread watchdog([&] {
+            while (!line.isSilent)
+                std::this_thread::sleep_for(50ms);
+            EXPECT_EQ(rfDBCancel(report.window), 1);
+        });
+        const auto begin = std::chrono::steady_clock::now();
+        EXPECT_EQ(rfSendMessage(report.window, RFM_UPDATE, 0, 1), RF_FAILED);
+        EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_CANCELLED) << ShrToUtf8(rfGetFailure());
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, 9s);
+        watchdog.join();
+        line.silentAt = nullptr;
+        line.isSilent = false;
+        EXPECT_EQ(rfTransactionRollback(transaction), 0);
+    }
+    rfFreeTransaction(transaction);
+}
+
 // It may still be done, so it gets ten seconds, but no more when the server lets nobody in who would ask about it.
 TEST_P(OtherThreads, WaitTenSecondsForACommit) {
     if (isSqlite())
@@ -484,7 +515,7 @@ TEST_P(OtherThreads, WaitTenSecondsForACommit) {
     RFTransaction* const transaction = share(through(line, database.login()));
     ASSERT_EQ(rfTransactionExecute(transaction, u"insert into t values (6)"), 0) << ShrToUtf8(rfGetFailure());
 
-    line.when = CutConnection::When::silentAtCommit;
+    line.silentAt = "COMMIT";
     const auto waitForSilence = [&] {
         while (!line.isSilent)
             std::this_thread::sleep_for(50ms);
