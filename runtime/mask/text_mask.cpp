@@ -110,7 +110,7 @@ private:
 
     char16_t inCase(size_t at, char16_t character) const {
         const char16_t place = m_settings.mask[at];
-        return place == u'!' ? ShrUpper(character) : place == u'^' ? ShrLower(character) : character;
+        return place == u'!' ? ShrUpperLocale(character) : place == u'^' ? ShrLowerLocale(character) : character;
     }
 };
 

@@ -135,3 +135,11 @@ std::u16string ShrUpperLocale(std::u16string_view text) {
 std::u16string ShrLowerLocale(std::u16string_view text) {
     return inCase(text, u_strToLower, ShrLower);
 }
+
+char16_t ShrUpperLocale(char16_t c) {
+    return ShrUpperLocale(std::u16string_view(&c, 1))[0];
+}
+
+char16_t ShrLowerLocale(char16_t c) {
+    return ShrLowerLocale(std::u16string_view(&c, 1))[0];
+}

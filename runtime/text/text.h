@@ -20,6 +20,8 @@ int ShrCompareLocale(std::u16string_view a, std::u16string_view b);
 // As the user's language writes them: a Turkish "i" becomes "İ". The length stays.
 std::u16string ShrUpperLocale(std::u16string_view text);
 std::u16string ShrLowerLocale(std::u16string_view text);
+char16_t ShrUpperLocale(char16_t c);
+char16_t ShrLowerLocale(char16_t c);
 // For sorting many texts: a text with a lower number comes first in that order; equal numbers say nothing.
 uint64_t ShrLocalePrefix(std::u16string_view text);
 

@@ -30,8 +30,12 @@ using enum RFEditOption;
 using Options = RFFlags<RFEditOption>;
 
 // As upper() and lower() write it.
-auto caseOf(Options options) {
-    return options.has(upperCase) ? ShrUpperLocale : options.has(lowerCase) ? ShrLowerLocale : nullptr;
+auto caseOf(Options options) -> decltype(CVEditorLook::letterCase) {
+    if (options.has(upperCase))
+        return ShrUpperLocale;
+    if (options.has(lowerCase))
+        return ShrLowerLocale;
+    return nullptr;
 }
 
 void planField(RFEditorPlan& plan, Options options) {

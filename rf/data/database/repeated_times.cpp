@@ -6,6 +6,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/log.h"
 #include "runtime/text/text.h"
 #include "runtime/value/clocks.h"
 
@@ -88,9 +89,6 @@ private:
 
 void rfLearnRepeatedTimes(RFColumnTable& table, CVTransaction& transaction, int firstRow) {
     for (const int column : table.rows().moments) {
-        Question question(table, transaction, column);
-        if (!question.canBeAsked())
-            continue;
         ShrRepeatedTimes repeated;
         std::map<int64_t, std::vector<int>> rows; // by day
         for (int row = firstRow; row < table.primary.rowCount(); ++row) {
@@ -98,7 +96,18 @@ void rfLearnRepeatedTimes(RFColumnTable& table, CVTransaction& transaction, int 
             if (!item.isNull() && repeated.has(item.dateTime))
                 rows[item.dateTime.dayNumber()].push_back(row);
         }
-        for (const auto& [day, ofDay] : rows)
-            question.ask(ofDay);
+        if (rows.empty())
+            continue;
+        Question question(table, transaction, column);
+        if (question.canBeAsked())
+            for (const auto& [day, ofDay] : rows)
+                question.ask(ofDay);
+        const RFValueView time = table.primary.item(rows.begin()->second.front(), column);
+        if (!time.dateTime.offset())
+            ShrLog(ShrLogSeverity::warning, u"The clocks showed " + time.asText() +
+                                                u" twice. Without the key of its "
+                                                u"table nobody can tell which of the two \"" +
+                                                table.columns[size_t(column)].name +
+                                                u"\" means: files say the second.");
     }
 }

@@ -6,5 +6,5 @@
 
 class RFColumnTable;
 
-// For the rows from this one on, just retrieved. Without a key that tells them apart, times stay as they are.
+// For the rows from this one on, just retrieved. The log tells where there is no key to ask by.
 void rfLearnRepeatedTimes(RFColumnTable& table, CVTransaction& transaction, int firstRow);

@@ -30,7 +30,7 @@ void rfApplyTextMask(std::u16string_view mask, std::u16string& text) {
             shown += place;
         } else if (next < text.size()) {
             const char16_t character = text[next++];
-            shown += place == u'!' ? ShrUpper(character) : place == u'^' ? ShrLower(character) : character;
+            shown += place == u'!' ? ShrUpperLocale(character) : place == u'^' ? ShrLowerLocale(character) : character;
         } else {
             shown += u' ';
         }

@@ -42,13 +42,13 @@ std::u16string numberPattern(std::u16string_view picture) {
 std::u16string inCase(std::u16string_view form, const std::u16string& text) {
     const std::u16string wanted = ShrLower(form);
     if (wanted == u"upper" || wanted == u"lower")
-        return wanted == u"upper" ? ShrUpper(text) : ShrLower(text);
+        return wanted == u"upper" ? ShrUpperLocale(text) : ShrLowerLocale(text);
     if (wanted != u"firstcap" && wanted != u"caps")
         return text;
     std::u16string shown;
     for (size_t at = 0; at < text.size(); ++at) {
         const bool isFirst = at == 0 || (wanted == u"caps" && text[at - 1] == u' ');
-        shown += isFirst ? ShrUpper(text.substr(at, 1)) : text.substr(at, 1);
+        shown += isFirst ? ShrUpperLocale(std::u16string_view(text).substr(at, 1)) : text.substr(at, 1);
     }
     return shown;
 }
