@@ -4,6 +4,9 @@
 #include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+#include <set>
+
 namespace {
 
 // 0 when the text has no wild cards to escape.
@@ -29,15 +32,26 @@ std::u16string containing(std::u16string_view column, std::u16string_view text) 
     return u"lower(upper(string(" + std::u16string(column) + u"))) like '%" + pattern + u"%'" + clause;
 }
 
+// By way of the capitals, which ς and σ have in common. In Turkish the small letter of I is ı, also in "TITLE".
+std::set<std::u16string> spellingsOf(std::u16string_view text) {
+    const std::u16string spelled = ShrLowerLocale(ShrUpperLocale(text));
+    std::set<std::u16string> spellings = {spelled};
+    for (const auto& [from, to] : {std::pair(u'i', ShrLowerLocale(u'I')), {ShrLowerLocale(u'I'), u'i'}}) {
+        std::u16string other = spelled;
+        std::ranges::replace(other, from, to);
+        spellings.insert(other);
+    }
+    return spellings;
+}
+
 } // namespace
 
 void rfQuickFilter(RFRowframe& report, std::span<const std::u16string> columns, std::u16string_view text) {
-    // By way of the capitals, which ς and σ have in common.
-    const std::u16string wanted = ShrLowerLocale(ShrUpperLocale(text));
     std::u16string search;
     for (const std::u16string& column : columns)
-        if (!column.empty() && !text.empty())
-            search += (search.empty() ? u"(" : u" or (") + containing(column, wanted) + u")";
+        for (const std::u16string& wanted : spellingsOf(text))
+            if (!column.empty() && !text.empty())
+                search += (search.empty() ? u"(" : u" or (") + containing(column, wanted) + u")";
     if (search.empty())
         return report.ApplyPendingFilter();
     const std::u16string own = report.SetFilterPending();

@@ -1,4 +1,5 @@
 #include "platform/clipboard.h"
+#include "rf/control/quick_filter.h"
 #include "rf/output/preview/preview.h"
 #include "tests/rf/editing/form.h"
 
@@ -817,9 +818,14 @@ TEST(Typing, CapitalsAreThoseOfTheUsersLanguage) {
         form.type(u"istanbul ılık");
         form.press("Tab");
         std::cerr << form.item(1, 1);
+        for (const char16_t* text : {u"TITLE", u"title", u"Kırmızı", u"KIRMIZI", u"kirmizi"}) {
+            Form list(formOf({{"a"}}, R"(data("Title", "TITLE", "kırmızı", "Kırmızı",))"));
+            rfQuickFilter(*list.report->rowframe, std::array{std::u16string(u"a")}, text);
+            std::cerr << ' ' << list.report->rowframe->RowCount();
+        }
         exit(0);
     };
-    EXPECT_EXIT(type(), testing::ExitedWithCode(0), "İSTANBUL ILIK");
+    EXPECT_EXIT(type(), testing::ExitedWithCode(0), "İSTANBUL ILIK 2 2 2 2 2");
     setenv("LC_ALL", "C.UTF-8", 1);
 }
 
