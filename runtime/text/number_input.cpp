@@ -175,6 +175,8 @@ std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type
                 : type == RFValueType::time ? ShrDateTimeKind::time
                                             : ShrDateTimeKind::dateTime;
     auto value = shrReadDay(text, kind, region);
+    if (!value && type == RFValueType::datetime) // copied out of a file, perhaps of another office
+        value = ShrZonedTimeParse(ShrTrim(text), region);
     return value ? std::optional<RFValue>(RFValueView::ofDateTime(*value, type)) : std::nullopt;
 }
 

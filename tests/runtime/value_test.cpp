@@ -1,5 +1,8 @@
 #include "runtime/value/value.h"
 
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+#include "runtime/value/clocks.h"
 #include "runtime/value/datetime_text.h"
 
 #include <cmath>
@@ -184,4 +187,33 @@ TEST(Value, NullsComeFirst) {
     EXPECT_EQ(rfCompareValues(null, one), -1);
     EXPECT_EQ(rfCompareValues(one, null), 1);
     EXPECT_EQ(rfCompareValues(null, null), 0);
+}
+
+// What is typed in Warsaw, what its clocks show, and how other places read it.
+TEST(Clocks, SayWhichMomentATimeIs) {
+    constexpr std::u16string_view kTimes[][2] = {
+        {u"2026-07-01 08:00:00Z", u"2026-07-01 10:00:00+02:00"},
+        {u"2026-10-25 00:30:00+00", u"2026-10-25 02:30:00+02:00"}, // shown twice
+        {u"2026-10-25 01:30:00.25Z", u"2026-10-25 02:30:00.250000+01:00"},
+        {u"2026-10-25 02:30:00", u"2026-10-25 02:30:00+01:00"},
+        {u"2026-03-28 20:00:00-05:30", u"2026-03-29 03:30:00+02:00"},
+        {u"1900-01-01 00:00:00+01:24", u"1899-12-31 22:36:00+00:00"}, // the time of its sun
+    };
+    const std::string before = std::getenv("TZ") ? std::getenv("TZ") : "";
+    const auto goTo = [](const char* zone) {
+        setenv("TZ", zone, 1);
+        tzset();
+    };
+    for (const auto& [typed, told] : kTimes) {
+        goTo("Europe/Warsaw");
+        const std::optional<RFValue> value = ShrParseValue(typed, RFValueType::datetime, ShrRegion());
+        ASSERT_TRUE(value) << ShrToUtf8(typed);
+        const RFDateTime moment = shrWithZone(value->view().dateTime);
+        EXPECT_EQ(rfFormatIsoDateTime(moment, false), told);
+        goTo("Asia/Kolkata");
+        const RFDateTime there = shrWithZone(shrByOwnClocks(moment));
+        goTo("Europe/Warsaw");
+        EXPECT_EQ(rfFormatIsoDateTime(shrWithZone(shrByOwnClocks(there)), false), told);
+    }
+    goTo(before.c_str());
 }
