@@ -1,6 +1,7 @@
 #include "rf/data/database/row_checks.h"
 
 #include "runtime/text/text.h"
+#include "runtime/value/clocks.h"
 
 #include <algorithm>
 
@@ -71,6 +72,15 @@ RFUpdateFailure RFRowChecks::checkKeyTimes(const RFUpdatedRow& row) {
         if (RFUpdateFailure failure = checkTime(row, key))
             return failure;
     return std::nullopt;
+}
+
+// MariaDB reads no zones. Of an hour that comes twice it takes the first.
+bool RFRowChecks::becomesOtherHour(int column, const RFValueView& value) {
+    if (value.type != RFValueType::datetime || value.isNull() || !value.dateTime.offset() ||
+        !m_work.stored.writer.dialect().asZoned.first.empty())
+        return false;
+    const RFDateTime second = shrWithZone(value.dateTime.withoutZone());
+    return second.offset() == value.dateTime.offset() && m_work.stored[column].oddity == ShrDbOddity::followsClocks;
 }
 
 bool RFRowChecks::isSkippedTime(int column, const RFValueView& value) {

@@ -23,6 +23,7 @@ public:
     RFUpdateFailure checkKeyTimes(const RFUpdatedRow& row);
     // When clocks are put forward, which is done at night, an hour is missing.
     bool isSkippedTime(int column, const RFValueView& value);
+    bool becomesOtherHour(int column, const RFValueView& value); // as the database would read it
 
 private:
     std::u16string keyOf(const RFUpdatedRow& row, RFValueVersion version) const;

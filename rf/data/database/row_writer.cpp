@@ -184,9 +184,13 @@ RFUpdateFailure RFRowWriter::writeByStatement(const Row& row, Kind kind, RFRowSt
     for (const int column : statement.emptied)
         m_work.journal.replace(row, column,
                                row.now(column).isNull() ? RFValueView::ofText(u"") : RFValueView(RFValueType::string));
-    for (const int column : statement.written)
+    for (const int column : statement.written) {
         if (m_checks.isSkippedTime(column, row.now(column)))
             statement.obstacle = u"The clocks never showed the time in column " + m_work.stored.name(column) + u".";
+        if (m_checks.becomesOtherHour(column, row.now(column)))
+            statement.obstacle = u"The clocks showed the time in column " + m_work.stored.name(column) +
+                                 u" twice, and the database would take the first for the second.";
+    }
     if (!statement.obstacle.empty())
         return RFUpdateError::refused(statement.obstacle);
 
