@@ -38,14 +38,14 @@ public:
                 m_listed[rows->row(index).id] = {rows, index};
     }
 
-    std::optional<RFItemPlace> of(const RFItemChange& item) const {
+    std::optional<RFItemPlace> of(const RFItemChange& item, int near = 0) const {
         const auto listed = m_listed.find(item.rowId);
         if (m_areListed && listed == m_listed.end())
             return std::nullopt;
         if (m_areListed && listed->second.has(item.rowId))
             return listed->second.placeOf(item);
         for (const RFDataBuffer* rows : buffers()) // a value or the host has moved it since
-            if (const int index = rows->FindRowById(item.rowId, m_areListed ? listed->second.index : 0); index >= 0)
+            if (const int index = rows->FindRowById(item.rowId, m_areListed ? listed->second.index : near); index >= 0)
                 return Row{rows, index}.placeOf(item);
         return std::nullopt;
     }
@@ -307,14 +307,16 @@ void rfNoteBlobChange(RFInstance& instance, RFItemChange begun) {
 
 RFHeardChange::RFHeardChange(RFInstance& instance, int row, int column)
     : m_instance(instance), m_store(instance.columns->sharedRows()), m_life(m_store->life()),
-      m_outer(std::exchange(m_store->heard, this)), m_items{rfItemBefore(instance.columns->primary, row, column)} {}
+      m_outer(std::exchange(m_store->heard, this)) {
+    noteBefore(instance.columns->primary, row, column);
+}
 
 RFHeardChange::~RFHeardChange() {
     m_store->heard = m_outer;
 }
 
 void RFHeardChange::noteBefore(const RFDataBuffer& rows, int row, int column) {
-    m_items.push_back(rfItemBefore(rows, row, column));
+    m_items.push_back({rfItemBefore(rows, row, column), row});
 }
 
 std::optional<RFItemChange> RFHeardChange::outcome() const {
@@ -324,12 +326,12 @@ std::optional<RFItemChange> RFHeardChange::outcome() const {
     const Places places(table, m_items.size());
     std::set<std::pair<int32_t, int>> known; // what is set twice comes back as it was at first
     std::vector<RFItemChange> items;
-    for (const RFItemChange& item : m_items)
-        if (const auto place = places.of(item); place && known.emplace(item.rowId, item.column).second) {
+    for (const auto& [item, row] : m_items)
+        if (const auto place = places.of(item, row); place && known.emplace(item.rowId, item.column).second) {
             items.push_back(item);
             items.back().after = table.buffer(place->buffer)->item(place->row - 1, item.column);
         }
-    if (items.empty() || !items.front().isOf(m_items.front().rowId, m_items.front().column))
+    if (items.empty() || !items.front().isOf(m_items.front().item.rowId, m_items.front().item.column))
         return std::nullopt;
     RFItemChange own = std::move(items.front());
     items.erase(items.begin());

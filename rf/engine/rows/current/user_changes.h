@@ -56,7 +56,11 @@ private:
     const std::shared_ptr<RFRowStore> m_store; // the host may give the report other rows
     const uint64_t m_life;
     RFHeardChange* const m_outer;
-    std::vector<RFItemChange> m_items; // the user's own one first
+    struct Noted {
+        RFItemChange item;
+        int row; // where it was then
+    };
+    std::vector<Noted> m_items; // the user's own one first
 };
 
 // The state of a report.
