@@ -1,7 +1,11 @@
 #include "runtime/value/clocks.h"
 
 #include <chrono>
+#include <cstdlib>
 #include <ctime>
+#include <string>
+#include <string_view>
+#include <unordered_map>
 
 namespace {
 
@@ -15,18 +19,36 @@ int64_t offsetAt(int64_t moment) {
     return localtime_r(&seconds, &local) ? local.tm_gmtoff : 0;
 }
 
+// On nearly all days the clocks go on without a change. That is remembered, for rows have many times.
+std::optional<int64_t> offsetOfDay(int64_t day) {
+    thread_local std::unordered_map<int64_t, std::optional<int64_t>> offsets;
+    thread_local std::string zone;
+    const char* const current = std::getenv("TZ");
+    if (const std::string_view now = current ? current : ""; now != zone) {
+        zone = now;
+        offsets.clear();
+    }
+    const auto [known, isNew] = offsets.try_emplace(day);
+    if (isNew) {
+        const int64_t before = offsetAt((day - 1) * kDay), behind = offsetAt((day + 2) * kDay);
+        known->second = before == behind ? std::optional(before) : std::nullopt;
+    }
+    return known->second;
+}
+
 struct Offset {
     int64_t seconds;
     bool isOneOfTwo; // the clocks show the time once more, with another offset
 };
 
 // A time that they leave out, when they are put forward, is one of the clocks before.
-Offset offsetOf(int64_t shown) {
+Offset offsetOf(const RFDateTime& time) {
+    if (const std::optional<int64_t> steady = offsetOfDay(time.dayNumber() - kDayOf1970))
+        return {*steady, false};
+    const int64_t shown = shrSecondsOfGreenwich(time);
     const int64_t before = offsetAt(shown - kDay), behind = offsetAt(shown + kDay);
-    if (before == behind)
-        return {before, false};
     const bool isBefore = offsetAt(shown - before) == before, isBehind = offsetAt(shown - behind) == behind;
-    return {isBehind ? behind : before, isBefore && isBehind};
+    return {isBehind ? behind : before, before != behind && isBefore && isBehind};
 }
 
 RFDateTime timeOfGreenwich(int64_t seconds, int microseconds) {
@@ -53,29 +75,24 @@ std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds) {
     if (!date || !time)
         return std::nullopt;
     RFDateTime shown = date->withTimeOf(*time);
-    if (offsetOf(shrSecondsOfGreenwich(shown)).isOneOfTwo)
+    if (offsetOf(shown).isOneOfTwo)
         shown.setOffset(int(local.tm_gmtoff));
     return shown;
 }
 
-bool ShrRepeatedTimes::has(const RFDateTime& local) {
-    const auto [day, isNew] = m_hasChange.try_emplace(local.dayNumber(), false);
-    if (isNew) {
-        const int64_t midnight = shrSecondsOfGreenwich(local.dateOnly().withMidnight());
-        day->second = offsetAt(midnight - kDay) != offsetAt(midnight + 2 * kDay);
-    }
-    return day->second && offsetOf(shrSecondsOfGreenwich(local)).isOneOfTwo;
+bool shrComesTwice(const RFDateTime& local) {
+    return offsetOf(local).isOneOfTwo;
 }
 
 // Before there were zones, towns had clocks that went by the sun: such a moment is told by those of Greenwich.
 RFDateTime shrWithZone(const RFDateTime& local) {
     if (local.offset() || !local.hasDate() || !local.hasTime())
         return local;
-    const int64_t shown = shrSecondsOfGreenwich(local), offset = offsetOf(shown).seconds;
+    const int64_t offset = offsetOf(local).seconds;
     RFDateTime moment = local;
     if (moment.setOffset(int(offset)))
         return moment;
-    moment = timeOfGreenwich(shown - offset, local.microseconds);
+    moment = timeOfGreenwich(shrSecondsOfGreenwich(local) - offset, local.microseconds);
     moment.setOffset(0);
     return moment;
 }

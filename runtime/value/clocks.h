@@ -4,7 +4,6 @@
 #include "runtime/value/datetime.h"
 
 #include <optional>
-#include <unordered_map>
 
 // From the beginning of 1970 to a time as the clocks of Greenwich show it.
 int64_t shrSecondsOfGreenwich(const RFDateTime& time);
@@ -12,14 +11,7 @@ int64_t shrSecondsOfGreenwich(const RFDateTime& time);
 // put back, an hour comes twice: a time in it keeps its zone, which says what was meant.
 std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds);
 
-// Which times the clocks here show twice. For many of them: it remembers the days.
-class ShrRepeatedTimes {
-public:
-    bool has(const RFDateTime& local);
-
-private:
-    std::unordered_map<int64_t, bool> m_hasChange;
-};
+bool shrComesTwice(const RFDateTime& local);
 
 // The same moment with its zone, for other places. Of an hour that comes twice databases take the second one, and so
 // does this.

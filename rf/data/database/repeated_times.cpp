@@ -89,11 +89,10 @@ private:
 
 void rfLearnRepeatedTimes(RFColumnTable& table, CVTransaction& transaction, int firstRow) {
     for (const int column : table.rows().moments) {
-        ShrRepeatedTimes repeated;
         std::map<int64_t, std::vector<int>> rows; // by day
         for (int row = firstRow; row < table.primary.rowCount(); ++row) {
             const RFValueView item = table.primary.item(row, column);
-            if (!item.isNull() && repeated.has(item.dateTime))
+            if (!item.isNull() && shrComesTwice(item.dateTime))
                 rows[item.dateTime.dayNumber()].push_back(row);
         }
         if (rows.empty())
