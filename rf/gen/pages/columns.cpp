@@ -295,10 +295,10 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
     return columns;
 }
 
-RFSeenRows::RFSeenRows() = default;
-RFSeenRows::~RFSeenRows() = default;
+RFMeasuredRows::RFMeasuredRows() = default;
+RFMeasuredRows::~RFMeasuredRows() = default;
 
-void RFSeenRows::add(const std::vector<RFPageColumn>& columns, const RFColumnTable& rows) {
+void RFMeasuredRows::add(const std::vector<RFPageColumn>& columns, const RFColumnTable& rows) {
     m_values.resize(columns.size());
     for (size_t i = 0; i < columns.size(); ++i)
         for (int row = 0; row < rows.primary.rowCount(); ++row)
@@ -306,7 +306,7 @@ void RFSeenRows::add(const std::vector<RFPageColumn>& columns, const RFColumnTab
                 m_values[i].add(value);
 }
 
-void RFSeenRows::describe(std::vector<RFPageColumn>& columns, const RFColumnTable& rows, bool showsTotals) const {
+void RFMeasuredRows::describe(std::vector<RFPageColumn>& columns, const RFColumnTable& rows, bool showsTotals) const {
     for (size_t i = 0; i < columns.size(); ++i) {
         RFPageColumn& column = columns[i];
         RFSeenValues seen = i < m_values.size() ? m_values[i] : RFSeenValues();

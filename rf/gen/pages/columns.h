@@ -64,10 +64,10 @@ int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16st
 
 struct RFSeenValues;
 // Formats and widths come from the rows, which may pass by in portions.
-class RFSeenRows {
+class RFMeasuredRows {
 public:
-    RFSeenRows();
-    ~RFSeenRows();
+    RFMeasuredRows();
+    ~RFMeasuredRows();
     void add(const std::vector<RFPageColumn>&, const RFColumnTable& rows);
     void describe(std::vector<RFPageColumn>&, const RFColumnTable& rows, bool showsTotals) const;
 

@@ -99,7 +99,7 @@ private:
     std::u16string m_table, m_source; // statements; without a layout of ours, the table is the whole definition
     std::u16string m_face;
     std::vector<RFPageColumn> m_columns;
-    RFSeenRows m_seen; // that have passed
+    RFMeasuredRows m_seen; // that have passed
 };
 
 // They show words, which can be typed as well.
@@ -252,7 +252,7 @@ std::u16string Select::page() const {
         for (RFPageColumn& column : std::span(request.columns).first(request.columns.size() - 1))
             column.role = column.isNumber() ? RFColumnRole::key : column.role;
     const bool showsTotals = !(wishes.groupBy + wishes.totals).empty();
-    RFSeenRows seen;
+    RFMeasuredRows seen;
     seen.add(request.columns, request.rows);
     seen.describe(request.columns, request.rows, showsTotals || isCrosstab);
     if (showsTotals && wishes.totals.empty() && style()->write == rfWriteTablePage)
