@@ -219,6 +219,10 @@ void RFRowframeAccessible::say(std::u16string_view words) {
 // Of several notes none covers another, as long as people stay where they are.
 std::u16string RFRowframeAccessible::wordsBefore(const Child& focus, bool hasMoved) {
     std::u16string words = hasMoved ? wordsOfGroups(focus) : std::u16string();
+    if (const std::u16string box = hasMoved ? boxAround(focus) : m_box; box.empty())
+        m_box.clear();
+    else if (box != m_box)
+        words += (words.empty() ? u"" : u". ") + box;
     if (std::exchange(m_hasSaidMore, false))
         for (const std::u16string& each : m_said)
             words += (words.empty() ? u"" : words.ends_with(u'.') ? u" " : u". ") + each;
@@ -242,6 +246,11 @@ std::u16string RFRowframeAccessible::wordsOfGroups(const Child& focus) {
     return words;
 }
 
+std::u16string RFRowframeAccessible::boxAround(const Child& focus) {
+    const auto found = focus->find();
+    return found ? rfWordsOfBoxAround(*m_control, found->element) : std::u16string();
+}
+
 void RFRowframeAccessible::leadTo(const Child& focus, std::u16string words) {
     m_next = std::make_shared<RFNextLabel>(*this); // readers remember the name of one that they know
     m_next->leadTo(focus, std::move(words), [this, next = std::weak_ptr(focus)] {
@@ -251,6 +260,7 @@ void RFRowframeAccessible::leadTo(const Child& focus, std::u16string words) {
         m_said.clear();
         m_rowInGroup = item->rowId();
         m_areGroupsBegun = false;
+        m_box = boxAround(item);
         return true;
     });
 }

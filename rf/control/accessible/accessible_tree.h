@@ -54,6 +54,7 @@ private:
     void leadTo(const Child& focus, std::u16string words);
     std::u16string wordsBefore(const Child& focus, bool hasMoved);
     std::u16string wordsOfGroups(const Child& focus);
+    std::u16string boxAround(const Child& focus);
     void announceValues(const Child& focus, bool hasScrolled);
     void forgetOldest();
 
@@ -80,5 +81,6 @@ private:
     bool m_hasSaidMore = false;
     int32_t m_rowInGroup = 0;      // whose groups were heard last
     bool m_areGroupsBegun = false; // those of another row, but not heard to the end
+    std::u16string m_box;          // that was heard last
     bool m_wasEditorShown = false, m_wasListOpen = false;
 };

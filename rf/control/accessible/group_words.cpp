@@ -4,7 +4,12 @@
 #include "rf/control/accessible/element_report.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/form_habits.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/totals/totals.h"
+#include "rf/output/bands/reading.h"
 
 namespace {
 
@@ -43,4 +48,17 @@ std::u16string rfWordsBetweenGroups(RFRowframeCtrl& control, int from, int to, b
     for (int level = outermost; level < int(groups.size()); ++level)
         add(wordsOf(report, groups[size_t(level)]->header, rowsAround(level, to).first));
     return words;
+}
+
+std::u16string rfWordsOfBoxAround(RFRowframeCtrl& control, const RFElement& element) {
+    RFInstance& instance = control.instance();
+    const RFGroupBoxGob* const box =
+        rfFormHabits(instance).readersHearLabels() ? rfGroupBoxAround(*element.object) : nullptr;
+    if (!box)
+        return {};
+    const RFRowPass pass(*instance.columns);
+    const std::u16string title =
+        rfAccessibleNameFromText(rfInstanceEvalStringProperty(instance, element.row, box->text));
+    const RFColumnGob* const column = element.column();
+    return column && rfSpokenName(instance, *column, element.row) == title ? std::u16string() : title;
 }

@@ -26,6 +26,10 @@ struct Span {
     int64_t start = 0, end = 0;
 
     int64_t size() const { return end - start; }
+    bool holds(const Span& other) const { // by its middle
+        const int64_t middle = (other.start + other.end) / 2;
+        return start <= middle && middle < end;
+    }
     bool shares(const Span& other) const { // half of the smaller one
         const int64_t shared = std::min(end, other.end) - std::max(start, other.start);
         return shared > 0 && shared * 2 >= std::min(size(), other.size());
@@ -83,11 +87,29 @@ const RFTextGob* labelBefore(const RFDataGob& object) {
         [&](const RFBoxGob& box) { return beginOf(box, isFromRight); });
 }
 
+bool standsBeforeField(const RFTextGob& label) {
+    return std::ranges::any_of(label.band->objects, [&](const auto& each) {
+        const auto* field = dynamic_cast<const RFDataGob*>(each.get());
+        return field && labelBefore(*field) == &label;
+    });
+}
+
 const RFTextGob* labelAbove(const RFDataGob& object) {
     const RFTextGob* const label = lastTextBefore(
         object, [&](const RFBoxGob& box) { return across(box).shares(across(object)); },
         [](const RFBoxGob& box) { return down(box).start; });
-    return label && !isOverNeighbours(*label, object) ? label : nullptr;
+    const bool isOwn = label && !isOverNeighbours(*label, object) && !standsBeforeField(*label) &&
+                       rfGroupBoxAround(*label) == rfGroupBoxAround(object);
+    return isOwn ? label : nullptr;
+}
+
+// A box around nothing else says what the field is.
+const RFGroupBoxGob* ownGroupBox(const RFDataGob& field) {
+    const RFGroupBoxGob* const box = rfGroupBoxAround(field);
+    const bool isAlone = std::ranges::none_of(field.band->objects, [&](const auto& each) {
+        return each.get() != &field && dynamic_cast<const RFDataGob*>(each.get()) && rfGroupBoxAround(*each) == box;
+    });
+    return isAlone ? box : nullptr;
 }
 
 struct Place {
@@ -130,6 +152,19 @@ bool rfIsRead(const RFGob& object) {
            object.kind == bitmap || object.kind == graph || object.kind == report;
 }
 
+const RFGroupBoxGob* rfGroupBoxAround(const RFGob& object) {
+    const auto* const inner = dynamic_cast<const RFBoxGob*>(&object);
+    const RFGroupBoxGob* found = nullptr;
+    for (const auto& each : object.band->objects) {
+        const auto* box =
+            each->kind == RFObjectKind::groupBox ? static_cast<const RFGroupBoxGob*>(each.get()) : nullptr;
+        if (inner && box && box != inner && across(*box).holds(across(*inner)) && down(*box).holds(down(*inner)) &&
+            (!found || across(*box).size() < across(*found).size()))
+            found = box;
+    }
+    return found;
+}
+
 const RFTextGob* rfHeadingOver(const RFRowframe& report, const RFGob& object) {
     const auto* field = dynamic_cast<const RFBoxGob*>(&object);
     if (!field || object.band->kind != RFBandKind::detail)
@@ -170,6 +205,8 @@ std::u16string rfSpokenName(RFInstance& instance, const RFDataGob& column, int r
     for (const RFTextGob* words : {above, rfHeadingOver(*instance.rowframe, column), before})
         if (name.empty() && words)
             name = rfPrintedCaption(instance, textOf(words->text));
+    if (const RFGroupBoxGob* const box = name.empty() ? ownGroupBox(column) : nullptr)
+        name = rfPrintedCaption(instance, textOf(box->text));
     std::ranges::replace_if(name, ShrIsBlank, u' ');
     name = ShrTrim(name);
     while (name.ends_with(u':'))

@@ -2,6 +2,7 @@
 // in the same order.
 #pragma once
 
+#include "rf/engine/objects/kinds/group_box.h"
 #include "rf/engine/objects/kinds/text.h"
 
 #include <optional>
@@ -20,8 +21,11 @@ const RFTextGob* rfHeadingOver(const RFRowframe&, const RFGob& object);
 // Whose label this text is, before or above it in the same band; null when it is none's.
 const RFDataGob* rfLabelledField(const RFTextGob&);
 
+// The innermost one in its band; null for none.
+const RFGroupBoxGob* rfGroupBoxAround(const RFGob& object);
+
 // What a field is called in a row: by its author, else by the heading over it or its label, before or above it, else by
-// its own name.
+// the group box that it has for itself, else by its own name.
 std::u16string rfSpokenName(RFInstance&, const RFDataGob&, int row);
 
 // Readers hear of it before somebody leaves the field empty.

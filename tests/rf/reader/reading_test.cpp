@@ -167,6 +167,31 @@ TEST(Reading, AGroupBoxIsCalledAsPeopleSeeIt) {
     EXPECT_EQ(form.all(), "A=1 Address");
 }
 
+// Two fields may be called the same: their boxes tell them apart.
+TEST(Reading, WhoeverComesIntoAGroupBoxHearsItsTitle) {
+    const auto at = [](int x, int y, int width, int height) {
+        return " x=\"" + std::to_string(x) + "\" y=\"" + std::to_string(y) + "\" width=\"" + std::to_string(width) +
+               "\" height=\"" + std::to_string(height) + "\"";
+    };
+    const auto box = [&](const char* title, int y) {
+        return "groupbox(band=detail text=\"" + std::string(title) + "\"" + at(0, y, 200, 30) + ") ";
+    };
+    const auto street = [&](int y) { return "text(band=detail text=\"Street:\"" + at(2, y, 50, 18) + ") "; };
+    ReadForm form(formOf({{"a", "char(9)", at(60, 10, 80, 18)},
+                          {"b", "char(9)", at(60, 50, 80, 18)},
+                          {"c", "char(9)", at(10, 90, 80, 18) + " radiobuttons.columns=1", R"(values="Cash~tC/")"}},
+                         box("&Bill to", 0) + street(10) + box("Ship to", 40) + street(50) + box("Payment", 80) +
+                             R"(data("x", "y", "C",))",
+                         "", 120),
+                  0, RF_EX_FORM_HABITS);
+    form.press("Tab");
+    EXPECT_THAT(form.news(), testing::Contains("focus Ship to="));
+    form.press("Tab");
+    EXPECT_EQ(form.root->focusChild()->text(QAccessible::Description), "Payment");
+    form.press("Shift+Tab, Shift+Tab");
+    EXPECT_THAT(form.news(), testing::Contains("focus Bill to="));
+}
+
 TEST(Reading, ObjectsOfOtherRoomsAreOneElementEach) {
     const std::string place = R"( band=detail x="200" y="1" width="20" height="9") )";
     ReadForm form(formOf({{"a", "long"}}, "data(1,) report(name=inner dataobject=\"none\" accessiblename=\"Lines\"" +
