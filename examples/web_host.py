@@ -7,8 +7,8 @@ It listens on this machine alone. To be reached from elsewhere it stands behind 
 who may come in, hands the Host header on, and says "X-Forwarded-Proto: https" where a visitor came so. That server may show it
 under any path; its names, by which visitors know it, are the last words.
 
-Each tab of a browser has a report of its own, which lasts until 500 others were used after it; its changes then come back
-with the page. A post is answered with the address of the page: so Back and Reload show the page as it is now, and send
+Each tab of a browser has a report of its own, which lasts until 500 others were used after it, or fewer with long pages; its
+changes then come back with the page. A post is answered with the address of the page: so Back and Reload show the page as it is now, and send
 nothing twice.
 """
 import binascii
@@ -36,6 +36,7 @@ SCRIPT_NAME = "%08x.js" % zlib.crc32(SCRIPT)  # so that no browser keeps that of
 tabs = collections.OrderedDict()  # by the visitor's secret, the browser and the tab; who was here last stands last
 tabs_lock = threading.Lock()
 MOST_TABS = 500
+LONGEST_PAGES = 200_000_000  # of all tabs together: a report takes some times as much memory as its page is long
 LONGEST_POST = 16_000_000
 LONGEST_NAME = 100
 NAME_OF_TAB = re.compile(r"/[\w-]{11}", re.ASCII)
@@ -80,7 +81,22 @@ if (document.querySelector("[gobname]:is(input, textarea, select):not([readonly]
     const save = Object.assign(document.createElement("button"), {textContent: "Save", onclick: () => htmlrf.Update()});
     save.style = "position: fixed; right: 24px; bottom: 16px; padding: 8px 24px; font: 16px sans-serif";
     document.body.append(save);
-}</script>"""
+    document.body.style.paddingBottom = "72px"; // for the last row
+}
+addEventListener("pageshow", () => { // what is said stands where there is room, and never over a button
+    const said = document.querySelector("[role=alert]"), boxes = of => [...document.querySelectorAll(of)].map(each => each.getBoundingClientRect());
+    const edge = Math.max(0, ...boxes("main [gobname]").map(each => each.right));
+    if (edge + said.offsetWidth + 48 < innerWidth)
+        said.style.marginLeft = edge + "px";
+    [boxes("[gobname], button"), boxes("[rfaction], button")].some(others => {
+        for (let bottom = 16; bottom < innerHeight - 80; bottom += 8) {
+            said.style.bottom = bottom + "px";
+            const box = said.getBoundingClientRect();
+            if (!others.some(each => each.left < box.right && box.left < each.right && each.top < box.bottom && box.top < each.bottom))
+                return true;
+        }
+    });
+});</script>"""
 
 
 def decoded(text):
@@ -130,6 +146,7 @@ class Tab:
 
     def __init__(self, address):
         self.address, self.report, self.message, self.told, self.lock = address, None, "", "", threading.Lock()
+        self.length = 0  # of its page, or of what was posted since
 
     def __del__(self):
         self.take(None)
@@ -142,6 +159,7 @@ class Tab:
     def post(self, form, browser):
         action = form.get("htmlrf_action", "")
         context = form.get("htmlrf_context", "")
+        self.length = max(self.length, len(context))
         has_changes = "(ModifyRow " in context or self.report.ModifiedCount() + self.report.DeletedCount() > 0 or (
             self.is_new and re.search(r"\((Insert|Delete)Row ", context))  # only the page knows of them
         self.is_new = False
@@ -172,7 +190,9 @@ class Tab:
         self.message, self.is_new = "", False
         name = self.report.Describe("rowframe.print.documentname")
         title = name if name != "?" else pathlib.Path(definition).stem
-        return FRAME % (html.escape(message), html.escape(title), self.report.Describe("rowframe.data.html"), html.escape(message))
+        page = self.report.Describe("rowframe.data.html")
+        self.length = len(page)
+        return FRAME % (html.escape(message), html.escape(title), page, html.escape(message))
 
 
 class Handler(http.server.BaseHTTPRequestHandler):
@@ -186,8 +206,10 @@ class Handler(http.server.BaseHTTPRequestHandler):
         key = self.visitor, browser, self.path  # a profile that was copied brings its cookies into another browser
         with tabs_lock:
             tab = tabs[key] = tabs.pop(key, None) or Tab(self.path[1:])
-            oldest = tabs.popitem(last=False) if len(tabs) > MOST_TABS else None
-        del oldest  # its report ends here, or with the request that still uses it
+            oldest = []
+            while len(tabs) > MOST_TABS or (len(tabs) > 1 and sum(each.length for each in tabs.values()) > LONGEST_PAGES):
+                oldest.append(tabs.popitem(last=False))
+        del oldest  # their reports end here, or with the requests that still use them
         with tab.lock:
             if not tab.report:
                 tab.take(open_report(tab.address, browser))

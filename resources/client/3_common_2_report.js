@@ -60,9 +60,9 @@ Object.assign(HTRF_RowframeClass.prototype, {
 
     // Showing values
     contextOf(row, text) { return {rf: this, row: row, currentText: text || ""}; },
+    marksOf(gob) { return '[rf="' + this.name + '"][gobname="' + CSS.escape(gob.name) + '"]'; },
     elementsOf(gob, row) {
-        var selector = '[rf="' + this.name + '"][gobname="' + CSS.escape(gob.name) + '"]';
-        return document.querySelectorAll(row == null ? selector : selector + '[rowno="' + row + '"]');
+        return document.querySelectorAll(this.marksOf(gob) + (row == null ? "" : '[rowno="' + row + '"]'));
     },
     showValue(element, gob, value, exprCtx) {
         if (element.type == "checkbox")

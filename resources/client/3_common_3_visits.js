@@ -263,9 +263,27 @@ Object.assign(RF_Page, {
         if (place && (isLost || place.tries) && sender.HasChanges())
             this.tell("What you typed is still here. It is not saved yet.", true);
         this.tellSearch();
+        this.frameFields();
         var seeking = Array.from(this.reports.values()).find(rf => rf.away);
         if (seeking)
             seeking.seek(place || {});
+    },
+    // Who looks at a form sees where something may be typed, also where the report draws nothing around it. In a grid all cells
+    // have their lines.
+    frameFields() {
+        var bare = [], atEdge = ["none"], isOpen = ":is(input:not([type=radio],[type=checkbox]),textarea,select):enabled:not([readonly])";
+        for (var rf of this.reports.values())
+            for (var gob of rf.processing == 1 ? [] : Object.values(rf.gobs)) {
+                var fields = rf.marksOf(gob) + isOpen, field = gob.column && document.querySelector(fields);
+                if (!field || getComputedStyle(field).borderStyle != "none")
+                    continue;
+                bare.push(fields);
+                if (field.getBoundingClientRect().right > field.parentElement.getBoundingClientRect().right - 2)
+                    atEdge.push(fields); // of the band, which cuts the right side off
+            }
+        this.frames = this.frames || document.head.appendChild(document.createElement("style"));
+        this.frames.textContent = !bare.length ? "" : "@media screen{:is(" + bare + "):not(:focus){--frame:$#bbb;outline:1px solid var(--frame);outline-offset:1px}" +
+            ":is(" + bare + "):not(:focus):hover{--frame:$#555}:is(" + atEdge + "):not(:focus){box-shadow:inset -1px 0 var(--frame)}}";
     },
     // A host that was started anew has lost what earlier posts brought. All of it goes there again, without an action. False
     // when that has helped nothing before.
@@ -321,5 +339,8 @@ Object.assign(RF_Page, {
         this.status.setAttribute("role", "status");
         clearTimeout(this.saying);
         this.saying = setTimeout(() => Object.assign(this.status, {textContent: text, style: isForAll ? shown : hidden}), 300);
+        if (isForAll) // whoever goes on has read it
+            for (var type of ["pointerdown", "keydown"])
+                addEventListener(type, () => this.status.style = hidden, {once: true});
     }
 });

@@ -1161,6 +1161,28 @@ class Application(unittest.TestCase):
         with concurrent.futures.ThreadPoolExecutor(100) as people:
             self.assertEqual(list(people.map(page, range(100))), [True] * 100)
 
+    def test_fields_of_a_kept_select_look_like_fields_and_no_message_covers_a_button(self):
+        kept = FOLDER / "kept.srf"
+        subprocess.run([LIBRARY.parent / "rowframe", "--select", "select id, product, quantity from orders", "--db", self.file, "-o", kept], check=True)
+        buttons = " ".join(f'button(band=footer name={name} text="{name}" action="{action}" x="{place}" y="0" width="2000" height="600")'
+                           for name, action, place in (("prior", 5, 0), ("next", 4, 2500), ("save", 13, 5000)))
+        kept.write_text(kept.read_text() + buttons)
+        self.start(definition=kept)
+        chromium.get(self.address)
+        frame = lambda: chromium.find_element(By.NAME, "product_3").value_of_css_property("outline")
+        plain = frame()
+        self.assertIn("solid", plain)
+        ActionChains(chromium).move_to_element(chromium.find_element(By.NAME, "product_3")).perform()
+        self.assertNotEqual(frame(), plain)
+        self.addCleanup(chromium.set_window_size, 1300, 900)
+        for height in range(420, 600, 30):
+            chromium.set_window_size(500, height)
+            self.type("quantity_0", str(height))
+            self.press("save")
+            self.assertEqual(chromium.execute_script("""const said = document.querySelector("[role=alert]").getBoundingClientRect();
+                return [said.height > 0 && said.bottom <= innerHeight, ...[...document.querySelectorAll("[rfaction]")].map(each => each.getBoundingClientRect())
+                    .filter(box => box.left < said.right && said.left < box.right && box.top < said.bottom && said.top < box.bottom)]"""), [True], height)
+
     def test_a_heading_sorts(self):
         for order in "asc", "desc":
             self.act(chromium.find_element(By.CSS_SELECTOR, "[gobname=price_t]").click)

@@ -35,7 +35,7 @@ struct KeptState {
 
 struct Pages {
     std::mutex mutex;
-    RFNewest<int32_t, bool, 100'000> generations;
+    RFNewest<int32_t, bool, 100'000> areSaved; // by their generations
 };
 Pages& pagesOfProcess() {
     static Pages pages;
@@ -62,12 +62,18 @@ void RFWebGenState::renewGeneration(RFInstance& instance) {
     of(instance).generation = generation;
     RFKnownPages::of(instance).add(generation);
     const std::scoped_lock lock(pagesOfProcess().mutex);
-    pagesOfProcess().generations.open(generation);
+    pagesOfProcess().areSaved.open(generation) = false;
 }
 
-bool RFWebGenState::isOfThisProcess(int32_t generation) {
+bool RFWebGenState::isSurelyUnsaved(int32_t generation) {
     const std::scoped_lock lock(pagesOfProcess().mutex);
-    return pagesOfProcess().generations.find(generation) != nullptr;
+    const bool* const isSaved = pagesOfProcess().areSaved.find(generation);
+    return isSaved && !*isSaved;
+}
+
+void RFWebGenState::noteSaved(int32_t generation) {
+    const std::scoped_lock lock(pagesOfProcess().mutex);
+    pagesOfProcess().areSaved.open(generation) = true;
 }
 
 RFWebBrowser RFWebBrowser::detect(std::u16string_view text) {

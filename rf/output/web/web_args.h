@@ -14,11 +14,13 @@ class RFPageFile;
 struct RFWebGenState {
     static RFWebGenState& of(RFInstance&);
 
-    int firstRow = 0;                                // of the page, from 0; new rows start at the top again
-    int32_t generation = 0;                          // of the last page that carried a context
-    static void renewGeneration(RFInstance&);        // a number that no page of another process has
-    static bool isOfThisProcess(int32_t generation); // as far as it remembers
-    bool isItemRefused = false;                      // the current one, for which the last update was refused
+    int firstRow = 0;                         // of the page, from 0; new rows start at the top again
+    int32_t generation = 0;                   // of the last page that carried a context
+    static void renewGeneration(RFInstance&); // a number that no page of another process has
+    // This process has made the page, and saved nothing of it: as far as it remembers.
+    static bool isSurelyUnsaved(int32_t generation);
+    static void noteSaved(int32_t generation);
+    bool isItemRefused = false; // the current one, for which the last update was refused
 
     // Rows that the last page knew, and this one has by another number or key: the one that somebody works on, and new
     // ones.

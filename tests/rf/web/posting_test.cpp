@@ -336,28 +336,35 @@ TEST(PostedActions, TellVisitorsNothingOfTheServer) {
     rowframe.SetTransaction(nullptr);
 }
 
-// It was ended before it answered, and somebody goes back to the page and saves once more.
-TEST(PostedActions, DoNotSaveANewRowThatAnotherProcessHasSaved) {
-    TestDatabase database(TestDatabaseKind::sqlite);
-    database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
-                 u"insert into people values (1, 'Ann', 10, 1)");
-    const auto transaction = database.connect();
-    const std::string page = "(htmlrf 0)(7 (InsertRow 1 ((1 1 )(2 0 'Eve')(3 0 '5')(4 1 ))))";
-    WebReport ended(kEdited), report(kEdited);
-    for (const auto& [host, result, count] : {std::tuple(&ended, 1, "2\n"), {&report, -1, "2\n"}}) {
-        host->instance->rowframe->SetTransaction(transaction.get());
-        ASSERT_GT(host->instance->rowframe->Retrieve(), 0);
-        EXPECT_EQ(host->post("Update", page + "((ModifyRow 1 ((1 1 )) ((3 0 '50'))))"), result);
-        if (result < 0) {
-            EXPECT_THAT(ShrToUtf8(rfGetFailure()), testing::HasSubstr("may be saved already"));
+// It was ended before it answered, and somebody goes back to the page and saves once more: that of another process, or
+// of a report that its host has given up since.
+TEST(PostedActions, DoNotSaveANewRowThatAnotherReportHasSaved) {
+    for (const bool isOfThisProcess : {false, true}) {
+        TestDatabase database(TestDatabaseKind::sqlite);
+        database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
+                     u"insert into people values (1, 'Ann', 10, 1)");
+        const auto transaction = database.connect();
+        std::string page = "(htmlrf 0)(7 (InsertRow 1 ((1 1 )(2 0 'Eve')(3 0 '5')(4 1 ))))";
+        WebReport ended(kEdited), report(kEdited);
+        if (isOfThisProcess) {
+            ended.page();
+            page.replace(page.find("(7"), 2, "(" + std::to_string(RFWebGenState::of(*ended.instance).generation));
         }
-        EXPECT_EQ(database.query(u"select count(*) from people"), count);
+        for (const auto& [host, result, count] : {std::tuple(&ended, 1, "2\n"), {&report, -1, "2\n"}}) {
+            host->instance->rowframe->SetTransaction(transaction.get());
+            ASSERT_GT(host->instance->rowframe->Retrieve(), 0);
+            EXPECT_EQ(host->post("Update", page + "((ModifyRow 1 ((1 1 )) ((3 0 '50'))))"), result);
+            if (result < 0) {
+                EXPECT_THAT(ShrToUtf8(rfGetFailure()), testing::HasSubstr("may be saved already"));
+            }
+            EXPECT_EQ(database.query(u"select count(*) from people"), count);
+        }
+        EXPECT_THAT(report.page(), testing::HasSubstr("Eve"));
+        EXPECT_EQ(report.post("Update", report.context()), 1) << "somebody has read that, and wants another one";
+        EXPECT_EQ(database.query(u"select count(*) from people where name = 'Eve' and pay = 50"), "2\n");
+        for (WebReport* const host : {&ended, &report})
+            host->instance->rowframe->SetTransaction(nullptr);
     }
-    EXPECT_THAT(report.page(), testing::HasSubstr("Eve"));
-    EXPECT_EQ(report.post("Update", report.context()), 1) << "somebody has read that, and wants another one";
-    EXPECT_EQ(database.query(u"select count(*) from people where name = 'Eve' and pay = 50"), "2\n");
-    for (WebReport* const host : {&ended, &report})
-        host->instance->rowframe->SetTransaction(nullptr);
 }
 
 TEST(PostedContext, CarriesTheStateOfATree) {

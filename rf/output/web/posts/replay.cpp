@@ -217,7 +217,7 @@ private:
         if (!table().primary.isRowNumber(number))
             return kRefused;
         RFRow& row = table().primary.row(number - 1);
-        if (!RFWebGenState::isOfThisProcess(m_context.generation))
+        if (!RFWebGenState::isSurelyUnsaved(m_context.generation))
             table().rows().ledger.noteDoubt(row);
         m_inserted[change.row] = {row.id, number - 1};
         return store(change, RFBufferKind::primary, number - 1);

@@ -445,8 +445,10 @@ int performAction(RFRowframe& report, std::u16string_view name, std::u16string_v
         result = report.FireEvent(kWebAction, {name}) == kRefuses ? int(kHostRefused)
                                                                   : std::min(action.perform(keyword), int(INT16_MAX));
     action.stay(keyword);
-    if (keyword == RFWebKeyword::update && result == kSaved)
+    if (keyword == RFWebKeyword::update && result == kSaved) {
         saved = {posted, RFWebGenState::of(report.instance).answered};
+        RFWebGenState::noteSaved(saved.generation);
+    }
     return result;
 }
 
