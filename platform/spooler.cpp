@@ -34,8 +34,11 @@ std::optional<CVSpoolerAnswer> ask(const QString& command, const QStringList& ar
     environment.insert(QStringLiteral("LC_ALL"), QStringLiteral("C"));
     process.setProcessEnvironment(environment);
     process.start(command, arguments, QIODevice::ReadOnly);
-    if (!process.waitForFinished(int(patience.count())))
+    if (!process.waitForFinished(int(patience.count()))) {
+        process.kill();
+        process.waitForFinished();
         return std::nullopt;
+    }
     if (process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0)
         return CVSpoolerAnswer{true, process.readAllStandardOutput()};
     return CVSpoolerAnswer{false, process.readAllStandardError()};
