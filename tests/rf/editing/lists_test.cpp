@@ -54,6 +54,29 @@ TEST(DropDownList, TakesKeysOnlyWhileItIsOpenWhereTheHostWantsThat) {
         }
 }
 
+TEST(DropDownList, WhatTheHostHasSetForAChoiceGoesWithIt) {
+    struct {
+        const char *keys, *row;
+    } const cases[] = {
+        {"F4, Down, Down, Return", "c|9c"},
+        {"F4, Down, Down, Escape", "a|1"},
+        {"F4, Down, Return, F4, Down, Escape", "b|9b"},
+        {"F4, Down, Return, F4, Down, Escape, Ctrl+Z", "a|1"},
+        {"F4, Down, Down, Return, Ctrl+Z", "a|1"},
+    };
+    for (const auto& [keys, row] : cases) {
+        Form form(formOf({{"article", "char(9)", "ddlb.allowedit=no", R"(values="A~ta/B~tb/C~tc/")"}, {"price"}},
+                         R"(data("a", "1",))"),
+                  0, RF_EX_FORM_HABITS);
+        form.during = [&](int event, const int64_t* arguments) {
+            if (event == RF_ITEM_CHANGING && arguments[4] == 0)
+                rfSetItemString(form.window, 1, 2, (u"9" + ShrFromUtf8(textArgument(arguments[2]))).c_str());
+        };
+        form.press(keys);
+        EXPECT_EQ(form.item(1, 1) + "|" + form.item(1, 2), row) << keys;
+    }
+}
+
 TEST(DropDownList, EscapeTakesBackWhatWasNotConfirmed) {
     for (const auto& [keys, stored] : {std::pair{"F4, Down, Down, Escape", "E"},
                                        {"F4, Down, Escape, Tab", "E"},
