@@ -233,7 +233,8 @@ private:
         listener.begin(path, kindOf(member));
         if (!isOutline())
             listener.addText(ShrToUtf8(member.isContainer() ? textOf(member) : plainTextOf(member)));
-        else if (!(member.isContainer() && member.GetCount() == 0))
+        else if (const RFFilePath& known = paths.all[path]; // one text that says no side tells enough
+                 (!known.hasText || known.isSide) && !(member.isContainer() && member.GetCount() == 0))
             listener.addText(ShrToUtf8(plainTextOf(member).substr(0, kLongestSide + 1)));
         listener.end();
     }
