@@ -4,7 +4,6 @@
 #include <optional>
 #include <string>
 
-constexpr size_t kLongestSide = 10; // of these words
 // True when the bank took the amount: "D", "DBIT", "Soll". Nothing for any other word.
 std::optional<bool> rfIsTaken(std::u16string_view side);
 

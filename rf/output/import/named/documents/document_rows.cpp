@@ -5,7 +5,6 @@
 #include "rf/output/import/named/documents/sparse_row.h"
 
 #include <algorithm>
-#include <deque>
 #include <exception>
 #include <functional>
 #include <utility>
@@ -39,11 +38,14 @@ private:
 
     void end() override { m_open.pop_back(); }
 
-    void addText(std::string_view piece) override {
+    // One text that is no side tells enough.
+    bool takesText() const override {
+        const RFFilePath& path = m_paths.all[m_open.back().path];
+        return !path.hasText || path.isSide;
+    }
+
+    void addText(std::u16string_view text) override {
         RFFilePath& path = m_paths.all[m_open.back().path];
-        if (path.hasText && !path.isSide)
-            return;
-        const std::u16string text = ShrFromUtf8(piece);
         if (const std::u16string_view word = ShrTrim(text); !word.empty()) {
             path.hasText = true;
             path.isSide = rfIsTaken(word).has_value();
@@ -88,7 +90,9 @@ public:
             std::rethrow_exception(m_error);
         return m_goesOn;
     }
-    std::string_view textOf(const Field& field) const { return std::string_view(m_texts).substr(field.at, field.size); }
+    std::u16string_view textOf(const Field& field) const {
+        return std::u16string_view(m_texts).substr(field.at, field.size);
+    }
 
     std::vector<Record> all;
 
@@ -97,7 +101,7 @@ private:
         ++m_depth;
         if (m_textDepth > 0) { // a mark in a text
             if (m_paths.all[path].name == u"br")
-                append("\n");
+                append(u"\n");
             return;
         }
         if (m_isRecord[path]) {
@@ -110,15 +114,13 @@ private:
         }
         for (const auto& [attribute, text] : attributes)
             if (beginField(attribute, Kind::text))
-                append(text);
+                append(ShrFromUtf8(text));
         if (beginField(path, kind))
             m_textDepth = m_depth;
     }
 
-    void addText(std::string_view piece) override {
-        if (m_textDepth > 0)
-            append(piece);
-    }
+    bool takesText() const override { return m_textDepth > 0; }
+    void addText(std::u16string_view piece) override { append(piece); }
 
     void end() override {
         if (m_textDepth == m_depth)
@@ -146,7 +148,7 @@ private:
             return false;
         std::vector<Field>& fields = all[m_open].fields;
         if (isLine(path) && !fields.empty() && fields.back().path == path)
-            append("\n");
+            append(u"\n");
         else
             fields.push_back({path, kind, m_texts.size(), 0});
         return true;
@@ -157,7 +159,7 @@ private:
         return m_paths.all[path].name == u"Ustrd" || m_paths.all[path].name == u"AdrLine";
     }
 
-    void append(std::string_view piece) {
+    void append(std::u16string_view piece) {
         m_texts += piece;
         all[m_open].fields.back().size += piece.size();
     }
@@ -180,7 +182,7 @@ private:
     const Taker m_take;
     std::vector<bool> m_isRecord; // by path
     std::vector<uint32_t> m_rows; // their records
-    std::string m_texts;          // UTF-8
+    std::u16string m_texts;
     int m_depth = 0, m_textDepth = 0;
     uint32_t m_open = kNone, m_entry = kNone; // records that are open
     bool m_goesOn = true;
@@ -207,7 +209,6 @@ void RFDocumentRows::read(const Taker& take) {
     if (wanted.row == kNone || names.empty())
         return;
     const bool isTable = paths.all[wanted.row].isTable;
-    std::deque<std::u16string> texts; // of the row, which stay where they are
     RFSparseRow row;
     const auto add = [&](const Records& records, const Records::Record& record, const Records::Field& field) {
         const uint32_t name = wanted.fields[field.path];
@@ -218,7 +219,7 @@ void RFDocumentRows::read(const Taker& take) {
                                                            u" of its own, only one that it shares with others");
         if (field.kind == kRFUnsoundText)
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has a text with a zero or half a character");
-        const std::u16string& text = texts.emplace_back(ShrFromUtf8(records.textOf(field)));
+        const std::u16string_view text = records.textOf(field);
         const bool isUnclear = field.kind == Kind::text && !tellsNulls;
         row.add(name,
                 {isUnclear && text.empty()                 ? Kind::empty
@@ -229,7 +230,6 @@ void RFDocumentRows::read(const Taker& take) {
     };
     Records records(paths, wanted, [&](uint32_t number) {
         ++m_row;
-        texts.clear();
         row.begin(names.size());
         for (; number != kNone; number = records.all[number].around)
             for (const Records::Field& field : records.all[number].fields)

@@ -11,12 +11,13 @@ class RFElementListener {
 public:
     struct Attribute {
         uint32_t path;
-        std::string_view text;
+        std::string_view text; // UTF-8
     };
     virtual ~RFElementListener() = default;
-    // The kind is that of its text, which comes in pieces of UTF-8.
+    // The kind is that of its text, which may come in pieces.
     virtual void begin(uint32_t path, RFNamedValue::Kind kind, std::span<const Attribute> attributes = {}) = 0;
-    virtual void addText(std::string_view piece) = 0;
+    virtual bool takesText() const = 0;
+    virtual void addText(std::u16string_view piece) = 0;
     virtual void end() = 0;
 };
 

@@ -2,7 +2,6 @@
 #include "rf/json/values.h"
 #include "rf/json/writer.h"
 #include "rf/output/import/import.h"
-#include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/documents/document_rows.h"
 #include "rf/output/import/named/documents/json_portions.h"
 #include "runtime/text/characters.h"
@@ -231,11 +230,10 @@ private:
         if (!isOutline() && !isWanted(path))
             return;
         listener.begin(path, kindOf(member));
-        if (!isOutline())
-            listener.addText(ShrToUtf8(member.isContainer() ? textOf(member) : plainTextOf(member)));
-        else if (const RFFilePath& known = paths.all[path]; // one text that says no side tells enough
-                 (!known.hasText || known.isSide) && !(member.isContainer() && member.GetCount() == 0))
-            listener.addText(ShrToUtf8(plainTextOf(member).substr(0, kLongestSide + 1)));
+        if (listener.takesText() && !member.isContainer())
+            listener.addText(plainTextOf(member));
+        else if (listener.takesText() && (!isOutline() || member.GetCount() > 0))
+            listener.addText(textOf(member));
         listener.end();
     }
 

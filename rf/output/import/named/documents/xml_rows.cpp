@@ -81,8 +81,8 @@ private:
     }
 
     void addText(std::string_view piece) override {
-        if (!m_open.empty())
-            m_listener.addText(piece);
+        if (!m_open.empty() && m_listener.takesText())
+            m_listener.addText(ShrFromUtf8(piece));
     }
 
     void close() override {
