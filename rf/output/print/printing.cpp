@@ -6,7 +6,6 @@
 #include "platform/pdf/prints.h"
 #include "platform/print_dialogs.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -176,8 +175,10 @@ bool mayLoseText(RFInstance& instance, const CVPrinterSettings& settings) {
 
 // The same report, wherever it is changed: another one lies elsewhere, or has other objects.
 std::u16string identityOf(const RFInstance& instance) {
-    const std::u16string folder = instance.libraries.empty() ? u"" : instance.libraries.front();
-    return folder + u"\n" + rfDescribeObjectNames(*instance.rowframe, false);
+    std::u16string identity = instance.libraries.empty() ? u"" : instance.libraries.front();
+    instance.rowframe->forEachObject(
+        [&](const RFGob& object) { identity += u'\n' + ShrIntegerText(int(object.kind)) + object.name; });
+    return identity + u'\n';
 }
 
 // A host may print over any document that was made here. What a definition names could be somebody's: it replaces
