@@ -93,6 +93,12 @@ void CVAccessible::tell(CVNews news) {
     }
 }
 
+// What completes the letters is selected behind them. Readers speak it when it comes by itself.
+static size_t lengthTyped(const CVAccessibleFacts& facts) {
+    const CVSelection& selected = facts.selection;
+    return selected.start() > 0 && selected.end() == facts.text->size() ? selected.start() : facts.text->size();
+}
+
 void CVAccessible::tellChanges(const CVAccessibleFacts& before, const CVAccessibleFacts& now) {
     QAccessibleInterface* about = cvInterfaceOf(this);
     const auto differs = [&](CVState state) { return before.states.has(state) != now.states.has(state); };
@@ -113,8 +119,14 @@ void CVAccessible::tellChanges(const CVAccessibleFacts& before, const CVAccessib
         send<QAccessibleValueChangeEvent>(about, *now.number);
     if (!before.text || !now.text)
         return;
-    if (before.text != now.text)
+    const size_t typed = lengthTyped(now), typedBefore = lengthTyped(before);
+    const bool isCompleted = typed < now.text->size();
+    if (isCompleted && (before.text != now.text || (typedBefore < typed && typedBefore < before.text->size()))) {
+        tellText(about, *before.text, now.text->substr(0, typed));
+        tellText(about, now.text->substr(0, typed), *now.text);
+    } else if (before.text != now.text) {
         tellText(about, *before.text, *now.text);
+    }
     if (!now.states.has(CVState::focused) || before.selection == now.selection)
         return;
     if (before.selection.caret != now.selection.caret)

@@ -206,6 +206,19 @@ TEST(Saving, IsHeard) {
     EXPECT_THAT(form.news(), testing::Contains("focus Saved="));
 }
 
+// Readers speak what comes behind a letter by itself.
+TEST(Choosing, WhatCompletesTheLettersIsNews) {
+    ReadForm form(formOf({{"town", "char(9)", "ddlb.showlist=no ddlb.allowedit=yes ddlb.autocompletemode=append",
+                           R"(values="Ayr~tA/Fjord~tF/")"}},
+                         "data(null,)"),
+                  0, RF_EX_FORM_HABITS);
+    form.news();
+    form.type(u"f");
+    EXPECT_THAT(form.news(), testing::IsSupersetOf({"+F", "+jord"}));
+    form.type(u"j");
+    EXPECT_THAT(form.news(), testing::Contains("+ord"));
+}
+
 // Each key ends what a reader says, so each letter is told anew; and what comes next does not cover it.
 TEST(Notes, AreHeardWhereverTheyAreSeen) {
     const FormColumn remark{"remark", "char(9)", "height.autosize=yes"}, day{"day", "date", R"(editmask.mask="yyyy")"},
