@@ -54,11 +54,10 @@ private:
 // Of rich text the letters that are seen.
 bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_view folded) {
     RFShownText buffer;
-    const std::u16string text =
-        rfShowsRichText(instance, field)
-            ? rfRichTextOf(instance, field, row).plainText()
-            : std::u16string(static_cast<const RFTextualGob&>(field).GetText(instance, row, buffer));
-    return shrFolded(text).find(folded) != std::u16string::npos;
+    const std::u16string text = rfShowsRichText(instance, field)
+                                    ? shrFolded(rfRichTextOf(instance, field, row).plainText())
+                                    : shrFolded(static_cast<const RFTextualGob&>(field).GetText(instance, row, buffer));
+    return text.find(folded) != text.npos;
 }
 
 struct Found {
