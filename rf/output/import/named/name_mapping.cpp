@@ -124,34 +124,49 @@ bool rfEndsWithWord(std::u16string_view name, std::u16string_view word) {
     return false;
 }
 
-std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
+namespace {
+
+struct Match {
+    int column = kNone;
+    size_t rank = 0; // of the column's name
+    enum { exact, alike, withoutUnit } kind = exact;
+};
+
+std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
     const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, alikeKeyOf);
-    std::vector<Found> found;
-    std::vector<size_t> bestRanks(columns.size(), SIZE_MAX);
+    std::vector<Match> matches;
     for (const std::u16string& name : names) {
-        Found& column = found.emplace_back(find(indexes, keyOf(name)));
-        column.rank *= 2;
-        for (const std::u16string_view alike : {std::u16string_view(name), withoutUnit(name)})
-            if (column.column == kNone)
-                if (const Found other = find(plainIndexes, alikeKeyOf(alike)); other.column >= 0)
-                    column = {other.column, 2 * other.rank + 1};
-        if (column.column >= 0)
-            bestRanks[size_t(column.column)] = std::min(bestRanks[size_t(column.column)], column.rank);
+        Found found = find(indexes, keyOf(name));
+        Match& match = matches.emplace_back(found.column, found.rank);
+        for (const auto& [alike, kind] :
+             {std::pair(std::u16string_view(name), Match::alike), std::pair(withoutUnit(name), Match::withoutUnit)})
+            if (match.column == kNone && (found = find(plainIndexes, alikeKeyOf(alike))).column >= 0)
+                match = {found.column, found.rank, kind};
     }
+    return matches;
+}
+
+} // namespace
+
+std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
+    const std::vector<Match> matches = matchesOf(names, columns);
+    const auto rankOf = [](const Match& match) { return 2 * match.rank + (match.kind != Match::exact); };
+    std::vector<size_t> bestRanks(columns.size(), SIZE_MAX);
+    for (const Match& match : matches)
+        if (match.column >= 0)
+            bestRanks[size_t(match.column)] = std::min(bestRanks[size_t(match.column)], rankOf(match));
     // Where a select calls the city "billing city", no other one is meant, and beside an "id" no "_id".
     std::vector<int> numbers;
-    for (const auto& [column, rank] : found)
-        numbers.push_back(column >= 0 && rank > bestRanks[size_t(column)] ? kNone : column);
+    for (const Match& match : matches)
+        numbers.push_back(match.column >= 0 && rankOf(match) > bestRanks[size_t(match.column)] ? kNone : match.column);
     return numbers;
 }
 
 RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns) {
-    const std::vector<Index> indexes = indexesOf(columns, keyOf);
-    std::vector<std::u16string> known;
+    std::vector<std::u16string> known, left;
     for (const RFColumnNames& names : columns)
         if (!names.empty())
             known.push_back(names.front());
-
     RFNameMapping mapping;
     if (std::ranges::equal(fields, known)) { // our own file, also where a select gives one name to two columns
         for (size_t column = 0; column < columns.size(); ++column)
@@ -159,47 +174,37 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
                 mapping.columns.push_back(int(column));
         return mapping;
     }
-    std::vector<int> takenBy(columns.size(), kNone); // fields
+    const std::vector<Match> matches = matchesOf(fields, columns);
     const auto refuse = [&](const std::u16string& why) {
         if (mapping.obstacle.empty())
             mapping.obstacle = why;
     };
+    // A column takes the field that is called most like it, if there is one alone.
     for (size_t field = 0; field < fields.size(); ++field) {
-        const int column = find(indexes, keyOf(fields[field])).column;
-        mapping.columns.push_back(column);
-        if (column == kNone)
-            mapping.strangers.push_back(fields[field]);
-        else if (column == kSeveral)
+        const Match& match = matches[field];
+        const auto isRival = [&](const Match& other) {
+            return &other != &match && other.column == match.column && other.kind <= match.kind;
+        };
+        const auto rival = match.column >= 0 ? std::ranges::find_if(matches, isRival) : matches.end();
+        const bool isTaken = match.column >= 0 && rival == matches.end();
+        mapping.columns.push_back(isTaken ? match.column : kNone);
+        if (match.column == kSeveral)
             refuse(inQuotes(fields[field]) + u" fits several columns");
-        else if (int& other = takenBy[size_t(column)]; other == kNone)
-            other = int(field);
-        else
-            refuse(inQuotes(fields[size_t(other)]) + u" and " + inQuotes(fields[field]) + u" both fit the column " +
-                   columns[size_t(column)].front());
+        else if (!isTaken && match.column >= 0 && match.kind == Match::exact)
+            refuse(inQuotes(fields[field]) + u" and " + inQuotes(fields[size_t(rival - matches.begin())]) +
+                   u" both fit the column " + columns[size_t(match.column)].front());
+        if (!isTaken)
+            mapping.strangers.push_back(fields[field]);
+        else if (match.kind == Match::withoutUnit)
+            mapping.guesses.push_back(fields[field]);
     }
-    const std::vector<Index> plainIndexes = indexesOf(columns, alikeKeyOf);
-    for (const bool isGuess : {false, true})
-        for (size_t field = 0; field < fields.size(); ++field) {
-            const auto plain = [&](std::u16string_view name) { return alikeKeyOf(isGuess ? withoutUnit(name) : name); };
-            const std::u16string key = plain(fields[field]);
-            const int column = mapping.columns[field] == kNone ? find(plainIndexes, key).column : kNone;
-            const auto isAlike = [&](const std::u16string& other) { return plain(other) == key; };
-            if (column < 0 || takenBy[size_t(column)] != kNone || std::ranges::count_if(fields, isAlike) > 1)
-                continue;
-            mapping.columns[field] = column;
-            takenBy[size_t(column)] = int(field);
-            if (isGuess)
-                mapping.guesses.push_back(fields[field]);
-            std::erase(mapping.strangers, fields[field]);
-        }
     if (mapping.strangers.size() == fields.size())
         refuse(u"no name fits a column");
     if (mapping.obstacle.empty())
         return mapping;
     mapping.obstacle += u". The file has: " + rfListOfNames(fields) + u". The report has: " + rfListOfNames(known);
-    std::vector<std::u16string> left;
     for (size_t column = 0; column < columns.size(); ++column)
-        if (!columns[column].empty() && takenBy[column] == kNone)
+        if (!columns[column].empty() && std::ranges::count(matches, int(column), &Match::column) == 0)
             left.push_back(columns[column].front());
     if (!left.empty() && left.size() < known.size())
         mapping.obstacle += u". No field fits: " + rfListOfNames(left);
