@@ -518,9 +518,11 @@ TEST_P(Update, CopiesInOtherPlacesHaveTheSameMoments) {
     database.run(u"create table calls (id integer primary key, moment timestamptz, due timestamp); insert into calls "
                  u"values (1, '2026-07-01 08:00Z', '2026-07-01 10:00'), (2, '2026-10-25 00:30Z', '2026-10-25 02:30')");
     travelTo("Europe/Warsaw");
-    compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=datetime name=moment "
-            u"dbname=\"moment\" update=yes) column=(type=datetime name=due dbname=\"due\" update=yes) "
-            u"retrieve=\"select id, moment, due from calls order by id\" update=\"calls\" updatewhere=1");
+    const std::u16string table =
+        u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=datetime name=moment "
+        u"dbname=\"moment\" update=yes) column=(type=datetime name=due dbname=\"due\" update=yes) "
+        u"retrieve=\"select id, moment, due from calls order by id\" update=\"calls\" updatewhere=1";
+    compile(table);
     ASSERT_EQ(report().Retrieve(), 2);
     const std::optional<std::string> state = rfGetFullState(*instance);
     for (const bool isJson : {false, true}) {
@@ -551,6 +553,13 @@ TEST_P(Update, CopiesInOtherPlacesHaveTheSameMoments) {
                   isJson ? "2026-07-01 09:01:00|2026-07-01 10:00:00\n2026-10-25 00:30:00|2026-07-01 12:01:00\n"
                          : "2026-07-01 09:00:00|2026-07-01 10:00:00\n2026-10-25 00:30:00|2026-07-01 12:00:00\n");
     }
+    const std::unique_ptr<RFInstance> office = std::move(instance);
+    compile(table);
+    EXPECT_EQ(office->rowframe->copyRows(1, 1, 0, *instance, 1, 0), 0);
+    CJsonSaxGenerator copied;
+    rfJsonRowExportRange(copied, *instance, {}, RFJsonForm::plain);
+    EXPECT_THAT(ShrToUtf8(copied.GetText()),
+                HasSubstr("\"2026-07-01 11:01:00+02:00\",\"due\":\"2026-07-01 10:00:00\""));
     travelTo("UTC");
 }
 

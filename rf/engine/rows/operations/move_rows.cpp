@@ -116,7 +116,10 @@ std::optional<RowMove> prepare(RFInstance& source, int first, int last, int buff
     if (!rfAcceptTypedTexts(target))
         return std::nullopt;
     source.stopIfEnded();
-    return check();
+    const std::optional<RowMove> move = check();
+    if (move && target.columns->rows().isEmpty()) // nothing else says whose clocks its times mean
+        target.columns->rows().moments = source.columns->rows().moments;
+    return move;
 }
 
 } // namespace
