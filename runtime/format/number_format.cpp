@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -23,21 +24,27 @@ constexpr double kExactIntegers = 9007199254740992; // 2^53
 std::u16string withCurrency(std::u16string_view pattern, ShrRegion region) {
     constexpr std::u16string_view name = u"[currency";
     region.currencySymbol = u'"' + region.currencySymbol + u'"';
-    std::u16string expanded, negative;
+    std::u16string expanded;
+    size_t lastPlace = 0;
+    std::optional<std::u16string_view> behindLast;
     while (!pattern.empty()) {
-        size_t end = pattern.find(u']');
-        if (!ShrEqualsIgnoringCase(pattern.substr(0, name.size()), name) || end == pattern.npos) {
-            expanded += pattern[0];
-            pattern.remove_prefix(1);
+        const size_t start = std::min(pattern.find(u'['), pattern.size());
+        const bool isHere = ShrEqualsIgnoringCase(pattern.substr(start, name.size()), name);
+        const size_t end = isHere ? pattern.find(u']', start) : start;
+        if (!isHere || end == pattern.npos) {
+            const size_t count = end == pattern.npos ? end : std::min(start + 1, pattern.size());
+            expanded += pattern.substr(0, count);
+            pattern.remove_prefix(std::min(count, pattern.size()));
             continue;
         }
-        negative = expanded + region.currencyPattern(true);
+        lastPlace = expanded.append(pattern.substr(0, start)).size();
         expanded += region.currencyPattern(false);
         pattern.remove_prefix(end + 1);
-        negative += pattern;
+        behindLast = pattern;
     }
-    bool isOneSection = expanded.find(u';') == expanded.npos;
-    return negative.empty() || !isOneSection ? expanded : expanded + u';' + negative;
+    if (!behindLast || expanded.find(u';') != expanded.npos)
+        return expanded;
+    return expanded + u';' + expanded.substr(0, lastPlace) + region.currencyPattern(true) + std::u16string(*behindLast);
 }
 
 // The number without its sign and its point, rounded to so many digits behind it, half away from zero. Nothing when it

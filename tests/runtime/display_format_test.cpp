@@ -132,6 +132,15 @@ TEST(NumberFormat, AllTypesRoundAndGroupAsDecimalsDo) {
     }
 }
 
+// Formats come from strangers, too.
+TEST(NumberFormat, LongPatternsTakeNoLonger) {
+    std::u16string currencies;
+    for (int i = 0; i < 100'000; ++i)
+        currencies += u"[currency]";
+    EXPECT_EQ(number(std::u16string(2'000'000, u'#'), 42), u"42");
+    EXPECT_NE(number(currencies, 42), u"");
+}
+
 TEST(DateTimeFormat, Patterns) {
     RFDateTime moment = RFDateTime::dateTime(2024, 1, 31, 15, 4, 5, 120000);
     struct {
