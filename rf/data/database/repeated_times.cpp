@@ -30,9 +30,9 @@ public:
                std::ranges::count(m_keys, m_column) == 0 && !dialect().momentsQuery.empty();
     }
 
-    // Of the rows that have the times, which lie on one day.
+    // For rows whose times lie on one day.
     void ask(const std::vector<int>& rows) {
-        const Seconds moments = momentsAround(timeOf(rows.front()));
+        const Seconds moments = momentsAround(rows);
         for (const int row : rows) {
             RFDateTime time = timeOf(row);
             const auto found = moments.find(keyOf([&](size_t key) { return m_table.primary.item(row, m_keys[key]); }));
@@ -52,17 +52,22 @@ private:
         return key;
     }
 
-    Seconds momentsAround(const RFDateTime& time) const {
-        constexpr int64_t kDay = 24 * 60 * 60;
+    Seconds momentsAround(const std::vector<int>& rows) const {
+        constexpr int64_t kFurthestBack = 2 * 60 * 60; // that clocks are put
+        const auto secondTime = [&](int row) {
+            const RFDateTime moment = shrWithZone(timeOf(row));
+            return shrSecondsOfGreenwich(moment) - moment.offset().value_or(0);
+        };
+        const auto [first, last] = std::ranges::minmax(rows, {}, secondTime);
         const ShrSqlWriter& writer = m_transaction.connection->writer();
-        const int64_t noon = shrSecondsOfGreenwich(time);
         std::u16string keys;
         for (const int key : m_keys)
             keys += writer.lastName(m_table.columns[size_t(key)].databaseName) + u", ";
         std::u16string sql = writer.fill(dialect().momentsQuery, m_table.instance.rowframe->table->updateTable,
                                          m_table.columns[size_t(m_column)].databaseName);
-        for (const auto& [place, text] : {std::pair(u"{keys}", keys), std::pair(u"{from}", ShrIntegerText(noon - kDay)),
-                                          std::pair(u"{to}", ShrIntegerText(noon + kDay))})
+        for (const auto& [place, text] :
+             {std::pair(u"{keys}", keys), std::pair(u"{from}", ShrIntegerText(secondTime(first) - kFurthestBack)),
+              std::pair(u"{to}", ShrIntegerText(secondTime(last) + 1))})
             sql.replace(sql.find(place), std::u16string_view(place).size(), text);
 
         Seconds moments;
