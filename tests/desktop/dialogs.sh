@@ -249,6 +249,16 @@ xdotool key alt+F4
 end
 [ "$(sql "select id || name from people order by id")" = "1Eve 2Bo 3Cy 4Dan" ] || { sql "select id || name from people"; exit 1; }
 
+echo "What an import had to guess is said before its rows are seen, and then the user decides"
+printf 'id,name\n5,NULL\n' >"$work/new.csv"
+start "Rowframe Error" "$bin/rowframe" "$work/people.srf" --db "$work/letters.db" --import "$work/new.csv" --show --update
+xdotool key Return
+until_true "the rows are shown" is_active People
+sleep 0.5
+close_saving
+end
+[ "$(sql "select name from people where id = 5")" = NULL ] || { sql "select id || name from people"; exit 1; }
+
 echo "A letter is saved with its header, and not over what somebody else has written"
 cat >"$work/thanks.srf" <<'SRF'
 release 25;
