@@ -19,6 +19,8 @@
 
 namespace {
 
+constexpr size_t kLongestNote = 60; // of a pasted text
+
 // The cursor is in the text from the beginning, and leaves it behind its last line.
 RFKeyMeaning meaningToOlderHosts(const CVKeyStroke& stroke, const CVEditor& field, bool takesLines) {
     using enum RFKeyMeaning;
@@ -143,13 +145,14 @@ bool RFInPlaceEditor::keepWaiting(const CVKeyStroke& stroke) {
     else
         m_waiting +=
             rfActionOfKey(stroke.key, stroke.held) == RFAction::paste ? cvClipboardText().value_or(u"") : stroke.text;
-    explain(u"That waits. F2 adds it to this text, Esc drops it.");
+    explain(
+        rfFormatMessage(u"\"%s\" waits. F2 adds it to this text, Esc drops it.", {m_waiting.substr(0, kLongestNote)}));
     return true;
 }
 
 void RFInPlaceEditor::tellLostLetters() {
     if (!m_waiting.empty() && !m_visit.hasLeftOut())
-        explain(rfFormatMessage(u"\"%s\" was left out.", {std::exchange(m_waiting, {})}));
+        explain(rfFormatMessage(u"\"%s\" was left out.", {std::exchange(m_waiting, {}).substr(0, kLongestNote)}));
 }
 
 // Seen beside the item, until the next key. That also silences a reader, who says it again.

@@ -1,6 +1,7 @@
 #include "rf/control/mouse/cell_selection.h"
 
 #include "platform/timer.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/control_window.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
@@ -11,6 +12,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
@@ -152,6 +154,12 @@ std::vector<RFObjectRef> stretchedAcross(RFInstance& instance, const RFGob& item
     return {fields.begin() + std::min(start, end), fields.begin() + std::max(start, end) + 1};
 }
 
+// For who does not see the marks.
+std::u16string wordsOf(RFInstance& instance, const RFCellRange& range) {
+    const RFSeenCells cells = rfSeenCells(instance, range);
+    return rfFormatMessage(u"Marked: %d down, %d across", {int(cells.rows.size()), int(cells.fields.size())});
+}
+
 } // namespace
 
 std::vector<RFObjectRef> rfFieldsAcross(RFInstance& instance, int row) {
@@ -258,7 +266,10 @@ std::optional<int> rfStretchCells(RFRowframeCtrl& control, CVKey key, CVHeldKeys
     } else {
         range.objects = stretchedAcross(instance, *item, range, step);
     }
+    if (!marks.cells.empty())
+        control.accessible().forget(wordsOf(instance, marks.cells.back()));
     rfSetCellSelection(instance, {range});
+    control.accessible().say(wordsOf(instance, range));
     return range.endRow;
 }
 

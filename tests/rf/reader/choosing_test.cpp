@@ -228,7 +228,7 @@ TEST(Notes, AreHeardWhereverTheyAreSeen) {
         std::string data;
         const char *keys, *typed, *told;
     } const cases[] = {
-        {remark, R"("Key", "Dog")", "F2", "s\nxy", "That waits. F2 adds it to this text, Esc drops it."},
+        {remark, R"("Key", "Dog")", "F2", "s\nxy", R"("xy" waits. F2 adds it to this text, Esc drops it.)"},
         {remark, R"("Key", "Dog")", "F2", "s to the flat", "There is room for 9 letters."},
         {day, "null, null", "", "x", "\"x\" has no place there."},
         {choice, R"("1", "2")", "", "z", "\"z\" is not in this list."},
@@ -242,6 +242,13 @@ TEST(Notes, AreHeardWhereverTheyAreSeen) {
         form.control().accessible().say(u"Saved");
         EXPECT_THAT(form.news(), Contains("focus " + std::string(told) + " Saved=")) << told;
     }
+}
+
+TEST(Notes, TellHowManyCellsAreMarked) {
+    ReadForm form(formOf({{"a"}, {"b"}}, R"(data("1", "2", "3", "4", "5", "6",))", "processing=1"), 0,
+                  RF_EX_FORM_HABITS);
+    form.press("Shift+Down, Shift+Down, Shift+Right");
+    EXPECT_THAT(form.news(), Contains("focus Marked: 3 down, 2 across="));
 }
 
 TEST(Notes, TellWhichLettersAreLost) {
