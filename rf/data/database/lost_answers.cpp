@@ -93,7 +93,8 @@ private:
                     m_rows.setOriginal(row.row(), key, receipt->written[size_t(key)]);
         }
         RFEarlierItems earlier = account.earlier;
-        for (int column = 1; receipt && column < int(receipt->written.size()); column++)
+        const bool isFromSender = receipt && !receipt->isNewerThan(account.origin->label);
+        for (int column = 1; isFromSender && column < int(receipt->written.size()); column++)
             if (receipt->written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column))
                 earlier.values.emplace_back(column, receipt->written[size_t(column)]);
         learnValues(row, earlier);

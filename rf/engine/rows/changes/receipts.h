@@ -7,6 +7,7 @@
 #include "rf/engine/rows/changes/copy_names.h"
 #include "rf/engine/rows/store/row_version.h"
 
+#include <algorithm>
 #include <deque>
 #include <map>
 #include <mutex>
@@ -65,6 +66,10 @@ public:
         bool has(const RFRowLabel& row) const {
             const auto version = versions.find(row.copy);
             return version != versions.end() && row.version <= version->second;
+        }
+        // Its sender may have opened an older file: what was saved since then it does not know.
+        bool isNewerThan(const RFRowLabel& row) const {
+            return std::ranges::any_of(versions, [&](const auto& each) { return each.second > row.version; });
         }
     };
     void keep(const std::u16string& place, const RFRowLabel& first, const Receipt& receipt);
