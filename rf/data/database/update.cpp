@@ -49,18 +49,15 @@ bool RFUpdateDbi::Prepare() {
     if (begin())
         return true;
     RFUpdateError error = RFUpdateError::of(*m_context);
-    const std::optional<RFRefusedRow> refused = undo(error);
+    const std::optional<RFRefusedRow> refused = takeBack(error);
     tell(error, refused);
     return false;
 }
 
 bool RFUpdateDbi::begin() {
-    m_work.emplace(m_rowframe, *m_context, m_target);
+    m_attempt.emplace(*this);
     // A host's transaction goes on whatever happens here: only our part of it is taken back.
-    if (!(m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context)))
-        return false;
-    m_saving.emplace(m_rowframe.instance);
-    return true;
+    return m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context);
 }
 
 bool RFUpdateDbi::Run() {
@@ -69,7 +66,7 @@ bool RFUpdateDbi::Run() {
         leaveOutIncompleteRows();
     if (!m_leftOut.empty() && !savesOthers()) {
         auto [refused, error] = std::exchange(m_leftOut, {}).front();
-        undo(error);
+        takeBack(error);
         tell(error, refused);
         return false;
     }
@@ -79,7 +76,7 @@ bool RFUpdateDbi::Run() {
             failure = commit();
         if (!failure)
             break;
-        const std::optional<RFRefusedRow> refused = undo(*failure);
+        const std::optional<RFRefusedRow> refused = takeBack(*failure);
         // What others have written into a row need not be another value than this one.
         const bool isOfOthers = !m_rowframe.instance.columns->rows().ledger.accounts().empty();
         const bool asksAgain = isOfOthers && failure->kind == ShrFailureKind::conflict && !failure->tellsEverything &&
@@ -136,18 +133,19 @@ void RFUpdateDbi::resetSavedRows() {
 }
 
 void RFUpdateDbi::keepSavedRows() {
-    m_work->journal.noteIn(m_rowframe.instance.columns->rows().written.saveFor(m_target, m_work->piece));
+    const RFUpdateWork& work = m_attempt->work;
+    work.journal.noteIn(m_rowframe.instance.columns->rows().written.saveFor(m_target, work.piece));
     rfKeepReceiptsOfCommitted(m_rowframe.instance); // with a login of its own it is all over
 }
 
 RFUpdateFailure RFUpdateDbi::writeRows() {
     for (const auto& [refused, error] : m_leftOut)
-        m_work->leftOut.insert(refused.id);
-    if (RFUpdateFailure failure = rfLearnWhatIsSaved(*m_work, m_asksAll))
+        m_attempt->work.leftOut.insert(refused.id);
+    if (RFUpdateFailure failure = rfLearnWhatIsSaved(m_attempt->work, m_asksAll))
         return failure;
-    RFRowWriter writer(*m_work);
+    RFRowWriter writer(m_attempt->work);
     RFUpdateFailure failure = writer.writeAll();
-    m_counts = writer.counts();
+    m_attempt->counts = writer.counts();
     return failure;
 }
 
@@ -160,7 +158,7 @@ RFUpdateFailure RFUpdateDbi::commit() {
     if (m_context.isOwn() && !RFDataWork::settle(m_rowframe.instance))
         return givenUp;
     // What saved nothing leaves nothing open.
-    const bool isEmpty = m_context->beganWithSavepoint && m_counts.inserted + m_counts.updated + m_counts.deleted == 0;
+    const bool isEmpty = m_context->beganWithSavepoint && counts().all() == 0;
     if (m_context.isOwn() ? ShrDbCommit(*m_context)
         : isEmpty         ? ShrDbRollbackToSavepoint(*m_context)
                           : ShrDbReleaseSavepoint(*m_context))
@@ -171,12 +169,10 @@ RFUpdateFailure RFUpdateDbi::commit() {
 }
 
 // The rows are what they were, so that the next try does the same again.
-std::optional<RFRefusedRow> RFUpdateDbi::undo(RFUpdateError& error) {
+std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
     RFPatience::requireReport();
-    m_saving.reset();
-    m_counts = {};
-    m_work->journal.undo();
-    m_work.reset();
+    m_attempt->undo();
+    m_attempt.reset();
     // A driver asks questions of its own, and may keep to itself that one has ended the work. No host has lost any
     // then.
     if (error.kind == ShrFailureKind::lost &&
@@ -216,9 +212,8 @@ void RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
     const bool hasOthersRows = !ledger.accounts().empty();
     if (error.kind != ShrFailureKind::conflict || error.tellsEverything || !hasOthersRows || !begin())
         return;
-    rfNoteConflicts(*m_work, error);
-    m_saving.reset();
-    m_work.reset();
+    rfNoteConflicts(m_attempt->work, error);
+    m_attempt.reset();
     m_context.isOwn() ? ShrDbRollback(*m_context) : ShrDbRollbackToSavepoint(*m_context);
 }
 
@@ -242,10 +237,10 @@ RFRefusedRow RFUpdateDbi::withContested(RFRefusedRow refused) const {
 
 // One row at a time: after the first one is mended or given up, the next is told when it is still refused.
 void RFUpdateDbi::tellLeftOut() {
-    m_saving.reset();
+    m_attempt->saving.reset();
     m_pass.reset();
     auto [refused, error] = m_leftOut.front();
-    refused.othersSaved = m_counts.inserted + m_counts.updated + m_counts.deleted;
+    refused.othersSaved = counts().all();
     refused.othersRefused = int(m_leftOut.size()) - 1;
     const auto ask = [&, &row = refused] {
         if (m_rowframe.instance.extensions.ask.givesUpRow(m_rowframe.instance, row))

@@ -14,21 +14,37 @@ public:
 
     bool Prepare() override;
     bool Run() override;
-    const RFUpdateCounts& counts() const override { return m_counts; }
-    bool hasChangedItems() const override { return m_work && m_work->journal.hasReplaced(); }
+    const RFUpdateCounts& counts() const override { return m_attempt ? m_attempt->counts : kNothing; }
+    bool hasChangedItems() const override { return m_attempt && m_attempt->work.journal.hasReplaced(); }
     const RFRefusedRow* givenUp() const override { return m_givenUp ? &*m_givenUp : nullptr; }
     bool savesInParts() const override { return !m_leftOut.empty(); }
     void resetSavedRows() override;
     void keepSavedRows() override;
 
 private:
+    static constexpr RFUpdateCounts kNothing = {};
+
+    // To save all rows that are not left out. One that fails is taken back, in the database and in the rows, and the
+    // next one begins anew.
+    struct Attempt {
+        explicit Attempt(RFUpdateDbi& update)
+            : work(update.m_rowframe, *update.m_context, update.m_target), saving(update.m_rowframe.instance) {}
+        void undo() {
+            saving.reset();
+            work.journal.undo();
+        }
+
+        RFUpdateWork work;
+        std::optional<RFRowsBeingSaved> saving; // until somebody is told
+        RFUpdateCounts counts;
+    };
     bool begin();
     RFUpdateFailure writeRows();
     RFUpdateFailure commit();
     void leaveOutIncompleteRows();
     bool savesOthers() const;
     // Gives the row that is to blame.
-    std::optional<RFRefusedRow> undo(RFUpdateError& error);
+    std::optional<RFRefusedRow> takeBack(RFUpdateError& error);
     void noteConflicts(const RFUpdateError& error);
     RFRefusedRow withContested(RFRefusedRow refused) const;
     void tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused);
@@ -38,11 +54,9 @@ private:
     RFRowframe& m_rowframe;
     RFDbContext m_context;
     RFWrittenRows::Target m_target;
-    std::optional<RFRowPass> m_pass; // nobody moves rows about meanwhile
-    std::optional<RFRowsBeingSaved> m_saving;
-    std::optional<RFUpdateWork> m_work;
-    bool m_asksAll = false; // what the database has of each row that came from another copy
-    RFUpdateCounts m_counts;
+    std::optional<RFRowPass> m_pass;  // nobody moves rows about meanwhile
+    std::optional<Attempt> m_attempt; // the last one, if it has not failed
+    bool m_asksAll = false;           // what the database has of each row that came from another copy
     std::optional<RFRefusedRow> m_givenUp;
     std::vector<std::pair<RFRefusedRow, RFUpdateError>> m_leftOut;
 };

@@ -59,6 +59,8 @@ struct RFUpdateCounts {
     int inserted = 0;
     int updated = 0;
     int deleted = 0;
+
+    int all() const { return inserted + updated + deleted; }
 };
 
 // Writes the changed rows back. One object lives for each update.
