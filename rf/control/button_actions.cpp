@@ -151,6 +151,7 @@ int deleteMarkedRows(In in, const std::vector<int>& rows) {
             break;
         }
     }
+    in.control.accessible().say(rfFormatMessage(u"%ld rows deleted", {int(deleted.size())}));
     rfNoteDeletedRows(in.control, std::move(deleted));
     return 0;
 }
@@ -182,8 +183,10 @@ int deleteRow(In in) {
     const RFDeletedRow deleted = rfAboutToDelete(in.instance.columns->owner(), row);
     const bool wasOffered = row == in.control.offeredRow().number();
     const int result = in.report.DeleteRow(in.ownRow);
-    if (in.alive(result) == 1 && !in.instance.isQueryMode && !wasOffered)
+    if (in.alive(result) == 1 && !in.instance.isQueryMode && !wasOffered) {
+        in.control.accessible().say(u"Deleted");
         rfNoteDeletedRows(in.control, {deleted});
+    }
     if (result == 1 && in.ownRow == 0)
         in.control.scrolling().bringPlaceBack(); // to the item that has the keys now
     return in.ownRow > 0 ? result : 0;

@@ -244,11 +244,19 @@ TEST(Notes, AreHeardWhereverTheyAreSeen) {
     }
 }
 
-TEST(Notes, TellHowManyCellsAreMarked) {
-    ReadForm form(formOf({{"a"}, {"b"}}, R"(data("1", "2", "3", "4", "5", "6",))", "processing=1"), 0,
-                  RF_EX_FORM_HABITS);
+TEST(Notes, TellWhatIsMarkedAndDeleted) {
+    ReadForm form(
+        formOf({{"a"}, {"b"}},
+               R"(data("1", "2", "3", "4", "5", "6", "7", "8", "9", "10",) )" + button("delete", 10, "header", 180),
+               "processing=1"),
+        0, RF_EX_FORM_HABITS);
+    form.press("Alt+D");
+    EXPECT_THAT(form.news(), Contains("focus Deleted="));
     form.press("Shift+Down, Shift+Down, Shift+Right");
-    EXPECT_THAT(form.news(), Contains("focus Marked: 3 down, 2 across="));
+    EXPECT_THAT(form.news(), Contains(testing::HasSubstr("Marked: 3 down, 2 across=")));
+    form.inNextMessageBox([&] { form.press("Alt+D"); });
+    form.press("Alt+D");
+    EXPECT_THAT(form.news(), Contains(testing::HasSubstr("3 rows deleted=")));
 }
 
 TEST(Notes, TellWhichLettersAreLost) {
