@@ -1,6 +1,7 @@
 """Chromium before a host that serves reports on a loopback port. Tests run as:  NAME.py LIBRARY SOURCES [TEST...]"""
 import atexit
 import ctypes
+import http.client
 import http.server
 import os
 import pathlib
@@ -96,6 +97,47 @@ def start_host(definition, database, *port):
     host = subprocess.Popen([sys.executable, "-B", SOURCES / "examples/web_host.py", LIBRARY, SOURCES / "include", definition, database, *port],
                             stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
     return host, host.stdout.readline().strip()
+
+
+class Gate(http.server.BaseHTTPRequestHandler):
+    """A web server before the host, which asks for a login when it `is_closed`."""
+
+    def do_GET(self):
+        body = self.rfile.read(int(self.headers.get("Content-Length", 0)))
+        if self.path.startswith("/login?"):
+            self.server.is_closed &= self.command == "GET"
+            return self.answer(200, b"<form method=post><button name=login>Log in</button></form>") if self.server.is_closed else self.lead(self.path[7:])
+        if self.server.is_closed:
+            return self.lead("/login?" + self.path)
+        connection = http.client.HTTPConnection(self.server.host)
+        try:
+            connection.request(self.command, self.path, body, dict(self.headers))
+            got = connection.getresponse()
+        except (OSError, http.client.HTTPException):
+            return self.answer(502, b"The host is away.")
+        self.answer(got.status, got.read(), **{name: value for name, value in got.getheaders() if name in ("Location", "Set-Cookie", "Content-Type", "Cache-Control")})
+
+    do_POST = do_GET
+
+    def lead(self, path):
+        self.answer(303, b"", Location=path)
+
+    def answer(self, status, body, **headers):
+        self.send_response(status)
+        for name, value in {"Content-Length": len(body), "Content-Type": "text/html", **headers}.items():
+            self.send_header(name, value)
+        self.end_headers()
+        self.wfile.write(body)
+
+    def log_message(self, *ignored):
+        pass
+
+
+def start_gate(address):
+    gate = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Gate)
+    gate.host, gate.is_closed = urllib.parse.urlsplit(address).netloc, False
+    threading.Thread(target=gate.serve_forever, daemon=True).start()
+    return gate
 
 
 def quoted(text):

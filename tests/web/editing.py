@@ -876,37 +876,6 @@ text(band=header text="שם" {at(0, 100)}) column(band=detail id=2 {at(0, 100)})
             self.assertEqual(headings, [["he", "מספר", True], ["he", "שם", False]])
 
 
-class Gate(http.server.BaseHTTPRequestHandler):
-    """A web server before the host, which asks for a login when it `is_closed`."""
-
-    def do_GET(self):
-        body = self.rfile.read(int(self.headers.get("Content-Length", 0)))
-        if self.path.startswith("/login?"):
-            self.server.is_closed &= self.command == "GET"
-            return self.answer(200, b"<form method=post><button name=login>Log in</button></form>") if self.server.is_closed else self.lead(self.path[7:])
-        if self.server.is_closed:
-            return self.lead("/login?" + self.path)
-        connection = http.client.HTTPConnection(self.server.host)
-        connection.request(self.command, self.path, body, dict(self.headers))
-        got = connection.getresponse()
-        self.answer(got.status, got.read(), **{name: value for name, value in got.getheaders() if name in ("Location", "Set-Cookie", "Content-Type", "Cache-Control")})
-
-    do_POST = do_GET
-
-    def lead(self, path):
-        self.answer(303, b"", Location=path)
-
-    def answer(self, status, body, **headers):
-        self.send_response(status)
-        for name, value in {"Content-Length": len(body), "Content-Type": "text/html", **headers}.items():
-            self.send_header(name, value)
-        self.end_headers()
-        self.wfile.write(body)
-
-    def log_message(self, *ignored):
-        pass
-
-
 class Application(unittest.TestCase):
     """The host among the examples, as it is started by whoever reads the manual."""
 
@@ -962,9 +931,7 @@ class Application(unittest.TestCase):
         self.assertEqual(self.database.execute("select quantity from orders where id = 501 or price = 10").fetchall(), [(20,), (1,)])
 
     def test_what_was_typed_before_a_login_ended_is_there_behind_the_next_one(self):
-        gate = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Gate)
-        gate.host, gate.is_closed = urllib.parse.urlsplit(self.address).netloc, False
-        threading.Thread(target=gate.serve_forever, daemon=True).start()
+        gate = start_gate(self.address)
         self.addCleanup(gate.server_close)
         self.addCleanup(gate.shutdown)
 

@@ -1,5 +1,5 @@
-"""Two people at random on one table, each in a browser, before the host of the manual, which is restarted now and then. They
-type, save, add, delete, sort and turn pages, and go on where the page puts the cursor. In the end the table has what each of
+"""Two people at random on one table, each in a browser, before the host of the manual, which is restarted now and then and
+stands behind a login that ends. They type, save, add, delete, sort and turn pages, and go on where the page puts the cursor. In the end the table has what each of
 them meant, or a message has said what it has not.
 
     people.py LIBRARY SOURCES [FIRST LAST]      histories with these numbers, by hand
@@ -42,14 +42,16 @@ class Host:
         for event, old in ("insert", "null, null, null"), ("update", "old.name, old.city, old.price"):
             self.database.execute(f"create trigger log_{event} after {event} on members begin "
                                   f"insert into log values (new.id, new.name, new.city, new.price, {old}); end")
-        self.process, self.address = start_host(self.folder / "members.srf", self.folder / "members.db")
+        self.process, self.own_address = start_host(self.folder / "members.srf", self.folder / "members.db")
+        self.gate = start_gate(self.own_address)
+        self.address = "http://127.0.0.1:%d/" % self.gate.server_port
 
     def stop(self):
         self.process.kill()
         self.process.communicate()
 
     def start(self):
-        self.process, _ = start_host(self.folder / "members.srf", self.folder / "members.db", self.address.rstrip("/").rpartition(":")[2])
+        self.process, _ = start_host(self.folder / "members.srf", self.folder / "members.db", self.own_address.rstrip("/").rpartition(":")[2])
 
     def restart(self):
         self.stop()
@@ -167,6 +169,14 @@ class Person:
             self.press("remove")
             record.is_deleted = True
 
+    def login(self):
+        """Saves after the last one has ended. Behind the next one stands the page, with all that was not saved."""
+        self.host.gate.is_closed = True
+        self.driver.execute_script("window.isOld = true")
+        self.driver.find_element(By.NAME, "save").click()
+        WebDriverWait(self.driver, 20).until(lambda driver: driver.find_elements(By.NAME, "login"))[0].click()
+        self.wait()
+
     def outage(self):
         """A save reaches nobody, or a host that has to be started anew. Back leads to the page, with all that was not saved."""
         is_host = self.r.random() < 0.5
@@ -203,7 +213,7 @@ class Person:
         self.records = [each for each in self.records if each.id in saved]
 
     def step(self):
-        way = self.r.choice("type type type on on save save add remove next prior sort reload outage".split())
+        way = self.r.choice("type type type on on save save add remove next prior sort reload outage login".split())
         if way in ("type", "on"):
             self.type(go_there=way == "type")
         elif way == "save":

@@ -106,6 +106,8 @@ TEST(ForgedPost, StoresNoValueThatItsFieldCannotGive) {
         {"checkbox.text=\"Paid\" checkbox.on=\"Y\" checkbox.off=\"N\"", {"0 'Y'", "0 'N'"}, {kA, kX}},
         {"edit.codetable=yes edit.validatecode=yes", {kA, kNull}, {kX, "0 'Adult'"}},
         {"edit.codetable=yes", {kA, kX, kEmpty, kNull}, {}},
+        {"editmask.mask=\"##-##\"", {"0 '1234'", "0 '12'", "0 '1 34'", kNull}, {"0 'AB'", "0 '12345'"}},
+        {"edit.limit=3", {kA, "0 'abc'", kNull}, {"0 'abcd'"}},
         {"editmask.mask=\"X\" editmask.codetable=yes", {kA, kNull}, {kX}},
         {report, {kA}, {kX}},
         {report + "ddrf.allowedit=yes", {kA, kX, kNull}, {}},

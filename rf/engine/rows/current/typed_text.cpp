@@ -58,19 +58,6 @@ bool isAboutDates(const RFPropertyExpr& rule) {
     return rule.tree && readsTypedText(*rule.tree, true) && !readsTypedText(*rule.tree, false);
 }
 
-// SQLite keeps longer texts than it declares, and a limit may have come later. They can be corrected, but do not grow.
-std::optional<int> roomWhenTooLong(RFInstance& instance, int row, const RFColumnGob& object, std::u16string_view text) {
-    const RFColumnDef& definition = instance.columns->columns[size_t(object.column)];
-    if (!rfIsText(definition.type))
-        return std::nullopt;
-    const bool hasLimit =
-        object.editAs<RFEditSettings>() && object.limit > 0; // the number means something else to others
-    const size_t room = std::min(definition.length > 1 ? size_t(definition.length) - 1 : SIZE_MAX,
-                                 hasLimit ? size_t(object.limit) : SIZE_MAX);
-    const RFValueView item = instance.columns->primary.item(row, object.column);
-    return text.size() > std::max(room, item.isNull() ? 0 : item.text.size()) ? std::optional(int(room)) : std::nullopt;
-}
-
 // The way of one text into its item. Every event on it may change the rows and the definition, so nothing of them is
 // held across one.
 class Acceptance {
@@ -186,7 +173,7 @@ private:
             return {};
         if (!rfIsText(type) || object.edit.control().hasMask)
             return rfRefusalHint(m_instance, m_row - 1, object, m_seenText.empty() ? *m_text : m_seenText);
-        const std::optional<int> room = roomWhenTooLong(m_instance, m_row - 1, object, *m_text);
+        const std::optional<int> room = rfRoomWhenTooLong(m_instance, m_row - 1, object, *m_text);
         return room ? rfFormatMessage(u"\nIt has %d letters, and there is room for %d.", {int(m_text->size()), *room})
                     : std::u16string();
     }
@@ -196,7 +183,7 @@ private:
         if (!m_text)
             return RFValueView(definition().type);
         const RFColumnGob* object = definition().object;
-        if ((object && roomWhenTooLong(m_instance, m_row - 1, *object, *m_text)) || isBeyondMask())
+        if ((object && rfRoomWhenTooLong(m_instance, m_row - 1, *object, *m_text)) || isBeyondMask())
             return std::nullopt;
         const std::optional<RFValue> value = read(*m_text);
         const std::optional<RFValue> fitting = value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
@@ -205,15 +192,9 @@ private:
         return rfFormHabits(m_instance).valuesAreNotRounded() && isRounded ? std::nullopt : fitting;
     }
 
-    // An editor with a mask keeps what has no place in it. That is no value, unless the item was no better before.
     bool isBeyondMask() const {
         const RFColumnGob* object = definition().object;
-        if (!object || !rfIsText(definition().type) || !m_typed || !m_typed->code || m_text->empty() ||
-            object->edit.has(RFEditOption::codeTable))
-            return false;
-        const auto mask = rfMaskOfItem(m_instance, m_row - 1, *object);
-        const bool mayStay = mask && !mask->takes(item().text) && m_text->size() <= item().text.size();
-        return mask && !mayStay && !mask->takes(*m_text);
+        return object && m_typed && m_typed->code && rfIsBeyondMask(m_instance, m_row - 1, *object, *m_text);
     }
 
     std::optional<RFValue> read(const std::u16string& text) {
@@ -441,8 +422,32 @@ std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
     return rfCodeForWord(report.instance, object, table.currentRow, text).value_or(text);
 }
 
+// SQLite keeps longer texts than it declares, and a limit may have come later. They can be corrected, but do not grow.
+std::optional<int> rfRoomWhenTooLong(const RFInstance& instance, int row, const RFColumnGob& object,
+                                     std::u16string_view text) {
+    const RFColumnDef& definition = instance.columns->columns[size_t(object.column)];
+    if (!rfIsText(definition.type))
+        return std::nullopt;
+    const bool hasLimit =
+        object.editAs<RFEditSettings>() && object.limit > 0; // the number means something else to others
+    const size_t room = std::min(definition.length > 1 ? size_t(definition.length) - 1 : SIZE_MAX,
+                                 hasLimit ? size_t(object.limit) : SIZE_MAX);
+    const RFValueView item = instance.columns->primary.item(row, object.column);
+    return text.size() > std::max(room, item.isNull() ? 0 : item.text.size()) ? std::optional(int(room)) : std::nullopt;
+}
+
+bool rfIsBeyondMask(RFInstance& instance, int row, const RFColumnGob& object, std::u16string_view text) {
+    const RFValueView item = instance.columns->primary.item(row, object.column);
+    if (!rfIsText(instance.columns->columns[size_t(object.column)].type) || text.empty() ||
+        object.edit.has(RFEditOption::codeTable))
+        return false;
+    const auto mask = rfMaskOfItem(instance, row, object);
+    const bool mayStay = mask && !mask->takes(item.text) && text.size() <= item.text.size();
+    return mask && !mayStay && !mask->takes(text);
+}
+
 std::optional<int> rfRoomWhenTooLong(const RFRowframe& report, std::u16string_view text) {
-    return roomWhenTooLong(report.instance, report.instance.columns->currentRow, *rfCurrentObject(report), text);
+    return rfRoomWhenTooLong(report.instance, report.instance.columns->currentRow, *rfCurrentObject(report), text);
 }
 
 std::u16string rfCurrentCode(const RFRowframe& report) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+class RFColumnGob;
 class RFRowframe;
 struct RFInstance;
 
@@ -25,8 +26,12 @@ void rfForgetTypedText(RFRowframe&);
 // Rows with changes that no database has. A text that has not reached its row is one.
 int rfUnsavedRowCount(const RFRowframe&);
 
-// For how many letters the current item has room, when the text has more. One that was as long before may stay so.
-std::optional<int> rfRoomWhenTooLong(const RFRowframe&, std::u16string_view text);
+// For how many letters an item has room, when the text has more. One that was as long before may stay so. Rows count
+// from 0.
+std::optional<int> rfRoomWhenTooLong(const RFInstance&, int row, const RFColumnGob&, std::u16string_view text);
+std::optional<int> rfRoomWhenTooLong(const RFRowframe&, std::u16string_view text); // of the current one
+// An editor with a mask keeps what has no place in it. That is no value, unless the item was no better before.
+bool rfIsBeyondMask(RFInstance&, int row, const RFColumnGob&, std::u16string_view text);
 
 // False when the text is refused: it stays for another try then. With nothing typed, an item that must not stay empty
 // is refused when it is, in a window with the habits of forms only for saving. Throws when the host destroyed the

@@ -10,6 +10,7 @@
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/script/client_script.h"
 
@@ -73,7 +74,9 @@ bool RFPageOffer::hasField(int column, int row) const {
 bool RFPageOffer::canGive(int column, int row, const RFValueView& value) const {
     return hasFieldThat(column, row, [&](const RFColumnGob& field) {
         const std::optional<std::u16string> code = rfOfferedCode(m_instance, field, value);
-        return code && isPostedAs(value, *code, field);
+        return code && isPostedAs(value, *code, field) &&
+               (!rfIsText(value.type) || (!rfRoomWhenTooLong(m_instance, row, field, value.text) &&
+                                          !rfIsBeyondMask(m_instance, row, field, value.text)));
     });
 }
 
