@@ -517,9 +517,18 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         {"t.csv", "a;Af Bij;b\n85.20;Af;x\n1.00;Bij;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;class;b\n85.20;D;x\n2100.00;C;y\n", "85.2|x\n2100|y\n"},
         {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;A;y\n", "85.2|x\n2100|y\n"},
+        {"t.csv", "a;Strona;b\n85.20;Wn;x\n1.00;Ma;y\n", "-85.2|x\n1|y\n"},
+        {"t.csv", "a;T\u00FCr;b\n85.20;Bor\u00E7;x\n1.00;ALACAK;y\n", "-85.2|x\n1|y\n"},
+        {"t.csv", "a;\u03A7/\u03A0;b\n85.20;\u03A7;x\n1.00;\u03A0;y\n", "-85.2|x\n1|y\n"},
+        {"t.csv",
+         "a;\u03A4\u03CD\u03C0\u03BF\u03C2;b\n85.20;\u03A7\u03C1\u03AD\u03C9\u03C3\u03B7;x\n"
+         "1.00;\u03A0\u0399\u03A3\u03A4\u03A9\u03A3\u0397;y\n",
+         "-85.2|x\n1|y\n"},
+        {"t.csv", "a;Type;b\n85.20;\u05D7\u05D5\u05D1\u05D4;x\n1.00;\u05D6\u05DB\u05D5\u05EA;y\n", "-85.2|x\n1|y\n"},
         // Marks that are none, and some that may be
         {"t.csv", "a;Country/Region;b\n85.20;D;x\n", "85.2|x\n"},
         {"t.csv", "a;Title;b\n85.20;Dr;x\n", "85.2|x\n"},
+        {"t.csv", "a;Title;b\n85.20;Dr.;x\n", "85.2|x\n"},
         {"t.csv", "a;;b\n85.20;S;x\n", "85.2|x\n"},
         {"t.csv", "a;Type;b\n85.20;Dr;x\n1;Cr;y\n2;RC;z\n", "-85.2|x\n1|y\n-2|z\n"},
         // The payments of a collective entry have its side

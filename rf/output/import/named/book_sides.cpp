@@ -1,5 +1,6 @@
 #include "rf/output/import/named/book_sides.h"
 
+#include "rf/output/import/named/name_mapping.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -7,26 +8,63 @@
 
 namespace {
 
+// As rfPlainName has them: "cr\u00E9dit" is "credit".
 struct Side {
     std::u16string_view word;
     bool isTaken;
     bool isAlone; // where both are there, nothing else is called so: cards are of debit and credit, too
 };
 constexpr Side kSides[] = {
-    {u"D", true, false},        {u"C", false, false},         {u"S", true, false},
-    {u"H", false, false},       {u"DEBIT", true, false},      {u"CREDIT", false, false},
-    {u"DR", true, true},        {u"CR", false, true},         {u"DBIT", true, true},
-    {u"CRDT", false, true},     {u"SOLL", true, true},        {u"HABEN", false, true},
-    {u"BELASTUNG", true, true}, {u"GUTSCHRIFT", false, true}, {u"AF", true, true},
-    {u"BIJ", false, true},      {u"D\u00C9BIT", true, false}, {u"CR\u00C9DIT", false, false},
-    {u"CARGO", true, true},     {u"ABONO", false, true},      {u"DARE", true, true},
-    {u"AVERE", false, true},    {u"RC", true, true},          {u"RD", false, true}, // taken back
+    {u"d", true, false},
+    {u"c", false, false},
+    {u"s", true, false},
+    {u"h", false, false},
+    {u"debit", true, false},
+    {u"credit", false, false},
+    {u"dr", true, true},
+    {u"cr", false, true},
+    {u"dbit", true, true},
+    {u"crdt", false, true},
+    {u"rc", true, true}, // taken back
+    {u"rd", false, true},
+    {u"soll", true, true}, // German
+    {u"haben", false, true},
+    {u"belastung", true, true},
+    {u"gutschrift", false, true},
+    {u"af", true, true}, // Dutch
+    {u"bij", false, true},
+    {u"debet", true, true}, // and in the north
+    {u"kredit", false, true},
+    {u"cargo", true, true}, // Spanish
+    {u"abono", false, true},
+    {u"debe", true, true},
+    {u"haber", false, true},
+    {u"debito", true, true},
+    {u"credito", false, true},
+    {u"dare", true, true}, // Italian
+    {u"avere", false, true},
+    {u"wn", true, true}, // Polish
+    {u"ma", false, true},
+    {u"obciazenie", true, true},
+    {u"uznanie", false, true},
+    {u"borc", true, true}, // Turkish
+    {u"alacak", false, true},
+    {u"\u03C7", true, false}, // Greek
+    {u"\u03C0", false, false},
+    {u"\u03C7\u03C1\u03B5\u03C9\u03C3\u03B7", true, true},
+    {u"\u03C0\u03B9\u03C3\u03C4\u03C9\u03C3\u03B7", false, true},
+    {u"\u05D7", true, false}, // Hebrew
+    {u"\u05D6", false, false},
+    {u"\u05D7\u05D5\u05D1\u05D4", true, true},
+    {u"\u05D6\u05DB\u05D5\u05EA", false, true},
 };
 
 const Side* findSide(std::u16string_view word) {
-    const auto found =
-        std::ranges::find_if(kSides, [&](const Side& side) { return ShrEqualsIgnoringCase(side.word, word); });
-    return found == std::end(kSides) ? nullptr : found;
+    constexpr size_t kLongest = 10;
+    const std::u16string plain = word.size() <= kLongest ? rfPlainName(word) : std::u16string();
+    const auto found = std::ranges::find(kSides, plain, &Side::word);
+    const bool hasSigns = plain.size() != word.size(); // "Dr." has a title
+    return hasSigns || found == std::end(kSides) ? nullptr : found;
 }
 
 } // namespace
