@@ -1062,6 +1062,27 @@ TEST(Typing, WhatTheHostSetsWithAChangeComesAndGoesWithIt) {
         }
 }
 
+// Others wait until the value is in its row.
+TEST(Typing, WhatTheHostSetsWhenPeopleGoOnComesAndGoesWithTheirChange) {
+    for (const auto& [keys, row] : {std::pair{"", "7|21"}, {"Ctrl+Z", "1|3"}, {"Ctrl+Z, Ctrl+Y", "7|21"}}) {
+        Form form(formOf({{"pieces", "long"}, {"amount", "long"}, {"note"}}, R"(data(1, 3, "a", 2, 6, "b",))"), 0,
+                  RF_EX_FORM_HABITS);
+        bool isDue = false;
+        form.during = [&](int event, const int64_t* arguments) {
+            isDue |= event == RF_ITEM_CHANGING && arguments[4] == 0;
+            if (event != RF_ITEM_FOCUS_CHANGED || !std::exchange(isDue, false))
+                return;
+            double pieces = 0;
+            rfGetItemDouble(form.window, 1, 1, &pieces, RF_PRIMARY, 0);
+            const double amount = 3 * pieces;
+            rfSetItemDouble(form.window, 1, 2, &amount);
+        };
+        form.type(u"7\t");
+        form.press(keys);
+        EXPECT_EQ(form.item(1, 1) + "|" + form.item(1, 2), row) << keys;
+    }
+}
+
 TEST(Typing, ANewRowIsUntouchedAgainWhateverTheHostHasSetThere) {
     Form form(formOf({{"article"}, {"price"}, {"unit"}}, button("new", 11, "header", 100)), 0, RF_EX_FORM_HABITS);
     form.during = [&](int event, const int64_t*) {

@@ -110,6 +110,19 @@ int columnToGoTo(RFRowframe& report, int row, int column) {
     return RF_WRONG_TYPE;
 }
 
+// False when it is no other item than before.
+bool announceCurrentItem(RFRowframe& report, bool isOtherObject) {
+    const RFAnnouncedItem now = identityOf(report), before = std::exchange(report.instance.columns->announced, now);
+    if (!now.isInRowOf(before) && !report.instance.events.isRunning(RFEventCode::rowFocusChanged))
+        report.FireEvent(RFEventCode::rowFocusChanged, {rfCurrentRow(report)});
+    // A host that moved on meanwhile has heard of that item instead; it may have given the report another table, too.
+    if ((now == before && !isOtherObject) || now.column == 0 || now != report.instance.columns->announced)
+        return false;
+    const RFHostObject object(rfCurrentObject(report));
+    report.FireEvent(RFEventCode::itemFocusChanged, {rfCurrentRow(report), object.asArgument(), now.column});
+    return true;
+}
+
 } // namespace
 
 int rfCurrentRow(const RFRowframe& report) {
@@ -240,14 +253,9 @@ void rfFollowRows(RFRowframe& report, const RFRowsEvent& event) {
 }
 
 void rfAnnounceCurrentItem(RFRowframe& report, bool isOtherObject) {
-    const RFAnnouncedItem now = identityOf(report), before = std::exchange(report.instance.columns->announced, now);
-    if (!now.isInRowOf(before) && !report.instance.events.isRunning(RFEventCode::rowFocusChanged))
-        report.FireEvent(RFEventCode::rowFocusChanged, {rfCurrentRow(report)});
-    // A host that moved on meanwhile has heard of that item instead; it may have given the report another table, too.
-    if ((now != before || isOtherObject) && now.column != 0 && now == report.instance.columns->announced) {
-        const RFHostObject object(rfCurrentObject(report));
-        report.FireEvent(RFEventCode::itemFocusChanged, {rfCurrentRow(report), object.asArgument(), now.column});
-    }
+    auto* const changes = report.instance.states.find<RFUserChanges>();
+    const auto announce = [&] { return announceCurrentItem(report, isOtherObject); };
+    changes ? changes->hearOn(report.instance, announce) : void(announce());
 }
 
 void rfGoToTop(RFInstance& instance) {

@@ -157,9 +157,9 @@ Refusal putItemBack(RFInstance& instance, const Places& places, const RFItemChan
     if (!item.blobBefore && !hasSameValue(item))
         if (const Refusal refusal = refusalOf(instance, places, item, item.before))
             return refusal;
-    restore(instance, places, item);
-    for (const RFItemChange& each : std::views::reverse(along)) // the first one knows whether its row was changed
+    for (const RFItemChange& each : std::views::reverse(along))
         restore(instance, places, each);
+    restore(instance, places, item); // it knows whether its row was changed before
     return std::nullopt;
 }
 
@@ -342,12 +342,35 @@ std::optional<RFItemChange> RFHeardChange::outcome() const {
 
 void RFUserChanges::note(RFItemChange item, bool isChosen) {
     m_takenBack.clear();
+    const bool goesOn = !m_isInBlock && std::exchange(m_isChoosing, isChosen) && isChosen;
     if (m_isInBlock)
-        return m_changes.back().items.push_back(std::move(item));
-    const bool goesOn = std::exchange(m_isChoosing, isChosen) && isChosen;
-    if (!goesOn || m_changes.empty() || !m_changes.back().isOf(item.rowId, item.column))
-        return m_changes.push_back({{std::move(item)}});
-    m_changes.back().items.front().goOn(std::move(item));
+        m_changes.back().items.push_back(std::move(item));
+    else if (!goesOn || m_changes.empty() || !m_changes.back().isOf(item.rowId, item.column))
+        m_changes.push_back({{std::move(item)}});
+    else
+        m_changes.back().items.front().goOn(std::move(item));
+    m_countAtNote = m_changes.size();
+}
+
+void RFUserChanges::hearOn(RFInstance& instance, const std::function<bool()>& events) {
+    const size_t count = m_countAtNote; // the key that led on may have made a row since
+    const auto last = [&] {
+        const bool isThere = count > 0 && count <= m_changes.size() && !m_changes[count - 1].items.empty();
+        return isThere ? &m_changes[count - 1].items.back() : nullptr;
+    };
+    const int32_t id = last() ? last()->rowId : 0;
+    const int row = last() ? instance.columns->primary.FindRowById(id, std::max(0, instance.columns->currentRow)) : -1;
+    if (row < 0)
+        return void(events());
+    const int column = last()->column;
+    const RFHeardChange heard(instance, row, column);
+    if (events())
+        m_countAtNote = 0;
+    std::optional<RFItemChange> outcome = heard.outcome();
+    if (!outcome || !last() || !last()->isOf(id, column))
+        return;
+    std::erase_if(outcome->along, [&](const RFItemChange& item) { return item.rowId != id; });
+    last()->goOn(std::move(*outcome));
 }
 
 void RFUserChanges::note(Deed deed) {

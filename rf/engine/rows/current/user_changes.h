@@ -70,6 +70,9 @@ public:
     // too.
     void note(RFItemChange item, bool isChosen = false);
     void settle() { m_isChoosing = false; } // another item is the current one
+    // Events that tell where people go on after a change: what the host sets in its row then belongs to it, too. They
+    // are false when people have not gone on yet.
+    void hearOn(RFInstance& instance, const std::function<bool()>& events);
     // What was chosen in an item since there were so many changes; it has its value of then again.
     void giveUp(size_t count, const RFItemChange& item);
     std::vector<RFItemChange> setAlongSince(size_t count, const RFItemChange& item) const;
@@ -116,4 +119,5 @@ private:
 
     std::vector<Change> m_changes, m_takenBack;
     bool m_isInBlock = false, m_isChoosing = false;
+    size_t m_countAtNote = 0; // of the changes, when nobody has gone on since the last one; else 0
 };
