@@ -10,6 +10,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/items.h"
 #include "runtime/live.h"
@@ -129,14 +130,6 @@ std::u16string rfRichTextEvaluateExpression(RFInstance& instance, const RFComput
     return text;
 }
 
-bool meetsRule(RFInstance& instance, int row, int column, const std::u16string& text) {
-    const RFProperty rule = instance.columns->columns[size_t(column)].validation;
-    const std::u16string* outer = std::exchange(instance.textBeingChecked, &text);
-    const bool isMet = !rule || rfExprEvalBoolean(*rule, {instance, *instance.columns, row - 1}) == 1;
-    instance.textBeingChecked = outer;
-    return isMet;
-}
-
 // What is refused leaves the item as it was. 0 when a rule or the host refuses.
 int rfRichTextUpdateInputField(RFRowframe& report, int row, int column, const std::u16string& text,
                                const RFColumnGob* told, bool clears) {
@@ -149,7 +142,7 @@ int rfRichTextUpdateInputField(RFRowframe& report, int row, int column, const st
         text.empty() && clears ? RFValue(RFValueView(type)) : ShrParseValue(text, type, instance.formats.region());
     const uint32_t rowChanges = table.rowChanges;
     const RFHostObject object(told);
-    if (!meetsRule(instance, row, column, text))
+    if (rfRuleObjection(instance, row - 1, column, text))
         return 0;
     if (const int answer = told ? report.FireEvent(RFEventCode::itemChanging,
                                                    {row, object.asArgument(), std::u16string_view(text), column})

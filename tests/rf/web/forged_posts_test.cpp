@@ -157,6 +157,41 @@ TEST(ForgedPost, IsToldInWordsAndTakesTheRestOfItsRowAlong) {
     EXPECT_EQ(page.rows(), "1,?,new|2,,");
 }
 
+// A page cannot ask all of them, and a forged post asks none.
+TEST(Post, MeetsTheRulesOfItsColumns) {
+    constexpr char kRanges[] = R"x(release 25; rowframe(units=1 htmlrf=yes) detail(height=20)
+        table(column=(type=long key=yes update=yes name=id dbname="id")
+              column=(type=long update=yes name=low dbname="low" validation="long(gettext()) < high")
+              column=(type=long update=yes name=high dbname="high" validation="long(gettext()) > low"
+                      validationmsg="'Not above ' + string(low) + ': ' + gettext()")
+              column=(type=char(9) update=yes name=town dbname="town" validation="gettext() <> min(town for all)")
+              retrieve="select * from ranges" update="ranges") data(1, 3, 5, "Bern", 2, 9, 7, "Chur")
+        column(band=detail id=2 tabsequence=10 x="0" y="0" width="90" height="18")
+        column(band=detail id=3 tabsequence=20 x="100" y="0" width="90" height="18")
+        column(band=detail id=4 tabsequence=30 x="200" y="0" width="90" height="18"))x";
+    const struct {
+        const char *change, *rows, *told = "";
+    } cases[] = {
+        {"ModifyRow 0 ((1 0 '1')) ((2 0 '4'))", "1,4,5,Bern|2,9,7,Chur"},
+        {"ModifyRow 0 ((1 0 '1')) ((2 0 '15')(3 0 '20'))", "1,15,20,Bern|2,9,7,Chur"}, // typed in one order
+        {"ModifyRow 0 ((1 0 '1')) ((2 0 '1')(3 0 '2'))", "1,1,2,Bern|2,9,7,Chur"},     // and in the other
+        {"ModifyRow 1 ((1 0 '2')) ((3 0 '7')(4 0 'Ulm'))", "1,3,5,Bern|2,9,7,Ulm"},    // was there before
+        {"ModifyRow 0 ((1 0 '1')) ((3 0 '2')(4 0 'Ulm'))", "1,3,5,Ulm|2,9,7,Chur",
+         "\"3 5 Ulm\" does not take what you typed there. What you typed there is not saved: High 2. Not above 3: 2"},
+        {"ModifyRow 1 ((1 0 '2')) ((4 0 'Bern'))", "1,3,5,Bern|2,9,7,Chur",
+         "\"9 7 Chur\" does not take what you typed there. What you typed there is not saved: Town Bern."},
+        {"ModifyRow 0 ((1 0 '1')) ((3 1 ))", "1,3,5,Bern|2,9,7,Chur",
+         "\"3 5 Bern\" does not take what you typed there. What you typed there is not saved: High (nothing). Not "
+         "above 3: "},
+    };
+    for (const auto& each : cases) {
+        WebReport page(kRanges);
+        const bool isTaken = page.post("", "(htmlrf 0)(7 )((" + std::string(each.change) + "))") == 0;
+        EXPECT_EQ(isTaken ? "" : ShrToUtf8(rfGetFailure()), each.told) << each.change;
+        EXPECT_EQ(page.rows(), each.rows) << each.change;
+    }
+}
+
 // A button that no row shows is looked for in all of them, and 16 MB hold 700,000 such wishes.
 TEST(ForgedPost, OfManyWishesIsGivenUpSoon) {
     WebReport report(pageWith(kField + button("header", 10, "visible=\"1\tif(name = 'Nobody', 1, 0)\"")));

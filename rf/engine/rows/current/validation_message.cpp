@@ -3,6 +3,10 @@
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
+
+#include <utility>
 
 RFProperty rfValidationMessageExpression(RFInstance& instance, RFProperty message) {
     // Without a tab, only quotes tell an expression from words that happen to be a column's name.
@@ -17,4 +21,19 @@ RFProperty rfValidationMessageExpression(RFInstance& instance, RFProperty messag
 std::u16string rfValidationMessage(RFInstance& instance, RFProperty message, int row) {
     message = rfValidationMessageExpression(instance, std::move(message));
     return std::u16string(rfInstanceEvalStringProperty(instance, row, message));
+}
+
+std::optional<std::u16string> rfRuleObjection(RFInstance& instance, int row, int column, const std::u16string& text) {
+    struct Scope {
+        RFInstance& instance;
+        const std::u16string* outer;
+        ~Scope() { instance.textBeingChecked = outer; }
+    };
+    const RFColumnDef& definition = instance.columns->columns[size_t(column)];
+    const RFProperty rule = definition.validation, message = definition.validationMessage;
+    const RFRowPass pass(*instance.columns); // either may call the host
+    const Scope scope{instance, std::exchange(instance.textBeingChecked, &text)};
+    if (!rule || rfExprEvalBoolean(*rule, {instance, *instance.columns, row}) == 1)
+        return std::nullopt;
+    return message ? rfValidationMessage(instance, message, row) : std::u16string();
 }

@@ -14,6 +14,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/web/posts/history_seal.h"
@@ -100,14 +101,15 @@ private:
     struct Refusal {
         RFActionChange change;
         int result = 0;
+        std::u16string why = {}; // in the words of the report
     };
 
     RFColumnTable& table() const { return *m_instance.columns; }
 
-    void note(const RFActionChange& change, int result) {
+    void note(const RFActionChange& change, int result, const std::u16string& why = {}) {
         m_refusedCount += result == kRefused;
         if (result != 0 && m_refusals.size() < kMostToldRefusals)
-            m_refusals.push_back({change, result});
+            m_refusals.push_back({change, result, why});
     }
 
     // By its key, where the page shows it, when it has gone.
@@ -122,7 +124,7 @@ private:
     }
 
     std::u16string sentenceFor(const Refusal& refusal) {
-        const auto& [change, result] = refusal;
+        const auto& [change, result, why] = refusal;
         const bool isDelete = change.kind == RFWebKeyword::deleteRow;
         const std::u16string typed = typedWords(change);
         if (result == kRefused && typed.empty())
@@ -132,7 +134,7 @@ private:
                         : result == kOthersChange ? u" has been changed by somebody else since the page was made."
                                                   : u" has gone since the page was made.",
                         isDelete && result == kOthersChange ? u" It is still there." : u"",
-                        typed.empty() ? std::u16string() : u" What you typed there is not saved: " + typed + u'.');
+                        typed.empty() ? std::u16string() : u" What you typed there is not saved: " + typed + u'.', why);
     }
 
     // "Price 19.00, Pieces 3": what the page has fields for.
@@ -147,8 +149,8 @@ private:
             const std::optional<std::u16string> word =
                 value ? rfWordForValue(m_instance, item.column, *value) : item.text;
             words += words.empty() ? u"" : u", ";
-            words += rfJoined(rfSpokenName(m_instance, *field, kFirstRow), u' ',
-                              word ? *word : rfInstanceFormatItem(m_instance, kFirstRow, *value, *field));
+            const std::u16string shown = word ? *word : rfInstanceFormatItem(m_instance, kFirstRow, *value, *field);
+            words += rfJoined(rfSpokenName(m_instance, *field, kFirstRow), u' ', shown.empty() ? u"(nothing)" : shown);
         }
         return words;
     }
@@ -264,17 +266,19 @@ private:
         return m_isTrusted || (m_offer.hasField(column, row) && buffer == RFBufferKind::primary);
     }
 
+    bool isOfRow(int column, const RFValue& value, RFBufferKind buffer, int row) const {
+        const RFDataBuffer& rows = table().buffer(buffer);
+        return rfIsSameValue(value, rows.item(row, column)) || rfIsSameValue(value, rows.item(row, column, true));
+    }
+
     // What the item becomes. Nothing when the page could not ask for that; what was there already may always come back.
     std::optional<RFValue> valueFor(const Item& item, RFBufferKind buffer, int row) const {
         std::optional<RFValue> value = rfPostedValue(table(), item);
         if (!value || m_isTrusted)
             return value;
         const RFColumnDef& column = table().columns[size_t(item.column)];
-        const RFDataBuffer& rows = table().buffer(buffer);
         const auto isOffered = [&] {
-            return rfIsSameValue(*value, rows.item(row, item.column)) ||
-                   rfIsSameValue(*value, rows.item(row, item.column, true)) ||
-                   m_offer.canGive(item.column, row, *value);
+            return isOfRow(item.column, *value, buffer, row) || m_offer.canGive(item.column, row, *value);
         };
         const bool isTooLong =
             rfIsText(column.type) && item.text && column.length > 1 && item.text->size() >= column.length;
@@ -284,6 +288,18 @@ private:
         if (item.text && item.text->empty() && !isOffered())
             value = RFValueView(column.type);
         return isOffered() ? value : std::nullopt;
+    }
+
+    // A page cannot ask every rule, and whoever forges a post asks none.
+    std::optional<std::u16string> objectionTo(const Item& item, RFBufferKind buffer, int row) const {
+        if (m_isTrusted || !table().isColumn(item.column) || !table().columns[size_t(item.column)].validation)
+            return std::nullopt;
+        const std::optional<RFValue> value = valueFor(item, buffer, row);
+        if (!value || isOfRow(item.column, *value, buffer, row))
+            return std::nullopt;
+        auto objection = rfRuleObjection(m_instance, row, item.column, rfInstanceValueDataText(m_instance, *value));
+        m_instance.stopIfEnded();
+        return objection;
     }
 
     bool store(int number, RFValue value, RFBufferKind buffer, int row) {
@@ -300,8 +316,8 @@ private:
         return rfTableSetItemTyped(table().owner(), {int(buffer), row + 1, number}, value) == RFItemResult::done;
     }
 
-    // One value may open the column of another, or close it: each is judged before any of its round is stored. What is
-    // refused keeps nothing else from its row.
+    // One value may open the column of another, or close it, and rules read other items: each is judged before any of
+    // its round is stored. What is refused keeps nothing else from its row.
     int store(const RFActionChange& change, RFBufferKind buffer, int row) {
         const auto isThere = [&](const Item& item) { // perhaps it was saved, and the answer got lost
             const std::optional<RFValue> value = rfPostedValue(table(), item);
@@ -316,8 +332,9 @@ private:
             return note(refused, kRefused), 0;
         std::vector<Item> waiting = change.values;
         while (!waiting.empty()) {
-            const auto open = std::ranges::stable_partition(
-                waiting, [&](const Item& item) { return !isOpen(item.column, buffer, row); });
+            const auto open = std::ranges::stable_partition(waiting, [&](const Item& item) {
+                return !isOpen(item.column, buffer, row) || objectionTo(item, buffer, row);
+            });
             if (open.empty())
                 break;
             std::vector<std::optional<RFValue>> values;
@@ -328,9 +345,16 @@ private:
                     refused.values.push_back(open[i]);
             waiting.erase(open.begin(), open.end());
         }
-        std::ranges::remove_copy_if(waiting, std::back_inserter(refused.values), isThere);
+        std::u16string why;
+        for (const Item& item : waiting) {
+            if (isThere(item))
+                continue;
+            refused.values.push_back(item);
+            if (const auto objection = objectionTo(item, buffer, row); objection && !objection->empty())
+                why += u' ' + *objection;
+        }
         if (!refused.values.empty())
-            note(refused, kRefused);
+            note(refused, kRefused, why);
         return 0;
     }
 
