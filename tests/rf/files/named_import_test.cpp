@@ -410,6 +410,8 @@ TEST_F(NamedImport, WhatTheRowsAreIsSaidOrRefused) {
         {"t.json", "{\"products\": " + rows + "}", "1|Phone|null\n"},
         {"t.json", rows, refusal + "the outermost" + way},
         {"t.json", "{\"data\": " + rows + "}", refusal + "data" + way},
+        {"t.json", R"([{"id": 1, "title": "Phone", "variants": [{"sku": "s1"}, {"sku": "s2"}]}])",
+         refusal + "the outermost" + way}, // it would be there twice, without its id
         // An answer without rows
         {"t.json", R"({"products": [], "title": "Page 1"})", ""},
         {"t.json", R"({"data": null, "title": "Page 1"})", ""},

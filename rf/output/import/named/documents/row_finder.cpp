@@ -131,22 +131,28 @@ private:
     }
 
     // The only customer of an order fits best, and the order has what the customer lacks. Or a product in [...] has
-    // variants, which have all that it has: neither is called anything that tells.
+    // variants, which have all that it has, or a customer in it has addresses, which would lose its id and its name:
+    // neither is called anything that tells.
     uint32_t otherRowAround(uint32_t row) const {
         const RFOffers::ByColumn offers = m_offers.of(row);
         uint32_t around = m_paths[row].above;
         const auto isOutermost = [&] { return m_paths[around].above == 0 || around == 0; };
         while (around != 0 && !(m_offers.isOfList(row) ? isOutermost() : m_offers.isThing(around)))
             around = m_paths[around].above;
-        size_t shared = 0, own = 0;
+        size_t shared = 0, own = 0, lost = 0;
         bool hasIdentity = false;
         for (const uint32_t field : m_paths[around].below) {
-            hasIdentity |= m_offers.isIdentity(field);
-            if (m_offers.isField(field) && m_offers.names.column(field) != kNoColumn && !m_offers.isIdentity(field))
-                ++(offers.contains(m_offers.names.column(field)) ? shared : own);
+            const int column = m_offers.isField(field) ? m_offers.names.column(field) : kNoColumn;
+            const bool isIdentity = m_offers.isIdentity(field), isShared = offers.contains(column);
+            hasIdentity |= isIdentity;
+            if (column != kNoColumn && !(isIdentity && isShared))
+                ++(isShared ? shared : isIdentity ? lost : own);
         }
-        if (m_offers.isOfList(row))
-            return m_paths[around].saysNothing && hasIdentity && shared > 0 && own == 0 ? around : kNone;
+        if (m_offers.isOfList(row)) {
+            const bool hasAll = hasIdentity && shared > 0 && own == 0,
+                       fitsBetter = lost > 1 || (lost > 0 && lost + own + shared > offers.size());
+            return m_paths[around].saysNothing && (hasAll || fitsBetter) ? around : kNone;
+        }
         return own > 0 ? around : kNone;
     }
 
