@@ -1,5 +1,6 @@
-// Whatever a browser posts, no protected value changes, no row loses the key it was retrieved with, none comes or goes
-// without a button for it, and the next page can be made. The first line of the input is the action.
+// Whatever a browser posts, no protected value changes, no list gets a value that it lacks, no row loses the key it was
+// retrieved with, none comes or goes without a button for it, and the next page can be made. The first line of the
+// input is the action.
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -17,14 +18,16 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const auto instance = rfCompile(rfExtensions(), uR"x(release 25; rowframe(htmlrf=yes) detail(height=80)
         table(column=(type=long key=yes update=yes name=id dbname="id") column=(type=char(9) update=yes name=s dbname="s")
               column=(type=date update=yes name=d dbname="d") column=(type=long update=yes name=pay dbname="pay")
-              retrieve="select id, s, d, pay from t" update="t")
+              column=(type=char(9) update=yes name=kind dbname="kind" values="Adult~tA/Pupil~tP/")
+              retrieve="select id, s, d, pay, kind from t" update="t")
         column(band=detail id=1 tabsequence=5 x="0" y="0" width="90" height="70")
         column(band=detail id=2 tabsequence=10 x="100" y="0" width="90" height="70")
         column(band=detail id=3 tabsequence=20 x="200" y="0" width="90" height="70")
         column(band=detail id=4 tabsequence=30 protect="1" x="300" y="0" width="90" height="70")
+        column(band=detail id=5 tabsequence=40 ddlb.allowedit=no x="600" y="0" width="90" height="70")
         button(band=detail name=remove action="10" x="400" y="0" width="90" height="70")
         button(band=detail name=add action="11" x="500" y="0" width="90" height="70")
-        htmlgen(pageSize="2" browser="Mozilla/5.0 (X11)") data(1, "a", 2024-01-31, 7, 2, "b", null, 7, 3, null, null, 7))x",
+        htmlgen(pageSize="2" browser="Mozilla/5.0 (X11)") data(1, "a", 2024-01-31, 7, "A", 2, "b", null, 7, "P", 3, null, null, 7, null))x",
                                     error);
     if (!instance)
         std::abort();
@@ -50,6 +53,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         if (!isNew && rows.item(row, 1, true).asNumber() != rows.row(row).id)
             std::abort();
         if (isNew ? !pay.isNull() : pay.asNumber() != 7)
+            std::abort();
+        const RFValueView kind = rows.item(row, 5);
+        if (!kind.isNull() && kind.text != u"A" && kind.text != u"P")
             std::abort();
     }
     return 0;
