@@ -302,6 +302,7 @@ prints("a last row that has a value for each column, but calls itself a sum, is 
 for doubt, file, content in (
         ("shortened: save all its digits", "codes.csv", r"name;code\nx;4.00638E+12\n"),
         ("Take it out of the file", "sums.csv", r"name;price\nA;5\nB;6\nTotal;11\n"),
+        ("Take it out of the file", "balances.csv", r"name;price\nAnfangssaldo;5\nB;6\nEndsaldo;11\n"),
         ("leave the field empty, and else put it in quotes", "nulls.csv", r"name,code\nx,NULL\n"),
         ("a select without this column", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
         ("Call it .D/C. if it says", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
@@ -312,6 +313,9 @@ for doubt, file, content in (
     refuses(f"nobody saves unseen what may mean something else: {file}", doubt, f"""{write}
         rowframe --db unseen.db --select 'select * from p' --import {file} --update; result=$?
         [ $(sqlite3 unseen.db 'select count(*) from p') = 0 ] || exit 0; exit $result""")
+refuses("what decides calls the column as its table does", "select code as .goods ware.", """
+    echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}}]' >wares.json
+    rowframe --db unseen.db --select 'select id, name, price, code as ware from p' --import wares.json --update""")
 keys = "printf 'Artikel-Nr.;price\\n0815;5,00\\n' >keys.csv && rowframe --db keys.db --import keys.csv --update --select"
 prints("a key is found with its table in front", "^0815.5", f"{keys} 'select * from artikel' && sqlite3 keys.db 'select * from artikel'")
 refuses("letters of other countries name the setting that decides", "no name fits.*setting CodePage decides",

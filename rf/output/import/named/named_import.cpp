@@ -48,10 +48,10 @@ void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
 }
 
-// "Summe:", "Grand Total", "Gesamt"
+// "Summe:", "Grand Total", "Gesamt"; banks end with "Endsaldo", which is the opening balance and all payments.
 bool callsItselfSum(std::u16string_view text) {
     const std::u16string words = ShrLower(text);
-    return std::ranges::any_of(std::array{u"sum", u"total", u"gesamt", u"somm"},
+    return std::ranges::any_of(std::array{u"sum", u"total", u"gesamt", u"somm", u"saldo", u"balance"},
                                [&](const char16_t* word) { return words.find(word) != words.npos; });
 }
 
@@ -152,8 +152,7 @@ private:
             m_doubts.add(
                 nameOf(column) + u" stays empty, and may be one of these, which may belong to something else: " +
                 rfListOfNames(foreign.fields) +
-                (foreign.isOnce ? u". A select decides, as in: select " + nameOf(column) + u" as \"" +
-                                      foreign.fields.front() + u'"'
+                (foreign.isOnce ? u". A select decides, as in: " + selectAs(column, foreign.fields.front())
                                 : u". A row has several of them: a select without this column takes the rest"));
         RFNameMapping mapping;
         if (!m_rows.names.empty())
@@ -186,11 +185,11 @@ private:
             const auto like = std::ranges::find_if(
                 strangers, [&](const std::u16string& stranger) { return rfEndsWithWord(stranger, key); });
             if (like != strangers.end() && !(isNumbered && rfPlainName(key) == u"id"))
-                m_doubts.add(*like + u" may be the key " + key + u", and is left out. If it is: select " + key +
-                             u" as \"" + *like + u'"');
+                m_doubts.add(*like + u" may be the key " + key + u", and is left out. If it is: " +
+                             selectAs(column, *like));
             else if (!isNumbered && m_emptyColumns.has(m_report, column))
-                m_doubts.add(u"No field fits the key " + key +
-                             u", which stays empty. A select can name one, as in: select " + key + u" as \"Number\"");
+                m_doubts.add(u"No field fits the key " + key + u", which stays empty. A select can name one, as in: " +
+                             selectAs(column, u"Number"));
         }
     }
 
@@ -325,6 +324,15 @@ private:
     RFValueType typeOf(int column) const { return m_items.table().columns[size_t(column)].type; }
     const std::u16string& nameOf(int column) const { return m_items.table().columns[size_t(column)].name; }
 
+    // By its name in the database: the select that is there may call it something else.
+    std::u16string selectAs(int column, std::u16string_view field) const {
+        const std::u16string& stored = m_items.table().columns[size_t(column)].databaseName;
+        std::u16string name = stored.empty() ? nameOf(column) : ShrSqlSplitName(stored).back().text;
+        if (name.find_first_not_of(u"abcdefghijklmnopqrstuvwxyz0123456789_") != name.npos)
+            name = u'"' + name + u'"';
+        return u"select " + name + u" as \"" + std::u16string(field) + u'"';
+    }
+
     bool importItem(const Target& target, const RFNamedValue& value) {
         const int column = target.column;
         switch (value.kind) {
@@ -386,8 +394,8 @@ private:
         const auto fields = m_rows.inTurn.find(column);
         const std::u16string way = fields == m_rows.inTurn.end()
                                        ? u". A select without this column takes the rest"
-                                       : u": " + rfListOfNames(fields->second) + u". A select decides, as in: select " +
-                                             nameOf(column) + u" as \"" + fields->second.back() + u'"';
+                                       : u": " + rfListOfNames(fields->second) + u". A select decides, as in: " +
+                                             selectAs(column, fields->second.back());
         throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " + nameOf(column) + way);
     }
 
