@@ -314,8 +314,8 @@ for doubt, file, content in (
         rowframe --db unseen.db --select 'select * from p' --import {file} --update; result=$?
         [ $(sqlite3 unseen.db 'select count(*) from p') = 0 ] || exit 0; exit $result""")
 refuses("what decides calls the column as its table does", "select code as .goods ware.", """
-    echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}}]' >wares.json
-    rowframe --db unseen.db --select 'select id, name, price, code as ware from p' --import wares.json --update""")
+    echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}}]' >lamps.json
+    rowframe --db unseen.db --select 'select id, name, price, code as ware from p' --import lamps.json --update""")
 keys = "printf 'Artikel-Nr.;price\\n0815;5,00\\n' >keys.csv && rowframe --db keys.db --import keys.csv --update --select"
 prints("a key is found with its table in front", "^0815.5", f"{keys} 'select * from artikel' && sqlite3 keys.db 'select * from artikel'")
 refuses("letters of other countries name the setting that decides", "no name fits.*setting CodePage decides",
