@@ -157,14 +157,9 @@ bool rfMustBeListed(const RFColumnGob& column) {
     return rfValidatesList(column) && column.edit.has(RFEditOption::allowEdit);
 }
 
-bool rfIsClosedChoice(const RFColumnGob& column) {
-    return column.edit.control().isChoice ||
-           (column.edit.control().isList && !column.edit.has(RFEditOption::allowEdit));
-}
-
 std::optional<std::u16string> rfOfferedCode(RFInstance& instance, const RFColumnGob& column, const RFValueView& value) {
     const RFEditControl& control = column.edit.control();
-    const bool isClosed = rfIsClosedChoice(column);
+    const bool isClosed = control.isChoice || (control.isList && !column.edit.has(RFEditOption::allowEdit));
     const bool hasCodesAlone =
         column.edit.has(RFEditOption::validateCode) || (control.hasMask && column.edit.has(RFEditOption::codeTable));
     const std::u16string text = value.isNull() ? u"null!" : rfInstanceValueDataText(instance, value);

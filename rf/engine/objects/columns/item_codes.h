@@ -18,8 +18,6 @@ bool rfHasImpliedList(const RFInstance&, const RFColumnGob&);
 bool rfValidatesList(const RFColumnGob&);
 // People may type into such a list.
 bool rfMustBeListed(const RFColumnGob&);
-// People choose there, and type nothing.
-bool rfIsClosedChoice(const RFColumnGob&);
 // The code for a value as the column's list, buttons, box or codes have it, or as it is where people may type anything.
 // Nothing for a value that nobody can choose there. Null is "null!", or the empty entry that stands for it.
 std::optional<std::u16string> rfOfferedCode(RFInstance&, const RFColumnGob&, const RFValueView& value);
