@@ -8,6 +8,7 @@
 #include "rf/engine/rows/store/items.h"
 
 #include <ranges>
+#include <unordered_map>
 
 namespace {
 
@@ -22,30 +23,39 @@ int32_t insertAgain(RFInstance& instance, const RFDeletedRow& deleted) {
         if (const std::optional<RFValue>& item = deleted.items[i])
             rfTableSetItemTyped(owner, {int(RFBufferKind::primary), row, int(i) + 1}, *item);
     instance.stopIfEnded();
-    const int32_t id = owner.primary.row(row - 1).id;
-    instance.states.of<RFUserChanges>().rowsHaveNewIds({{deleted.id, id}});
-    return id;
+    return owner.primary.row(row - 1).id;
 }
 
-// False when it is in the database's hands, or the host's.
-bool bringBack(RFRowframeCtrl& control, RFDeletedRow& deleted) {
-    RFInstance& instance = control.instance();
+// Gives its place, from 1; 0 when it is in the database's hands, or the host's.
+int bringBack(RFInstance& instance, RFDeletedRow& deleted, std::unordered_map<int32_t, int32_t>& newIds) {
     RFColumnTable& owner = instance.columns->owner();
-    if (const int number = owner.deleted.FindRowById(deleted.id) + 1)
+    const int last = owner.deleted.rowCount() - 1; // the one that has gone last comes first
+    if (const int number = owner.deleted.FindRowById(deleted.id, last) + 1)
         instance.rowframe->MoveRows(number, number, int(RFBufferKind::deleted), instance, deleted.row,
                                     int(RFBufferKind::primary));
-    else if (!deleted.items.empty() && owner.primary.FindRowById(deleted.id) < 0) // else a host has
-        deleted.id = insertAgain(instance, deleted);
+    else if (!deleted.items.empty() && owner.primary.FindRowById(deleted.id, deleted.row - 1) < 0) // else a host has
+        if (const int32_t id = insertAgain(instance, deleted))
+            newIds[std::exchange(deleted.id, id)] = id;
     instance.stopIfEnded();
-    const int row = owner.primary.FindRowById(deleted.id) + 1;
-    if (row > 0)
-        control.scrolling().Navigate(RFNavigation::row, row);
-    return row > 0;
+    return owner.primary.FindRowById(deleted.id, deleted.row - 1) + 1;
+}
+
+bool bringBack(RFRowframeCtrl& control, std::vector<RFDeletedRow>& rows) {
+    RFInstance& instance = control.instance();
+    std::unordered_map<int32_t, int32_t> newIds;
+    int place = 0;
+    for (RFDeletedRow& row : std::views::reverse(rows))
+        if (const int found = bringBack(instance, row, newIds))
+            place = found;
+    instance.states.of<RFUserChanges>().rowsHaveNewIds(newIds);
+    if (place > 0)
+        control.scrolling().Navigate(RFNavigation::row, place);
+    return place > 0;
 }
 
 bool deleteAgain(RFInstance& instance, RFDeletedRow& deleted) {
     const RFColumnTable& owner = instance.columns->owner();
-    const int row = owner.primary.FindRowById(deleted.id) + 1;
+    const int row = owner.primary.FindRowById(deleted.id, deleted.row - 1) + 1;
     if (row == 0 || !rfMayTakeCurrentRows(instance, [row](int taken) { return taken + 1 == row; }))
         return false;
     deleted = rfAboutToDelete(owner, row);
@@ -70,18 +80,13 @@ RFDeletedRow rfAboutToDelete(const RFColumnTable& table, int row) {
 
 void rfNoteDeletedRows(RFRowframeCtrl& control, std::vector<RFDeletedRow> deleted) {
     const auto rows = std::make_shared<std::vector<RFDeletedRow>>(std::move(deleted));
-    control.instance().states.of<RFUserChanges>().note({.takeBack =
-                                                            [&control, rows] {
-                                                                int count = 0;
-                                                                for (RFDeletedRow& row : std::views::reverse(*rows))
-                                                                    count += bringBack(control, row);
-                                                                return count > 0;
-                                                            },
-                                                        .makeAgain =
-                                                            [&control, rows] {
-                                                                int count = 0;
-                                                                for (RFDeletedRow& row : *rows)
-                                                                    count += deleteAgain(control.instance(), row);
-                                                                return count > 0;
-                                                            }});
+    control.instance().states.of<RFUserChanges>().note(
+        {.takeBack = [&control, rows] { return bringBack(control, *rows); },
+         .makeAgain =
+             [&control, rows] {
+                 int count = 0;
+                 for (RFDeletedRow& row : *rows)
+                     count += deleteAgain(control.instance(), row);
+                 return count > 0;
+             }});
 }
