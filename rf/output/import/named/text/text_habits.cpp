@@ -67,7 +67,7 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file, const ShrRegion& regi
         if (!RFPatience::goesOn(++line))
             break;
     }
-    if (hasNull &&
+    if (hasNull && !hasReturns &&
         (doublesQuotes || (hasOpenQuote && canBeRead(file, true, region, Marks::quotes)))) // as of table libraries
         return {.quotesTexts = true};
     return hasNull && !hasReturns && isEscaped ? RFTextHabits{Marks::backslashes, std::u16string(kNull)}
