@@ -117,6 +117,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.txt", "a\tb\n\"1\"\t\\N\nx\\\\y\\\tz\t\n", "\"1\"|null|null\nx\\y\tz||null\n"},
         {"t.txt", "a\tb\n1\\n2\tNULL\n", "1\n2|null|null\n"},
         {"t.txt", "a\tb\r\n1\tNULL\r\n", "1|NULL|null\n"},
+        {"t.txt", "a\tb\r\n\"1\n2\"\tNULL\r\n", "1\n2|NULL|null\n"},
         {"t.txt", "a\tb\n\"1/2\"\" pipe\"\tNULL\nC:\\new\t2\n", "1/2\" pipe|null|null\nC:\\new|2|null\n"},
         {"t.txt", "a\tb\n\"1\n2\"\tNULL\n", "1\n2|null|null\n"},
         {"t.csv", "a\tb\n1\\n2\tNULL\n", "1\n2|null|null\n"},
@@ -421,6 +422,23 @@ TEST_F(NamedImport, WhatTheRowsAreIsSaidOrRefused) {
     };
     for (const auto& [file, text, answer] : cases)
         EXPECT_EQ(import(products, file, text), answer) << file << text;
+}
+
+// On some days there is one, and on others none.
+TEST_F(NamedImport, TheEntriesOfABankAreItsRows) {
+    const std::string entry = "<Ntry><Amt>5</Amt><BookgDt><Dt>2026-03-02</Dt></BookgDt></Ntry>",
+                      balances = "<Bal><Amt>9</Amt><Dt><Dt>2026-03-01</Dt></Dt></Bal>"
+                                 "<Bal><Amt>8</Amt><Dt><Dt>2026-03-02</Dt></Dt></Bal>";
+    const auto day = [&](const std::string& content) {
+        return "<Document><Stmt><Id>7</Id>" + balances + content + "</Stmt></Document>";
+    };
+    const std::u16string entries = tableOf(u"long Id, decimal(2) Amt, date BookgDt");
+    EXPECT_EQ(import(entries, "t.xml", day(entry + entry)), "null|5|2026-03-02\nnull|5|2026-03-02\n");
+    EXPECT_EQ(import(entries, "t.xml", day(entry)), "null|5|2026-03-02\n");
+    EXPECT_EQ(import(entries, "t.xml", day(entry + "</Stmt><Stmt><Id>8</Id>" + entry)),
+              "null|5|2026-03-02\nnull|5|2026-03-02\n");
+    EXPECT_EQ(import(entries, "t.xml", day("")), "");
+    EXPECT_EQ(import(tableOf(u"decimal(2) Amt, date Dt"), "t.xml", day("")), "9|2026-03-01\n8|2026-03-02\n");
 }
 
 // Whole, or refused with the reason.

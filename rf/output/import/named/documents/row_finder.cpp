@@ -112,12 +112,40 @@ private:
             rival = otherRowAround(best);
         if (rival != kNone)
             refuse({best, rival});
-        return innermostIn(best);
+        return innermostIn(entryOfBank(best));
+    }
+
+    // <Stmt><Id>7</Id><Bal>...</Bal><Ntry>...</Ntry></Stmt>: on some days a statement has one entry, which is no less a
+    // row than those of other days.
+    uint32_t entryOfBank(uint32_t row) const {
+        const auto entry = std::ranges::find(m_paths, u"Ntry", &RFFilePath::name);
+        const auto path = uint32_t(entry - m_paths.begin());
+        const bool isWanted = entry != m_paths.end() && m_offers.isInside(path, row) &&
+                              std::ranges::any_of(m_offers.of(row), [&](const auto& known) {
+                                  return m_offers.isInside(known.second.fields[0], path);
+                              });
+        return isWanted ? path : row;
+    }
+
+    // On others it has none. Balances have amounts, too: whoever wants them has a column for their type or date.
+    bool isStatementEmpty(uint32_t row) const {
+        const auto balance = std::ranges::find(m_paths, u"Bal", &RFFilePath::name);
+        if (balance == m_paths.end() || std::ranges::count(m_paths, u"Ntry", &RFFilePath::name) > 0)
+            return false;
+        bool hasAmount = row == 0;
+        for (const auto& [column, offer] : m_offers.of(row)) {
+            const std::u16string& name = m_paths[offer.fields[0]].name;
+            const bool isAmount = name == u"Amt" || name == u"Ccy" || name == u"CdtDbtInd";
+            if (!isAmount && m_offers.isInside(offer.fields[0], uint32_t(balance - m_paths.begin())))
+                return false;
+            hasAmount |= isAmount;
+        }
+        return hasAmount;
     }
 
     // {"orders": [], "total": 0}: nobody stands there, and what is said around is no order.
     bool isPlaceOfRowsEmpty(uint32_t row) const {
-        bool isEmpty = false;
+        bool isEmpty = isStatementEmpty(row);
         for (uint32_t path = 1; path < m_paths.size() && (row == 0 || !m_offers.isOfList(row)); ++path) {
             const RFFilePath& element = m_paths[path];
             const bool isNamed = !element.isAttribute && m_offers.names.isLikeTable(path),
