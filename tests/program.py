@@ -306,6 +306,7 @@ for doubt, file, content in (
         ("leave the field empty, and else put it in quotes", "nulls.csv", r"name,code\nx,NULL\n"),
         ("a select without this column", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
         ("Call it .D/C. if it says", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
+        ("B/A may tell debit", "banka.csv", r"name;B/A;price\nA;B;5\nB;A;6\n"),
         ("select code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
         ("the setting CodePage decides", "words.csv", None)):
     write = (f"printf '{content}' >{file}" if content else

@@ -53,6 +53,8 @@ constexpr Side kSides[] = {
     {u"\u03C0", false, false},
     {u"\u03C7\u03C1\u03B5\u03C9\u03C3\u03B7", true, true},
     {u"\u03C0\u03B9\u03C3\u03C4\u03C9\u03C3\u03B7", false, true},
+    {u"\u0434\u0435\u0431\u0435\u0442", true, true}, // Cyrillic
+    {u"\u043A\u0440\u0435\u0434\u0438\u0442", false, true},
     {u"\u05D7", true, false}, // Hebrew
     {u"\u05D6", false, false},
     {u"\u05D7\u05D5\u05D1\u05D4", true, true},
@@ -75,6 +77,10 @@ std::optional<bool> rfIsTaken(std::u16string_view word) {
 }
 
 bool rfNamesSides(std::u16string_view heading) {
+    // Turkish, Italian, and signs, which elsewhere say something else: the user is asked.
+    constexpr std::u16string_view kPairs[] = {u"B/A", u"D/A", u"+/-"};
+    if (std::ranges::count(kPairs, ShrTrim(heading)) > 0)
+        return true;
     const auto isCapital = [](char16_t c) { return c >= u'A' && c <= u'Z'; };
     bool areNamed[] = {false, false};
     std::u16string word;

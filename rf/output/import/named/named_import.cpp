@@ -230,7 +230,9 @@ private:
         RFSideField tells = hasOthers ? RFSideField::no : rfTellsSide(name, word, m_unclear.hasBothSides(field));
         if (tells == RFSideField::yes && (isBehind || amounts.size() == 1)) {
             m_sides[amount].push_back(field);
-            return ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
+            if (m_sides[amount].size() == 1)
+                ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
+            return;
         }
         if ((tells != RFSideField::no || (hasOthers && rfNamesSides(name))) && !m_unclear.hasSigns(amount))
             m_doubts.add((ShrTrim(name).empty() ? u"A column without a heading" : name) +
