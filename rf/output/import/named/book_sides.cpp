@@ -98,12 +98,13 @@ bool rfNamesSides(std::u16string_view heading) {
 }
 
 RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {
-    constexpr size_t kLongestTitle = 2;
     const Side* const side = findSide(word);
     const bool isOfBanksAlone = ShrEqualsIgnoringCase(word, u"DBIT") || ShrEqualsIgnoringCase(word, u"CRDT");
     if (rfNamesSides(heading) || isOfBanksAlone || (hasBoth && side && side->isAlone))
         return RFSideField::yes;
-    return hasBoth || ShrTrim(heading).empty() || word.size() > kLongestTitle ? RFSideField::maybe : RFSideField::no;
+    // Where all was given, the amounts are right as they are. "D" is a country, too.
+    const bool mayBeTaken = side && side->isTaken && (ShrTrim(heading).empty() || word.size() > 1);
+    return hasBoth || mayBeTaken ? RFSideField::maybe : RFSideField::no;
 }
 
 bool rfTakeSideOfBook(std::u16string& text) {
