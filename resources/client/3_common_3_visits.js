@@ -260,6 +260,9 @@ Object.assign(RF_Page, {
             sender.takeUnsent(place.late);
         if (place && Date.now() - place.at < 60000)
             this.standAt(place, sender);
+        for (var rf of this.reports.values())
+            if (rf.typed) // is judged once somebody leaves the field, and until then no other takes anything
+                rf.typed.focus({preventScroll: true});
         if (place && (isLost || place.tries) && sender.HasChanges())
             this.tell("What you typed is still here. It is not saved yet.", true);
         this.tellSearch();

@@ -967,6 +967,20 @@ class Application(unittest.TestCase):
             self.press("save")
         self.assertEqual(self.database.execute("select quantity from orders where id = 501 or price = 10").fetchall(), [(20,), (1,)])
 
+    def test_a_box_is_ticked_behind_a_reload_in_the_middle_of_a_word(self):
+        def paid():
+            return self.database.execute("select count(*) from orders where paid = 'Y'").fetchone()[0]
+
+        before = paid()
+        chromium.find_element(By.NAME, "quantity_0").click()
+        chromium.switch_to.active_element.send_keys(Keys.CONTROL, "a", Keys.NULL, "20")
+        self.act(chromium.refresh)
+        box = chromium.find_element(By.NAME, "paid_1")
+        box.click()
+        change = 1 if box.is_selected() else -1
+        self.press("save")
+        self.assertEqual((paid() - before, self.database.execute("select quantity from orders where id = 501").fetchone()[0]), (change, 20))
+
     def restart(self):
         self.host.kill()
         self.host.wait()
