@@ -177,12 +177,12 @@ TEST(Post, MeetsTheRulesOfItsColumns) {
         {"ModifyRow 0 ((1 0 '1')) ((2 0 '1')(3 0 '2'))", "1,1,2,Bern|2,9,7,Chur"},     // and in the other
         {"ModifyRow 1 ((1 0 '2')) ((3 0 '7')(4 0 'Ulm'))", "1,3,5,Bern|2,9,7,Ulm"},    // was there before
         {"ModifyRow 0 ((1 0 '1')) ((3 0 '2')(4 0 'Ulm'))", "1,3,5,Ulm|2,9,7,Chur",
-         "\"3 5 Ulm\" does not take what you typed there. What you typed there is not saved: High 2. Not above 3: 2"},
+         "\"3 5 Ulm\" does not take what you typed there. What you typed there is not saved: High 2.\nNot above 3: 2"},
         {"ModifyRow 1 ((1 0 '2')) ((4 0 'Bern'))", "1,3,5,Bern|2,9,7,Chur",
          "\"9 7 Chur\" does not take what you typed there. What you typed there is not saved: Town Bern."},
         {"ModifyRow 0 ((1 0 '1')) ((3 1 ))", "1,3,5,Bern|2,9,7,Chur",
-         "\"3 5 Bern\" does not take what you typed there. What you typed there is not saved: High (nothing). Not "
-         "above 3: "},
+         "\"3 5 Bern\" does not take what you typed there. What you typed there is not saved: High (nothing).\n"
+         "Not above 3: "},
     };
     for (const auto& each : cases) {
         WebReport page(kRanges);

@@ -351,7 +351,7 @@ private:
                 continue;
             refused.values.push_back(item);
             if (const auto objection = objectionTo(item, buffer, row); objection && !objection->empty())
-                why += u' ' + *objection;
+                why += u'\n' + *objection;
         }
         if (!refused.values.empty())
             note(refused, kRefused, why);
