@@ -116,6 +116,7 @@ public:
             noteSum(count);
         m_items.finish();
         discardUnfinishedRow();
+        tellStrangers();
         m_unclear.tellGuesses(m_doubts);
         if (!m_rows.doubtAtEnd.empty())
             m_doubts.add(m_rows.doubtAtEnd);
@@ -160,9 +161,8 @@ private:
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint +
                                                             (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
-        std::vector<std::u16string>& strangers = mapping.strangers;
-        strangers.insert(strangers.end(), m_rows.leftOut.begin(), m_rows.leftOut.end());
-        warnOf(strangers, u"The report has no column for these fields, which are left out: ");
+        m_strangers = std::move(mapping.strangers);
+        m_strangers.insert(m_strangers.end(), m_rows.leftOut.begin(), m_rows.leftOut.end());
         warnOf(mapping.guesses, u"These fields go to the columns that are called so without the brackets: ");
         for (size_t field = 0; field < mapping.columns.size(); ++field)
             if (const int column = mapping.columns[field]; column > 0)
@@ -170,11 +170,11 @@ private:
             else
                 m_others.push_back(field);
         if (!m_targets.empty())
-            findKeys(strangers);
+            findKeys();
     }
 
     // A price list whose "Artikel-Nr." is not known to be the key "nr" would lose its numbers.
-    void findKeys(std::span<const std::u16string> strangers) {
+    void findKeys() {
         for (int column = 1; column < m_items.columnCount(); ++column) {
             const RFFlags<RFColumnFlag> flags = m_items.table().columns[size_t(column)].flags;
             if (!flags.has(RFColumnFlag::key) || !m_items.isFilled(column) ||
@@ -183,8 +183,8 @@ private:
             const std::u16string& key = nameOf(column);
             const bool isNumbered = flags.has(RFColumnFlag::identity);
             const auto like = std::ranges::find_if(
-                strangers, [&](const std::u16string& stranger) { return rfEndsWithWord(stranger, key); });
-            if (like != strangers.end() && !(isNumbered && rfPlainName(key) == u"id"))
+                m_strangers, [&](const std::u16string& stranger) { return rfEndsWithWord(stranger, key); });
+            if (like != m_strangers.end() && !(isNumbered && rfPlainName(key) == u"id"))
                 m_doubts.add(*like + u" may be the key " + key + u", and is left out. If it is: " +
                              selectAs(column, *like));
             else if (!isNumbered && m_emptyColumns.has(m_report, column))
@@ -238,6 +238,14 @@ private:
             m_doubts.add((ShrTrim(name).empty() ? u"A column without a heading" : name) +
                          u" may tell debit and credit, and is left out: the amounts have no such sign. Call it "
                          u"\"D/C\" if it says nothing else, or give the amounts their signs and take it out");
+    }
+
+    // At the end: some have told debit and credit by then.
+    void tellStrangers() {
+        for (const auto& [amount, sides] : m_sides)
+            for (const size_t side : sides)
+                std::erase(m_strangers, m_rows.names[side]);
+        warnOf(m_strangers, u"The report has no column for these fields, which are left out: ");
     }
 
     // SQLite says that "10" is less than "9", and more than any number.
@@ -424,8 +432,9 @@ private:
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
-    std::vector<size_t> m_others; // fields without a column, until they have a value
-    int32_t m_unfinishedRow = 0;  // its id
+    std::vector<size_t> m_others;            // fields without a column, until they have a value
+    std::vector<std::u16string> m_strangers; // names of such fields, and of parts of a document
+    int32_t m_unfinishedRow = 0;             // its id
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
         m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
