@@ -7,8 +7,10 @@
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/store/items.h"
 
+#include <algorithm>
 #include <ranges>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -88,5 +90,9 @@ void rfNoteDeletedRows(RFRowframeCtrl& control, std::vector<RFDeletedRow> delete
                  for (RFDeletedRow& row : *rows)
                      count += deleteAgain(control.instance(), row);
                  return count > 0;
+             },
+         .isUnsaved =
+             [rows](const std::unordered_set<int32_t>& unsaved) {
+                 return std::ranges::any_of(*rows, [&](const auto& row) { return unsaved.contains(row.id); });
              }});
 }

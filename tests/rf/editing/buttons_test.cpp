@@ -190,6 +190,36 @@ TEST(Buttons, WhatIsSavedIsNoLongerTakenBackByKeys) {
     }
 }
 
+TEST(Buttons, ADeletedRowComesBackWhenTheHostHasRolledItsDeletionBack) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE t (id INTEGER PRIMARY KEY, n INTEGER); INSERT INTO t VALUES (1, 1), (2, 2)");
+    const auto transaction = database.connect();
+    std::u16string definition =
+        formOf({{"id", "long", "", "key=yes"}, {"n", "long"}}, button("delete", 10, "header", 180));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT id, n FROM t ORDER BY id" update="t")");
+    Form form(definition, 0, RF_EX_FORM_HABITS);
+    rfSetTrans(form.window, transaction.get());
+    ASSERT_EQ(form.report->rowframe->Retrieve(), 2);
+    form.type(u"\t7\n");
+    ASSERT_EQ(form.send(RFM_UPDATE, 0, 1), 0);
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    rfClearOriginalValues(form.window);
+
+    form.press("Alt+D");
+    ASSERT_EQ(form.send(RFM_UPDATE, 0, 1), 0);
+    ASSERT_TRUE(ShrDbRollback(*transaction));
+    form.press("Ctrl+Z");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1\t7\r\n2\t2");
+    EXPECT_EQ(form.send(RFM_DELETEDCOUNT), 0);
+
+    form.press("Alt+D");
+    ASSERT_EQ(form.send(RFM_UPDATE, 0, 1), 0);
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    rfClearOriginalValues(form.window);
+    form.press("Ctrl+Z"); // it is saved
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1\t7");
+}
+
 TEST(Buttons, OnlyNewRowsNeedTheirRequiredValuesAndOnlyThoseThatCanBeTyped) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"CREATE TABLE t (n INTEGER PRIMARY KEY, name TEXT, town TEXT);"

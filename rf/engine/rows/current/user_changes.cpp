@@ -459,7 +459,10 @@ void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) 
             std::erase_if(item.along, isSaved);
         std::erase_if(change.newRows, [&](const NewRow& row) { return !unsavedRows.contains(row.id); });
     }
-    std::erase_if(m_changes, [](const Change& change) { return change.items.empty() && change.newRows.empty(); });
+    std::erase_if(m_changes, [&](const Change& change) {
+        const bool isDeedLeft = change.deed.isUnsaved && change.deed.isUnsaved(unsavedRows);
+        return change.items.empty() && change.newRows.empty() && !isDeedLeft;
+    });
 }
 
 bool RFUserChanges::takeBackLast(RFInstance& instance, GoesOn goesOn) {

@@ -81,6 +81,8 @@ public:
     // False of what takes it back or makes it again: nothing of it is left.
     struct Deed {
         std::function<bool()> takeBack, makeAgain;
+        // Asked with the unsaved rows after a save that may have left it out; without this any save ends it.
+        std::function<bool(const std::unordered_set<int32_t>&)> isUnsaved = nullptr;
     };
     void note(Deed deed);
     void noteNewRow(int32_t rowId);
