@@ -169,8 +169,25 @@ private:
                 m_targets.push_back({field, column});
             else
                 m_others.push_back(field);
-        if (!m_targets.empty())
+        if (!m_targets.empty()) {
             findKeys();
+            findAmounts();
+        }
+    }
+
+    // "day;text;Soll;Haben" for a table with one amount
+    void findAmounts() {
+        const auto isAmount = [this](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); };
+        std::u16string taken, given;
+        for (const std::u16string& stranger : m_strangers)
+            if (const std::optional<bool> isTaken = rfIsTaken(stranger); isTaken && stranger.size() > 1)
+                (*isTaken ? taken : given) = stranger;
+        if (taken.empty() || given.empty() || std::ranges::any_of(m_targets, isAmount, &Target::column))
+            return;
+        for (int column = 1; column < m_items.columnCount(); ++column)
+            if (m_items.isFilled(column) && isAmount(column))
+                m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + taken + u" and " + given +
+                             u". Put them into one column of the file, or give each one of the table");
     }
 
     // A price list whose "Artikel-Nr." is not known to be the key "nr" would lose its numbers.
