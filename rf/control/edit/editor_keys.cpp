@@ -145,9 +145,13 @@ bool RFInPlaceEditor::keepWaiting(const CVKeyStroke& stroke) {
     else
         m_waiting +=
             rfActionOfKey(stroke.key, stroke.held) == RFAction::paste ? cvClipboardText().value_or(u"") : stroke.text;
+    tellWaitingLetters();
+    return true;
+}
+
+void RFInPlaceEditor::tellWaitingLetters() {
     explain(
         rfFormatMessage(u"\"%s\" waits. F2 adds it to this text, Esc drops it.", {m_waiting.substr(0, kLongestNote)}));
-    return true;
 }
 
 void RFInPlaceEditor::tellLostLetters() {
@@ -204,6 +208,10 @@ void RFInPlaceEditor::findNoNextItem(CVKey key) {
         return type(u"\n");
     letLettersWait();
     m_control.accessible().say(u"Nothing follows");
+    if (m_waiting.empty())
+        return;
+    m_visit.leaveOut(); // those that wait already found no other field this time either
+    tellWaitingLetters();
 }
 
 void RFInPlaceEditor::letLettersWait() {
@@ -306,7 +314,8 @@ bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
     if (rfPasteCells(m_control, *block, m_plan.takesEnter && !isAtCell() ? RFPasteTarget::lines : RFPasteTarget::line))
         return true;
     std::u16string cell = block->corner().text;
-    if (!block->isOneCell() || cell.find(u'\n') == cell.npos || !rfFormHabits(m_instance).cellsArePasted())
+    const bool isPlain = cell.find(u'\n') == cell.npos && (!text.empty() || cell.empty()); // the field can paste it
+    if (!block->isOneCell() || isPlain || !rfFormHabits(m_instance).cellsArePasted())
         return false;
     if (!m_plan.takesEnter)
         std::ranges::replace(cell, u'\n', u' ');

@@ -195,6 +195,16 @@ TEST(MarkedCells, ComeFromSpreadsheetsAsTheyAre) {
     }
 }
 
+TEST(MarkedCells, ComeFromATableWithoutAPlainText) {
+    Form form(formOf({{"a", "char(40)"}, {"born", "date"}}, "data(\"x\", 2000-01-01,)", "processing=1"), 0,
+              RF_EX_FORM_HABITS);
+    cvSetClipboardText(u"", u"<table><tr><td>Ann</table>");
+    form.press("Ctrl+V, Tab");
+    cvSetClipboardText(u"", u"<table><tr><td>9/30/2015</table>");
+    form.press("Ctrl+V, Tab");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Ann\t9/30/2015");
+}
+
 TEST(MarkedCells, GoToSpreadsheetsAsTheyAre) {
     Form form(formOf({{"a", "char(40)"}, {"n", "decimal(2)"}, {"born", "date"}},
                      "data(\"two~nlines\", 1.5, 1945-05-12, \"007\", null, null, \"  a  b \", 3, 2045-05-12,)",

@@ -269,6 +269,18 @@ TEST(Notes, TellWhichLettersAreLost) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "Keys\r\nDog");
 }
 
+TEST(Notes, TellThatLettersWaitOnWhereTabLeadsNowhere) {
+    ReadForm form(formOf({{"remark", "char(9)", "height.autosize=yes"}}, R"(data("Key", "Dog",))"), 0,
+                  RF_EX_FORM_HABITS);
+    form.press("F2");
+    form.type(u"s\nxy");
+    form.news();
+    form.press("Tab");
+    EXPECT_THAT(form.news(), Contains(testing::HasSubstr("\"xy\" waits.")));
+    form.press("F2, Tab");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Keys\r\nDogxy");
+}
+
 TEST(Groups, TellTheirTotalsAndHeadingsToWhoeverPasses) {
     ReadForm form(formOf({{"town"}, {"rent", "long"}},
                          R"x(group(level=1 header.height=20 trailer.height=20 by=("town"))
