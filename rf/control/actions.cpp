@@ -24,8 +24,11 @@ bool copy(Control control) {
 }
 
 bool cut(Control control) {
-    return rfFormHabits(control.instance()).markedCellsAreErased() && copy(control) &&
-           (control.marks().cells.empty() ? control.editor().erase() : rfEraseCells(control));
+    if (!rfFormHabits(control.instance()).markedCellsAreErased() || !copy(control))
+        return false;
+    if (!control.marks().cells.empty())
+        return rfEraseCells(control);
+    return control.editor().field().look().isPassword || control.editor().erase(); // its copy could not bring it back
 }
 
 bool paste(Control control) {

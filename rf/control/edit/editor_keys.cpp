@@ -299,7 +299,7 @@ bool RFInPlaceEditor::isAtCell() const {
     if (!rfIsGrid(m_instance.presentation) || !rfCellAtHand(m_control))
         return false;
     const bool isWhole = m_plan.look.kind == CVEditorLook::Kind::choice || isAllSelected();
-    return !hasItem() || (isWhole && !m_plan.look.isPassword && !m_instance.columns->typed);
+    return !hasItem() || (isWhole && !m_instance.columns->typed);
 }
 
 bool RFInPlaceEditor::pasteCells(std::u16string_view text) {

@@ -51,6 +51,17 @@ TEST(MarkedCells, KeepTheirPasswords) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "ann\tabc\t1\r\n\t\t1");
 }
 
+TEST(MarkedCells, LeaveNoOlderTextWhereAPasswordIsCopiedToAnother) {
+    for (const char* copy : {"Ctrl+C", "Ctrl+X"}) {
+        Form form(formOf({{"secret", "char(20)", "edit.password=yes"}}, R"(data("abc", "xyz",))", "processing=1"), 0,
+                  RF_EX_FORM_HABITS);
+        cvSetClipboardText(u"older");
+        form.press(copy);
+        form.press("Down, Ctrl+V, Up");
+        EXPECT_EQ(form.describe(u"rowframe.data"), "abc\r\nxyz") << copy;
+    }
+}
+
 TEST(MarkedCells, GrowByOneWithEachKeyAndStayInView) {
     std::string rows;
     for (int row = 0; row < 60; ++row)
