@@ -613,7 +613,8 @@ refuses("a composite calls no service that nobody has agreed to", "if you agree 
 prints("what a report file brings along is seen", 'webservice=.*method="items"',
        with_service + "rowframe theirs/composite.srf --service $host -o theirs.kvr && rowframe theirs.kvr -o look.srf && cat look.reports.txt")
 works("what a report names may be a pipe, a device or a file without end", """
-    mkfifo pipe && ulimit -v 4000000 && for file in $PWD/pipe /dev/zero /proc/self/pagemap; do
+    (ulimit -v 4000000; rowframe --version) 2>/dev/null && ulimit -v 4000000 # which the sanitizers do not bear
+    mkfifo pipe && for file in $PWD/pipe /dev/zero /proc/self/pagemap; do
         sed "s|FILE|$file|g" theirs/files.srf >files.srf && timeout 20 rowframe files.srf -o files.pdf || exit 1
         sed "s|other.rtf|$file|" letters/other.srf >letter.srf
         (timeout 20 rowframe letter.srf -o letter.pdf || true) 2>&1 | grep 'initial file' || exit 1
