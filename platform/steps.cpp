@@ -1,5 +1,7 @@
 #include "platform/steps.h"
 
+#include <utility>
+
 bool CVSteps::add(Step step) {
     constexpr std::size_t kMostWaiting = 16;
     std::unique_lock lock(m_mutex);
@@ -9,18 +11,20 @@ bool CVSteps::add(Step step) {
     if (!m_hasFailed)
         m_waiting.push_back(std::move(step));
     m_news.notify_all();
-    return !m_hasFailed;
+    return goesOn();
 }
 
 bool CVSteps::finish(Step step) {
     std::unique_lock lock(m_mutex);
+    if (m_hasFailed)
+        return goesOn();
     m_waiting.push_back(std::move(step));
     m_news.notify_all();
     if (!m_thread.joinable())
         while (!m_waiting.empty() && runNext(lock)) {
         }
     m_news.wait(lock, [this] { return m_waiting.empty() || m_hasFailed; });
-    return !m_hasFailed;
+    return goesOn();
 }
 
 void CVSteps::end() {
@@ -33,6 +37,12 @@ void CVSteps::end() {
         m_thread.join();
 }
 
+bool CVSteps::goesOn() {
+    if (m_thrown)
+        std::rethrow_exception(std::exchange(m_thrown, nullptr));
+    return !m_hasFailed;
+}
+
 void CVSteps::run() {
     std::unique_lock lock(m_mutex);
     do
@@ -43,8 +53,15 @@ void CVSteps::run() {
 bool CVSteps::runNext(std::unique_lock<std::mutex>& lock) {
     const Step step = std::move(m_waiting.front());
     lock.unlock();
-    const bool isDone = step();
+    bool isDone = false;
+    std::exception_ptr thrown; // would end the whole program here
+    try {
+        isDone = step();
+    } catch (...) {
+        thrown = std::current_exception();
+    }
     lock.lock();
+    m_thrown = thrown;
     m_hasFailed = !isDone;
     m_waiting.pop_front();
     m_news.notify_all();

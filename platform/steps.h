@@ -3,6 +3,7 @@
 
 #include <condition_variable>
 #include <deque>
+#include <exception>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -15,7 +16,7 @@ public:
     ~CVSteps() { end(); }
     CVSteps(const CVSteps&) = delete;
 
-    // Waits when too much is waiting already. False once a step has failed.
+    // Waits when too much is waiting already. False once a step has failed; what one has thrown comes out here.
     bool add(Step step);
     // The last one, and waits for all. Where there were but two, they are done here: a thread would cost more.
     bool finish(Step step);
@@ -24,10 +25,12 @@ public:
 private:
     void run();
     bool runNext(std::unique_lock<std::mutex>&);
+    bool goesOn();
 
     std::mutex m_mutex;
     std::condition_variable m_news;
     std::deque<Step> m_waiting; // the first one may be running
     bool m_hasFailed = false, m_isEnding = false;
+    std::exception_ptr m_thrown;
     std::thread m_thread; // since the second step
 };
