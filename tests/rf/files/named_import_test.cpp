@@ -212,6 +212,8 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
          "<dump><info><a>x</a></info><db name='x'><a name='t'><column name='a'>1</column></a>"
          "<u name='u'><column name='a'>2</column></u></db></dump>",
          "it has the rows of several tables: t, u. Save one alone"},
+        {"t.xml", "<r><t name='a'><field name='b'>1</field></t><t name='a'><a/></t></r>",
+         "null|1|null\nnull|null|null\n"},
         {"t.json", R"([{"type": "header"}, {"a": "t", "data": [{"a": 1, "b": 2}, {"a": 3, "b": null}]}])",
          "1|2|null\n3|null|null\n"},
         {"t.json", R"([{"data": [{"a": 1}]}, {"data": [{"a": 2}]}])",
@@ -629,6 +631,7 @@ TEST_F(NamedImport, MomentsAreCountedInSecondsOrMilliseconds) {
         {R"([{"d": 981158400, "t": 981190800}])", "2001-02-03|2001-02-03 10:00:00\n"},
         {R"([{"d": 981158400000, "t": 981190800250}, {"d": 0}])",
          "2001-02-03|2001-02-03 10:00:00.250000\n1970-01-01|null\n"},
+        {R"([{"t": 981190799.9997}])", "null|2001-02-03 10:00:00\n"},
         {R"({"d": {"0": 981158400000}, "t": {"0": 0}})", "2001-02-03|1970-01-01 00:00:00\n"},
     };
     setenv("TZ", "Europe/Paris", 1);

@@ -198,7 +198,7 @@ std::u16string RFUnclearValues::readMoment(size_t field, std::u16string_view cou
     constexpr double kBeyondTimes = 1e12;
     const std::optional<RFValue> number = RFValue::parse(count, RFValueType::number);
     const bool isFine = m_rows.hasMomentsOfTables || evidence().hasMilliseconds(field);
-    const double seconds = number ? number->view().number / (isFine ? 1000 : 1) : kBeyondTimes;
+    const double seconds = number ? std::round(number->view().number * (isFine ? 1 : 1000)) / 1000 : kBeyondTimes;
     if (std::fabs(seconds) >= kBeyondTimes)
         return std::u16string(count);
     const auto whole = int64_t(std::floor(seconds));
@@ -208,5 +208,5 @@ std::u16string RFUnclearValues::readMoment(size_t field, std::u16string_view cou
     if (!moment)
         return std::u16string(count);
     moment->microseconds = int(std::lround((seconds - double(whole)) * 1000)) * 1000;
-    return rfDateTimeText(*moment);
+    return rfDateTimeText(*moment) + rfZoneText(*moment);
 }

@@ -87,9 +87,12 @@ bool RFPathNames::isOfList(uint32_t path) const {
 bool RFPathNames::isOnlyOneIn(uint32_t group) const {
     const std::u16string name = rfPlainName(titleOf(group));
     size_t count = 0;
-    for (const uint32_t path : m_paths[group].below)
+    for (const uint32_t path : m_paths[group].below) {
         count += m_paths[path].isAttribute ? 0 : m_paths[path].count;
-    return count <= m_paths[group].count && name != u"id" && name != u"name";
+        if (count > m_paths[group].count) // soon, where thousands of keys stand in one object
+            return false;
+    }
+    return name != u"id" && name != u"name";
 }
 
 const std::u16string& RFPathNames::titleOf(uint32_t path) const {

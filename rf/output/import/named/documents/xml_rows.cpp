@@ -38,12 +38,13 @@ private:
         uint32_t path;
         uint32_t next = 0;     // most records have the names of the first, in its order
         std::string name = {}; // that it has as an attribute
+        bool isTable = false;  // it stands around the next one without being an element
     };
 
     void open(std::string_view name, std::span<const Attribute> attributes) override {
         if (m_open.empty() || !isFieldOfDatabase(name, attributes))
             return enter(name, attributes);
-        if (!m_paths.all.all[m_open.back().path].isTable)
+        if (!m_open.back().isTable)
             beginTable();
         const auto isName = [](const Attribute& attribute) { return attribute.name == "name"; };
         std::vector<Attribute> others;
@@ -76,7 +77,7 @@ private:
             table = m_open[m_open.size() - 2].name;
         const uint32_t path = pathBelow(table, false);
         m_paths.all.all[path].isTable = true;
-        m_open.push_back({path});
+        m_open.push_back({.path = path, .isTable = true});
         m_listener.begin(path, Kind::text);
     }
 
@@ -87,7 +88,7 @@ private:
 
     void close() override {
         for (bool isRowOfTable = true; isRowOfTable;) { // which ends with the element around it
-            isRowOfTable = m_paths.all.all[m_open.back().path].isTable;
+            isRowOfTable = m_open.back().isTable;
             m_open.pop_back();
             m_listener.end();
         }
@@ -97,7 +98,7 @@ private:
         const std::vector<RFFilePath>& all = m_paths.all.all;
         if (m_open.empty()) // a schema may have stood before the root
             return find(all.empty() || m_paths.names[0] == name ? RFFilePath::kNone : 0, name, isAttribute);
-        auto& [above, next, own] = m_open.back();
+        auto& [above, next, own, isTable] = m_open.back();
         const std::vector<uint32_t>& below = all[above].below;
         for (const uint32_t place : {next, next - 1})
             if (place < below.size() && all[below[place]].isAttribute == isAttribute &&
