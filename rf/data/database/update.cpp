@@ -161,8 +161,11 @@ RFUpdateFailure RFUpdateDbi::commit() {
     const bool isEmpty = m_context->beganWithSavepoint && counts().all() == 0;
     if (m_context.isOwn() ? ShrDbCommit(*m_context)
         : isEmpty         ? ShrDbRollbackToSavepoint(*m_context)
-                          : ShrDbReleaseSavepoint(*m_context))
-        return m_context.isOwn() || RFDataWork::settle(m_rowframe.instance) ? std::nullopt : RFUpdateFailure(givenUp);
+                          : ShrDbReleaseSavepoint(*m_context)) {
+        // Beside earlier work of the host it could only go with that: who cancels now comes too late.
+        const bool staysThere = m_context.isOwn() || !m_context->beganWithSavepoint;
+        return staysThere || RFDataWork::settle(m_rowframe.instance) ? std::nullopt : RFUpdateFailure(givenUp);
+    }
     RFUpdateError error = RFUpdateError::of(*m_context);
     error.tellsEverything = error.code == ShrDbOutcome::kUncertain;
     return error;
