@@ -21,6 +21,11 @@ namespace {
 
 constexpr size_t kLongestNote = 60; // of a pasted text
 
+// Its last character takes two places.
+bool endsInPair(std::u16string_view text) {
+    return !text.empty() && (text.back() & 0xFC00) == 0xDC00;
+}
+
 // The cursor is in the text from the beginning, and leaves it behind its last line.
 RFKeyMeaning meaningToOlderHosts(const CVKeyStroke& stroke, const CVEditor& field, bool takesLines) {
     using enum RFKeyMeaning;
@@ -139,7 +144,7 @@ bool RFInPlaceEditor::keepWaiting(const CVKeyStroke& stroke) {
     cvBeep();
     m_visit.leaveOut();
     if (stroke.key == CVKey::back)
-        m_waiting.resize(m_waiting.size() - std::min<size_t>(m_waiting.size(), 1));
+        m_waiting.resize(m_waiting.size() - std::min<size_t>(m_waiting.size(), endsInPair(m_waiting) ? 2 : 1));
     else if (stroke.key == CVKey::decimal)
         m_waiting += m_instance.formats.region().decimalPoint;
     else
@@ -149,14 +154,21 @@ bool RFInPlaceEditor::keepWaiting(const CVKeyStroke& stroke) {
     return true;
 }
 
+// Nobody sees or hears a password.
+std::u16string RFInPlaceEditor::lettersInNote() const {
+    const std::u16string letters = m_waiting.substr(0, kLongestNote);
+    return m_plan.look.isPassword ? std::u16string(letters.size(), u'*') : letters;
+}
+
 void RFInPlaceEditor::tellWaitingLetters() {
-    explain(
-        rfFormatMessage(u"\"%s\" waits. F2 adds it to this text, Esc drops it.", {m_waiting.substr(0, kLongestNote)}));
+    explain(rfFormatMessage(u"\"%s\" waits. F2 adds it to this text, Esc drops it.", {lettersInNote()}));
 }
 
 void RFInPlaceEditor::tellLostLetters() {
-    if (!m_waiting.empty() && !m_visit.hasLeftOut())
-        explain(rfFormatMessage(u"\"%s\" was left out.", {std::exchange(m_waiting, {}).substr(0, kLongestNote)}));
+    if (m_waiting.empty() || m_visit.hasLeftOut())
+        return;
+    explain(rfFormatMessage(u"\"%s\" was left out.", {lettersInNote()}));
+    m_waiting.clear();
 }
 
 // Seen beside the item, until the next key. That also silences a reader, who says it again.

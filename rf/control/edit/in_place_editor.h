@@ -107,6 +107,7 @@ private:
     bool isAllSelected() const { return textAtHand().isAllSelected(); }
     bool leadOn(const CVKeyStroke& stroke);
     bool keepWaiting(const CVKeyStroke& stroke);
+    std::u16string lettersInNote() const;
     void tellWaitingLetters();
     void tellLostLetters(); // when somebody has gone on without them
     void dropNote();        // that explain() has shown

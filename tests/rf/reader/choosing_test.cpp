@@ -281,6 +281,13 @@ TEST(Notes, TellThatLettersWaitOnWhereTabLeadsNowhere) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "Keys\r\nDogxy");
 }
 
+TEST(Notes, SayNothingOfAPassword) {
+    ReadForm form(formOf({{"secret", "char(20)", "edit.password=yes"}}, R"(data("abc",))"), 0, RF_EX_FORM_HABITS);
+    form.press("F2, Tab");
+    form.type(u"xyz");
+    EXPECT_THAT(form.news(), Contains(testing::HasSubstr("\"***\" waits.")));
+}
+
 TEST(Groups, TellTheirTotalsAndHeadingsToWhoeverPasses) {
     ReadForm form(formOf({{"town"}, {"rent", "long"}},
                          R"x(group(level=1 header.height=20 trailer.height=20 by=("town"))

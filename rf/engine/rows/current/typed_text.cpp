@@ -375,7 +375,7 @@ RFRowframe& reportTypedInLast(RFRowframe& report) {
     std::vector<RFInstance*> typists;
     for (const RFColumnTable* other : own.rows().reports())
         if (other->typed && other->typed->rowId == own.typed->rowId && other->currentColumn == own.currentColumn &&
-            !other->instance.isQueryMode)
+            !other->instance.isQueryMode && rfCurrentObject(*other->instance.rowframe)) // a host may have removed it
             typists.push_back(&other->instance);
     RFInstance& last =
         **std::ranges::max_element(typists, {}, [](RFInstance* each) { return each->states.of<TypingTurn>().number; });
