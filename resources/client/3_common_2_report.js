@@ -75,7 +75,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
             var isEdited = element.type == "password" || (element == document.activeElement && !element.readOnly);
             RF_formatColor = null;
             var text = this.bQueryMode ? RF_WordOf(gob.options, value) || value || "" :
-                !isEdited && this.isAsServerShowsIt(gob, exprCtx.row) ? element.defaultValue : gob.textOf(value, exprCtx, isEdited);
+                !isEdited && this.isAsServerShowsIt(gob, exprCtx.row) ?
+                    "value" in element ? element.defaultValue : element.textContent : gob.textOf(value, exprCtx, isEdited);
             element["value" in element ? "value" : "textContent"] = text;
             if (RF_formatColor != null && !this.bQueryMode)
                 element.style.color = RF_formatColor ? "rgb(" + [0, 8, 16].map(at => RF_formatColor >> at & 255) + ")" : gob.color;

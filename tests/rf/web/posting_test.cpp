@@ -76,6 +76,19 @@ TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
     }
 }
 
+// Many servers number rows with more digits than a double holds. The page was made before the rows moved.
+TEST(PostedChanges, FindRowsByLongNumbers) {
+    WebReport report(R"x(release 25; rowframe(units=1 htmlrf=yes) detail(height=20)
+        table(column=(type=decimal(0) key=yes name=id dbname="id") column=(type=char(8) update=yes name=name dbname="name")
+              retrieve="select * from t" update="t")
+        column(band=detail id=2 tabsequence=10 x="0" y="0" width="90" height="18")
+        data(1234567890123456789, "a", 1234567890123456790, "b"))x");
+    EXPECT_EQ(report.post("", "(htmlrf 0)(7 )((ModifyRow 5 ((1 0 '1234567890123456790')) ((2 0 'y')))"
+                              "(ModifyRow 5 ((1 0 '1234567890123456789')) ((2 0 'x'))))"),
+              0);
+    EXPECT_EQ(report.rows(), "1234567890123456789,x|1234567890123456790,y");
+}
+
 // A rule that does not compile protects nothing.
 TEST(Page, TellsWhatIsWrongWithItsDefinition) {
     static std::vector<std::string> told;

@@ -7,12 +7,22 @@
 #include <algorithm>
 #include <bit>
 
+// Many servers count in numbers that no double can tell from their neighbours.
+static uint64_t digestOf(const RFDecimal& number) {
+    constexpr size_t kExactDigits = 15;
+    const std::u16string text = number.toText();
+    return text.size() > kExactDigits ? std::hash<std::u16string>()(text)
+                                      : std::bit_cast<uint64_t>(number.toDouble() + 0.0);
+}
+
 uint64_t rfMixedDigest(uint64_t digest, const RFValueView& value) {
     uint64_t own = 0;
     if (value.isNull())
         own = 1;
     else if (rfIsText(value.type))
         own = std::hash<std::u16string_view>()(value.text);
+    else if (value.type == RFValueType::decimal)
+        own = digestOf(value.decimal);
     else if (rfIsNumeric(value.type))
         own = std::bit_cast<uint64_t>(value.asNumber() + 0.0);
     else if (const RFDateTime at = value.dateTime.withMidnight(); rfIsDateTime(value.type))
@@ -101,9 +111,12 @@ int RFPostedRows::FindRow(const RFActionChange& change, RFBufferKind buffer) {
     if (found == index.end())
         return kNone;
     // One that has gone would be looked for among all rows again.
-    for (std::list<Seen>& seen = found->second; !seen.empty(); seen.pop_front())
-        if (const int row = findNear(rows, seen.front()); hasKey(row))
+    for (auto seen = found->second.begin(); seen != found->second.end();) {
+        const int row = findNear(rows, *seen);
+        if (hasKey(row))
             return row;
+        seen = row < 0 ? found->second.erase(seen) : std::next(seen);
+    }
     return kNone;
 }
 
