@@ -15,9 +15,9 @@ namespace {
 constexpr int32_t kIsDone = 1; // the answer to an event: the report does nothing more
 int64_t pagesToPrint = 0;
 
-int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* report) {
+int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* instance) {
     constexpr int32_t kNoMessageBox = 1;
-    const int64_t* arguments = rfGetNotifyArgs(window, report);
+    const int64_t* arguments = rfGetNotifyArgs(window, instance);
     Events& now = events();
     switch (event >> 16) {
     case RF_TEXT_EDITED:
@@ -28,29 +28,29 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         break;
     case RF_KEY_PRESSED:
         if (takeKey(window, arguments[0], arguments[1]))
-            rfSetRC(window, kIsDone, report);
+            rfSetRC(window, kIsDone, instance);
         break;
     case RF_BUTTON_CLICKING:
         if (takeButton(window, *std::bit_cast<const RFObjectInfo*>(arguments[1])))
-            rfSetRC(window, kIsDone, report);
+            rfSetRC(window, kIsDone, instance);
         break;
     case RF_DB_ERROR:
         now.databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
         if (!now.isShowing || now.areErrorsKnown)
-            rfSetRC(window, kNoMessageBox, report);
+            rfSetRC(window, kNoMessageBox, instance);
         break;
     case RF_WEB_SERVICE_CALLING:
         if (!mayCallService(window, toUtf8(reinterpret_cast<const char16_t*>(arguments[0])), arguments[2] != 0))
-            rfSetRC(window, kIsDone, report);
+            rfSetRC(window, kIsDone, instance);
         break;
     case RF_WEB_SERVICE_ERROR:
         now.databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[5]));
         if (!now.isShowing || now.areErrorsKnown)
-            rfSetRC(window, kNoMessageBox, report);
+            rfSetRC(window, kNoMessageBox, instance);
         break;
     case RF_ITEM_REFUSED:
         if (isImporting() || now.areErrorsKnown)
-            rfSetRC(window, kNoMessageBox, report);
+            rfSetRC(window, kNoMessageBox, instance);
         break;
     case RF_UPDATE_START:
         now.databaseError.clear();
@@ -61,7 +61,7 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     case RF_RETRIEVE_ROW:
         Progress::tell(std::to_string(arguments[0]) + " rows");
         if (now.mostRowsWanted > 0 && arguments[0] >= now.mostRowsWanted)
-            rfSetRC(window, kIsDone, report);
+            rfSetRC(window, kIsDone, instance);
         break;
     case RF_PRINT_START:
         pagesToPrint = arguments[0];
@@ -80,8 +80,8 @@ Events& events() {
     return theEvents;
 }
 
-void listenTo(RFInstance* report) {
-    DS_SetNotifyFunc(report, onEvent);
+void listenTo(RFInstance* instance) {
+    DS_SetNotifyFunc(instance, onEvent);
 }
 
 std::string withDatabaseError(const std::string& what) {

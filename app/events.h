@@ -16,7 +16,7 @@ struct Events {
     bool areErrorsKnown = false; // the user has read them, and tries the same again
 };
 Events& events();
-void listenTo(RFInstance* report);
+void listenTo(RFInstance* instance);
 
 // The database's own words behind it, if there were any.
 std::string withDatabaseError(const std::string& what);

@@ -42,20 +42,20 @@ std::string withReason(const std::string& what) {
 
 RFInstance* compileDefinition(const Definition& definition) {
     std::u16string error(kErrorLength, u'\0');
-    RFInstance* report = rfCompile(toUtf16(definition.text).c_str(), error.data(), nullptr);
-    if (!report)
+    RFInstance* instance = rfCompile(toUtf16(definition.text).c_str(), error.data(), nullptr);
+    if (!instance)
         throw std::runtime_error(markedError(definition.name, definition.text,
                                              error[0] ? toUtf8(rfGetFailure()) : "the definition is empty"));
-    return report;
+    return instance;
 }
 
 RFInstance* loadReportFile(const std::string& file) {
-    RFInstance* report = rfLoadFile(toUtf16(file).c_str(), nullptr);
-    if (!report) {
+    RFInstance* instance = rfLoadFile(toUtf16(file).c_str(), nullptr);
+    if (!instance) {
         readFile(file); // tells why, when it cannot even be read
         throw std::runtime_error(file + ": this is no report file, or a damaged one");
     }
-    return report;
+    return instance;
 }
 
 } // namespace
@@ -73,15 +73,15 @@ Report::Report(const Definition& definition, Seen seen)
         throw std::runtime_error(definition.name + ": the rows in this file are damaged");
 }
 
-Report::Report(RFInstance* made, const std::string& name, Seen seen) : m_report(made, rfFree) {
+Report::Report(RFInstance* made, const std::string& name, Seen seen) : m_instance(made, rfFree) {
     const std::u16string folder = toUtf16(std::filesystem::absolute(name).parent_path().string());
     const char16_t* const libraries[] = {folder.c_str()};
-    rfSetLibrary(m_report.get(), libraries, 1);
-    listenTo(m_report.get());
+    rfSetLibrary(m_instance.get(), libraries, 1);
+    listenTo(m_instance.get());
     const uint32_t style =
         seen == Seen::never ? RF_DATA_STORE : RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING;
     m_window = rfCreateWindowEx(RF_EX_FLAT_CONTROLS | RF_EX_FORM_HABITS, nullptr, nullptr, style, 0, 0, 0, 0, 0,
-                                nullptr, nullptr, m_report.get());
+                                nullptr, nullptr, m_instance.get());
     if (m_window == 0)
         throw std::runtime_error(name + ": this report cannot be opened");
     constexpr uint32_t kStatements = 1u << 29; // each row would have to show its own
@@ -143,9 +143,9 @@ std::vector<Report::Argument> Report::declaredArguments() const {
 }
 
 // Most programs read only points in a CSV, whatever the country. The library writes the region's sign.
-static void writeNumbersFor(RFInstance* report, const char16_t* country) {
+static void writeNumbersFor(RFInstance* instance, const char16_t* country) {
     ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
-    methods->slots->SetOutputLocale(methods, report, country);
+    methods->slots->SetOutputLocale(methods, instance, country);
     methods->slots->Release(methods);
 }
 

@@ -29,7 +29,7 @@ public:
     explicit Report(const Definition& definition, Seen seen = Seen::never);
     Report(RFInstance* made, const std::string& name, Seen seen = Seen::never);
 
-    RFInstance* instance() const { return m_report.get(); }
+    RFInstance* instance() const { return m_instance.get(); }
     RFWindow window() const { return m_window; }
     int rowCount() const { return rfRowCount(m_window, RF_PRIMARY); }
 
@@ -70,7 +70,7 @@ private:
     std::vector<Argument> declaredArguments() const;
     void requirePageRange() const;
 
-    std::unique_ptr<RFInstance, decltype(&rfFree)> m_report{nullptr, rfFree};
+    std::unique_ptr<RFInstance, decltype(&rfFree)> m_instance{nullptr, rfFree};
     RFWindow m_window = 0;
     std::string m_fileOfRows; // that they are passed to
 };

@@ -16,10 +16,10 @@ namespace {
 struct Sales {
     Sales(int rows, int columns) {
         std::u16string error;
-        report = rfCompile(uR"x(release 25; rowframe(processing=4) header(height=80) detail(height=80)
+        instance = rfCompile(uR"x(release 25; rowframe(processing=4) header(height=80) detail(height=80)
             table(column=(type=long name=n dbname="n") retrieve="select shop, week, amount from t")
             crosstab(band=foreground crosstabonly=yes rows="shop" columns="week" values="sum(amount for crosstab)"))x",
-                           error);
+                             error);
         const std::u16string numbers =
             u"with recursive n(i) as (select 0 union all select i + 1 from n where i + 1 < " + ShrIntegerText(rows) +
             u") ";
@@ -29,15 +29,15 @@ struct Sales {
                                                     u"select 'Shop ' || (abs(random()) % 1000), i % " +
                                                     ShrIntegerText(columns) + u", i / 4.0 from n"))
             std::abort();
-        report->rowframe->InitRuntime();
-        report->rowframe->SetTransaction(&transaction);
-        if (rfInstanceModify(*report, u"rowframe.crosstab.dynamic=yes"))
+        instance->report->InitRuntime();
+        instance->report->SetTransaction(&transaction);
+        if (rfInstanceModify(*instance, u"rowframe.crosstab.dynamic=yes"))
             std::abort();
         retrieve();
     }
 
     void retrieve() {
-        if (report->rowframe->Retrieve() <= 0)
+        if (instance->report->Retrieve() <= 0)
             std::abort();
     }
 
@@ -54,7 +54,7 @@ struct Sales {
     }
 
     CVTransaction transaction{ShrDbLogin{u"SQLite", u"", u"", u"", u":memory:", u"", u""}};
-    std::unique_ptr<RFInstance> report;
+    std::unique_ptr<RFInstance> instance;
 };
 
 void millionRowsBesideGroupBy(benchmark::State& state) {
@@ -66,11 +66,11 @@ BENCHMARK(millionRowsBesideGroupBy)->Iterations(3);
 
 void objectsOf299ColumnsBesideCompiling(benchmark::State& state) {
     Sales sales(299, 299);
-    rfInstanceModify(*sales.report, u"rowframe.crosstab.staticmode=yes");
-    const std::u16string text = rfSyntaxOf(*sales.report->rowframe);
+    rfInstanceModify(*sales.instance, u"rowframe.crosstab.staticmode=yes");
+    const std::u16string text = rfSyntaxOf(*sales.instance->report);
     std::u16string error;
     compareWithYardstick(
-        state, [&] { RFCrosstabRF::of(*sales.report)->copyTemplatesAgain(); },
+        state, [&] { RFCrosstabRF::of(*sales.instance)->copyTemplatesAgain(); },
         [&] { benchmark::DoNotOptimize(rfCompile(text, error)); });
 }
 BENCHMARK(objectsOf299ColumnsBesideCompiling)->Iterations(20);

@@ -72,8 +72,7 @@ std::unique_ptr<RFInstance> makeReport(std::u16string_view condition, const char
                               error);
     if (!instance)
         throw std::runtime_error(ShrToUtf8(error));
-    instance->rowframe->table->connection.login = {dbms, u"", u"",     u"", ShrFromUtf8(databaseFile()),
-                                                   u"",  u"", settings};
+    instance->report->table->connection.login = {dbms, u"", u"", u"", ShrFromUtf8(databaseFile()), u"", u"", settings};
     return instance;
 }
 
@@ -105,10 +104,10 @@ void retrieveByHand(std::vector<Sale>& sales) {
 
 void retrieve(benchmark::State& state) {
     makeDatabase();
-    const auto report = makeReport(u"");
+    const auto instance = makeReport(u"");
     std::vector<Sale> sales;
     compareWithYardstick(
-        state, [&] { expect(report->rowframe->Retrieve() == kRows); },
+        state, [&] { expect(instance->report->Retrieve() == kRows); },
         [&] {
             retrieveByHand(sales);
             expect(sales.size() == kRows);
@@ -142,24 +141,24 @@ std::string changedName(int row) {
 // The rows keep their changes, so that every round writes them again.
 std::unique_ptr<RFInstance> changedReport(const char16_t* dbms = u"SQLite", const char16_t* settings = u"") {
     makeDatabase();
-    auto report = makeReport(u" where id <= " + ShrIntegerText(kChangedRows), dbms, settings);
-    expect(report->rowframe->Retrieve() == kChangedRows);
-    RFDataBuffer& rows = report->columns->primary;
+    auto instance = makeReport(u" where id <= " + ShrIntegerText(kChangedRows), dbms, settings);
+    expect(instance->report->Retrieve() == kChangedRows);
+    RFDataBuffer& rows = instance->columns->primary;
     for (int row = 0; row < kChangedRows; ++row) {
         rows.SetItemKeepOriginal(row, 3, RFValueView::ofText(ShrFromUtf8(changedName(row))));
         rows.SetItemKeepOriginal(row, 5, RFValueView::ofNumber(row * 0.25));
     }
-    return report;
+    return instance;
 }
 
 void update(benchmark::State& state) {
-    const auto report = changedReport();
+    const auto instance = changedReport();
     std::vector<std::string> names;
     for (int row = 0; row < kChangedRows; ++row)
         names.push_back(changedName(row));
     double amount = 0;
     compareWithYardstick(
-        state, [&] { expect(report->rowframe->Update(false) == 0); }, [&] { updateByHand(names, amount += 0.5); });
+        state, [&] { expect(instance->report->Update(false) == 0); }, [&] { updateByHand(names, amount += 0.5); });
 }
 BENCHMARK(update)->Iterations(20)->Unit(benchmark::kMillisecond);
 
@@ -168,16 +167,15 @@ void retrieveByDriver(benchmark::State& state) {
     makeDatabase();
     const auto ours = makeReport(u"", u"ADO SQLite"), classic = makeReport(u"");
     compareWithYardstick(
-        state, [&] { expect(ours->rowframe->Retrieve() == kRows); },
-        [&] { expect(classic->rowframe->Retrieve() == kRows); });
+        state, [&] { expect(ours->report->Retrieve() == kRows); },
+        [&] { expect(classic->report->Retrieve() == kRows); });
 }
 BENCHMARK(retrieveByDriver)->Iterations(5)->Unit(benchmark::kMillisecond);
 
 void updateByDriver(benchmark::State& state) {
     const auto ours = changedReport(u"ADO SQLite", u"DisableBind=0"), classic = changedReport();
     compareWithYardstick(
-        state, [&] { expect(ours->rowframe->Update(false) == 0); },
-        [&] { expect(classic->rowframe->Update(false) == 0); });
+        state, [&] { expect(ours->report->Update(false) == 0); }, [&] { expect(classic->report->Update(false) == 0); });
 }
 BENCHMARK(updateByDriver)->Iterations(20)->Unit(benchmark::kMillisecond);
 
@@ -189,7 +187,7 @@ void updateWithLiterals(benchmark::State& state) {
                              "', amount = " + ShrToUtf8(RFValueView::ofNumber(row * 0.25).asText()) +
                              " WHERE id = " + std::to_string(row + 1) + " ");
     compareWithYardstick(
-        state, [&] { expect(ours->rowframe->Update(false) == 0); },
+        state, [&] { expect(ours->report->Update(false) == 0); },
         [&] {
             sqlite3* const database = openDatabase();
             run(database, "begin immediate");
@@ -206,15 +204,15 @@ template <bool IsLoaded>
 void reportFile(benchmark::State& state) {
     makeDatabase();
     const std::u16string file = ShrFromUtf8(databaseFile() + ".kvr");
-    const auto report = makeReport(u"");
-    expect(report->rowframe->Retrieve() == kRows && rfKVRSaveReportFile(file, *report));
+    const auto instance = makeReport(u"");
+    expect(instance->report->Retrieve() == kRows && rfKVRSaveReportFile(file, *instance));
     compareWithYardstick(
         state,
         [&] {
-            expect(IsLoaded ? rfKVRLoadData(*rfKVROpenToLoad(file), *report, false)
-                            : rfKVRSaveReportFile(file, *report));
+            expect(IsLoaded ? rfKVRLoadData(*rfKVROpenToLoad(file), *instance, false)
+                            : rfKVRSaveReportFile(file, *instance));
         },
-        [&] { expect(report->rowframe->Retrieve() == kRows); });
+        [&] { expect(instance->report->Retrieve() == kRows); });
     std::filesystem::remove(ShrToUtf8(file));
 }
 BENCHMARK(reportFile<false>)->Name("saveReportFile")->Iterations(5)->Unit(benchmark::kMillisecond);

@@ -14,16 +14,16 @@ namespace {
 RFWindow windowWith(int rows) {
     cvEnsureApplication(true);
     char16_t error[256];
-    RFInstance* report = rfCompile(uR"x(release 25; rowframe(units=1) detail(height=20) summary(height=20)
+    RFInstance* instance = rfCompile(uR"x(release 25; rowframe(units=1) detail(height=20) summary(height=20)
         table(column=(type=long name=id dbname="id") retrieve="select id from t")
         column(band=detail id=1 x="0" y="0" width="90" height="18" tabsequence=10)
         compute(band=footer expression="sum(id for all)" x="0" y="0" width="90" height="18") footer(height=20))x",
-                                   error, nullptr);
+                                     error, nullptr);
     const RFWindow window =
-        rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 600, 400, 0, nullptr, nullptr, report);
+        rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 600, 400, 0, nullptr, nullptr, instance);
     for (int row = 0; row < rows; ++row)
-        report->columns->primary.PutItem(row, 1, RFValueView::ofLong(row));
-    rfInstanceRowsChanged(*report, {});
+        instance->columns->primary.PutItem(row, 1, RFValueView::ofLong(row));
+    rfInstanceRowsChanged(*instance, {});
     cvProcessMessages();
     return window;
 }

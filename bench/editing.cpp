@@ -31,31 +31,31 @@ std::string definitionWith(const std::string& style) {
 }
 
 // The last row has the value 0.
-void fill(RFInstance& report, int rows, int kinds) {
+void fill(RFInstance& instance, int rows, int kinds) {
     for (int row = 0; row < rows; ++row) {
         const std::u16string text = ShrIntegerText((rows - 1 - row) % kinds);
         for (int column = 1; column <= kColumns; ++column)
-            report.columns->primary.PutItem(row, column, RFValueView::ofText(text));
+            instance.columns->primary.PutItem(row, column, RFValueView::ofText(text));
     }
-    rfInstanceRowsChanged(report, {RFRowsChange::replaced});
-    rfGoToTop(report);
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
+    rfGoToTop(instance);
 }
 
 struct Form {
     explicit Form(int rows, const std::string& style = {})
-        : report(rfCompile(ShrFromUtf8(definitionWith(style)).c_str(), nullptr, nullptr)),
+        : instance(rfCompile(ShrFromUtf8(definitionWith(style)).c_str(), nullptr, nullptr)),
           window(rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 820, 600, 0, nullptr, nullptr,
-                                report)) {
-        fill(*report, rows, 10);
+                                instance)) {
+        fill(*instance, rows, 10);
         QApplication::processEvents();
         rfSendMessage(window, RFM_SCROLLTOROW, 0, rows / 2);
         rfSendMessage(window, RF_WM_SETFOCUS, 0, 0);
         QApplication::processEvents();
         top = QApplication::activeWindow();
     }
-    ~Form() { rfFree(report); }
+    ~Form() { rfFree(instance); }
 
-    RFInstance* report;
+    RFInstance* instance;
     RFWindow window;
     QWidget* top = nullptr;
 };
@@ -112,7 +112,7 @@ void screenOverALongDropDown(benchmark::State& state) {
     const std::u16string library = folder.u16string();
     const char16_t* libraries[] = {library.c_str()};
     for (const auto& [form, rows] : {std::pair{&overLong, 10000}, {&overShort, 10}}) {
-        rfSetLibrary(form->report, libraries, 1);
+        rfSetLibrary(form->instance, libraries, 1);
         for (int column = 1; column <= kColumns; ++column) {
             const std::u16string name = u"c" + ShrIntegerText(column);
             fill(*rfGetProgram(RFWindow(rfSendMessage(form->window, RFM_GETCHILDHWND, 0, int64_t(name.c_str())))), rows,

@@ -54,8 +54,8 @@ std::unique_ptr<RFInstance> retrieved(int rows) {
         retrieve="select * from sales limit )" +
                                   ShrIntegerText(rows) + u"\")",
                               error);
-    instance->rowframe->table->connection.login = {u"SQLite", u"", u"", u"", databaseFile().name(), u"", u"", u""};
-    expect(instance->rowframe->Retrieve() == rows);
+    instance->report->table->connection.login = {u"SQLite", u"", u"", u"", databaseFile().name(), u"", u"", u""};
+    expect(instance->report->Retrieve() == rows);
     return instance;
 }
 
@@ -122,16 +122,16 @@ void xlsxByHand(const std::vector<Sale>& sales, const std::string& path) {
 }
 
 void save(RFInstance& instance, const CVTempFile& file, int format) {
-    expect(rfSaveReportAs(*instance.rowframe, {.file = file.name(), .format = format, .encoding = ShrEncoding::utf8}) >
+    expect(rfSaveReportAs(*instance.report, {.file = file.name(), .format = format, .encoding = ShrEncoding::utf8}) >
            0);
 }
 
 void MillionRowsToCsv(benchmark::State& state) {
-    const auto report = retrieved(kRows);
-    const std::vector<Sale> sales = salesOf(*report);
+    const auto instance = retrieved(kRows);
+    const std::vector<Sale> sales = salesOf(*instance);
     const CVTempFile ours, theirs;
     compareWithYardstick(
-        state, [&] { save(*report, ours, RF_SAVE_CSV); }, [&] { csvByHand(sales, theirs.path()); });
+        state, [&] { save(*instance, ours, RF_SAVE_CSV); }, [&] { csvByHand(sales, theirs.path()); });
     expect(cvReadFile(ours.name()) == cvReadFile(theirs.name()));
 }
 
@@ -141,15 +141,15 @@ void MillionRowsFromCsv(benchmark::State& state) {
     std::u16string name = file.name();
     RFImportRequest request = {name.data(), RF_IMPORT_FILE | RF_IMPORT_CSV};
     compareWithYardstick(
-        state, [&] { expect(retrieved(0)->rowframe->Import(&request) == kRows); }, [&] { retrieved(kRows); });
+        state, [&] { expect(retrieved(0)->report->Import(&request) == kRows); }, [&] { retrieved(kRows); });
 }
 
 void RowsToXlsx(benchmark::State& state) {
-    const auto report = retrieved(kWorkbookRows);
-    const std::vector<Sale> sales = salesOf(*report);
+    const auto instance = retrieved(kWorkbookRows);
+    const std::vector<Sale> sales = salesOf(*instance);
     const CVTempFile file;
     compareWithYardstick(
-        state, [&] { save(*report, file, RF_SAVE_XLSX); }, [&] { xlsxByHand(sales, file.path()); });
+        state, [&] { save(*instance, file, RF_SAVE_XLSX); }, [&] { xlsxByHand(sales, file.path()); });
 }
 
 BENCHMARK(MillionRowsToCsv)->Iterations(5)->Unit(benchmark::kMillisecond);

@@ -24,12 +24,12 @@ void require(bool isTrue) {
 }
 
 void totalsOfAMillionRows(benchmark::State& state) {
-    RFInstance* report = rfCompile(uR"-(release 25; table(column=(type=char(20) name=s dbname="s")
+    RFInstance* instance = rfCompile(uR"-(release 25; table(column=(type=char(20) name=s dbname="s")
         column=(type=char(20) name=c dbname="c") column=(type=number name=v dbname="v") retrieve=")-" SALES_ROWS R"-(")
         graph(band=foreground name=chart x="0" y="0" width="900" height="900" series="s" series.sort="1" category="c"
               category.sort="1" values="sum(v for graph)"))-",
-                                   nullptr, nullptr);
-    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+                                     nullptr, nullptr);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance);
     rfSetDBvendor(window, u"SQLite");
     rfSetDBdatabase(window, u":memory:");
     require(rfRetrieve(window, nullptr, 0) == 1'000'000);
@@ -39,8 +39,8 @@ void totalsOfAMillionRows(benchmark::State& state) {
     compareWithYardstick(
         state,
         [&] {
-            rfDestroyAllGraphs(*report->rowframe);
-            require(ZIV_GetItemCount(std::bit_cast<RFGraph>(rfGetGraphByName(*report->rowframe, u"chart")), 10) ==
+            rfDestroyAllGraphs(*instance->report);
+            require(ZIV_GetItemCount(std::bit_cast<RFGraph>(rfGetGraphByName(*instance->report, u"chart")), 10) ==
                     1000);
         },
         [&] {
@@ -48,7 +48,7 @@ void totalsOfAMillionRows(benchmark::State& state) {
                     SQLITE_OK);
         });
     sqlite3_close(database);
-    rfFree(report);
+    rfFree(instance);
 }
 
 void appendingPoints(benchmark::State& state) {

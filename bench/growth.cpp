@@ -39,9 +39,9 @@ std::unique_ptr<RFInstance> compile(const std::string& definition) {
     return instance;
 }
 
-void print(RFInstance& report) {
+void print(RFInstance& instance) {
     CVPdfFile file(CVPdfOptions{});
-    RFPrintJob(report, file, {}).run();
+    RFPrintJob(instance, file, {}).run();
 }
 
 std::u16string paragraph(std::mt19937& random) {
@@ -75,7 +75,7 @@ BENCHMARK(longText)->Arg(100'000)->Arg(1'000'000)->Arg(10'000'000)->Iterations(2
 // A letter typed into a long text, and one into a field beside it.
 void letterInALongText(benchmark::State& state) {
     const auto window = [](size_t length) {
-        RFInstance* const report = rfCompile(
+        RFInstance* const instance = rfCompile(
             u"release 25; rowframe(units=1) detail(height=20 height.autosize=yes) "
             u"table(column=(type=char(100000000) name=t dbname=\"t\") column=(type=char(10) name=u dbname=\"u\")) "
             u"column(band=detail id=1 tabsequence=10 x=\"100\" y=\"0\" width=\"600\" height=\"18\" height.autosize=yes "
@@ -86,14 +86,14 @@ void letterInALongText(benchmark::State& state) {
         std::u16string text;
         while (text.size() < length)
             text += paragraph(random) + u'\n';
-        report->columns->primary.PutItem(0, 1, RFValueView::ofText(text));
-        rfInstanceRowsChanged(*report, {RFRowsChange::replaced});
-        rfGoToTop(*report);
-        const RFWindow made =
-            rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 820, 600, 0, nullptr, nullptr, report);
+        instance->columns->primary.PutItem(0, 1, RFValueView::ofText(text));
+        rfInstanceRowsChanged(*instance, {RFRowsChange::replaced});
+        rfGoToTop(*instance);
+        const RFWindow made = rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 820, 600, 0, nullptr,
+                                             nullptr, instance);
         rfSendMessage(made, RF_WM_SETFOCUS, 0, 0);
         QApplication::processEvents();
-        return std::pair(report, QApplication::activeWindow());
+        return std::pair(instance, QApplication::activeWindow());
     };
     const auto type = [&](QWidget* top) {
         top->activateWindow();
@@ -117,7 +117,7 @@ BENCHMARK(letterInALongText)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Iterati
 class NotesInAWindow {
 public:
     explicit NotesInAWindow(int rows, std::u16string_view others = {})
-        : m_report(rfCompile(
+        : m_instance(rfCompile(
               (u"release 25; rowframe(units=1) detail(height=20 height.autosize=yes) "
                u"table(column=(type=long name=id dbname=\"id\") column=(type=char(500) name=t dbname=\"t\")) "
                u"column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\") "
@@ -128,33 +128,33 @@ public:
         std::mt19937 random(1);
         const std::u16string note = paragraph(random);
         for (int row = 0; row < rows; ++row) {
-            m_report->columns->primary.PutItem(row, 1, RFValueView::ofLong(row));
-            m_report->columns->primary.PutItem(
+            m_instance->columns->primary.PutItem(row, 1, RFValueView::ofLong(row));
+            m_instance->columns->primary.PutItem(
                 row, 2, RFValueView::ofText(std::u16string_view(note).substr(0, random() % 120)));
         }
-        rfInstanceRowsChanged(*m_report, {RFRowsChange::replaced});
-        rfGoToTop(*m_report);
+        rfInstanceRowsChanged(*m_instance, {RFRowsChange::replaced});
+        rfGoToTop(*m_instance);
         m_window = rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 620, 400, 0, nullptr, nullptr,
-                                  m_report);
+                                  m_instance);
         rfSendMessage(m_window, RFM_SCROLLTOROW, 0, rows / 2);
         QApplication::processEvents();
     }
-    ~NotesInAWindow() { rfFree(m_report); }
+    ~NotesInAWindow() { rfFree(m_instance); }
 
     void resize(int width, int height) { rfSendMessage(m_window, RF_WM_SIZE, 0, RF_PAIR(width, height)); }
     void modify(const char16_t* request) { rfModify(m_window, request); }
     void look() { benchmark::DoNotOptimize(rfWindowGetRowframeCtrl(m_window)->window()->picture()); }
     void fold(bool isFolded) {
-        const int row = m_report->view.firstRow + 1;
-        isFolded ? m_report->rowframe->TreeCollapse(row, 1) : m_report->rowframe->TreeExpand(row, 1);
+        const int row = m_instance->view.firstRow + 1;
+        isFolded ? m_instance->report->TreeCollapse(row, 1) : m_instance->report->TreeExpand(row, 1);
     }
     void foldAll(bool isFolded) {
-        isFolded ? m_report->rowframe->TreeCollapseAll() : m_report->rowframe->TreeExpandAll();
+        isFolded ? m_instance->report->TreeCollapseAll() : m_instance->report->TreeExpandAll();
     }
-    void insertRow() { m_report->rowframe->InsertRow(m_report->view.firstRow + 1, 0); }
+    void insertRow() { m_instance->report->InsertRow(m_instance->view.firstRow + 1, 0); }
 
 private:
-    RFInstance* const m_report;
+    RFInstance* const m_instance;
     RFWindow m_window = 0;
 };
 
@@ -315,17 +315,17 @@ BENCHMARK_CAPTURE(answerOfAWindow, labelsRowAdded, Answer::rowAdded, kLabels)
 // Rows in groups, and the same in a table of SQLite in memory.
 struct Orders {
     explicit Orders(int rows)
-        : report(compile("detail(height=20) table(column=(type=long name=id dbname=\"id\") "
-                         "column=(type=long name=region dbname=\"region\") "
-                         "column=(type=number name=n dbname=\"n\")) group(level=1 by=(\"region\")) "
-                         "column(band=detail id=3 x=\"0\" y=\"0\" width=\"90\" height=\"18\")")) {
+        : instance(compile("detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+                           "column=(type=long name=region dbname=\"region\") "
+                           "column=(type=number name=n dbname=\"n\")) group(level=1 by=(\"region\")) "
+                           "column(band=detail id=3 x=\"0\" y=\"0\" width=\"90\" height=\"18\")")) {
         sqlite3_open(":memory:", &database);
         execute("create table orders(id integer primary key, region integer, n real); begin");
         sqlite3_stmt* const insert = prepare("insert into orders values(?, ?, ?)");
         for (int row = 0; row < rows; ++row) {
             for (int column = 1; column <= 3; ++column) {
                 const int value = column == 2 ? row / 500 : row;
-                report->columns->primary.PutItem(
+                instance->columns->primary.PutItem(
                     row, column, column == 3 ? RFValueView::ofNumber(value / 8.0) : RFValueView::ofLong(value));
                 sqlite3_bind_double(insert, column, column == 3 ? value / 8.0 : value);
             }
@@ -334,8 +334,8 @@ struct Orders {
         }
         sqlite3_finalize(insert);
         execute("commit; create index regions on orders(region)");
-        rfInstanceRowsChanged(*report, {RFRowsChange::replaced});
-        rfGoToTop(*report);
+        rfInstanceRowsChanged(*instance, {RFRowsChange::replaced});
+        rfGoToTop(*instance);
     }
     ~Orders() { sqlite3_close(database); }
 
@@ -346,7 +346,7 @@ struct Orders {
         return made;
     }
 
-    std::unique_ptr<RFInstance> report;
+    std::unique_ptr<RFInstance> instance;
     sqlite3* database = nullptr;
 };
 
@@ -356,12 +356,12 @@ constexpr int kEdits = 1000;
 void editsWithTotals(benchmark::State& state) {
     const int rows = int(state.range(0));
     Orders orders(rows);
-    RFInstance& report = *orders.report;
+    RFInstance& instance = *orders.instance;
     std::u16string message;
     std::vector<RFProperty> totals;
     for (const std::u16string_view total :
          {u"sum(n for group 1)", u"sum(n for all)", u"max(n for all)", u"cumulativesum(n for all)"})
-        totals.push_back(rfExprCompile(*report.names, total, RFExprKind::any, RFExprForm::whole, message));
+        totals.push_back(rfExprCompile(*instance.names, total, RFExprKind::any, RFExprForm::whole, message));
     sqlite3_stmt* const update = orders.prepare("update orders set n = ? where id = ?");
     sqlite3_stmt* const sum = orders.prepare("select sum(n) from orders where region = ?");
     std::mt19937 random(1);
@@ -370,9 +370,9 @@ void editsWithTotals(benchmark::State& state) {
         [&] {
             for (int edit = 0; edit < kEdits; ++edit) {
                 const int row = int(random() % unsigned(rows));
-                rfTableSetItemTyped(*report.columns, {0, row + 1, 3}, RFValueView::ofNumber(edit));
+                rfTableSetItemTyped(*instance.columns, {0, row + 1, 3}, RFValueView::ofNumber(edit));
                 for (const RFProperty& total : totals)
-                    benchmark::DoNotOptimize(rfExprEvaluate(*total, {report, *report.columns, row}));
+                    benchmark::DoNotOptimize(rfExprEvaluate(*total, {instance, *instance.columns, row}));
             }
         },
         [&] {
@@ -403,8 +403,8 @@ void insertionsAndDeletions(benchmark::State& state) {
         state,
         [&] {
             for (int edit = 0; edit < kEdits; ++edit) {
-                orders.report->rowframe->InsertRow(1 + int(random() % unsigned(rows)), 0);
-                orders.report->rowframe->DeleteRow(1 + int(random() % unsigned(rows)), 0);
+                orders.instance->report->InsertRow(1 + int(random() % unsigned(rows)), 0);
+                orders.instance->report->DeleteRow(1 + int(random() % unsigned(rows)), 0);
             }
         },
         [&] {
@@ -533,7 +533,7 @@ void rowsToHtml(benchmark::State& state) {
     Orders orders(int(state.range(0)));
     const CVTempFile file;
     const auto save = [&](int format) {
-        if (rfSaveReportAs(*orders.report->rowframe,
+        if (rfSaveReportAs(*orders.instance->report,
                            {.file = file.name(), .format = format, .encoding = ShrEncoding::utf8}) < 1)
             state.SkipWithError("the file was not written");
     };

@@ -16,8 +16,8 @@ RFWindow filledReport() {
     for (int column = 1; column <= kColumns; ++column)
         definition += (column % 2 ? u"column=(type=char(20) name=c" : u"column=(type=number name=c") +
                       ShrIntegerText(column) + u" dbname=\"c\") ";
-    RFInstance* report = rfCompile((definition + u")").c_str(), nullptr, nullptr);
-    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+    RFInstance* instance = rfCompile((definition + u")").c_str(), nullptr, nullptr);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance);
     for (int row = 1; row <= kRows; ++row) {
         rfInsertRow(window, 0);
         const double number = row;
@@ -55,13 +55,13 @@ void readByExports() {
 
 void itemsThroughSlots(benchmark::State& state) {
     ICV_RF_SemanticFunctions* methods = CreateSemanticFunctions();
-    RFInstance* report = rfGetProgram(window());
+    RFInstance* instance = rfGetProgram(window());
     int32_t result;
     const auto text = [&](int row, int16_t column, char16_t* to) {
-        methods->slots->GetItemText(methods, report, row, column, to, 32, 0, 0, &result);
+        methods->slots->GetItemText(methods, instance, row, column, to, 32, 0, 0, &result);
     };
     const auto number = [&](int row, int16_t column, double* to) {
-        methods->slots->GetItemDouble(methods, report, row, column, to, 0, 0, &result);
+        methods->slots->GetItemDouble(methods, instance, row, column, to, 0, 0, &result);
     };
     compareWithYardstick(
         state, [&] { readAll(text, number); }, readByExports);

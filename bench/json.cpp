@@ -140,7 +140,7 @@ void importAll(benchmark::State& state, bool isByName) {
         state,
         [&] {
             expect(import(target.json, text) == kRows);
-            target.instance->rowframe->resetRows();
+            target.instance->report->resetRows();
         },
         [&] { readByHand(text); });
 }

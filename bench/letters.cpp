@@ -31,9 +31,9 @@ std::filesystem::path scratch(const std::string& name) {
 }
 
 RFWindow open(const std::string& definition) {
-    RFInstance* report = rfCompile(ShrFromUtf8(definition).c_str(), nullptr, nullptr);
-    expect(report);
-    return rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+    RFInstance* instance = rfCompile(ShrFromUtf8(definition).c_str(), nullptr, nullptr);
+    expect(instance);
+    return rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance);
 }
 
 void lettersToPdf(benchmark::State& state) {
@@ -98,8 +98,8 @@ void retrieveBlobs(benchmark::State& state) {
                                    "x=\"0\" y=\"0\" width=\"9\" height=\"9\")";
     const auto ours = [&] {
         const RFWindow window = open(definition);
-        rfControlReport(window)->rowframe->table->connection.login = {u"SQLite",         u"", u"", u"",
-                                                                      ShrFromUtf8(file), u"", u"", u""};
+        rfControlReport(window)->report->table->connection.login = {u"SQLite",         u"", u"", u"",
+                                                                    ShrFromUtf8(file), u"", u"", u""};
         expect(rfRetrieve(window, nullptr, 0) == kCount);
         rfDestroyWindow(window);
     };

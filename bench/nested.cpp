@@ -31,11 +31,11 @@ struct Folder {
     ~Folder() { std::filesystem::remove_all(path); }
 
     RFWindow open(const std::string& definition, uint32_t style = RF_DATA_STORE) const {
-        RFInstance* report = rfCompile(ShrFromUtf8(definition).c_str(), nullptr, nullptr);
+        RFInstance* instance = rfCompile(ShrFromUtf8(definition).c_str(), nullptr, nullptr);
         const std::u16string library = path.u16string();
         const char16_t* const libraries[] = {library.c_str()};
-        rfSetLibrary(report, libraries, 1);
-        const RFWindow window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 800, 600, 0, nullptr, nullptr, report);
+        rfSetLibrary(instance, libraries, 1);
+        const RFWindow window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 800, 600, 0, nullptr, nullptr, instance);
         rfSetDBvendor(window, u"SQLite");
         rfSetDBdatabase(window, (path / "orders.db").u16string().c_str());
         return window;

@@ -49,8 +49,8 @@ std::unique_ptr<RFInstance> makeReport(int rows, const std::string& detail = "he
 
 void paintScreen(benchmark::State& state) {
     const auto instance = makeReport(int(state.range(0)));
-    instance->rowframe->SetViewSize(kColumns * kWidth, kRows * kHeight);
-    instance->rowframe->Relayout(true);
+    instance->report->SetViewSize(kColumns * kWidth, kRows * kHeight);
+    instance->report->Relayout(true);
     instance->view.scrollY = instance->pages.totalHeight / 2 / kHeight * kHeight;
     rfInstanceComputeVisibleRows(*instance);
 
@@ -84,7 +84,7 @@ BENCHMARK(paintScreen)->Arg(50)->Arg(50000);
 void layOutLongReport(benchmark::State& state) {
     const auto instance = makeReport(50000, state.range(0) ? "height=16 height.autosize=yes" : "height=16");
     compareWithYardstick(
-        state, [&] { instance->rowframe->Relayout(true); },
+        state, [&] { instance->report->Relayout(true); },
         [&] {
             CVPdfFile file(CVPdfOptions{});
             RFPrintJob(*instance, file, {}).run();

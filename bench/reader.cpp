@@ -33,19 +33,19 @@ std::u16string definitionWith(const std::string& more) {
 
 struct Form {
     explicit Form(int rows, const std::string& more = {})
-        : report(rfCompile(definitionWith(more).c_str(), nullptr, nullptr)),
-          handle(rfCreateWindow(nullptr, nullptr, RF_VISIBLE, 0, 0, 1000, 600, 0, nullptr, nullptr, report)) {
+        : instance(rfCompile(definitionWith(more).c_str(), nullptr, nullptr)),
+          handle(rfCreateWindow(nullptr, nullptr, RF_VISIBLE, 0, 0, 1000, 600, 0, nullptr, nullptr, instance)) {
         for (int row = 0; row < rows; ++row)
             for (int column = 1; column <= kColumns; ++column)
-                report->columns->primary.PutItem(row, column, RFValueView::ofText(ShrIntegerText(row % 10)));
-        rfInstanceRowsChanged(*report, {RFRowsChange::replaced});
-        rfGoToTop(*report);
+                instance->columns->primary.PutItem(row, column, RFValueView::ofText(ShrIntegerText(row % 10)));
+        rfInstanceRowsChanged(*instance, {RFRowsChange::replaced});
+        rfGoToTop(*instance);
         QApplication::processEvents();
     }
-    ~Form() { rfFree(report); }
+    ~Form() { rfFree(instance); }
     CVWindow& window() const { return *rfWindowGetRowframeCtrl(handle)->window(); }
 
-    RFInstance* report;
+    RFInstance* instance;
     RFWindow handle;
 };
 

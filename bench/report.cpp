@@ -43,8 +43,8 @@ RFWindow makeList(int rows) {
                 .arg(kWidth)
                 .arg(kHeight);
     }
-    RFInstance* report = rfCompile((table + ") " + objects).toStdU16String().c_str(), nullptr, nullptr);
-    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+    RFInstance* instance = rfCompile((table + ") " + objects).toStdU16String().c_str(), nullptr, nullptr);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance);
     for (int row = 0; row < rows; ++row) {
         rfInsertRow(window, 0);
         for (int16_t column = 0; column < kColumns; ++column)

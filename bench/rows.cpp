@@ -67,7 +67,7 @@ public:
         instance.isQuiet = true;
         instance.columns = std::make_unique<RFColumnTable>(instance);
         instance.names = std::make_unique<RFExprContext>(instance);
-        instance.rowframe = std::make_unique<RFRowframe>(instance);
+        instance.report = std::make_unique<RFRowframe>(instance);
         addColumn(u"id", RFValueType::longInteger);
         addColumn(u"amount", RFValueType::decimal);
         addColumn(u"weight", RFValueType::number);
@@ -176,16 +176,16 @@ void filter(benchmark::State& state) {
         [&] {
             store.rows(RFBufferKind::filtered).clear();
             store.rows(RFBufferKind::primary) = asRetrieved;
-            orders.instance.rowframe->SetFilter(u"amount > 100 and name like 'A%'");
-            orders.instance.rowframe->ApplyFilter();
-            ours = orders.instance.rowframe->RowCount();
+            orders.instance.report->SetFilter(u"amount > 100 and name like 'A%'");
+            orders.instance.report->ApplyFilter();
+            ours = orders.instance.report->RowCount();
         },
         [&] { theirs = orders.count(select); });
     sqlite3_finalize(select);
     if (ours != theirs)
         state.SkipWithError("The two disagree.");
-    orders.instance.rowframe->SetFilter(u"");
-    orders.instance.rowframe->ApplyFilter();
+    orders.instance.report->SetFilter(u"");
+    orders.instance.report->ApplyFilter();
 }
 BENCHMARK(filter)->Unit(benchmark::kMillisecond);
 
@@ -194,12 +194,12 @@ void sort(benchmark::State& state) {
     RFRowStore::Rows& rows = orders.instance.columns->rows().rows(RFBufferKind::primary);
     const RFRowStore::Rows asRetrieved = rows;
     sqlite3_stmt* select = orders.prepare("select rowid from orders order by region, weight desc");
-    orders.instance.rowframe->SetSort(u"region A, weight D");
+    orders.instance.report->SetSort(u"region A, weight D");
     compareWithYardstick(
         state,
         [&] {
             rows = asRetrieved;
-            orders.instance.rowframe->Sort();
+            orders.instance.report->Sort();
         },
         [&] { orders.count(select); });
     sqlite3_finalize(select);
@@ -215,7 +215,7 @@ void groups(benchmark::State& state) {
     };
     auto group = std::make_unique<RFGroup>(instance);
     group->breaks = {compile(u"region")};
-    instance.rowframe->groups.push_back(std::move(group));
+    instance.report->groups.push_back(std::move(group));
     const RFProperty totals[] = {compile(u"sum(weight for group 1)"), compile(u"avg(weight for group 1)"),
                                  compile(u"count(weight for group 1)")};
     sqlite3_stmt* select =
@@ -239,7 +239,7 @@ void groups(benchmark::State& state) {
     sqlite3_finalize(select);
     if (ours != theirs)
         state.SkipWithError("The two disagree.");
-    instance.rowframe->groups.clear();
+    instance.report->groups.clear();
 }
 BENCHMARK(groups)->Unit(benchmark::kMillisecond);
 

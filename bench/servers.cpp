@@ -80,7 +80,7 @@ struct Bench {
         std::u16string error;
         auto instance = rfCompile(u"release 25; table(" + std::u16string(table) + u")", error);
         expect(instance != nullptr);
-        instance->rowframe->table->connection.login = database.login();
+        instance->report->table->connection.login = database.login();
         return instance;
     }
     std::unique_ptr<RFInstance> sales(std::u16string_view condition) const {
@@ -95,7 +95,7 @@ struct Bench {
 template <TestDatabaseKind Kind>
 void retrieve(benchmark::State& state) {
     const Bench bench(Kind);
-    const auto report = bench.sales(u"");
+    const auto instance = bench.sales(u"");
     struct Sale {
         SQLINTEGER id;
         std::string name;
@@ -103,7 +103,7 @@ void retrieve(benchmark::State& state) {
     };
     std::vector<Sale> sales;
     compareWithYardstick(
-        state, [&] { expect(report->rowframe->Retrieve() == kRows); },
+        state, [&] { expect(instance->report->Retrieve() == kRows); },
         [&] {
             sales.clear();
             Bare bare(Kind);
@@ -124,16 +124,16 @@ void retrieve(benchmark::State& state) {
 template <TestDatabaseKind Kind>
 void update(benchmark::State& state) {
     const Bench bench(Kind);
-    const auto report = bench.sales(u" where id <= " + ShrIntegerText(kChangedRows) + u" order by id");
-    expect(report->rowframe->Retrieve() == kChangedRows);
+    const auto instance = bench.sales(u" where id <= " + ShrIntegerText(kChangedRows) + u" order by id");
+    expect(instance->report->Retrieve() == kChangedRows);
     int round = 0;
     compareWithYardstick(
         state,
         [&] {
             const std::u16string name = u"Changed " + ShrIntegerText(++round) + u" ";
             for (int row = 0; row < kChangedRows; ++row)
-                report->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name + ShrIntegerText(row)));
-            expect(report->rowframe->Update(true) == 0);
+                instance->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name + ShrIntegerText(row)));
+            expect(instance->report->Update(true) == 0);
         },
         [&] {
             Bare bare(Kind);
@@ -158,16 +158,16 @@ void insert(benchmark::State& state) {
         state,
         [&] {
             bench.database.run(u"delete from notes");
-            const auto report =
+            const auto instance =
                 bench.report(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=char(9) "
                              u"name=body dbname=\"body\" update=yes) update=\"notes\" "
                              u"retrieve=\"select id, body from notes\"");
             for (int row = 0; row < kChangedRows; ++row) {
-                report->rowframe->InsertRow(0);
-                report->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(row));
-                report->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
+                instance->report->InsertRow(0);
+                instance->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(row));
+                instance->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
             }
-            expect(report->rowframe->Update(true) == 0);
+            expect(instance->report->Update(true) == 0);
         },
         [&] {
             bench.database.run(u"delete from notes");
@@ -186,22 +186,23 @@ template <TestDatabaseKind Kind>
 void insertLongText(benchmark::State& state) {
     Bench bench(Kind);
     const auto reportOf = [&](size_t longest) {
-        auto report = bench.report(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=char(1) "
-                                   u"name=body dbname=\"body\" update=yes) update=\"notes\" "
-                                   u"retrieve=\"select id, body from notes\"");
+        auto instance =
+            bench.report(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=char(1) "
+                         u"name=body dbname=\"body\" update=yes) update=\"notes\" "
+                         u"retrieve=\"select id, body from notes\"");
         constexpr int kNotes = 500;
         for (int row = 0; row < kNotes; ++row) {
-            report->rowframe->InsertRow(0);
-            report->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(row));
+            instance->report->InsertRow(0);
+            instance->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(row));
             const size_t length = longest < kLongText ? longest : row == kNotes / 2 ? longest : 1;
-            report->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(std::u16string(length, u'x')));
+            instance->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(std::u16string(length, u'x')));
         }
-        return report;
+        return instance;
     };
     const auto oneLong = reportOf(kLongText), allEqual = reportOf(kLongText / 500);
-    const auto save = [&](const RFInstance& report) {
+    const auto save = [&](const RFInstance& instance) {
         bench.database.run(u"delete from notes");
-        expect(report.rowframe->Update(false) == 0 && bench.database.query(u"select count(*) from notes") == "500\n");
+        expect(instance.report->Update(false) == 0 && bench.database.query(u"select count(*) from notes") == "500\n");
     };
     compareWithYardstick(
         state, [&] { save(*oneLong); }, [&] { save(*allEqual); });

@@ -94,8 +94,8 @@ void retrieveFromService(benchmark::State& state) {
                                         wsdl.name() + u"\"))",
                                     error);
     compareWithYardstick(
-        state, [&] { instance->rowframe->Retrieve(false, nullptr); }, [&] { fetchAndWalk(address); });
-    if (instance->rowframe->RowCount() != kRows)
+        state, [&] { instance->report->Retrieve(false, nullptr); }, [&] { fetchAndWalk(address); });
+    if (instance->report->RowCount() != kRows)
         state.SkipWithError("the rows did not come");
 }
 BENCHMARK(retrieveFromService)->Iterations(8);

@@ -48,7 +48,7 @@ std::unique_ptr<RFInstance> orders(int rows, std::u16string_view request) {
                        RFValueView::ofDateTime(RFDateTime::date(2024, 1 + row % 12, 1 + row % 28), RFValueType::date));
     }
     instance->isDataStore = true;
-    instance->rowframe->InitRuntime();
+    instance->report->InitRuntime();
     rfInstanceModify(*instance, request);
     return instance;
 }
@@ -71,9 +71,9 @@ std::u16string bareValues(RFInstance& instance) {
 void page(benchmark::State& state, std::u16string_view request) {
     const auto instance = orders(int(state.range(0)), request);
     compareWithYardstick(
-        state, [&] { benchmark::DoNotOptimize(rfGenerateHTMLPage(*instance->rowframe)); },
+        state, [&] { benchmark::DoNotOptimize(rfGenerateHTMLPage(*instance->report)); },
         [&] { benchmark::DoNotOptimize(bareValues(*instance)); });
-    state.counters["letters_per_row"] = double(rfGenerateHTMLPage(*instance->rowframe).size()) / double(state.range(0));
+    state.counters["letters_per_row"] = double(rfGenerateHTMLPage(*instance->report).size()) / double(state.range(0));
 }
 BENCHMARK_CAPTURE(page, table, u"rowframe.htmlgen.displayonly=yes")->Arg(5000)->Arg(50000)->Iterations(7);
 BENCHMARK_CAPTURE(page, saved, u"rowframe.htmlgen.displayonly=yes rowframe.htmlgen.htmlversion='4.0'")
@@ -102,9 +102,9 @@ void published(benchmark::State& state, bool asXml) {
         request += rfJoined(u" rowframe.", kind, u"gen.resourcebase='/' rowframe.", kind, u"gen.publishpath='",
                             ShrFromUtf8(folder.native()), u'\'');
     const auto instance = orders(int(state.range(0)), request);
-    const std::string page = ShrToUtf8(rfGenerateXHTML(*instance->rowframe, false).value());
+    const std::string page = ShrToUtf8(rfGenerateXHTML(*instance->report, false).value());
     compareWithYardstick(
-        state, [&] { benchmark::DoNotOptimize(rfGenerateXHTML(*instance->rowframe, asXml).value()); },
+        state, [&] { benchmark::DoNotOptimize(rfGenerateXHTML(*instance->report, asXml).value()); },
         [&] {
             xmlDoc* document = xmlReadMemory(page.data(), int(page.size()), nullptr, "UTF-8", XML_PARSE_NONET);
             xmlChar* written = nullptr;
@@ -131,7 +131,7 @@ void replay(benchmark::State& state) {
     compareWithYardstick(
         state,
         [&] {
-            if (rfPerformWebAction(*instance->rowframe, u"", context) != 0)
+            if (rfPerformWebAction(*instance->report, u"", context) != 0)
                 state.SkipWithError("the changes were refused");
         },
         [&] { benchmark::DoNotOptimize(rfFindRow(*instance, u"id.original = -1", 1, kRows)); });

@@ -108,15 +108,15 @@ RF_API RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* 
  * or this thread is not the one that runs the windows and the style is not that of a data store. */
 RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* name, uint32_t style, int32_t x, int32_t y,
                                int32_t width, int32_t height, RFWindow parent, void* menu, void* module,
-                               RFInstance* report);
+                               RFInstance* instance);
 /* Ends the report and its window. 1, or 0 when there is no such report any more. */
-RF_API int32_t rfFree(RFInstance* report);
-RF_API void DS_Destroy(RFInstance* report); /* the same without an answer */
+RF_API int32_t rfFree(RFInstance* instance);
+RF_API void DS_Destroy(RFInstance* instance); /* the same without an answer */
 /* Where the report looks for those that it names: libraries or folders (rowframe/storage.h), the first one first. The
  * texts are copied. */
-RF_API int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count);
-RF_API RFInstance* rfGetProgram(RFWindow window);                   /* its report; null for a window that has none */
-RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report); /* 1 when the report shows no message boxes */
+RF_API int16_t rfSetLibrary(RFInstance* instance, const char16_t* const* libraries, int16_t count);
+RF_API RFInstance* rfGetProgram(RFWindow window);                     /* its report; null for a window that has none */
+RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* instance); /* 1 when the report shows no message boxes */
 /* What the report had to tell its users last, whether they saw it or not: why a filter does not compile, why a text was
  * refused, which RF_ITEM_REFUSED finds here already. Empty before the first time. The text stays the report's, until
  * its next message. */
@@ -152,7 +152,7 @@ RF_API char16_t* rfModify(RFWindow window, const char16_t* request);
 /* Gives one property this very text ("title.text", "rowframe.htmlgen.selflink"), whatever stands in it: for all that
  * comes from somebody else, such as a name, an address or a header of a request. Modify takes quotes, "~" and what
  * stands behind a tab for its own. Tabs become blanks. RF_FAILED for a property that does not take it. */
-RF_API int16_t rfSetPropertyText(RFInstance* report, const char16_t* property, const char16_t* text);
+RF_API int16_t rfSetPropertyText(RFInstance* instance, const char16_t* property, const char16_t* text);
 /* Frees a text or a block that the library gave away. The window is not looked at, and null does no harm. */
 RF_API void rfStgFree(RFWindow window, char16_t* text);
 /* The same for a block of bytes, such as a change blob. 0, or -5 when there is no such window: then it stays. */
@@ -254,8 +254,8 @@ RF_API int32_t rfSetFilter(RFWindow window, const char16_t* condition);
 RF_API int32_t rfSetSort(RFWindow window, const char16_t* keys); /* "region a, amount d" */
 /* -1 when the first row comes first, 1 when the other one does, by the report's sort or by that of its groups; 0 when
  * neither does. */
-RF_API int32_t rfTableSortCmp(RFInstance* report, int32_t row, int32_t other_row);
-RF_API int32_t rfTableGroupSortCmp(RFInstance* report, int32_t row, int32_t other_row);
+RF_API int32_t rfTableSortCmp(RFInstance* instance, int32_t row, int32_t other_row);
+RF_API int32_t rfTableGroupSortCmp(RFInstance* instance, int32_t row, int32_t other_row);
 /* The same for two values of one kind, as the totals that need an order put them: null first. */
 enum {
     RF_ORDER_TEXT = 0,
@@ -411,12 +411,12 @@ RF_API int16_t rfTabSortCmp(const RFObjectInfo* left, const RFObjectInfo* right)
 enum { RF_EX_LEFT_BAR = 0x4000 };
 RF_API RFWindow rfCreateWindowEx(uint32_t extended_style, const char16_t* window_class, const char16_t* name,
                                  uint32_t style, int32_t x, int32_t y, int32_t width, int32_t height, RFWindow parent,
-                                 void* menu, void* module, RFInstance* report);
+                                 void* menu, void* module, RFInstance* instance);
 /* The same for a report in the rich-text style, which the two others make as well; 0 for one in another style. */
 RF_API RFWindow rfCreateRichTextWindow(uint32_t extended_style, int32_t uses_extended_style,
                                        const char16_t* window_class, const char16_t* name, uint32_t style, int32_t x,
                                        int32_t y, int32_t width, int32_t height, RFWindow parent, void* menu,
-                                       void* module, RFInstance* report);
+                                       void* module, RFInstance* instance);
 /* With 0, data stores are made ready but get no window from then on: creating one answers 0. Gives the value before,
  * which is 1 at first. */
 RF_API int32_t rfSetDataStoreHWndBehavior(int32_t gives_windows);
@@ -452,7 +452,7 @@ RF_API int32_t rfSavePdf(RFWindow window, const char16_t* file);
  * "sales-2.png" ... when there are several. Gives their number. */
 RF_API int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dots_per_inch);
 /* The pages of a report with nothing on them but one graph, as a PDF file. 1, or RF_FAILED. */
-RF_API int32_t rfGraphSaveAsPdf(RFInstance* report, const char16_t* graph, const char16_t* file);
+RF_API int32_t rfGraphSaveAsPdf(RFInstance* instance, const char16_t* graph, const char16_t* file);
 
 /* A print job of the host's own, which may take several reports. Every sheet is painted on the same pixels; end_sheet
  * takes it from there, and stops the job with an answer below 0. */
@@ -465,7 +465,7 @@ typedef struct RFHostPrinter {
 /* Prints as the settings "rowframe.print...." say: on the report's printer, or on the host's when that is not null.
  * 0 when every page was printed; RF_FAILED without a printer, when the job was cancelled or failed, and while the
  * report is being printed already. With "rowframe.print.preview=yes" a window shows the same pages beforehand. */
-RF_API int64_t rfPrintObject(RFInstance* report, int32_t shows_progress, const RFHostPrinter* printer);
+RF_API int64_t rfPrintObject(RFInstance* instance, int32_t shows_progress, const RFHostPrinter* printer);
 /* What the log warned of when headers and footer left no room on the sheets that were last printed or previewed, for
  * rfStgFree; null when they fit. */
 RF_API char16_t* rfGetExceedPageMessage(RFWindow window, void* heap, void* pool);
@@ -550,8 +550,8 @@ enum {
  * saved or read again stay as they are. What the function returns is not looked at. The message is always 273; `host`
  * is what rfCompile was given. */
 typedef int64_t (*RFNotify)(RFWindow window, uint32_t message, uint32_t event, RFWindow same_window, void* host,
-                            RFInstance* report);
-RF_API int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback);
+                            RFInstance* instance);
+RF_API int32_t DS_SetNotifyFunc(RFInstance* instance, RFNotify callback);
 /* Which events the host wants: a bit each, ~0 for all, as it is after rfCreateWindow. Events without a bit always come.
  *
  *     first mask    0 RETRIEVE_START   1 RETRIEVE_ROW   2 RETRIEVE_END   3 RESIZED   8 PRINT_START   9 PRINT_PAGE
@@ -569,11 +569,11 @@ RF_API int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback);
  *
  * This function and the next two take a window and null, or 0 and a report. */
 enum { RF_WANTS_DB_ERROR = 1 << 29 }; /* of the first mask */
-RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* report);
+RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* instance);
 /* Eight arguments of the event that is running: numbers, and addresses of texts that live as long as the event. */
-RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report);
+RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* instance);
 /* The answer to that event, as the list of events tells it. Nothing else answers one. */
-RF_API int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report);
+RF_API int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* instance);
 /* Answers RF_ITEM_CHANGING with 1 and the reason, which users are told once, in the place of the report's own words:
  * show nothing yourself. An rfSetRC with 0 does not take it back. RF_FAILED in any other event. */
 RF_API int16_t rfRefuseItem(RFWindow window, const char16_t* why);

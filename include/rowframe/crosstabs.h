@@ -15,9 +15,9 @@ extern "C" {
 enum { RF_CROSSTAB_MESSAGE = 2338 };
 
 /* A static one, with columns for the keys of the rows that the report has now; 0 when it has none. */
-RF_API RFWindow rfCrosstabDef(RFInstance* report, RFInstance** made);
+RF_API RFWindow rfCrosstabDef(RFInstance* instance, RFInstance** made);
 /* A dynamic one, which needs no rows. */
-RF_API RFWindow rfCrosstabDefDynamic(RFInstance* report, RFInstance** made);
+RF_API RFWindow rfCrosstabDefDynamic(RFInstance* instance, RFInstance** made);
 
 /* New lists beside an old crosstab, whose columns give their look to those that show the same expression. It ends with
  * that crosstab. A `source` is a report whose columns the lists name; without one it is the source of `compiler`, or
@@ -27,13 +27,13 @@ RF_API RFCrosstabModel* rfCrosstabBuildModel(RFInstance* old_crosstab, const cha
                                              const char16_t* values, RFInstance* source, RFInstance* compiler);
 /* The report gets the lists as well. In a dynamic crosstab the old columns also give their names; a static one is made
  * for the rows of the source. */
-RF_API RFWindow rfCrosstabModifyDynamic(RFInstance* report, RFInstance** made, RFCrosstabModel* model,
+RF_API RFWindow rfCrosstabModifyDynamic(RFInstance* instance, RFInstance** made, RFCrosstabModel* model,
                                         RFInstance* source);
-RF_API RFWindow rfCrosstabModifyStatic(RFInstance* report, RFInstance** made, RFCrosstabModel* model,
+RF_API RFWindow rfCrosstabModifyStatic(RFInstance* instance, RFInstance** made, RFCrosstabModel* model,
                                        RFInstance* source);
 
 /* Frees the source names of an RFCrosstabInfo. */
-RF_API void rfDeleteCrosstabSourceList(RFInstance* report, const void* list);
+RF_API void rfDeleteCrosstabSourceList(RFInstance* instance, const void* list);
 
 /* The order of two source rows, counted from 1, by one level of the keys, counted from 0: -1, 0 or 1. */
 typedef struct RFCrosstabSortContext {

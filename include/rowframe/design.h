@@ -74,17 +74,17 @@ enum {
 };
 
 /* The first fills the context, the last frees all that the records point to. */
-RF_API void rfInfoBegin(RFInstance* report, RFInfoContext* context);
+RF_API void rfInfoBegin(RFInstance* instance, RFInfoContext* context);
 RF_API void rfInfoEnd(RFInfoContext* context);
 
 /* The report as a whole, and its table. */
 RF_API void rfInfoRowframe(RFInfoContext* context, RFRowframeInfo* info);
 RF_API void rfInfoTable(RFInfoContext* context, RFTableInfo* info);
 RF_API const char16_t* rfInfoSparse(RFInfoContext* context);
-RF_API uint16_t rfInfoProcessType(RFInstance* report);     /* `processing` of the definition */
-RF_API const void* rfInfoTableExtract(RFInstance* report); /* stands for its columns; nothing to look into */
+RF_API uint16_t rfInfoProcessType(RFInstance* instance);     /* `processing` of the definition */
+RF_API const void* rfInfoTableExtract(RFInstance* instance); /* stands for its columns; nothing to look into */
 /* The report file that the definition came from. The first name counts. */
-RF_API void rfInfoSetKVRFileName(RFInstance* report, const char16_t* file);
+RF_API void rfInfoSetKVRFileName(RFInstance* instance, const char16_t* file);
 RF_API int32_t rfInfoGetRFWidth(RFWindow window); /* in pixels */
 
 /* 1 for one more, else 0. The walk over the columns ends before the first blob. */

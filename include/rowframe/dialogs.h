@@ -30,7 +30,7 @@ RF_API int32_t rfSortForUser(RFWindow window, const char16_t* keys);
  * SQL and gives other rows, and how to write it. */
 RF_API int32_t rfFilterForUser(RFWindow window, const char16_t* condition);
 /* 1 when rowframe.querymode can be switched, else 0. The window counts when no report is given. */
-RF_API int32_t rfCanChangeQryMode(RFWindow window, RFInstance* report);
+RF_API int32_t rfCanChangeQryMode(RFWindow window, RFInstance* instance);
 
 /* Let the user edit an expression, or a condition. 0 after OK: `out` has the new text then, for rfStgFree, or null for
  * an empty one where that is allowed. Else RF_REFUSED. */

@@ -106,9 +106,9 @@ RF_API int64_t rfWinProcListbox(RFWindow window, uint32_t message, int64_t first
 /* The order of a sorted list, that of the objects in a range of cells, and that of a grid's columns when it is made and
  * after they were moved: -1, 0 or 1. */
 RF_API int32_t rfLBSortCmp(const char16_t* left, const char16_t* right);
-RF_API int32_t rfSelectNormalizeComp(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right);
-RF_API int32_t rfSpreadSheetInitSort(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right);
-RF_API int32_t rfSpreadSheetModifyXSort(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right);
+RF_API int32_t rfSelectNormalizeComp(RFInstance* instance, const RFObjectInfo* left, const RFObjectInfo* right);
+RF_API int32_t rfSpreadSheetInitSort(RFInstance* instance, const RFObjectInfo* left, const RFObjectInfo* right);
+RF_API int32_t rfSpreadSheetModifyXSort(RFInstance* instance, const RFObjectInfo* left, const RFObjectInfo* right);
 
 #ifdef __cplusplus
 }

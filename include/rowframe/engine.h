@@ -58,7 +58,7 @@ typedef struct ISettings ISettings;
 #include "interface.inc"
 
 /* An IRestRowframe, IRowframeEx or IBaseRowframe; null for any other type. */
-RF_API void* CreateRowframeInterface(RFInstance* report, int16_t type);
+RF_API void* CreateRowframeInterface(RFInstance* instance, int16_t type);
 RF_API ISettings* CreateDotNetDataStoreSettings(void);
 
 /* Not in this build: there is no cloud client, and these give null. A select that one has protected is loaded as it

@@ -40,9 +40,9 @@ enum { RF_NO_GRAPH = -14, RF_DECIMAL_LENGTH = 41 };
 typedef int32_t (*RFResourceCallback)(const char16_t* name, char16_t* buffer, int32_t capacity, uint8_t flag,
                                       void* host);
 /* Runs a function of the report's context in its place. Answers 0 to leave it to that function. */
-typedef int32_t (*RFFunctionCallback)(RFInstance* report, const char16_t* name, RFCall* call);
+typedef int32_t (*RFFunctionCallback)(RFInstance* instance, const char16_t* name, RFCall* call);
 /* Gives the select with the criteria that users asked for, and answers 1; anything else ends the retrieve. */
-typedef int32_t (*RFCriteriaCallback)(RFInstance* report, const char16_t* select, const char16_t** changed);
+typedef int32_t (*RFCriteriaCallback)(RFInstance* instance, const char16_t* select, const char16_t** changed);
 
 typedef struct ICV_RF_SemanticFunctions ICV_RF_SemanticFunctions;
 #define RF_INTERFACE ICV_RF_SemanticFunctions

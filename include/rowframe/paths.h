@@ -17,7 +17,7 @@ typedef struct RFObjectStorage RFObjectStorage;
  * report, hears of errors. */
 RF_API RFObjectStorage* rfCreateObjectStorage(RFWindow window, void* data_store, RFContext* context);
 /* For the object that an event is about; with null for a column, or with 0 too for "rowframe". */
-RF_API RFObjectStorage* rfNewRfoObject(RFInstance* report, const RFObjectInfo* object, int16_t column);
+RF_API RFObjectStorage* rfNewRfoObject(RFInstance* instance, const RFObjectInfo* object, int16_t column);
 RF_API int32_t rfDestroyObjectStorage(RFCall* call); /* (object) */
 
 /* These give 1, or 0 with the call's error, whose text begins with the name. `wanted` is a number: not 0 for the last

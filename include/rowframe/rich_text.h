@@ -134,37 +134,37 @@ RF_API int64_t rfrte_WndProc(RFWindow window, uint32_t message, int64_t first, i
 
 /* The slots of the same names in ICV_RF_SemanticFunctions. rfrte_expr_compute and rfrte_format_column count rows from 0
  * and give texts that the host frees; all others count from 1. */
-RF_API int32_t rfrte_check_tblcol_compute(void* ignored, RFInstance* report, int16_t column, int32_t* flag);
+RF_API int32_t rfrte_check_tblcol_compute(void* ignored, RFInstance* instance, int16_t column, int32_t* flag);
 RF_API int32_t rfrte_check_gobcol_update(void* ignored, const void* object, int32_t* flag);
-RF_API int32_t rfrte_column(void* ignored, RFInstance* report, const void* request, void* record);
+RF_API int32_t rfrte_column(void* ignored, RFInstance* instance, const void* request, void* record);
 RF_API int32_t rfrte_column_name(void* ignored, const void* objects, int16_t column, const char16_t** name);
 RF_API int32_t rfrte_column_updateable(void* ignored, const void* objects, int16_t column, int32_t* flag);
-RF_API int32_t rfrte_compute(void* ignored, RFInstance* report, const void* request, void* record);
-RF_API int32_t rfrte_delete_row(void* ignored, RFInstance* report, int32_t row, int32_t* result);
-RF_API int32_t rfrte_expr_compute(void* ignored, RFInstance* report, const void* expression, int32_t row,
+RF_API int32_t rfrte_compute(void* ignored, RFInstance* instance, const void* request, void* record);
+RF_API int32_t rfrte_delete_row(void* ignored, RFInstance* instance, int32_t row, int32_t* result);
+RF_API int32_t rfrte_expr_compute(void* ignored, RFInstance* instance, const void* expression, int32_t row,
                                   int32_t marks_pages, void* value);
-RF_API int32_t rfrte_format_column(void* ignored, RFInstance* report, const char16_t* format, int16_t column,
+RF_API int32_t rfrte_format_column(void* ignored, RFInstance* instance, const char16_t* format, int16_t column,
                                    int32_t row, void* length, char16_t** text);
-RF_API int32_t rfrte_get_initial_value(void* ignored, RFInstance* report, int16_t column, void* entry);
-RF_API int32_t rfrte_insert_row(void* ignored, RFInstance* report, int32_t row, int32_t* result);
+RF_API int32_t rfrte_get_initial_value(void* ignored, RFInstance* instance, int16_t column, void* entry);
+RF_API int32_t rfrte_insert_row(void* ignored, RFInstance* instance, int32_t row, int32_t* result);
 RF_API int32_t rfrte_next_column(void* ignored, const void* position, void** next);
 RF_API int32_t rfrte_next_compute(void* ignored, const void* position, void** next);
-RF_API int32_t rfrte_notify(void* ignored, RFInstance* report, int32_t event, int32_t* answer);
-RF_API int32_t rfrte_print_info(void* ignored, RFInstance* report, void* record);
-RF_API int32_t rfrte_printingmore_off(void* ignored, RFInstance* report);
-RF_API int32_t rfrte_print_cleanup(void* ignored, RFInstance* report);
-RF_API int32_t rfrte_print_info_set(void* ignored, RFInstance* report, const void* record);
-RF_API int32_t rfrte_print_info_set_margins(void* ignored, RFInstance* report, const void* margins);
-RF_API int32_t rfrte_print_preview_set(void* ignored, RFInstance* report, int32_t is_on);
-RF_API int32_t rfrte_retrieve_as_required(void* ignored, RFInstance* report, int32_t* flag);
-RF_API int32_t rfrte_retrieve_pending(void* ignored, RFInstance* report, int32_t* result);
-RF_API int32_t rfrte_set_notifyarg(void* ignored, RFInstance* report, int32_t index, int64_t value, int32_t* result);
-RF_API int32_t rfrte_set_notifyarg_rfo(void* ignored, RFInstance* report, int32_t index, const void* objects,
+RF_API int32_t rfrte_notify(void* ignored, RFInstance* instance, int32_t event, int32_t* answer);
+RF_API int32_t rfrte_print_info(void* ignored, RFInstance* instance, void* record);
+RF_API int32_t rfrte_printingmore_off(void* ignored, RFInstance* instance);
+RF_API int32_t rfrte_print_cleanup(void* ignored, RFInstance* instance);
+RF_API int32_t rfrte_print_info_set(void* ignored, RFInstance* instance, const void* record);
+RF_API int32_t rfrte_print_info_set_margins(void* ignored, RFInstance* instance, const void* margins);
+RF_API int32_t rfrte_print_preview_set(void* ignored, RFInstance* instance, int32_t is_on);
+RF_API int32_t rfrte_retrieve_as_required(void* ignored, RFInstance* instance, int32_t* flag);
+RF_API int32_t rfrte_retrieve_pending(void* ignored, RFInstance* instance, int32_t* result);
+RF_API int32_t rfrte_set_notifyarg(void* ignored, RFInstance* instance, int32_t index, int64_t value, int32_t* result);
+RF_API int32_t rfrte_set_notifyarg_rfo(void* ignored, RFInstance* instance, int32_t index, const void* objects,
                                        int32_t column, int32_t* result);
-RF_API int32_t rfrte_set_units(void* ignored, RFInstance* report, int32_t units_per_inch);
-RF_API int32_t rfrte_terminate_check(void* ignored, RFInstance* report, void* scratch, int32_t* result);
-RF_API int32_t rfrte_terminate_save(void* ignored, RFInstance* report, const void* scratch);
-RF_API int32_t rfrte_update_inputfield(void* ignored, RFInstance* report, int32_t row, int16_t column,
+RF_API int32_t rfrte_set_units(void* ignored, RFInstance* instance, int32_t units_per_inch);
+RF_API int32_t rfrte_terminate_check(void* ignored, RFInstance* instance, void* scratch, int32_t* result);
+RF_API int32_t rfrte_terminate_save(void* ignored, RFInstance* instance, const void* scratch);
+RF_API int32_t rfrte_update_inputfield(void* ignored, RFInstance* instance, int32_t row, int16_t column,
                                        const char16_t* text, const void* objects, int32_t tells_host, int32_t clears,
                                        int32_t* result);
 

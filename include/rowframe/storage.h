@@ -103,19 +103,19 @@ RF_API int32_t CVStgOpenStorage(const char16_t* file, RFStorage* priority, uint3
 /* The definition, without its rows; null on failure. One from a file also finds the definitions stored with it. */
 RF_API RFInstance* rfLoadFile(const char16_t* file, void* host);
 RF_API RFInstance* rfLoadStorage(RFStorage* storage, void* host);
-RF_API RFInstance* rfLoadRF(RFInstance* report, const char16_t* entry); /* one of those definitions */
+RF_API RFInstance* rfLoadRF(RFInstance* instance, const char16_t* entry); /* one of those definitions */
 /* The rows, in the place of the report's: 0, also when there is no such file or no rows were saved in it;
  * RF_NO_STORAGE when they are damaged or have other columns. */
 RF_API int16_t rfLoadData(const char16_t* file, RFWindow window);
-RF_API int16_t rfLoadDataProg(const char16_t* file, RFInstance* report);
-RF_API int16_t rfLoadDataStorage(RFStorage* storage, RFInstance* report, int16_t saved_with_status);
-RF_API void rfLoadDataOle(const char16_t* file, RFInstance* report); /* the embedded objects */
-RF_API int16_t rfGetKvrDataVersion(const char16_t* file);            /* 110 today; RF_FAILED without rows */
+RF_API int16_t rfLoadDataProg(const char16_t* file, RFInstance* instance);
+RF_API int16_t rfLoadDataStorage(RFStorage* storage, RFInstance* instance, int16_t saved_with_status);
+RF_API void rfLoadDataOle(const char16_t* file, RFInstance* instance); /* the embedded objects */
+RF_API int16_t rfGetKvrDataVersion(const char16_t* file);              /* 110 today; RF_FAILED without rows */
 
 /* The text as it is given and the report's image, as a new compound file or into a storage: 1. */
-RF_API int16_t rfSaveFile(const char16_t* file, const char16_t* definition, RFInstance* report, void* ignored,
+RF_API int16_t rfSaveFile(const char16_t* file, const char16_t* definition, RFInstance* instance, void* ignored,
                           void* ignored_too);
-RF_API int16_t rfSaveStorage(RFStorage* storage, const char16_t* definition, RFInstance* report, void* ignored,
+RF_API int16_t rfSaveStorage(RFStorage* storage, const char16_t* definition, RFInstance* instance, void* ignored,
                              void* ignored_too);
 /* Into a file that exists or a storage: 0 or RF_NO_STORAGE. The window 0 takes the rows out. They are read again as not
  * modified. */
@@ -141,9 +141,9 @@ RF_API RFInstance* rfLoadMemory(const void* image, void* host);
  *     int32_t IsGetSourceControlValid(void);
  *     int32_t IsObjectFileExported(const char16_t* library, const char16_t* entry, int32_t is_report);
  *     int32_t ExportObjectFile(const char16_t* library, const char16_t* entry, int32_t is_report); */
-RF_API int16_t rfSaveLibrary(RFInstance* report, const char16_t* library, const char16_t* entry);
+RF_API int16_t rfSaveLibrary(RFInstance* instance, const char16_t* library, const char16_t* entry);
 /* The same as a file of its own: a library of this one entry, or else a chain of blocks. */
-RF_API int16_t rfSaveRfoFile(RFInstance* report, const char16_t* file, const char16_t* entry, int32_t as_library);
+RF_API int16_t rfSaveRfoFile(RFInstance* instance, const char16_t* file, const char16_t* entry, int32_t as_library);
 
 #ifdef __cplusplus
 }

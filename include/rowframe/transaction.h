@@ -53,7 +53,7 @@ RF_API int32_t rfTransactionCancel(RFTransaction* transaction);
 RF_API const char16_t* rfTransactionError(RFTransaction* transaction);
 
 /* 1 when the report reaches its database through the driver module (docs/connecting.md), else 0. */
-RF_API int32_t rfIsNewDriver(RFInstance* report);
+RF_API int32_t rfIsNewDriver(RFInstance* instance);
 
 #ifdef __cplusplus
 }

@@ -31,10 +31,10 @@ RFInstance* find(RFWindow number) {
 }
 
 struct ReportNumber {
-    explicit ReportNumber(RFInstance& report) {
+    explicit ReportNumber(RFInstance& instance) {
         const std::lock_guard lock(numbers().mutex);
         value = numbers().next++;
-        numbers().reports[value] = &report;
+        numbers().reports[value] = &instance;
     }
     ~ReportNumber() {
         const std::lock_guard lock(numbers().mutex);
@@ -112,9 +112,9 @@ void rfNoteNoReport() {
     ShrFail(refusal.empty() ? u"There is no such report, or no longer." : refusal);
 }
 
-RFWindow rfHandleOf(RFInstance& report) {
-    const RFWindow window = rfControlOf(report);
-    return window ? window : report.states.of<ReportNumber>(report).value;
+RFWindow rfHandleOf(RFInstance& instance) {
+    const RFWindow window = rfControlOf(instance);
+    return window ? window : instance.states.of<ReportNumber>(instance).value;
 }
 
 RFInstance* rfReportOfHandle(RFWindow handle) {

@@ -31,11 +31,11 @@ Result rfHostResult(Value value) {
 class VmCall;
 
 inline RFRowframe* rfLiveReport(RFInstance* instance) {
-    return instance && rfInstanceIsAlive(instance) ? instance->rowframe.get() : nullptr;
+    return instance && rfInstanceIsAlive(instance) ? instance->report.get() : nullptr;
 }
 
 // What functions that take a window know a report by: its window or, when it has none, a number that stands in for one.
-RFWindow rfHandleOf(RFInstance& report);
+RFWindow rfHandleOf(RFInstance& instance);
 RFInstance* rfReportOfHandle(RFWindow handle);
 RFInstance* rfPeekAtHandle(RFWindow handle); // the address alone, whoever is at work with the report
 // The report that the next argument of a script's call names, by its window or as a data store.
@@ -126,8 +126,8 @@ Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) n
 template <typename Result, typename Operation>
 Result rfWithWindow(RFWindow window, Result unknown, Operation operation) noexcept {
     const auto find = [&] {
-        const RFInstance* report = rfReportOfHandle(window); // taken, so that nobody else ends it
-        return report && !report->hasEnded() ? report->rowframe.get() : nullptr;
+        const RFInstance* instance = rfReportOfHandle(window); // taken, so that nobody else ends it
+        return instance && !instance->hasEnded() ? instance->report.get() : nullptr;
     };
     return rfWithFound<Result>(find, unknown, operation);
 }

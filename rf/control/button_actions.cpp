@@ -343,7 +343,7 @@ std::optional<RFButtonAction> actionOf(RFInstance& instance, const RFButtonGob& 
 const RFButtonGob* RFRowframeCtrl::buttonFor(RFButtonAction action) const {
     const RFRowPass pass(*m_instance.columns);
     const RFButtonGob* found = nullptr;
-    m_instance.rowframe->forEachObject([&](RFGob& object) {
+    m_instance.report->forEachObject([&](RFGob& object) {
         const auto* button = object.kind == RFObjectKind::button ? static_cast<const RFButtonGob*>(&object) : nullptr;
         if (button && !found && actionOf(m_instance, *button, m_instance.columns->currentRow) == action)
             found = button;
@@ -366,7 +366,7 @@ bool RFRowframeCtrl::pressButtonFor(RFButtonAction action) {
 }
 
 int64_t RFRowframeCtrl::PerformButtonAction(const RFButtonGob& button, int row) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     const RFDataBuffer& rows = m_instance.columns->primary;
     const bool hasOwnRow = button.band->kind == RFBandKind::detail && rows.isRow(row);
     const std::optional<RFButtonAction> action =

@@ -56,7 +56,7 @@ std::vector<const RFGob*> findMnemonic(RFInstance& instance, RFObjectKind kind, 
     const RFRowPass pass(*instance.columns);
     const int row = std::max(0, instance.columns->currentRow); // buttons need no rows
     std::vector<const RFGob*> found;
-    instance.rowframe->forEachObject([&](RFGob& object) {
+    instance.report->forEachObject([&](RFGob& object) {
         if (object.kind == kind && rfObjectMatchesMnemonic(instance, object, row, upperKey))
             found.push_back(&object);
     });
@@ -85,7 +85,7 @@ std::u16string labelOf(RFInstance& instance, const RFButtonGob& button) {
 } // namespace
 
 bool RFRowframeCtrl::choose(int choice) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     const RFColumnGob* column = rfEditableObject(m_instance);
     if (!column || !rfIsChoiceItem(m_instance, *column, m_instance.columns->currentRow))
         return false;
@@ -102,7 +102,7 @@ bool RFRowframeCtrl::choose(int choice) {
 }
 
 int RFRowframeCtrl::chosenRadioButton() const {
-    const RFColumnGob& column = *rfCurrentObject(*m_instance.rowframe);
+    const RFColumnGob& column = *rfCurrentObject(*m_instance.report);
     const RFValueView item = m_instance.columns->primary.item(m_instance.columns->currentRow, column.column);
     return rfFindCode(m_instance, column, item.isNull() ? u"null!" : rfInstanceValueDataText(m_instance, item));
 }
@@ -147,7 +147,7 @@ bool RFRowframeCtrl::chooseByLetters(std::u16string_view typed) {
 }
 
 bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     const char16_t key = ShrUpper(character);
     if (key == 0)
         return false;

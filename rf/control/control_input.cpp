@@ -55,7 +55,7 @@ bool worksAtPlace(const CVKeyStroke& stroke) {
 std::optional<int> stepOfRadioButtons(RFInstance& instance, CVKey key) {
     const RFColumnGob* column = isArrow(key) ? rfEditableObject(instance) : nullptr;
     const bool isSideways = key == CVKey::left || key == CVKey::right;
-    if (!column || !column->edit.control().hasButtons || (!isSideways && instance.rowframe->RowCount() != 1))
+    if (!column || !column->edit.control().hasButtons || (!isSideways && instance.report->RowCount() != 1))
         return std::nullopt;
     return key == CVKey::left || key == CVKey::up ? -1 : 1;
 }
@@ -86,7 +86,7 @@ bool RFRowframeCtrl::offerKeyToHost(CVKey key, CVHeldKeys held) {
     if (std::exchange(m_sparesHostNextKey, false))
         return false;
     const int heldKeys = (held.shift ? 1 : 0) + (held.control ? 2 : 0);
-    return m_instance.rowframe->FireEvent(RFEventCode::keyPressed, {int(key), heldKeys}) != 0;
+    return m_instance.report->FireEvent(RFEventCode::keyPressed, {int(key), heldKeys}) != 0;
 }
 
 // Wherever the wheel has gone, keys work where somebody is, and that is seen.
@@ -132,7 +132,7 @@ std::optional<RFKeyResult> RFRowframeCtrl::closeListByKey(CVKey key) {
     m_heldItem.forget();
     if (key == CVKey::tab)
         return std::nullopt;
-    if (m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0)
+    if (m_instance.report->FireEvent(RFEventCode::enterPressed) != 0)
         return RFKeyResult::stopped;
     return takesEntry || pushFocusedButton() ? std::optional(RFKeyResult::used) : std::nullopt;
 }
@@ -170,7 +170,7 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     const CVKey steering = key != CVKey::enter ? key : isBack ? CVKey::up : CVKey::down;
     if (isArrow(rfBranchHasKeys(m_instance) ? steering : key) && rfSteerTree(m_instance, m_scrolling, steering)) {
         if (selectsRows() && (steering == CVKey::up || steering == CVKey::down))
-            m_instance.rowframe->FireEvent(RFEventCode::selectionMoved);
+            m_instance.report->FireEvent(RFEventCode::selectionMoved);
         return RFKeyResult::used;
     }
     if (key == CVKey::left || key == CVKey::right) {
@@ -194,7 +194,7 @@ RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
         return RFKeyResult::used;
     if (!isBack && m_offeredRow.goTo())
         return RFKeyResult::stopped;
-    m_instance.rowframe->FireEvent(isBack ? RFEventCode::tabbedBackOut : RFEventCode::tabbedOut);
+    m_instance.report->FireEvent(isBack ? RFEventCode::tabbedBackOut : RFEventCode::tabbedOut);
     if (m_instance.view.hasFocus) // else the host has taken it
         m_window->passFocus(!isBack);
     m_instance.stopIfEnded();
@@ -207,7 +207,7 @@ RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
 
 // False for a key that leads to another item or row.
 bool RFRowframeCtrl::scrollByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     const bool isAcrossRows = move.key == CVKey::up || move.key == CVKey::down;
     if (isAcrossRows && !held.control && m_scrolling.isCard() && rfCurrentObject(report))
         return goThroughCard(key, move.key == CVKey::down ? 1 : -1), true;
@@ -232,7 +232,7 @@ bool RFRowframeCtrl::scrollByKey(const KeyMove& move, CVKey key, CVHeldKeys held
 }
 
 void RFRowframeCtrl::goByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     const bool isControlAlone = held == CVHeldKeys{.control = true};
     const bool isToEnd = key == CVKey::home || key == CVKey::end;
     const bool wasTyping = m_instance.columns->typed.has_value();
@@ -253,8 +253,8 @@ void RFRowframeCtrl::goByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
 
 // Behind the last item is another record, which nobody has seen yet: the last one stays.
 void RFRowframeCtrl::goThroughCard(CVKey key, int direction) {
-    const RFRowframe& report = *m_instance.rowframe;
-    const std::vector<const RFColumnGob*> items = rfOpenColumns(*m_instance.rowframe, rfCurrentRow(report));
+    const RFRowframe& report = *m_instance.report;
+    const std::vector<const RFColumnGob*> items = rfOpenColumns(*m_instance.report, rfCurrentRow(report));
     const auto current = std::ranges::find(items, rfCurrentColumn(report), &RFColumnGob::column) - items.begin();
     const ptrdiff_t next = current + direction;
     if (next >= 0 && next < std::ssize(items)) {
@@ -273,7 +273,7 @@ void RFRowframeCtrl::readRow(int distance) {
         return;
     const int row = 1 + std::clamp(m_instance.columns->currentRow + distance, view.firstRow, view.lastRow);
     if (m_instance.presentation == RFPresentation::crosstab) // to whose rows nobody else goes
-        rfGoToItem(*m_instance.rowframe, {row});
+        rfGoToItem(*m_instance.report, {row});
     else
         m_scrolling.Navigate(RFNavigation::row, row);
 }
@@ -287,7 +287,7 @@ bool RFRowframeCtrl::pushFocusedButton() {
 }
 
 void RFRowframeCtrl::pressSpace() {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     if (pushFocusedButton())
         return;
     if (const RFColumnGob* column = rfCurrentObject(report)) {
@@ -324,7 +324,7 @@ RFKeyResult RFRowframeCtrl::OnSysChar(char16_t character, CVKey key) {
     if (ActivateMnemonic(character) || (latin != ShrUpper(character) && ActivateMnemonic(latin)))
         return m_editor->followIfDue(), RFKeyResult::used;
     m_systemKey = character;
-    const int32_t answer = m_instance.rowframe->FireEvent(RFEventCode::systemCharacter);
+    const int32_t answer = m_instance.report->FireEvent(RFEventCode::systemCharacter);
     m_systemKey = 0;
     return answer != 0 ? RFKeyResult::stopped : RFKeyResult::unused;
 }
@@ -345,7 +345,7 @@ void RFRowframeCtrl::zoomBy(int percent) {
     const int firstRow = m_instance.view.firstRow;
     constexpr int kSmallest = 10;
     const int zoom =
-        std::max(kSmallest, (units.isPreview ? m_instance.rowframe->settings.print.previewZoom : units.zoom) + percent);
+        std::max(kSmallest, (units.isPreview ? m_instance.report->settings.print.previewZoom : units.zoom) + percent);
     const std::u16string property = units.isPreview ? u"rowframe.print.preview.zoom=" : u"rowframe.zoom=";
     rfInstanceModify(m_instance, property + ShrIntegerText(zoom));
     RFPreview* const preview = rfPreviewOf(m_instance);

@@ -34,11 +34,11 @@ RFRowframeCtrl* find(uint32_t handle) {
 
 } // namespace
 
-uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size, uint32_t parent) {
-    return keep(std::make_unique<RFRowframeCtrl>(report, style, name, size, parent));
+uint32_t rfControlCreate(RFInstance& instance, uint32_t style, std::u16string_view name, CVSize size, uint32_t parent) {
+    return keep(std::make_unique<RFRowframeCtrl>(instance, style, name, size, parent));
 }
 
-void rfControlReplaceReport(uint32_t handle, RFInstance& report) {
+void rfControlReplaceReport(uint32_t handle, RFInstance& instance) {
     const RFRowframeCtrl& old = *rfWindowGetRowframeCtrl(handle);
     const CVWindow* window = old.window();
     const uint32_t style = (old.style() & ~uint32_t(RF_VISIBLE)) | (window && window->isShown() ? RF_VISIBLE : 0);
@@ -47,7 +47,7 @@ void rfControlReplaceReport(uint32_t handle, RFInstance& report) {
     const CVPoint corner = window ? window->corner() : CVPoint();
     const CVSize size = window ? window->size() : CVSize();
     rfDestroyReport(old.instance());
-    keep(std::make_unique<RFRowframeCtrl>(report, style, title, size, parent, handle));
+    keep(std::make_unique<RFRowframeCtrl>(instance, style, title, size, parent, handle));
     rfWindowGetRowframeCtrl(handle)->OnCreate(extendedStyle, corner, size);
 }
 
@@ -67,10 +67,10 @@ RFRowframeCtrl* rfWindowGetRowframeCtrl(uint32_t handle) {
     return control && control->hasReport() ? control : nullptr;
 }
 
-uint32_t rfControlOf(const RFInstance& report) {
+uint32_t rfControlOf(const RFInstance& instance) {
     std::lock_guard lock(windows().mutex);
     for (const auto& [handle, control] : windows().byHandle)
-        if (&control->instance() == &report && control->hasReport())
+        if (&control->instance() == &instance && control->hasReport())
             return handle;
     return 0;
 }
@@ -80,22 +80,22 @@ uint32_t rfNestedWindow(RFInstance* child) {
     return known || !child ? known : rfControlCreate(*child, RF_DATA_STORE, {}, {}, 0);
 }
 
-void rfDestroyReport(RFInstance& report) {
+void rfDestroyReport(RFInstance& instance) {
     const CVLibraryCall call;
     // Whoever heard of the beginning of a retrieve hears of its end, and may destroy the report then.
-    if (report.rowframe && !report.isRetrieving && report.columns->ownsRows())
-        report.rowframe->CancelRetrieve();
-    if (report.hasEnded())
+    if (instance.report && !instance.isRetrieving && instance.columns->ownsRows())
+        instance.report->CancelRetrieve();
+    if (instance.hasEnded())
         return;
-    const uint32_t handle = rfControlOf(report);
+    const uint32_t handle = rfControlOf(instance);
     std::unique_lock lock(windows().mutex);
     auto window = windows().byHandle.extract(handle);
     lock.unlock(); // a window that closes may ask for others
     if (window) {
         window.mapped()->end();
-        CVLibraryCall::hold(std::move(window.mapped()), report.born);
+        CVLibraryCall::hold(std::move(window.mapped()), instance.born);
     }
-    std::unique_ptr<RFInstance>(&report).reset();
+    std::unique_ptr<RFInstance>(&instance).reset();
     if (handle != 0)
         rfDestroyChildReports(handle);
 }
@@ -110,6 +110,6 @@ void rfDestroyChildReports(uint32_t parent) {
                 children.push_back(handle);
     }
     for (const uint32_t child : children)
-        if (RFInstance* report = rfControlReport(child))
-            rfDestroyReport(*report);
+        if (RFInstance* instance = rfControlReport(child))
+            rfDestroyReport(*instance);
 }

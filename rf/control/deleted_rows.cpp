@@ -16,7 +16,7 @@ namespace {
 
 // Gives its new id; 0 when the host refuses it.
 int32_t insertAgain(RFInstance& instance, const RFDeletedRow& deleted) {
-    const int row = instance.rowframe->InsertRow(deleted.row);
+    const int row = instance.report->InsertRow(deleted.row);
     instance.stopIfEnded();
     if (row <= 0)
         return 0;
@@ -33,8 +33,8 @@ int bringBack(RFInstance& instance, RFDeletedRow& deleted, std::unordered_map<in
     RFColumnTable& owner = instance.columns->owner();
     const int last = owner.deleted.rowCount() - 1; // the one that has gone last comes first
     if (const int number = owner.deleted.FindRowById(deleted.id, last) + 1)
-        instance.rowframe->MoveRows(number, number, int(RFBufferKind::deleted), instance, deleted.row,
-                                    int(RFBufferKind::primary));
+        instance.report->MoveRows(number, number, int(RFBufferKind::deleted), instance, deleted.row,
+                                  int(RFBufferKind::primary));
     else if (!deleted.items.empty() && owner.primary.FindRowById(deleted.id, deleted.row - 1) < 0) // else a host has
         if (const int32_t id = insertAgain(instance, deleted))
             newIds[std::exchange(deleted.id, id)] = id;
@@ -61,7 +61,7 @@ bool deleteAgain(RFInstance& instance, RFDeletedRow& deleted) {
     if (row == 0 || !rfMayTakeCurrentRows(instance, [row](int taken) { return taken + 1 == row; }))
         return false;
     deleted = rfAboutToDelete(owner, row);
-    const bool isDeleted = instance.rowframe->DeleteRow(row) == 1;
+    const bool isDeleted = instance.report->DeleteRow(row) == 1;
     instance.stopIfEnded();
     return isDeleted;
 }

@@ -70,7 +70,7 @@ struct Found {
 std::optional<int> headingWith(RFInstance& instance, int row, std::u16string_view folded, int firstLevel) {
     RFTotals& totals = *instance.totals;
     totals.refreshGroups(RFTotals::GroupOrder::keep);
-    const auto& groups = instance.rowframe->groups;
+    const auto& groups = instance.report->groups;
     for (int level = firstLevel; level < int(groups.size()); ++level) {
         const bool isFirst = totals.group(level, totals.groupOfRow(level, row)).first == row;
         if (isFirst && std::ranges::any_of(groups[size_t(level)]->header.objects, [&](const auto& object) {
@@ -101,9 +101,9 @@ Found nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     const RFRowPass pass(*instance.columns);
     const std::u16string folded = shrFolded(text);
     const RFObjectInRow start = placeToSearchFrom(control);
-    const int count = instance.rowframe->RowCount(), current = std::max(start.row, 0);
+    const int count = instance.report->RowCount(), current = std::max(start.row, 0);
     const int levelsPassed = rfBranchHasKeys(instance) ? RFTreeNodes::of(instance)->selected()->level + 1
-                                                       : int(instance.rowframe->groups.size());
+                                                       : int(instance.report->groups.size());
     const RFPatience patience(instance, kWork);
     for (int step = 0; step <= count && count > 0; ++step) {
         if (!RFPatience::goesOn(step))
@@ -137,8 +137,8 @@ void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
     rfClearCellSelection(instance);
     rfOpenBranchesAround(instance, place.row);
     control.scrolling().Navigate(RFNavigation::row, place.row + 1);
-    const std::vector<const RFColumnGob*> open = rfOpenColumns(*instance.rowframe, place.row + 1);
-    const bool isReached = rfCurrentRow(*instance.rowframe) == place.row + 1 &&
+    const std::vector<const RFColumnGob*> open = rfOpenColumns(*instance.report, place.row + 1);
+    const bool isReached = rfCurrentRow(*instance.report) == place.row + 1 &&
                            std::ranges::any_of(open, [&](const RFGob* field) { return field == place.object.get(); });
     if (isReached && control.scrolling().goToObject(*place.object.get(), place.row))
         control.scrolling().showCurrentItem(RFNavigation::row);
@@ -164,7 +164,7 @@ void showWords(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
     control.bringUpToDate();
     const int row = instance.columns->currentRow;
-    const RFLetter letter = rfLayOutLetter(instance, *instance.rowframe->detail, row);
+    const RFLetter letter = rfLayOutLetter(instance, *instance.report->detail, row);
     const std::optional<CVRect> words = letter.text->firstOnGround(kFoundWords),
                                 all = rfInstanceGetRowRect(instance, row);
     const CVRect seen = rfBandPlaces(instance).rows;
@@ -180,7 +180,7 @@ Outcome goToLetterWith(RFRowframeCtrl& control, std::u16string_view text) {
     RFInstance& instance = control.instance();
     RFMarks& marks = control.marks();
     const std::u16string folded = shrFolded(text);
-    const int count = instance.rowframe->RowCount(), current = std::max(instance.columns->currentRow, 0);
+    const int count = instance.report->RowCount(), current = std::max(instance.columns->currentRow, 0);
     const int first = marks.rowOfWords == current && marks.words == folded ? 1 : 0;
     const RFPatience patience(instance, kWork);
     for (int step = first; step < count + first; ++step) {

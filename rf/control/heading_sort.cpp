@@ -105,7 +105,7 @@ std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view text) {
 
 bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
     RFInstance& instance = control.instance();
-    RFRowframe& report = *instance.rowframe;
+    RFRowframe& report = *instance.report;
     const RFDataGob* field = fieldUnder(report, heading);
     if (!field || !rfAcceptTypedTexts(instance))
         return false;
@@ -132,9 +132,9 @@ std::vector<RFSortedHeading> rfSortedHeadings(const RFInstance& instance) {
     if (!rfFormHabits(instance).headingsSortRows() || instance.isQueryMode || instance.units.isPreview)
         return headings;
     for (const RFSortKey& key : instance.columns->owner().sortKeys)
-        for (const auto& object : instance.rowframe->detail->objects)
+        for (const auto& object : instance.report->detail->objects)
             if (object->isField() && key.key->source == rfSortKeyOf(instance, object->name))
-                if (const RFTextGob* heading = rfHeadingOver(*instance.rowframe, *object))
+                if (const RFTextGob* heading = rfHeadingOver(*instance.report, *object))
                     headings.push_back({heading, key.isDescending});
     return headings;
 }

@@ -32,7 +32,7 @@ bool RFHeldItem::putBack(RFInstance& instance) const {
         return false;
     if (instance.isQueryMode) {
         const RFValueView criterion = m_before->before;
-        rfAcceptCriteriaText(*instance.rowframe, criterion.isNull() ? u"" : criterion.text, m_before->column, row + 1);
+        rfAcceptCriteriaText(*instance.report, criterion.isNull() ? u"" : criterion.text, m_before->column, row + 1);
         return true;
     }
     if (!rows.row(row).isModified()) // it was saved

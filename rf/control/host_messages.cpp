@@ -555,5 +555,5 @@ int64_t rfHandleMessage(RFRowframeCtrl& control, uint32_t message, int64_t first
         return rfHandleLetterMessage(control, message, first, second);
     if (!control.window() && !reachesDataStores(message))
         return 0;
-    return found->handle({control, *control.instance().rowframe, {first}, {second}});
+    return found->handle({control, *control.instance().report, {first}, {second}});
 }

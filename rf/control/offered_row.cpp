@@ -41,7 +41,7 @@ void RFOfferedRow::withdraw() {
     const int row = number();
     m_id = 0;
     if (row > 0)
-        m_control.instance().rowframe->DeleteRow(row);
+        m_control.instance().report->DeleteRow(row);
 }
 
 void RFOfferedRow::followCursor() {
@@ -50,7 +50,7 @@ void RFOfferedRow::followCursor() {
     m_control.post([](RFRowframeCtrl& control) {
         RFOfferedRow& offered = control.offeredRow();
         const int row = offered.number();
-        if (row == 0 || row != rfCurrentRow(*control.instance().rowframe))
+        if (row == 0 || row != rfCurrentRow(*control.instance().report))
             offered.withdraw();
     });
 }

@@ -48,9 +48,9 @@ public:
 private:
     void layOut(CVSize size) {
         const int32_t before = m_instance.pages.pageHeight;
-        m_instance.rowframe->SetViewSize(size.width, size.height);
+        m_instance.report->SetViewSize(size.width, size.height);
         if (m_instance.pages.pageHeight != before && (m_numbersPages || m_instance.pages.isPaginated))
-            m_instance.rowframe->Relayout(false);
+            m_instance.report->Relayout(false);
     }
 
     RFInstance& m_instance;
@@ -71,7 +71,7 @@ std::optional<int32_t> rf3DNextPagePosition(const RFInstance& instance, int32_t 
 } // namespace
 
 bool rfShows3DView(const RFInstance& instance) {
-    return instance.rowframe->viewport3D.quality > 0 && instance.display->isInWindow() && !instance.units.isOnPaper();
+    return instance.report->viewport3D.quality > 0 && instance.display->isInWindow() && !instance.units.isOnPaper();
 }
 
 RF3DPageView::RF3DPageView(RFRowframeCtrl& control) : m_control(control), m_instance(control.instance()) {}
@@ -112,7 +112,7 @@ void RF3DPageView::lookAt(CVPoint point, const std::function<void(CVPoint)>& loo
 
 void RF3DPageView::arrange() {
     m_background = m_control.parentBackground();
-    const RFViewport3D& settings = m_instance.rowframe->viewport3D;
+    const RFViewport3D& settings = m_instance.report->viewport3D;
     RFDrawingState& drawing = m_instance.drawing;
     drawing.viewCurrentPage = uint32_t(settings.focalPage);
     drawing.viewPageAtPointer = uint32_t(m_placeAtPointer);
@@ -149,7 +149,7 @@ std::optional<uint32_t> RF3DPageView::arrangement() const {
 
 void RF3DPageView::forEachSheet(const std::function<void(size_t)>& visit) {
     const PageLayout layout(m_instance, m_edition.page);
-    const int64_t current = m_instance.rowframe->viewport3D.focalPage;
+    const int64_t current = m_instance.report->viewport3D.focalPage;
     for (const bool isCurrent : {true, false})
         for (const auto& [number, page] : m_pages)
             if (page.position && (number == current) == isCurrent) {
@@ -202,7 +202,7 @@ CVPicture RF3DPageView::paintPage(int32_t position) {
 }
 
 CVSceneSheet RF3DPageView::sheetOf(Page& page) {
-    const RFViewport3D& settings = m_instance.rowframe->viewport3D;
+    const RFViewport3D& settings = m_instance.report->viewport3D;
     const RFUnits& units = m_instance.units;
     const auto whole = [&](const RFProperty& property) {
         return rfInstanceEvalInteger(m_instance, kFirstRow, property);
@@ -228,7 +228,7 @@ CVSceneSheet RF3DPageView::sheetOf(Page& page) {
 }
 
 void RF3DPageView::takeMouse(const CVMouseEvent& event) {
-    const auto click = size_t(m_instance.rowframe->viewport3D.turnsToClickedPage) - 1;
+    const auto click = size_t(m_instance.report->viewport3D.turnsToClickedPage) - 1;
     if (event.action == CVMouseAction::moved)
         TrackPointer(event.point);
     else if (click < std::size(kClicks) && kClicks[click] == std::pair(event.action, event.button))
@@ -236,7 +236,7 @@ void RF3DPageView::takeMouse(const CVMouseEvent& event) {
 }
 
 void RF3DPageView::TrackPointer(std::optional<CVPoint> point) {
-    if (m_instance.rowframe->viewport3D.refreshesOnMouseOver < 1)
+    if (m_instance.report->viewport3D.refreshesOnMouseOver < 1)
         return;
     const int place = point ? m_scene.sheetAt(*point) + 1 : 0;
     if (std::exchange(m_placeAtPointer, place) == place)
@@ -251,7 +251,7 @@ void RF3DPageView::SelectPageAtPointer(CVPoint point) {
 }
 
 void RF3DPageView::turnBy(int pages) {
-    const int64_t page = int64_t(m_instance.rowframe->viewport3D.focalPage) + pages;
+    const int64_t page = int64_t(m_instance.report->viewport3D.focalPage) + pages;
     const auto isInReport = [&] {
         const PageLayout layout(m_instance, m_edition.page);
         return positionOf(page).has_value();
@@ -262,7 +262,7 @@ void RF3DPageView::turnBy(int pages) {
 
 void RF3DPageView::selectPage(int64_t page) {
     const auto number = int32_t(std::clamp<int64_t>(page, INT32_MIN, INT32_MAX));
-    if (std::exchange(m_instance.rowframe->viewport3D.focalPage, number) == number)
+    if (std::exchange(m_instance.report->viewport3D.focalPage, number) == number)
         return;
     ReleaseBackBuffer();
     m_control.window()->invalidateAll();

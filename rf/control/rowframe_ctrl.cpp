@@ -58,10 +58,10 @@ RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16str
     if (!m_window)
         return;
     instance.workplace->stayHere();
-    const std::u16string& documentName = instance.rowframe->settings.print.documentName;
+    const std::u16string& documentName = instance.report->settings.print.documentName;
     m_window->setTitle(title.empty() ? std::u16string_view(documentName) : title);
     const CVSize room = m_window->pictureSize();
-    instance.rowframe->SetViewSize(room.width, room.height);
+    instance.report->SetViewSize(room.width, room.height);
     m_accessible = std::make_shared<RFRowframeAccessible>(*this);
     m_accessible->describe(*m_window);
     m_editor = std::make_unique<RFInPlaceEditor>(*this);
@@ -88,7 +88,7 @@ void RFRowframeCtrl::end() {
 }
 
 void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     m_extendedStyle = extendedStyle;
     if (extendedStyle & RF_EX_FLAT_CONTROLS)
         m_instance.states.of<RFDocumentColors>().areCalm = true;
@@ -252,7 +252,7 @@ void RFRowframeCtrl::setViewPosition(RFViewPosition which, int32_t pixels) {
 
 // The size is that of the whole window, with its bars.
 void RFRowframeCtrl::OnSize(CVSize size, int kind) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     size = possible(size);
     if (m_window)
         m_window->resize(size);
@@ -286,7 +286,7 @@ void RFRowframeCtrl::widenToForm() {
 void RFRowframeCtrl::OnMove() {
     m_editor->closeList();
     tellParent(RFM_CHILDNOTIFY, handle());
-    m_instance.rowframe->FireEvent(RFEventCode::moved);
+    m_instance.report->FireEvent(RFEventCode::moved);
 }
 
 void RFRowframeCtrl::onFocus(bool hasFocus) {
@@ -308,7 +308,7 @@ void RFRowframeCtrl::onFocus(bool hasFocus) {
     if (!hasFocus)
         m_editor->announceRichLeaving(true);
     if (!m_instance.hasEnded())
-        m_instance.rowframe->FireEvent(hasFocus ? RFEventCode::focusGot : RFEventCode::focusLost);
+        m_instance.report->FireEvent(hasFocus ? RFEventCode::focusGot : RFEventCode::focusLost);
 }
 
 void RFRowframeCtrl::onMouseActivate(const CVParent& hadFocus) const {
@@ -323,7 +323,7 @@ void RFRowframeCtrl::takeFocus() {
 
 // Only reports that show the time have a timer; it ticks at least once a minute.
 void RFRowframeCtrl::startTimer() {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     if (report.dependencies.of(RFDependency::time).empty())
         return m_window->setTimer({});
     if (report.settings.timerInterval <= 0)
@@ -332,7 +332,7 @@ void RFRowframeCtrl::startTimer() {
 }
 
 void RFRowframeCtrl::OnTimer() {
-    const std::chrono::milliseconds interval(m_instance.rowframe->settings.timerInterval);
+    const std::chrono::milliseconds interval(m_instance.report->settings.timerInterval);
     m_waited += std::min(interval, kLongestTimer);
     if (m_waited < interval || isBusy())
         return;

@@ -33,7 +33,7 @@ void showNode(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode
 }
 
 bool isInItem(RFInstance& instance) {
-    return rfCurrentObject(*instance.rowframe) && rfTreeIsRowShown(instance, instance.columns->currentRow);
+    return rfCurrentObject(*instance.report) && rfTreeIsRowShown(instance, instance.columns->currentRow);
 }
 
 // Whoever has clicked no node begins at the current row: at its leaf, or at the outermost group that it opens.
@@ -45,12 +45,12 @@ RFTreeNodes::Node enterTree(RFInstance& instance) {
     int level = nodes->shownLevel(row);
     while (!isInItem(instance) && level > 0 && nodes->nodeOf(row, level - 1)->row == row)
         --level;
-    instance.rowframe->TreeSelectNode(row + 1, level + 1, true);
+    instance.report->TreeSelectNode(row + 1, level + 1, true);
     return selectedNode(instance);
 }
 
 void step(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& from, bool isUp) {
-    RFRowframe& report = *instance.rowframe;
+    RFRowframe& report = *instance.report;
     const RFTreeNodes& nodes = *RFTreeNodes::of(instance);
     if (!(isUp ? nodes.PreviousShownNode(from) : nodes.NextShownNode(from))) {
         report.FireEvent(isUp ? RFEventCode::movedUpOut : RFEventCode::movedDownOut);
@@ -78,12 +78,12 @@ void followCurrentRow(RFInstance& instance) {
     const RFTreeNodes::Node node = nodes->selected();
     const int level = nodes->shownLevel(row);
     const bool isHidden = level < nodes->leafLevel() && rfFormHabits(instance).branchesKeepKeys();
-    if (!isHidden && rfCurrentObject(*instance.rowframe) && rfBranchHasKeys(instance))
+    if (!isHidden && rfCurrentObject(*instance.report) && rfBranchHasKeys(instance))
         return rfLeaveBranch(instance);
     if (node ? row == node->row && (!isHidden || node->level <= level) : !isHidden)
         return;
     if (nodes->nodeOf(row, level) != node)
-        instance.rowframe->TreeSelectNode(row + 1, level + 1, true);
+        instance.report->TreeSelectNode(row + 1, level + 1, true);
 }
 
 } // namespace
@@ -96,20 +96,20 @@ bool rfToggleTreeNode(RFRowframe& report, const RFTreeNode& node) {
 bool rfToggleTreeNodeAtPoint(RFInstance& instance, CVPoint point) {
     const RFViewPoint seen(instance, point);
     return rfActOnTreeNodeAt(instance, seen.point(), [](const RFTreeHit& hit) {
-        return hit.isOnButton && rfToggleTreeNode(*hit.report.rowframe, hit.node);
+        return hit.isOnButton && rfToggleTreeNode(*hit.instance.report, hit.node);
     });
 }
 
 void rfSelectTreeNodeAtPoint(RFInstance& instance, CVPoint point, bool wentToItem) {
     if (wentToItem) {
         if (const RFTreeNodes::Node node = selectedNode(instance))
-            instance.rowframe->TreeSelectNode(node->row + 1, node->level + 1, false);
+            instance.report->TreeSelectNode(node->row + 1, node->level + 1, false);
         return;
     }
     const RFViewPoint seen(instance, point);
     rfActOnTreeNodeAt(instance, seen.point(), [](const RFTreeHit& hit) {
-        RFRowframe& report = *hit.report.rowframe;
-        if (!report.tree->selectsNodeByMouse || selectedNode(hit.report) == hit.node ||
+        RFRowframe& report = *hit.instance.report;
+        if (!report.tree->selectsNodeByMouse || selectedNode(hit.instance) == hit.node ||
             report.TreeSelectNode(hit.node.row + 1, hit.node.level + 1, true) <= 0)
             return false;
         if (report.instance.columns->primary.isRow(hit.node.row))
@@ -131,19 +131,19 @@ bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
         if (begins && !isInItem(instance))
             showNode(instance, scrolling, *node);
         else if (const int level = nodes.shownLevel(node->row); level < node->level) // it was folded away
-            instance.rowframe->TreeSelectNode(node->row + 1, level + 1, true);
+            instance.report->TreeSelectNode(node->row + 1, level + 1, true);
         else
             step(instance, scrolling, *node, key == CVKey::up);
         return true;
     }
     const bool toggles = node->level < nodes.leafLevel() && key == (node->isCollapsed ? CVKey::right : CVKey::left);
     if (toggles)
-        rfToggleTreeNode(*instance.rowframe, *node);
+        rfToggleTreeNode(*instance.report, *node);
     return toggles;
 }
 
 void rfGoToBranch(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& node) {
-    if (instance.rowframe->TreeSelectNode(node.row + 1, node.level + 1, true) > 0)
+    if (instance.report->TreeSelectNode(node.row + 1, node.level + 1, true) > 0)
         showNode(instance, scrolling, node);
 }
 

@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
-RFCrosstabArrangement::RFCrosstabArrangement(const RFInstance& report) {
-    if (const RFGridColumns* grid = rfLayoutOf(report).gridColumns.get()) {
+RFCrosstabArrangement::RFCrosstabArrangement(const RFInstance& instance) {
+    if (const RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get()) {
         for (const RFGridColumn& column : grid->shown()) {
             m_names.push_back(column.object->name);
             m_widths.push_back(rfDesignedValue(column.object->width));
@@ -18,11 +18,11 @@ int RFCrosstabArrangement::placeOf(const std::u16string& name) const {
     return std::ranges::count(m_names, name) == 1 ? int(std::ranges::find(m_names, name) - m_names.begin()) : -1;
 }
 
-void RFCrosstabArrangement::repeatChangesTo(const RFCrosstabArrangement& earlier, RFInstance& report) const {
-    RFGridColumns* const grid = rfLayoutOf(report).gridColumns.get();
+void RFCrosstabArrangement::repeatChangesTo(const RFCrosstabArrangement& earlier, RFInstance& instance) const {
+    RFGridColumns* const grid = rfLayoutOf(instance).gridColumns.get();
     if (!grid || (m_names == earlier.m_names && m_widths == earlier.m_widths))
         return;
-    const RFCrosstabArrangement fresh(report);
+    const RFCrosstabArrangement fresh(instance);
     for (size_t place = 0; place < m_names.size(); ++place) {
         const int before = earlier.placeOf(m_names[place]), now = fresh.placeOf(m_names[place]);
         if (before >= 0 && now >= 0 && m_widths[place] != earlier.m_widths[size_t(before)] &&
@@ -32,5 +32,5 @@ void RFCrosstabArrangement::repeatChangesTo(const RFCrosstabArrangement& earlier
     if (fresh.m_names != earlier.m_names || m_names == earlier.m_names)
         return;
     for (size_t place = 0; place < m_names.size(); ++place)
-        grid->move(RFCrosstabArrangement(report).placeOf(m_names[place]), int(place));
+        grid->move(RFCrosstabArrangement(instance).placeOf(m_names[place]), int(place));
 }

@@ -13,7 +13,7 @@ public:
     explicit RFCrosstabArrangement(const RFInstance&);
 
     // Where this differs from an earlier one and the report's new objects do not, they become as they are here.
-    void repeatChangesTo(const RFCrosstabArrangement& earlier, RFInstance& report) const;
+    void repeatChangesTo(const RFCrosstabArrangement& earlier, RFInstance& instance) const;
 
 private:
     int placeOf(const std::u16string& name) const; // -1 when no column, or more than one, has the name

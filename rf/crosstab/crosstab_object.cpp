@@ -78,7 +78,7 @@ void RFCrosstabGob::WriteSyntax(RFSyntaxWriter& writer) const {
 }
 
 RFCrosstabGob* rfFindCrosstabObject(const RFInstance& instance) {
-    if (const RFBand* band = instance.rowframe->foreground.get())
+    if (const RFBand* band = instance.report->foreground.get())
         for (const auto& object : band->objects)
             if (object->kind == RFObjectKind::crosstab)
                 return static_cast<RFCrosstabGob*>(object.get());
@@ -105,7 +105,7 @@ void rfImageCrosstab(RFImageRecord record, RFCrosstabGob& object) {
     listPlace(record, 8, object.lists.values);
     record.text(12, object.sourceNames);
     record.int8(24, object.isOnly);
-    record.derived(25, uint8_t(record.instance().rowframe->settings.hasDynamicCrosstab));
+    record.derived(25, uint8_t(record.instance().report->settings.hasDynamicCrosstab));
     record.expressions(28, {u"accessiblename", u"accessibledescription"});
     record.int32(36, object.accessibility.role);
 }

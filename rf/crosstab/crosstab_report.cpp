@@ -115,7 +115,7 @@ bool RFCrosstabRF::SetDerivedMessage(RFMessage message, uint32_t rebuild) {
     if (rebuild == m_rebuilds && rfInstanceWantsEvent(m_instance, RFEventCode::crosstabMessage)) {
         const std::u16string text = rfLoadMessage(message);
         m_instance.lastMessage = text;
-        m_instance.rowframe->FireEvent(RFEventCode::crosstabMessage, {std::u16string_view(text)});
+        m_instance.report->FireEvent(RFEventCode::crosstabMessage, {std::u16string_view(text)});
         if (m_instance.lastMessage == text)
             m_instance.lastMessage.clear();
     }
@@ -129,7 +129,7 @@ void RFCrosstabRF::tellOfNewColumns() {
 void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     const uint32_t rebuild = ++m_rebuilds;
     if (m_source != source) // from a retrieve that another report made for it
-        m_sourceSelect = m_instance.rowframe->table->source;
+        m_sourceSelect = m_instance.report->table->source;
     m_source = source;
     if (source->columns->primary.rowCount() == 0 || m_instance.columns->rows().isInPass())
         return;
@@ -141,7 +141,7 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     if (!lists)
         return refuse(m_instance, faultOf(*source, texts));
 
-    const bool isDynamic = m_instance.rowframe->settings.hasDynamicCrosstab;
+    const bool isDynamic = m_instance.report->settings.hasDynamicCrosstab;
     RFCrosstabGrid grid(*source, *lists);
     if (!SetDerivedMessage(RFMessage::calculatingCrosstabColumns, rebuild))
         return;
@@ -180,7 +180,7 @@ bool RFCrosstabRF::fillDynamicTable(RFCrosstabShape shape, const RFCrosstabGrid&
     m_instance.columns->rows().reset();
     m_instance.columns->leaveCurrentItem();
     m_shape = std::move(shape);
-    m_instance.rowframe->table->crosstabData = rfCrosstabWriteDataTexts(m_shape.keys, m_shape.valueCount());
+    m_instance.report->table->crosstabData = rfCrosstabWriteDataTexts(m_shape.keys, m_shape.valueCount());
     copyTemplatesAgain();
     std::vector<int> places(grid.keys.size());
     std::iota(places.begin(), places.end(), 0);
@@ -210,8 +210,8 @@ void RFCrosstabRF::followTemplates() {
 const RFInstance& RFCrosstabRF::looks() {
     if (!m_design)
         return m_instance;
-    const RFRowframe& own = *m_instance.rowframe;
-    RFRowframe& templates = *m_design->rowframe;
+    const RFRowframe& own = *m_instance.report;
+    RFRowframe& templates = *m_design->report;
     for (size_t level = 0; level < std::min(own.headers.size(), templates.headers.size()); ++level)
         templates.headers[level]->height = own.headers[level]->height;
     templates.detail->height = own.detail->height;
@@ -231,7 +231,7 @@ bool RFCrosstabRF::fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& 
                    value < 0 ? shape.rowTypes[size_t(column)] : shape.valueTypes[size_t(value % shape.valueCount())]))
             return false;
     }
-    auto stored = rfCrosstabReadDataTexts(m_instance.rowframe->table->crosstabData, groupCount, shape.valueCount());
+    auto stored = rfCrosstabReadDataTexts(m_instance.report->table->crosstabData, groupCount, shape.valueCount());
     if (!stored || stored->front().levelCount() != grid.keys.front().levelCount())
         return false;
 
@@ -294,7 +294,7 @@ bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
     if (!design)
         return false;
 
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     RFCrosstabGob& object = *rfFindCrosstabObject(m_instance);
     object.lists = texts;
     rfFindCrosstabObject(*design)->sourceNames = object.sourceNames;
@@ -311,7 +311,7 @@ bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
 
 // Rows that are still coming in are worked out when they are all there.
 void RFCrosstabRF::showRowsOf(const std::shared_ptr<RFInstance>& source) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     const uint32_t rebuild = ++m_rebuilds;
     if (!(report.table->connection.retrieve && report.table->connection.retrieve->hasMoreRows()) &&
         SetDerivedMessage(RFMessage::readingCrosstabData, rebuild)) {

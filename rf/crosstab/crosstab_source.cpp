@@ -47,7 +47,7 @@ void RFCrosstabRF::lendHost(RFInstance& other) const {
 std::shared_ptr<RFInstance> RFCrosstabRF::newSource(std::vector<RFColumnDef> columns) const {
     std::shared_ptr<RFInstance> source = rfNewInstance(m_instance.extensions, nullptr);
     lendHost(*source);
-    source->rowframe->table = std::make_unique<RFTable>(*source);
+    source->report->table = std::make_unique<RFTable>(*source);
     source->columns = std::make_unique<RFColumnTable>(*source);
     std::move(columns.begin() + 1, columns.end(), std::back_inserter(source->columns->columns));
     source->columns->columnsChanged();
@@ -57,7 +57,7 @@ std::shared_ptr<RFInstance> RFCrosstabRF::newSource(std::vector<RFColumnDef> col
 
 RFInstance& RFCrosstabRF::startSource(std::vector<RFColumnDef> columns) {
     m_source = newSource(std::move(columns));
-    m_sourceSelect = m_instance.rowframe->table->source;
+    m_sourceSelect = m_instance.report->table->source;
     renameSourceColumns();
     return *m_source;
 }
@@ -70,15 +70,15 @@ void RFCrosstabRF::renameSourceColumns() {
 }
 
 void RFCrosstabRF::setSourceNames(const std::u16string& names) {
-    for (const RFInstance* report : {&m_instance, m_design.get()})
-        if (report)
-            rfFindCrosstabObject(*report)->sourceNames = names;
+    for (const RFInstance* instance : {&m_instance, m_design.get()})
+        if (instance)
+            rfFindCrosstabObject(*instance)->sourceNames = names;
     renameSourceColumns();
 }
 
 // Rows that are there stay when the host wants the new ones added to them.
 std::shared_ptr<RFInstance> RFCrosstabRF::sourceFor(std::span<const ShrDbColumn> result) {
-    const std::u16string& select = m_instance.rowframe->table->source;
+    const std::u16string& select = m_instance.report->table->source;
     const auto table = rfInstanceCreateTableFromResultSet(m_instance, result, int(ShrSqlParseTables(select).size()));
     const bool adds =
         m_source && m_source->columns->primary.rowCount() > 0 &&
@@ -97,11 +97,11 @@ void RFCrosstabRF::FreeDerivedSourceRows() {
 }
 
 bool RFCrosstabRF::hasCurrentSource() const {
-    return m_source && m_sourceSelect == m_instance.rowframe->table->source;
+    return m_source && m_sourceSelect == m_instance.report->table->source;
 }
 
 std::shared_ptr<RFInstance> RFCrosstabRF::GetDerivedSource() {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     if (hasCurrentSource() && (m_source->columns->primary.rowCount() > 0 || m_instance.isRetrieving))
         return m_source;
     const RFTableConnection& connection = report.table->connection;
@@ -116,7 +116,7 @@ std::shared_ptr<RFInstance> RFCrosstabRF::GetDerivedSource() {
     return hasCurrentSource() ? m_source : nullptr;
 }
 
-std::shared_ptr<RFInstance> rfCrosstabSourceOf(RFInstance& report) {
-    RFCrosstabRF* const crosstab = RFCrosstabRF::of(report);
-    return crosstab ? crosstab->GetDerivedSource() : std::shared_ptr<RFInstance>(std::shared_ptr<void>(), &report);
+std::shared_ptr<RFInstance> rfCrosstabSourceOf(RFInstance& instance) {
+    RFCrosstabRF* const crosstab = RFCrosstabRF::of(instance);
+    return crosstab ? crosstab->GetDerivedSource() : std::shared_ptr<RFInstance>(std::shared_ptr<void>(), &instance);
 }

@@ -89,18 +89,18 @@ public:
     std::unique_ptr<RFInstance> run() {
         describeReport();
         describeColumns();
-        const RFTable& table = *m_def.report.rowframe->table;
+        const RFTable& table = *m_def.instance.report->table;
         const std::u16string style = styleText();
         RFSyntaxRequest request{.arguments = table.arguments, .style = style};
         if (table.kind == RFTableKind::select || table.kind == RFTableKind::procedure)
             request.sql = table.source;
         const RFGenerated generated = rfSyntaxFromDesc(m_description, request);
         std::u16string error;
-        m_made = rfCompile(m_def.report.extensions, generated.syntax.value_or(u""), error, m_def.report.host);
-        if (!m_made || rfCrosstabHeads(*m_made->rowframe).size() != m_entries.size())
+        m_made = rfCompile(m_def.instance.extensions, generated.syntax.value_or(u""), error, m_def.instance.host);
+        if (!m_made || rfCrosstabHeads(*m_made->report).size() != m_entries.size())
             return nullptr;
         if (request.sql) // with its line ends, which end comments
-            m_made->rowframe->table->setSource(table.kind, table.source);
+            m_made->report->table->setSource(table.kind, table.source);
         finishTable();
         colorTotalsLabel();
         freeTotalsOfConditions();
@@ -118,13 +118,13 @@ private:
     };
 
     void describeReport() {
-        const RFRowframe& looks = *m_looks.rowframe;
+        const RFRowframe& looks = *m_looks.report;
         if (looks.headers.front()->height > 0 && looks.detail->height > 0)
             m_description.sourceReport = &m_looks;
         m_description.takesHeaderLevels = m_def.old != nullptr;
         m_description.fields = lookOf(firstOf(*looks.detail, RFObjectKind::column));
         m_description.headings = lookOf(firstOf(*looks.headers.back(), RFObjectKind::text));
-        if (const RFTable& table = *m_def.report.rowframe->table; table.kind == RFTableKind::webService)
+        if (const RFTable& table = *m_def.instance.report->table; table.kind == RFTableKind::webService)
             m_description.webService = table.webService;
     }
 
@@ -288,10 +288,10 @@ private:
     }
 
     void finishTable() {
-        RFRowframe& report = *m_made->rowframe;
+        RFRowframe& report = *m_made->report;
         RFCrosstabGob& object = *rfFindCrosstabObject(*m_made);
         object.lists = m_lists.texts;
-        for (const std::u16string& name : rfInstanceGetCrosstabDef(m_def.report))
+        for (const std::u16string& name : rfInstanceGetCrosstabDef(m_def.instance))
             object.sourceNames += (object.sourceNames.empty() ? u"" : u", ") + name;
         for (size_t row = 0; row < m_lists.rows.size(); ++row) {
             const std::u16string& name = m_description.columns[row].objectName;
@@ -314,10 +314,10 @@ private:
 
     // It would have the colour of the headings, but stands in a band that keeps its own.
     void colorTotalsLabel() {
-        const RFBand& before = *m_looks.rowframe->summary;
+        const RFBand& before = *m_looks.report->summary;
         const RFLetteredGob* old = firstOf(before, RFObjectKind::text);
         old = old ? old : firstOf(before, RFObjectKind::compute);
-        const auto& totals = m_made->rowframe->summary->objects;
+        const auto& totals = m_made->report->summary->objects;
         if (m_def.old && old && old->color && old->color->isConstant() && !totals.empty())
             static_cast<RFLetteredGob&>(*totals.front()).color = old->color;
     }
@@ -333,7 +333,7 @@ private:
             if (const auto made = context.compileProperty(constant, property->expected, property->axis))
                 property = *made;
         };
-        m_made->rowframe->forEachObject([&](RFGob& object) {
+        m_made->report->forEachObject([&](RFGob& object) {
             if (object.kind != RFObjectKind::compute)
                 return;
             RFBackground& ground = static_cast<RFLetteredGob&>(object).background;
@@ -364,7 +364,7 @@ private:
             return;
         auto& text = static_cast<RFTextGob&>(*copy);
         text.name.clear();
-        text.band = m_made->rowframe->headers[band].get();
+        text.band = m_made->report->headers[band].get();
         text.text = context.compileProperty(rfCrosstabHeadingText(words), RFExprKind::text).value_or(text.text);
         rfCrosstabSpanHeaderText(*m_made, text, std::span(m_heads).subspan(first, count));
         rfSyntaxAddObjectToBand(context, std::move(copy));
@@ -381,7 +381,7 @@ private:
     }
 
     void placeHeadings() {
-        RFRowframe& report = *m_made->rowframe;
+        RFRowframe& report = *m_made->report;
         m_heads = rfCrosstabHeads(report);
         for (const auto& heading : report.headers.back()->objects)
             m_headings.push_back(static_cast<RFTextGob*>(heading.get()));

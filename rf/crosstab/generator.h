@@ -5,8 +5,8 @@
 #include "rf/crosstab/lists.h"
 
 struct RFCrosstabDef {
-    const RFInstance& report; // gives the select with its arguments, the source names, units and colours
-    const RFInstance& source; // that the lists were compiled for
+    const RFInstance& instance; // gives the select with its arguments, the source names, units and colours
+    const RFInstance& source;   // that the lists were compiled for
     const RFCrosstabLists& lists;
     const RFCrosstabKeys* keys = nullptr; // of a static crosstab; a dynamic one gets templates
     // A crosstab whose columns give their look, and in a dynamic one their names, to those that show the same

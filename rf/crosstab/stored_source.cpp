@@ -25,6 +25,6 @@ bool rfCrosstabSourceLoaded(const RFStoredRows& rows) {
         return true;
     rows.instance.columns->arguments = crosstab->keptSource()->columns->arguments;
     crosstab->RebuildDerivedData(crosstab->keptSource());
-    rfArrangeRows(*rows.instance.rowframe);
+    rfArrangeRows(*rows.instance.report);
     return true;
 }

@@ -22,7 +22,7 @@ namespace {
 
 // All but the crosstab object. What would have to forget them one by one is emptied first.
 void CleanupDynamic(RFInstance& instance) {
-    RFRowframe& report = *instance.rowframe;
+    RFRowframe& report = *instance.report;
     const auto goes = [](const auto& object) { return object->kind != RFObjectKind::crosstab; };
     report.dependencies = {};
     report.computedFields.clear();
@@ -68,7 +68,7 @@ class Copier {
 public:
     Copier(RFInstance& instance, const RFInstance& design, const RFCrosstabShape& shape)
         : m_instance(instance), m_design(design), m_shape(shape), m_context(instance, u""),
-          m_openHeadings(design.rowframe->headers.size()) {
+          m_openHeadings(design.report->headers.size()) {
         m_aim.firstValue = shape.columnOf(0, 0);
         m_aim.valueCount = shape.valueCount();
     }
@@ -77,8 +77,8 @@ public:
         MapTemplateObjects();
         CleanupDynamic(m_instance);
         // As while a definition is read, so that "trailer.1" is found.
-        for (size_t place = 0; place < m_instance.rowframe->groups.size(); ++place)
-            m_instance.rowframe->groups[place]->level = int(place) + 1;
+        for (size_t place = 0; place < m_instance.report->groups.size(); ++place)
+            m_instance.report->groups[place]->level = int(place) + 1;
         makeColumns();
         compileOwnExpressions();
         m_left += m_isFromRight ? widthOfAll() : 0;
@@ -88,7 +88,7 @@ public:
         m_group = 0;
         m_aim = {};
         copyOnce(Role::trailing);
-        m_design.rowframe->forEachObject([&](RFGob& object) {
+        m_design.report->forEachObject([&](RFGob& object) {
             if (isOfAllColumns(object))
                 copyObject({&object, rfStatementTextOf(m_design, object)}, object.name, 0, {});
         });
@@ -130,7 +130,7 @@ private:
         const RFExprReferences found = rfExprCollectReferences(*field->expression->tree);
         return std::ranges::any_of(found.columns, [&](int column) { return column >= m_aim.firstValue; }) ||
                std::ranges::any_of(found.computedFields, [&](const std::u16string& name) {
-                   return readsValues(m_design.rowframe->FindObjectByName(name), seen);
+                   return readsValues(m_design.report->FindObjectByName(name), seen);
                });
     }
 
@@ -162,7 +162,7 @@ private:
     }
 
     void MapTemplateObjects() {
-        std::vector<RFDataGob*> heads = rfCrosstabHeads(*m_design.rowframe);
+        std::vector<RFDataGob*> heads = rfCrosstabHeads(*m_design.report);
         if (m_isFromRight)
             std::ranges::reverse(heads);
         for (RFDataGob* head : heads) {
@@ -177,7 +177,7 @@ private:
         }
         std::ranges::stable_sort(m_templates, {},
                                  [](const Template& column) { return std::pair(column.role, column.level); });
-        m_design.rowframe->forEachObject([&](RFGob& object) { m_names.reserve(object.name); });
+        m_design.report->forEachObject([&](RFGob& object) { m_names.reserve(object.name); });
         for (const RFColumnDef& column : m_design.columns->columns)
             m_names.reserve(column.name);
     }
@@ -195,7 +195,7 @@ private:
                    std::ranges::count(rfExprCollectReferences(*field->expression->tree).columns, column) > 0;
         };
         return m_design.columns->columns[size_t(column)].object ||
-               std::ranges::any_of(m_design.rowframe->detail->objects, reads);
+               std::ranges::any_of(m_design.report->detail->objects, reads);
     }
 
     void makeColumns() {
@@ -223,7 +223,7 @@ private:
 
     // Those of the groups, the bands and the report itself: the columns and totals that they knew are gone.
     void compileOwnExpressions() {
-        m_instance.rowframe->forEachProperty([&](RFProperty& property, const RFAttribute&) {
+        m_instance.report->forEachProperty([&](RFProperty& property, const RFAttribute&) {
             if (property && (!property->isConstant() || property->deferred))
                 set(property, property->source);
         });
@@ -277,7 +277,7 @@ private:
     }
 
     static int placeOf(const RFBand& header) {
-        const auto& headers = header.instance.rowframe->headers;
+        const auto& headers = header.instance.report->headers;
         return int(std::ranges::find(headers, &header, &std::unique_ptr<RFBand>::get) - headers.begin());
     }
 
@@ -432,13 +432,13 @@ private:
 
 } // namespace
 
-void rfCrosstabCopyTemplates(RFInstance& report, const RFInstance& design, const RFCrosstabShape& shape) {
-    Copier(report, design, shape).run();
+void rfCrosstabCopyTemplates(RFInstance& instance, const RFInstance& design, const RFCrosstabShape& shape) {
+    Copier(instance, design, shape).run();
 }
 
 void rfCrosstabCopyBands(RFInstance& instance, const RFInstance& design) {
-    RFRowframe& report = *instance.rowframe;
-    const RFRowframe& templates = *design.rowframe;
+    RFRowframe& report = *instance.report;
+    const RFRowframe& templates = *design.report;
     CleanupDynamic(instance);
     instance.columns->rows().reset();
     instance.columns->leaveCurrentItem();

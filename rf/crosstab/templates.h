@@ -27,6 +27,6 @@ struct RFCrosstabShape {
 };
 
 // The design copy has a column for each key of the rows and each value. Rows that the report has stay.
-void rfCrosstabCopyTemplates(RFInstance& report, const RFInstance& design, const RFCrosstabShape&);
+void rfCrosstabCopyTemplates(RFInstance& instance, const RFInstance& design, const RFCrosstabShape&);
 // After new lists: the headers, groups and order of the design copy. The report has no objects afterwards, nor rows.
-void rfCrosstabCopyBands(RFInstance& report, const RFInstance& design);
+void rfCrosstabCopyBands(RFInstance& instance, const RFInstance& design);

@@ -115,7 +115,7 @@ struct RFServiceWasPutOff {
 };
 
 bool mayRetrieve(RFInstance& child) {
-    const RFTableKind kind = child.rowframe->table->kind;
+    const RFTableKind kind = child.report->table->kind;
     if (kind != RFTableKind::webService || rfNestedOwner(child).states.find<RFOwnerHasRetrieved>())
         return kind != RFTableKind::none;
     if (!std::exchange(child.states.of<RFServiceWasPutOff>().isTold, true))
@@ -146,8 +146,8 @@ bool retrieveFor(RFReportGob& object, int row) {
 
 // The rows for one row of the parent can stand for those of another, and a report file knows enough to tell.
 bool goesByArgumentsAlone(const RFReportGob& object, const RFInstance& child) {
-    return object.band->kind != RFBandKind::detail && object.criteria.empty() &&
-           child.rowframe->nestedReports.empty() && child.presentation != RFPresentation::crosstab &&
+    return object.band->kind != RFBandKind::detail && object.criteria.empty() && child.report->nestedReports.empty() &&
+           child.presentation != RFPresentation::crosstab &&
            std::ranges::none_of(child.columns->arguments, &RFRetrievalArgument::isArray);
 }
 
@@ -171,9 +171,9 @@ bool areEqual(const Values& values, const RFRetrieveArgList& arguments) {
 // Without a database, a band that other paper or another order puts beside another row still finds its rows.
 bool takeRowsOfEqual(RFInstance& child, const RFRetrieveArgList& arguments) {
     const RFNestedInfo& info = child.states.of<RFNestedInfo>();
-    if (rfHasDatabase(*child.rowframe) || !goesByArgumentsAlone(*info.object, child))
+    if (rfHasDatabase(*child.report) || !goesByArgumentsAlone(*info.object, child))
         return false;
-    const int count = rfNestedParent(child)->rowframe->RowCount();
+    const int count = rfNestedParent(child)->report->RowCount();
     for (int back = 1; back < count; ++back) {
         const RFNestedRowEntry* other = rfNestedFindRowEntry(*info.object, (info.parentRow + count - back) % count);
         if (other && other->isFilled && other->failure.empty() && areEqual(other->arguments, arguments) &&
@@ -187,7 +187,7 @@ bool takeRowsOfEqual(RFInstance& child, const RFRetrieveArgList& arguments) {
 void retrieveForAnyPage(RFReportGob& object) {
     const RFInstance& parent = object.band->instance;
     std::optional<Values> before;
-    for (int row = 0; row < parent.rowframe->RowCount(); ++row) {
+    for (int row = 0; row < parent.report->RowCount(); ++row) {
         RFInstance* child = isShownWith(object, row) ? object.child() : nullptr;
         const auto arguments = child ? rfNestedBuildRetrieveArgs(*child, row) : std::nullopt;
         if (!arguments || (before && goesByArgumentsAlone(object, *child) && areEqual(*before, *arguments)))
@@ -203,7 +203,7 @@ void retrieveForAnyPage(RFReportGob& object) {
 
 void rfRetrieveChild(RFInstance& child) {
     RFNestedInfo& info = child.states.of<RFNestedInfo>();
-    RFTableConnection& connection = child.rowframe->table->connection;
+    RFTableConnection& connection = child.report->table->connection;
     if (!mayRetrieve(child))
         return;
     if (!info.failure.empty()) {
@@ -221,15 +221,15 @@ void rfRetrieveChild(RFInstance& child) {
 
     connection.errorText.clear();
     child.lastMessage.clear();
-    const int result = retrieveRowsOf(*child.rowframe, arguments ? &*arguments : nullptr);
+    const int result = retrieveRowsOf(*child.report, arguments ? &*arguments : nullptr);
     child.stopIfEnded();
-    const std::u16string& error = child.rowframe->table->connection.errorText;
+    const std::u16string& error = child.report->table->connection.errorText;
     if (result < 0)
         info.entry->failure = info.failure = error.empty() ? child.lastMessage : error;
 }
 
 bool rfRetrieveNestedReports(RFInstance& parent) {
-    if (parent.rowframe->nestedReports.empty())
+    if (parent.report->nestedReports.empty())
         return true;
     const RFRowPass pass(*parent.columns);
     const RFKeptConnection connection(parent);
@@ -237,19 +237,19 @@ bool rfRetrieveNestedReports(RFInstance& parent) {
     bool isSound = true;
     const RFDataBuffer& rows = parent.columns->primary;
     for (int row = 0; row < rows.rowCount(); ++row)
-        for (RFReportGob* object : parent.rowframe->nestedReports)
+        for (RFReportGob* object : parent.report->nestedReports)
             if (standsWithRow(*object->band, rows, row))
                 isSound &= retrieveFor(*object, row);
     return isSound;
 }
 
 void rfRetrieveNestedReportsToKeep(RFInstance& parent) {
-    if (parent.rowframe->nestedReports.empty() || !rfHasDatabase(parent.rowframe->rowOwner()))
+    if (parent.report->nestedReports.empty() || !rfHasDatabase(parent.report->rowOwner()))
         return;
     const RFRowPass pass(*parent.columns);
     const RFKeptConnection connection(parent);
     rfRetrieveNestedReports(parent);
-    for (RFReportGob* object : parent.rowframe->nestedReports) {
+    for (RFReportGob* object : parent.report->nestedReports) {
         using enum RFBandKind;
         const RFBandKind band = object->band->kind;
         if (band != detail && band != groupTrailer && band != summary)
@@ -258,14 +258,14 @@ void rfRetrieveNestedReportsToKeep(RFInstance& parent) {
 }
 
 void rfForgetNestedFailures(RFInstance& owner) {
-    if (owner.isNestedChild || owner.rowframe->nestedReports.empty())
+    if (owner.isNestedChild || owner.report->nestedReports.empty())
         return;
     owner.states.of<RFOwnerHasRetrieved>();
     RFNesting& nesting = owner.states.of<RFNesting>();
     nesting.messages.clear();
     nesting.isRecursive = false;
     const auto allowLoads = [](RFInstance& parent) {
-        for (RFReportGob* object : parent.rowframe->nestedReports)
+        for (RFReportGob* object : parent.report->nestedReports)
             object->allowNewLoad();
     };
     allowLoads(owner);

@@ -33,24 +33,24 @@ constexpr int kCancelFailed = -7;
 // What the host may answer when a retrieve starts.
 enum StartAnswer { kReplaceRows = 0, kDoNotRetrieve = 1 };
 
-void tellEnd(RFRowframe& rowframe) {
-    const RFColumnTable& columns = *rowframe.instance.columns;
-    rowframe.FireEvent(RFEventCode::retrieveEnd, {columns.primary.rowCount() + columns.filtered.rowCount()});
+void tellEnd(RFRowframe& report) {
+    const RFColumnTable& columns = *report.instance.columns;
+    report.FireEvent(RFEventCode::retrieveEnd, {columns.primary.rowCount() + columns.filtered.rowCount()});
 }
 
 // A composite report has one row without values, which its nested reports hang from.
-int retrieveUnbound(RFRowframe& rowframe) {
-    if (rowframe.instance.presentation != RFPresentation::composite)
+int retrieveUnbound(RFRowframe& report) {
+    if (report.instance.presentation != RFPresentation::composite)
         return 0;
-    RFDataBuffer& rows = rowframe.instance.columns->primary;
+    RFDataBuffer& rows = report.instance.columns->primary;
     if (rows.rowCount() == 0)
         rows.NewRow();
     return 1;
 }
 
-std::shared_ptr<RFRetrieveBase> makeRetrieve(RFRowframe& rowframe, bool tellsEveryRow) {
-    for (const RFDataSource& source : rowframe.instance.extensions.dataSources)
-        if (auto retrieve = source.makeRetrieve(rowframe, tellsEveryRow))
+std::shared_ptr<RFRetrieveBase> makeRetrieve(RFRowframe& report, bool tellsEveryRow) {
+    for (const RFDataSource& source : report.instance.extensions.dataSources)
+        if (auto retrieve = source.makeRetrieve(report, tellsEveryRow))
             return retrieve;
     return nullptr;
 }
@@ -59,12 +59,12 @@ std::shared_ptr<RFRetrieveBase> makeRetrieve(RFRowframe& rowframe, bool tellsEve
 // locks.
 class Running {
 public:
-    Running(RFRowframe& rowframe, std::shared_ptr<RFRetrieveBase> retrieve)
-        : m_rowframe(rowframe), m_retrieve(std::move(retrieve)) {
-        m_rowframe.table->connection.retrieve = m_retrieve;
+    Running(RFRowframe& report, std::shared_ptr<RFRetrieveBase> retrieve)
+        : m_report(report), m_retrieve(std::move(retrieve)) {
+        m_report.table->connection.retrieve = m_retrieve;
     }
     ~Running() {
-        std::shared_ptr<RFRetrieveBase>& shown = m_rowframe.table->connection.retrieve;
+        std::shared_ptr<RFRetrieveBase>& shown = m_report.table->connection.retrieve;
         if (!m_leavesRows && shown == m_retrieve)
             shown = nullptr;
     }
@@ -72,26 +72,26 @@ public:
     void leaveRows() { m_leavesRows = m_retrieve->hasMoreRows(); }
 
 private:
-    RFRowframe& m_rowframe;
+    RFRowframe& m_report;
     const std::shared_ptr<RFRetrieveBase> m_retrieve;
     bool m_leavesRows = false;
 };
 
 // All of them when something depends on every row.
 int rowsToFillView(const RFInstance& instance) {
-    const RFRowframe& rowframe = *instance.rowframe;
-    const RFTable& table = *rowframe.table;
+    const RFRowframe& report = *instance.report;
+    const RFTable& table = *report.table;
     const RFAggregateLists& totals = instance.columns->aggregates;
     RFRowDigests* digests = instance.states.find<RFRowDigests>();
     const bool isShared = instance.columns->rows().reports().size() > 1;
     const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || isShared ||
                               !table.sort.empty() || !table.filter.empty() || !totals.report.empty() ||
                               !totals.page.empty() || !totals.groups.empty() || instance.isNestedChild ||
-                              !rowframe.nestedReports.empty();
+                              !report.nestedReports.empty();
     const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
-                                                         : instance.units.toPixelsY(rowframe.settings.viewHeight);
+                                                         : instance.units.toPixelsY(report.settings.viewHeight);
     const bool isLetter = instance.presentation == RFPresentation::richText; // each fills a view
-    const int rowHeight = isLetter ? viewHeight : instance.units.toPixelsY(rowframe.detail->height);
+    const int rowHeight = isLetter ? viewHeight : instance.units.toPixelsY(report.detail->height);
     if (needsAllRows || rowHeight <= 0 || viewHeight <= 0)
         return RFRetrieveBase::kAllRows;
     return viewHeight / rowHeight * std::max(instance.rowsPerDetail, 1) + 1;
@@ -103,15 +103,15 @@ struct Fetched {
     bool isEndedByUser = false;
 };
 
-Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRows) {
-    const auto retrieve = makeRetrieve(rowframe, tellsEveryRow);
+Fetched fetchFirstRows(RFRowframe& report, bool tellsEveryRow, bool replacesRows) {
+    const auto retrieve = makeRetrieve(report, tellsEveryRow);
     if (!retrieve)
         return {0, replacesRows};
     if (replacesRows)
-        retrieve->discardOldRows = [&rowframe] { rowframe.resetRows(true); };
-    const RFPatience patience(rowframe.instance, u"Retrieving");
-    Running running(rowframe, retrieve);
-    const int result = retrieve->Run(rowsToFillView(rowframe.instance));
+        retrieve->discardOldRows = [&report] { report.resetRows(true); };
+    const RFPatience patience(report.instance, u"Retrieving");
+    Running running(report, retrieve);
+    const int result = retrieve->Run(rowsToFillView(report.instance));
     if (result <= 0 && retrieve->isCancelled())
         ShrNoteReason(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled);
     if (result > 0)
@@ -120,19 +120,19 @@ Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRo
 }
 
 // False when the user gives none, or some that do not fit.
-bool askForArguments(RFRowframe& rowframe) {
-    RFInstance& instance = rowframe.instance;
+bool askForArguments(RFRowframe& report) {
+    RFInstance& instance = report.instance;
     if (const std::optional<RFRetrieveArgList> asked = instance.extensions.ask.arguments(instance))
         return rfInstanceSetArguments(instance, *asked);
-    tellEnd(rowframe);
+    tellEnd(report);
     ShrNoteReason(u"The select needs arguments.");
     return false;
 }
 
 // The report has its new rows: they are put in order and shown. False when those of a nested report are missing.
-bool showNewRows(RFRowframe& rowframe, int result) {
-    RFInstance& instance = rowframe.instance;
-    rfArrangeRows(rowframe);
+bool showNewRows(RFRowframe& report, int result) {
+    RFInstance& instance = report.instance;
+    rfArrangeRows(report);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     if (result <= 0)
         return false;
@@ -146,36 +146,35 @@ bool showNewRows(RFRowframe& rowframe, int result) {
 // One retrieve, from its arguments to the rows that are shown. The host may do anything in its events.
 class Retrieve {
 public:
-    Retrieve(RFRowframe& rowframe, bool tellsEveryRow)
-        : m_rowframe(rowframe), m_instance(rowframe.instance), m_kind(rowframe.table->kind),
-          m_tellsEveryRow(tellsEveryRow), m_columns(m_instance.columns.get()), m_oldArguments(m_columns->arguments) {}
+    Retrieve(RFRowframe& report, bool tellsEveryRow)
+        : m_report(report), m_instance(report.instance), m_kind(report.table->kind), m_tellsEveryRow(tellsEveryRow),
+          m_columns(m_instance.columns.get()), m_oldArguments(m_columns->arguments) {}
 
     int run(const RFRetrieveArgList* arguments) {
         if (m_kind == RFTableKind::none)
             return ShrNoteReason(u"The table has neither a select nor unbound=\"yes\"."), RF_FAILED;
         if (arguments && !rfInstanceSetArguments(m_instance, *arguments))
             return RF_FAILED;
-        const int32_t start =
-            m_instance.isNestedChild ? kReplaceRows : m_rowframe.FireEvent(RFEventCode::retrieveStart);
+        const int32_t start = m_instance.isNestedChild ? kReplaceRows : m_report.FireEvent(RFEventCode::retrieveStart);
         if (start == kDoNotRetrieve)
             return keepOldArguments(), ShrNoteReason(u"The host refused the retrieve.", ShrFailureKind::cancelled),
                    RF_REFUSED;
-        if (!arguments && !m_instance.columns->arguments.empty() && !askForArguments(m_rowframe))
+        if (!arguments && !m_instance.columns->arguments.empty() && !askForArguments(m_report))
             return RF_FAILED;
 
-        const bool endsAnother = std::exchange(m_rowframe.table->connection.retrieve, nullptr) != nullptr;
+        const bool endsAnother = std::exchange(m_report.table->connection.retrieve, nullptr) != nullptr;
         const RFKeptConnection kept(m_instance);
         if (!prepareLists())
             return keepOldArguments(), RF_FAILED;
         // The old rows of a child belong to another row of its parent. Others stay until new ones come.
         const bool replacesLate = start == kReplaceRows && m_kind != RFTableKind::unbound && !m_instance.isNestedChild;
         if (start == kReplaceRows && !replacesLate)
-            m_rowframe.resetRows(true);
+            m_report.resetRows(true);
         if (endsAnother)
             tellEndOfOther(replacesLate);
         const Fetched fetched = m_kind == RFTableKind::unbound
-                                    ? Fetched{retrieveUnbound(m_rowframe)}
-                                    : fetchFirstRows(m_rowframe, m_tellsEveryRow, replacesLate);
+                                    ? Fetched{retrieveUnbound(m_report)}
+                                    : fetchFirstRows(m_report, m_tellsEveryRow, replacesLate);
         return tellFailure(fetched) ? RF_FAILED : finish(fetched);
     }
 
@@ -196,9 +195,9 @@ private:
 
     void tellEndOfOther(bool isReplaced) {
         if (isReplaced)
-            m_rowframe.FireEvent(RFEventCode::retrieveEnd, {0}); // its rows do not count any more
+            m_report.FireEvent(RFEventCode::retrieveEnd, {0}); // its rows do not count any more
         else
-            tellEnd(m_rowframe);
+            tellEnd(m_report);
     }
 
     // False when there is none to tell the host.
@@ -211,24 +210,24 @@ private:
             return true;
         }
         if (keepsOldRows)
-            tellEnd(m_rowframe);
+            tellEnd(m_report);
         return keepsOldRows;
     }
 
     int finish(const Fetched& fetched) {
         if (fetched.hasOldRows) // the host answered for the source
-            m_rowframe.resetRows(true);
+            m_report.resetRows(true);
         RFKnownRows& known = m_instance.states.of<RFKnownRows>();
         known.beginAnew(m_kind == RFTableKind::select || m_kind == RFTableKind::procedure);
         if (fetched.isEndedByUser)
             known.noteEnded();
-        const bool hasAllRows = showNewRows(m_rowframe, fetched.result);
-        if (!m_rowframe.table->connection.retrieve)
-            tellEnd(m_rowframe);
+        const bool hasAllRows = showNewRows(m_report, fetched.result);
+        if (!m_report.table->connection.retrieve)
+            tellEnd(m_report);
         return hasAllRows ? m_instance.columns->primary.rowCount() : RF_FAILED;
     }
 
-    RFRowframe& m_rowframe;
+    RFRowframe& m_report;
     RFInstance& m_instance;
     const RFTableKind m_kind;
     const bool m_tellsEveryRow;

@@ -20,9 +20,9 @@ namespace {
 constexpr int kDone = 0;
 constexpr int kTryAgain = -100; // without the row that the user gave up
 
-std::unique_ptr<RFUpdateBase> makeUpdate(RFRowframe& rowframe) {
-    for (const RFDataSource& source : rowframe.instance.extensions.dataSources)
-        if (auto update = source.makeUpdate(rowframe))
+std::unique_ptr<RFUpdateBase> makeUpdate(RFRowframe& report) {
+    for (const RFDataSource& source : report.instance.extensions.dataSources)
+        if (auto update = source.makeUpdate(report))
             return update;
     return nullptr;
 }
@@ -32,11 +32,11 @@ struct RunningUpdate { // among the states of a report
     bool isOn = false;
 };
 
-int refuse(RFRowframe& rowframe) {
-    RFTableConnection& connection = rowframe.table->connection;
+int refuse(RFRowframe& report) {
+    RFTableConnection& connection = report.table->connection;
     connection.errorCode = RF_FAILED;
     connection.errorText = rfLoadMessage(RFMessage::notUpdatable);
-    rfShowMessage(rowframe.instance, std::u16string(connection.errorText));
+    rfShowMessage(report.instance, std::u16string(connection.errorText));
     return RF_FAILED;
 }
 
@@ -47,8 +47,8 @@ struct Written {
 };
 
 // Nothing when it could not even begin.
-std::optional<Written> writeRows(RFRowframe& rowframe, bool resetsStatus) {
-    const auto update = makeUpdate(rowframe);
+std::optional<Written> writeRows(RFRowframe& report, bool resetsStatus) {
+    const auto update = makeUpdate(report);
     if (!update || !update->Prepare())
         return std::nullopt;
     Written written{.isDone = update->Run()};
@@ -64,33 +64,33 @@ std::optional<Written> writeRows(RFRowframe& rowframe, bool resetsStatus) {
     return written;
 }
 
-int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
-    const RFTable& table = *rowframe.table;
+int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
+    const RFTable& table = *report.table;
     const bool hasMethod = table.insertMethod.isDefined || table.deleteMethod.isDefined || table.updateMethod.isDefined;
     if (table.updateTable.empty() && !hasMethod)
-        return refuse(rowframe);
-    if (acceptsText && !rfAcceptTypedTexts(rowframe.instance))
+        return refuse(report);
+    if (acceptsText && !rfAcceptTypedTexts(report.instance))
         return RF_FAILED;
-    if (rowframe.FireEvent(RFEventCode::updateStart) != 0)
+    if (report.FireEvent(RFEventCode::updateStart) != 0)
         return RF_REFUSED;
 
-    const RFPatience patience(rowframe.instance, u"Saving changes");
-    if (const auto& pending = rowframe.table->connection.retrieve; pending && pending->blocksUpdates()) {
-        rfRetrieveMoreRows(rowframe, true);
-        rowframe.instance.stopIfEnded();
+    const RFPatience patience(report.instance, u"Saving changes");
+    if (const auto& pending = report.table->connection.retrieve; pending && pending->blocksUpdates()) {
+        rfRetrieveMoreRows(report, true);
+        report.instance.stopIfEnded();
     }
-    const std::optional<Written> written = writeRows(rowframe, resetsStatus);
+    const std::optional<Written> written = writeRows(report, resetsStatus);
     if (!written)
         return RF_FAILED;
     if (written->isDone && resetsStatus && !written->isInParts)
-        rowframe.ResetUpdate();
+        report.ResetUpdate();
     if (written->hasChangedItems)
-        rfInstanceRowsChanged(rowframe.instance, {RFRowsChange::itemChanged});
+        rfInstanceRowsChanged(report.instance, {RFRowsChange::itemChanged});
     if (written->isInParts && !written->isDone) // which only a service leaves behind
         return RFRetrieveBase::kServiceFailed;
     const RFUpdateCounts& counts = written->counts;
-    rowframe.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
-    if (written->givenUp && rfGiveUpChanges(rowframe, *written->givenUp))
+    report.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
+    if (written->givenUp && rfGiveUpChanges(report, *written->givenUp))
         return kTryAgain;
     return written->isDone ? kDone : RF_FAILED;
 }

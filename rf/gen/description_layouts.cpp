@@ -30,10 +30,10 @@ void writeHeaders(RFSyntaxGenContext& run) {
     const auto heightOf = [&](int64_t lines, int level) -> int64_t {
         if (!source)
             return run.headingLines(lines) + style.headerTop + style.headerBottom;
-        for (const auto& header : source->rowframe->headers)
+        for (const auto& header : source->report->headers)
             if (run.description->takesHeaderLevels && header->index + 1 == level)
                 return header->height;
-        return source->rowframe->headers.front()->height;
+        return source->report->headers.front()->height;
     };
     for (int level = 1; style.headerLevels >= 2 && level <= std::min(style.headerLevels, kMostLevels); ++level)
         run.write(u"\r\nheader[{}](height={})", level, heightOf(1, level));
@@ -170,7 +170,7 @@ public:
     void write() {
         const int64_t bandHeight = (m_givenHeight ? m_givenHeight : m_run.headingLines(1)) * 3 / 2;
         const RFInstance* const source = m_description.sourceReport;
-        const int64_t sourceHeight = source ? source->rowframe->summary->height : 0;
+        const int64_t sourceHeight = source ? source->report->summary->height : 0;
         m_run.write(u"\r\nsummary(height={})", sourceHeight > 1 ? sourceHeight : bandHeight);
         for (int level = 1; level <= m_keyCount; ++level) {
             if (level < m_keyCount)
@@ -311,7 +311,7 @@ void writeFormField(RFSyntaxGenContext& run, size_t index, int row, int64_t x, i
 void rfSyntaxGenTabularFromDesc(RFSyntaxGenContext& run) {
     writeHeaders(run);
     const RFInstance* const source = run.description->sourceReport;
-    run.write(u"\r\ndetail(height={})", source ? source->rowframe->detail->height
+    run.write(u"\r\ndetail(height={})", source ? source->report->detail->height
                                                : run.fieldHeight() + run.style.detailTop + run.style.detailBottom);
     Tabular(run).writeObjects();
 }

@@ -39,7 +39,7 @@ class Reader {
 public:
     Reader(RFSyntaxGenStyle& style, std::u16string_view text, const RFInstance* sourceReport)
         : m_style(style), m_scanner(text),
-          m_usualColor(sourceReport ? sourceReport->rowframe->settings.background.color : kWindowColor) {
+          m_usualColor(sourceReport ? sourceReport->report->settings.background.color : kWindowColor) {
         setDefaults(text, sourceReport);
     }
 

@@ -36,7 +36,7 @@ std::u16string streamOf(const RFOleGob& object, int id) {
 } // namespace
 
 RFCellOutcome rfKVRSaveBlobCell(const RFStoredCell& stored, std::string& stream) {
-    const RFGob* object = rfBlobObjectOf(*stored.instance.rowframe, stored.column);
+    const RFGob* object = rfBlobObjectOf(*stored.instance.report, stored.column);
     if (!object)
         return RFCellOutcome::notMine;
     const RFBlobCell* found = rfBlobCell(stored.buffer.row(stored.row).item(stored.column));
@@ -48,7 +48,7 @@ RFCellOutcome rfKVRSaveBlobCell(const RFStoredCell& stored, std::string& stream)
 
 // The file does not say which blobs of a changed row were changed: those that it has are all written again.
 RFCellOutcome rfKVRLoadBlobCell(const RFStoredCell& stored, ShrByteReader& stream) {
-    const RFGob* object = rfBlobObjectOf(*stored.instance.rowframe, stored.column);
+    const RFGob* object = rfBlobObjectOf(*stored.instance.report, stored.column);
     if (!object)
         return RFCellOutcome::notMine;
     const std::optional<RFKeptBytes> content = take(stream);
@@ -62,7 +62,7 @@ RFCellOutcome rfKVRLoadBlobCell(const RFStoredCell& stored, ShrByteReader& strea
 }
 
 bool rfKVRSaveEmbeddedObjects(RFInstance& instance, ShrStorage& storage, int id) {
-    for (RFOleGob* object : rfOleObjects(*instance.rowframe)) {
+    for (RFOleGob* object : rfOleObjects(*instance.report)) {
         object->takeDataOfLibrary(instance);
         if (!object->dataBlock.empty())
             storage.createStream(streamOf(*object, id), object->dataBlock);
@@ -72,7 +72,7 @@ bool rfKVRSaveEmbeddedObjects(RFInstance& instance, ShrStorage& storage, int id)
 
 void rfKVRLoadEmbeddedObjects(RFInstance& instance, const ShrStorage& storage, int id) {
     const RFRowPass pass(*instance.columns);
-    for (RFOleGob* object : rfOleObjects(*instance.rowframe)) {
+    for (RFOleGob* object : rfOleObjects(*instance.report)) {
         const std::shared_ptr<ShrStream> stream =
             object->binaryIndex != 0 ? storage.findStream(streamOf(*object, id)) : nullptr;
         ShrByteReader block(stream ? stream->bytes : std::string_view());

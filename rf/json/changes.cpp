@@ -127,7 +127,7 @@ int rfJsonTakeChanges(RFInstance& instance, const JsonNode& root, RFJsonPlacing 
     }
     const ShrReasonScope reasons;
     const int count = int(message.changes.size());
-    if (rfTakeChanges(*instance.rowframe, std::move(message)))
+    if (rfTakeChanges(*instance.report, std::move(message)))
         return count;
     errors.add(reasons.reason(u"The changes could not be taken."));
     return RF_FAILED;

@@ -283,7 +283,7 @@ struct Document {
             RF_MI_DATA_BLOB sender;
             rfWriteSender(sender, instance.columns->rows());
             out.writeMember(kJsonSender, ShrToBase64(sender.takeBytes()));
-            rfFinishSending(*instance.rowframe);
+            rfFinishSending(*instance.report);
         }
         out.EndObject();
     }
@@ -350,6 +350,6 @@ void rfJsonRowExportRangeWithChildren(CJsonSaxGenerator& out, RFInstance& instan
             document.parts.push_back({.buffer = instance.columns->buffer(kind), .onlyChanged = wanted.onlyChanged});
     document.isOfChanges = wanted.onlyChanged && document.parts.size() == std::size(kJsonBuffers);
     if (document.isOfChanges)
-        rfBeginSending(*instance.rowframe);
+        rfBeginSending(*instance.report);
     document.write(out, form);
 }

@@ -27,7 +27,7 @@ bool rfJsonServes(const RFInstance& instance) {
 }
 
 RFInstance* rfJsonChild(RFInstance& parent, std::u16string_view name) {
-    const RFGob* object = parent.rowframe->FindObjectByName(ShrLower(name));
+    const RFGob* object = parent.report->FindObjectByName(ShrLower(name));
     if (const int column = object ? 0 : parent.columns->numberOf(name))
         object = parent.columns->columns[size_t(column)].object;
     if (!object || object->kind != RFObjectKind::column)

@@ -47,7 +47,7 @@ public:
         const RFDataRows dataRows(m_instance);
         rfInstanceHiddenRowsChanged(m_instance);
         rfInstanceRowsChanged(m_instance, {RFRowsChange::inserted});
-        RFRowframe& report = *m_instance.rowframe;
+        RFRowframe& report = *m_instance.report;
         if (!report.groups.empty() || !report.rowOwner().groups.empty())
             report.Sort(); // new rows go to their groups
     }
@@ -190,7 +190,7 @@ private:
         rfAcceptTypedTexts(m_instance);
         m_instance.stopIfEnded();
         const int32_t id = m_instance.columns->rows().lastId() + 1;
-        const int number = m_instance.rowframe->InsertRow(m_request.before, int(kind));
+        const int number = m_instance.report->InsertRow(m_request.before, int(kind));
         m_instance.stopIfEnded();
         if (number < 1)
             return number;

@@ -25,7 +25,7 @@ std::vector<DropDown> dropDownsOf(RFInstance& instance) {
     const bool isFirstObject = objects.find_first_not_of(u"_1") == objects.npos;
     const std::u16string ending = rows + (isFirstObject ? u"" : objects) + rfNestedQualifyNameByBand(instance);
     std::vector<DropDown> found;
-    instance.rowframe->forEachObject([&](RFGob& object) {
+    instance.report->forEachObject([&](RFGob& object) {
         if (object.kind != RFObjectKind::column || object.flags.has(RFObjectFlag::labelCopy))
             return;
         const auto& column = static_cast<const RFColumnGob&>(object);

@@ -18,8 +18,8 @@ namespace {
 
 // Switches that no written definition tells.
 void takeOver(RFInstance& restored, const RFInstance& old) {
-    RFReportSettings& settings = restored.rowframe->settings;
-    const RFReportSettings& oldSettings = old.rowframe->settings;
+    RFReportSettings& settings = restored.report->settings;
+    const RFReportSettings& oldSettings = old.report->settings;
     settings.isReadOnly = oldSettings.isReadOnly;
     settings.selectsByMouse = oldSettings.selectsByMouse;
     restored.units.isPreview = old.units.isPreview;
@@ -30,7 +30,7 @@ void takeOver(RFInstance& restored, const RFInstance& old) {
 // All that decides what a retrieve runs and what an update writes.
 std::u16string rulesOf(const RFInstance& instance) {
     RFSyntaxWriter writer(instance);
-    const RFTable& table = *instance.rowframe->table;
+    const RFTable& table = *instance.report->table;
     writer.integer(u"kind", int(table.kind));
     writer.quoted(u"source", table.source);
     rfSyntaxWriteWebService(writer, u"webservice", table.webService);
@@ -64,13 +64,13 @@ void dropUnknownDeletions(RFInstance& instance) {
 }
 
 bool hasSameTable(const RFInstance& a, const RFInstance& b) {
-    const RFTable *ours = a.rowframe->table.get(), *theirs = b.rowframe->table.get();
+    const RFTable *ours = a.report->table.get(), *theirs = b.report->table.get();
     return ours && theirs ? rulesOf(a) == rulesOf(b) : ours == theirs;
 }
 
 // The order and the filter of the rows, unless they ask for more than rows.
 void takeOrder(RFInstance& own, const RFTable& theirs) {
-    RFRowframe& report = *own.rowframe;
+    RFRowframe& report = *own.report;
     const std::u16string sort = report.table->sort, filter = report.table->filter;
     const auto reachesOutside = [](const RFSortKey& key) { return rfExprReachesOutside(key.key); };
     if (report.SetSort(theirs.sort) < 0 || std::ranges::any_of(own.columns->sortKeys, reachesOutside))
@@ -82,11 +82,11 @@ void takeOrder(RFInstance& own, const RFTable& theirs) {
 // Where users put the columns of a grid, and objects that they may move or size.
 void takePlaces(RFInstance& own, const RFInstance& theirs) {
     std::map<std::u16string_view, const RFBoxGob*> arranged;
-    theirs.rowframe->forEachObject([&](const RFGob& object) {
+    theirs.report->forEachObject([&](const RFGob& object) {
         if (object.kind != RFObjectKind::line && !object.name.empty())
             arranged[object.name] = &static_cast<const RFBoxGob&>(object);
     });
-    own.rowframe->forEachObject([&](RFGob& object) {
+    own.report->forEachObject([&](RFGob& object) {
         const auto found = arranged.find(object.name);
         const bool isArranged =
             rfIsGrid(own.presentation) || object.flags.hasAny({RFObjectFlag::moveable, RFObjectFlag::resizeable});
@@ -162,8 +162,8 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
         if (record->objects)
             rfRunStoredParts(*copy, &RFStoredPart::loadObjects, *copy, *record->objects, -1);
     }
-    if (copy->rowframe->table)
-        takeOrder(*copy, *theirs->rowframe->table);
+    if (copy->report->table)
+        takeOrder(*copy, *theirs->report->table);
     takePlaces(*copy, *theirs);
     dropLists(*storage);
     if (const auto lists = storage->findStorage(u"neststg"))
@@ -181,7 +181,7 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
 std::optional<std::string> rfGetFullState(RFInstance& instance) {
     // A drop-down list may be filtered for the current row only.
     const RFStoredPart::ChildVisitor settle = [](std::u16string_view, RFInstance& child) {
-        child.rowframe->ApplyPendingFilter();
+        child.report->ApplyPendingFilter();
     };
     rfRunStoredParts(instance, &RFStoredPart::forEachChild, instance, settle);
     ShrStorage storage(ShrStorageForm::memory, u"Temp");

@@ -66,10 +66,10 @@ std::unique_ptr<RFInstance> compileSource(const RFExtensions& extensions, const 
                                           std::u16string_view entry, VmContext* host) {
     const ShrReasonScope call;
     std::u16string error;
-    auto report = rfCompile(extensions, definitionIn(text), error, host);
-    if (!report)
+    auto instance = rfCompile(extensions, definitionIn(text), error, host);
+    if (!instance)
         ShrLog(ShrLogSeverity::warning, std::u16string(entry) + u" does not compile: " + call.reason(error));
-    return report;
+    return instance;
 }
 
 // Nothing when the library does not hold the entry; null when that is damaged.
@@ -166,15 +166,15 @@ std::unique_ptr<RFInstance> rfLibraryLoadReport(const RFExtensions& extensions,
     if (entry.empty())
         return nullptr;
     for (const std::u16string& library : libraries) {
-        auto report = loadFrom(extensions, library, entry, host);
-        if (!report)
+        auto loaded = loadFrom(extensions, library, entry, host);
+        if (!loaded)
             continue;
-        if (RFInstance* instance = report->get()) {
+        if (RFInstance* instance = loaded->get()) {
             instance->libraries.assign(libraries.begin(), libraries.end());
             instance->states.of<RFReportFileRecord>() = {.name = std::u16string(entry), .library = library};
             instance->states.of<RFReportName>().text = entry;
         }
-        return std::move(*report);
+        return std::move(*loaded);
     }
     std::u16string places;
     for (const std::u16string& library : libraries)
@@ -206,9 +206,9 @@ static std::u16string syntaxOfNamedReports(const RFRowframe& report) {
         if (name.empty() || std::any_of(names.begin(), names.begin() + int(next), isSame))
             continue;
         const std::unique_ptr<RFInstance> named = rfLoadNamedReport(report.instance, name);
-        text += u"\r\n" + name + u":\r\n\r\n" + (named ? rfShortSyntaxOf(*named->rowframe) : u"(missing)\r\n");
+        text += u"\r\n" + name + u":\r\n\r\n" + (named ? rfShortSyntaxOf(*named->report) : u"(missing)\r\n");
         if (named)
-            std::ranges::copy(namesIn(*named->rowframe), std::back_inserter(names));
+            std::ranges::copy(namesIn(*named->report), std::back_inserter(names));
     }
     return text;
 }

@@ -58,7 +58,7 @@ bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const Stre
     if (!nested)
         return false;
     if (!entry->failure.empty()) {
-        if (rfHasDatabase(*nested.child().rowframe))
+        if (rfHasDatabase(*nested.child().report))
             return false;
         // Whoever opens the file where there is a database retrieves them. What was added meanwhile goes along.
         if (nested.child().columns->rows().isEmpty())
@@ -113,7 +113,7 @@ bool forEachStream(const RFStoredRows& rows, bool (*step)(const RFStoredRows&, R
         return true;
     const RFRowPass pass(*rows.instance.columns);
     bool isSound = true;
-    for (RFReportGob* object : rows.instance.rowframe->nestedReports) {
+    for (RFReportGob* object : rows.instance.report->nestedReports) {
         const StreamNames names(rows, *object);
         for (int row = 0; row < rows.buffer.rowCount(); ++row)
             isSound &= step(rows, *object, row, names);
@@ -125,7 +125,7 @@ bool forEachStream(const RFStoredRows& rows, bool (*step)(const RFStoredRows&, R
 
 void rfForEachNestedDefinition(RFInstance& parent, const RFStoredPart::ChildVisitor& visit) {
     const RFRowPass pass(*parent.columns);
-    for (RFReportGob* object : parent.rowframe->nestedReports)
+    for (RFReportGob* object : parent.report->nestedReports)
         if (RFInstance* child = object->child())
             visit(object->dataObject, *child);
 }

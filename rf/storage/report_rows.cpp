@@ -122,7 +122,7 @@ bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initialize
 
 bool rfKVRReplaceRows(RFInstance& instance, bool keepsOrder, const std::function<bool()>& read) {
     const RFDataRows dataRows(instance);
-    RFRowframe& report = *instance.rowframe;
+    RFRowframe& report = *instance.report;
     if (instance.columns->rows().isInPass() || instance.isRetrieving)
         return false;
     report.CancelRetrieve(); // of rows that would come on demand

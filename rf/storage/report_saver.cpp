@@ -22,9 +22,9 @@ void writeDefinition(ShrStorage& storage, std::u16string_view source, RFInstance
 struct WrittenDefinition {
     explicit WrittenDefinition(const RFInstance& instance) {
         // Writing settles this one, and saving must change nothing.
-        int32_t& usesPrintSettings = instance.rowframe->output->pdfExport->usesPrintSettings;
+        int32_t& usesPrintSettings = instance.report->output->pdfExport->usesPrintSettings;
         const int32_t before = usesPrintSettings;
-        source = rfSyntaxOf(*instance.rowframe);
+        source = rfSyntaxOf(*instance.report);
         compiled = rfCopyDefinition(instance);
         usesPrintSettings = before;
     }
@@ -79,7 +79,7 @@ private:
             return false;
         if (const RFDefinitionRows rows(child); rows.count() > 0 && !rfDesignCopyOf(child)) {
             rows.copyTo(*written.compiled);
-            written.source += rfSyntaxDataOf(*written.compiled->rowframe);
+            written.source += rfSyntaxDataOf(*written.compiled->report);
         }
         m_names.emplace_back(name);
         const int id = int(m_names.size());

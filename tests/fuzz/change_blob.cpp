@@ -12,18 +12,18 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     report.add({u"1", u"one", u"1", u"1.00", u"2024-01-01"});
     report.add({u"2", u"two", u"2", u"2.00", u"2024-01-02"});
     report.add({u"3", u"three"});
-    report.rowframe().SetSort(u"name A, price D");
-    report.rowframe().SetChangeBlob(std::as_bytes(std::span(data, size)));
+    report.report().SetSort(u"name A, price D");
+    report.report().SetChangeBlob(std::as_bytes(std::span(data, size)));
 
     // What was merged can be sent on.
     int rows = 0;
-    std::vector<std::byte> changes = report.rowframe().GetChangeBlob(rows);
+    std::vector<std::byte> changes = report.report().GetChangeBlob(rows);
     TestReport other({{u"id", RFValueType::longInteger},
                       {u"name", RFValueType::string},
                       {u"weight", RFValueType::number},
                       {u"price", RFValueType::decimal},
                       {u"day", RFValueType::date}});
-    if (rows > 0 && other.rowframe().SetChangeBlob(changes) != 0)
+    if (rows > 0 && other.report().SetChangeBlob(changes) != 0)
         std::abort();
     return 0;
 }

@@ -11,7 +11,7 @@ namespace {
 
 bool isStable(const std::u16string& written, std::u16string& error) {
     const auto again = rfCompile(written, error);
-    return again && rfSyntaxOf(*again->rowframe) == written;
+    return again && rfSyntaxOf(*again->report) == written;
 }
 
 } // namespace
@@ -21,13 +21,13 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     auto instance = rfCompile(fuzzText(data, size), error);
     if (!instance)
         return 0;
-    std::u16string written = rfSyntaxOf(*instance->rowframe);
+    std::u16string written = rfSyntaxOf(*instance->report);
     if (isStable(written, error))
         return 0;
     // An object of a grid that an expression places may come to stand over another column when the columns find their
     // places, and follows that one from then on.
     if (const auto arranged = rfIsGrid(instance->presentation) ? rfCompile(written, error) : nullptr;
-        arranged && isStable(rfSyntaxOf(*arranged->rowframe), error))
+        arranged && isStable(rfSyntaxOf(*arranged->report), error))
         return 0;
     std::fprintf(stderr, "%s\n%s\n", ShrToUtf8(error).c_str(), ShrToUtf8(written).c_str());
     std::abort();

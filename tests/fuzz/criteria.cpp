@@ -20,7 +20,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (!instance || !ShrDbConnect(transaction) ||
         !ShrDbExecuteImmediate(transaction, u"create table t as select 1 as n, 'A' as s, '2020-01-01' as d"))
         std::abort();
-    RFRowframe& report = *instance->rowframe;
+    RFRowframe& report = *instance->report;
     report.InitRuntime();
     report.SetTransaction(&transaction);
     RFQueryMode& query = RFQueryMode::of(*instance);

@@ -20,7 +20,7 @@ std::unique_ptr<RFInstance> started(std::u16string_view definition) {
     if (!instance)
         std::abort();
     instance->isQuiet = true;
-    instance->rowframe->InitRuntime();
+    instance->report->InitRuntime();
     return instance;
 }
 
@@ -37,7 +37,7 @@ void fill(RFInstance& instance, const std::vector<std::u16string>& keys) {
 
 void requireTotals(RFInstance& instance, size_t rowCount) {
     std::u16string subtotals = u"0";
-    for (const auto& object : instance.rowframe->detail->objects)
+    for (const auto& object : instance.report->detail->objects)
         if (object->name.starts_with(u"count_a"))
             subtotals += u" + " + object->name;
     for (const std::u16string& total : {subtotals, std::u16string(u"grand_count_a")})
@@ -64,11 +64,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     requireTotals(*dynamic, keys.size());
 
     rfInstanceModify(*dynamic, u"rowframe.crosstab.staticmode=yes");
-    const auto frozen = started(rfSyntaxOf(*dynamic->rowframe));
+    const auto frozen = started(rfSyntaxOf(*dynamic->report));
     fill(*frozen, keys);
     requireTotals(*frozen, keys.size());
-    frozen->rowframe->table->crosstabData.assign(keys.begin(),
-                                                 keys.begin() + std::min<ptrdiff_t>(std::ssize(keys), 3 - size % 2));
+    frozen->report->table->crosstabData.assign(keys.begin(),
+                                               keys.begin() + std::min<ptrdiff_t>(std::ssize(keys), 3 - size % 2));
     fill(*frozen, keys);
     return 0;
 }

@@ -8,13 +8,13 @@
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const std::string_view stream(reinterpret_cast<const char*>(data), size);
     std::u16string error;
-    const auto report = rfCompile(kGoods, error);
+    const auto instance = rfCompile(kGoods, error);
     for (bool hasStatus : {false, true})
         for (RFBufferKind kind : {RFBufferKind::primary, RFBufferKind::deleted})
-            rfKVRReadRows(*report, stream, {.kind = kind, .hasStatus = hasStatus});
-    report->columns->primary.NewRow();
-    rfKVRReadOriginalValues(*report, {.bytes = std::string(stream)}, RFBufferKind::primary);
-    if (!rfKVRReadRows(*report, *rfKVRWriteDataStream(*report, {}), {}))
+            rfKVRReadRows(*instance, stream, {.kind = kind, .hasStatus = hasStatus});
+    instance->columns->primary.NewRow();
+    rfKVRReadOriginalValues(*instance, {.bytes = std::string(stream)}, RFBufferKind::primary);
+    if (!rfKVRReadRows(*instance, *rfKVRWriteDataStream(*instance, {}), {}))
         std::abort();
     return 0;
 }

@@ -133,19 +133,19 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const Library library;
     Choices choose(data, size);
     choices = &choose;
-    RFInstance* report =
+    RFInstance* instance =
         rfCompile(ShrFromUtf8(std::string("release 25; rowframe(units=1 ") + choose.of(kStyles) + ")" + kForm).c_str(),
                   nullptr, nullptr);
     const std::u16string folder = library.folder.u16string();
     const char16_t* libraries[] = {folder.c_str()};
-    rfSetLibrary(report, libraries, 1);
+    rfSetLibrary(instance, libraries, 1);
     const RFWindow window =
         rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR | RF_HORIZONTAL_BAR | RF_SPLIT_PANES, 0, 0, 230,
-                       170, 0, nullptr, nullptr, report);
+                       170, 0, nullptr, nullptr, instance);
     if (window == 0)
         std::abort();
     rfSendMessage(window, RF_WM_SETFOCUS, 0, 0);
-    DS_SetNotifyFunc(report, hear);
+    DS_SetNotifyFunc(instance, hear);
     while (choose.areLeft())
         use(window, choose);
     rfDestroyWindow(window);

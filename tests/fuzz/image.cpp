@@ -5,12 +5,12 @@
 #include "rf/engine/definition/writer.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    const auto report = rfImageLoadReport(rfExtensions(), {reinterpret_cast<const char*>(data), size}, nullptr);
-    if (!report)
+    const auto instance = rfImageLoadReport(rfExtensions(), {reinterpret_cast<const char*>(data), size}, nullptr);
+    if (!instance)
         return 0;
-    report->isQuiet = true;
-    rfSyntaxOf(*report->rowframe);
-    rfImageSaveReport(*report);
-    report->rowframe->InitRuntime();
+    instance->isQuiet = true;
+    rfSyntaxOf(*instance->report);
+    rfImageSaveReport(*instance);
+    instance->report->InitRuntime();
     return 0;
 }

@@ -22,7 +22,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         column=(type=datetime name=moment dbname="moment") column=(type=real name=share dbname="share")))",
                                                            error);
     instance->isQuiet = true;
-    RFRowframe& report = *instance->rowframe;
+    RFRowframe& report = *instance->report;
     for (const int format : {RF_IMPORT_TABS, RF_IMPORT_CSV, RF_IMPORT_DBASE}) {
         RFImportRequest request = {name.data(), int16_t(format | RF_IMPORT_FILE), int32_t(size % 3)};
         const int before = report.RowCount(), result = rfImportFile(report, &request);

@@ -12,12 +12,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         return 0;
     if (const auto entry = rfLibraryFindEntry(*storage, u"goods"))
         rfImageLoadReport(rfExtensions(), entry->bytes, nullptr);
-    if (const auto report = rfKVRLoadReport(rfExtensions(), *storage, nullptr)) {
-        report->isQuiet = true;
-        rfKVRLoadNestedObject(*report, u"kinds");
-        rfKVRLoadData(*storage, *report, false);
-        report->rowframe->InitRuntime();
-        rfGetFullState(*report);
+    if (const auto instance = rfKVRLoadReport(rfExtensions(), *storage, nullptr)) {
+        instance->isQuiet = true;
+        rfKVRLoadNestedObject(*instance, u"kinds");
+        rfKVRLoadData(*storage, *instance, false);
+        instance->report->InitRuntime();
+        rfGetFullState(*instance);
     }
     return 0;
 }

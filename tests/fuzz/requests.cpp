@@ -38,11 +38,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     rfInstanceDescribe(*instance, request);
     rfInstanceModify(*instance, request);
     rfInstanceDescribe(*instance, request);
-    std::u16string written = rfSyntaxOf(*instance->rowframe);
+    std::u16string written = rfSyntaxOf(*instance->report);
     const auto again = rfCompile(written, error);
     if (!again)
         fail(error + u"\n" + written);
-    if (const std::u16string second = rfSyntaxOf(*again->rowframe); second != written)
+    if (const std::u16string second = rfSyntaxOf(*again->report); second != written)
         fail(written + u"\nbecame\n" + second);
     return 0;
 }

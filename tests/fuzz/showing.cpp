@@ -166,16 +166,16 @@ void savePdf(RFWindow window) {
     std::filesystem::remove(file);
 }
 
-void foldSomething(RFInstance* report, Choices& choose) {
+void foldSomething(RFInstance* instance, Choices& choose) {
     ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
     const int32_t row = choose.of(kNumbers), level = int32_t(choose.below(4));
     int32_t result = 0;
     const auto& slots = *methods->slots;
     const decltype(slots.TreeExpand) operations[] = {slots.TreeExpand, slots.TreeCollapse, slots.TreeExpandRecursive};
     if (choose.below(4) == 0)
-        slots.TreeSelectNode(methods, report, row, level, 1, &result);
+        slots.TreeSelectNode(methods, instance, row, level, 1, &result);
     else
-        choose.of(operations)(methods, report, row, level, &result);
+        choose.of(operations)(methods, instance, row, level, &result);
 }
 
 std::string anyDefinition(Choices& choose, const std::string& child) {
@@ -273,19 +273,19 @@ void doSomething(RFWindow window, Choices& choose) {
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     Choices choose(data, size);
     const std::string definition = anyDefinition(choose, choose.of(kChildren));
-    RFInstance* report = rfCompile(ShrFromUtf8(definition).c_str(), nullptr, nullptr);
+    RFInstance* instance = rfCompile(ShrFromUtf8(definition).c_str(), nullptr, nullptr);
     const Library library(choose);
     const std::u16string folder = library.folder.u16string();
     const char16_t* const libraries[] = {folder.c_str()};
-    rfSetLibrary(report, libraries, 1);
+    rfSetLibrary(instance, libraries, 1);
     const uint32_t style = RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | (choose.below(2) ? RF_SPLIT_PANES : 0) |
                            (choose.below(4) ? 0 : RF_RIGHT_TO_LEFT);
-    const RFWindow window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 200, 120, 0, nullptr, nullptr, report);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 200, 120, 0, nullptr, nullptr, instance);
     if (window == 0)
         std::abort();
     constexpr int kMostSteps = 40;
     for (int step = 0; step < kMostSteps && choose.areLeft(); ++step)
         doSomething(window, choose);
-    rfFree(report);
+    rfFree(instance);
     return 0;
 }

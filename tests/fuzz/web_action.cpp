@@ -32,15 +32,15 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (!instance)
         std::abort();
     instance->isDataStore = instance->isQuiet = true;
-    instance->rowframe->InitRuntime();
+    instance->report->InitRuntime();
     const bool hasButtons = size % 2;
     if (!hasButtons)
         rfInstanceModify(*instance, u"remove.action=0 add.action=0");
 
     const std::u16string text = fuzzText(data, std::min<size_t>(size, 4000));
     const size_t end = std::min(text.find(u'\n'), text.size());
-    rfPerformWebAction(*instance->rowframe, text.substr(0, end), text.substr(end));
-    if (rfGenerateHTMLPage(*instance->rowframe).empty())
+    rfPerformWebAction(*instance->report, text.substr(0, end), text.substr(end));
+    if (rfGenerateHTMLPage(*instance->report).empty())
         std::abort();
 
     const RFDataRows dataRows(*instance);

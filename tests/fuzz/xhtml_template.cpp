@@ -30,7 +30,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (!instance)
         std::abort();
     instance->isDataStore = instance->isQuiet = true;
-    RFRowframe& report = *instance->rowframe;
+    RFRowframe& report = *instance->report;
     report.InitRuntime();
     static_cast<RFXHTMLTemplate&>(*report.output->xhtmlExport->templates[0]).xhtml =
         ShrFromUtf8({reinterpret_cast<const char*>(data), size});

@@ -21,8 +21,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
                                                                error);
         instance->isQuiet = true;
         RFImportRequest request = {name.data(), RF_IMPORT_XML | RF_IMPORT_FILE, int32_t(size % 3)};
-        const int result = rfImportFile(*instance->rowframe, &request);
-        if (result != RF_IMPORT_REJECTED && instance->rowframe->RowCount() != std::max(result, 0))
+        const int result = rfImportFile(*instance->report, &request);
+        if (result != RF_IMPORT_REJECTED && instance->report->RowCount() != std::max(result, 0))
             std::abort();
     }
     return 0;

@@ -22,7 +22,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
             options="<o><schema><prefix>p</prefix><uri>urn:p</uri></schema></o>")) import.xml(usetemplate="t"))",
                                                            error);
     instance->isQuiet = true;
-    RFRowframe& report = *instance->rowframe;
+    RFRowframe& report = *instance->report;
     RFXMLExport& settings = *report.output->xmlExport;
     static_cast<RFXMLTemplate&>(*settings.templates[0]).xml = ShrFromUtf8({reinterpret_cast<const char*>(data), size});
     settings.metadata = RFXMLMetadata(size % 3);

@@ -64,12 +64,13 @@ std::string formOfRequest(const RFSubject& subject, std::u16string_view name, co
         (subject.statement->parseObject ? u"" : u"rowframe.") + statement + std::u16string(name);
     const auto changedTo = [&](std::u16string_view value) {
         std::u16string error;
-        const auto report = rfCompile(u"release 25; detail(height=9) table(column=(type=char(9) name=column dbname='a')"
-                                      u" retrieve='select a from b') viewport3d(quality=1)"
-                                      u" column(band=detail id=1 x='0' y='0' width='9' height='9')",
-                                      error);
-        const bool isRefused = rfInstanceModify(*report, path + u"=" + std::u16string(value)).has_value();
-        return isRefused ? u"!" : attribute.describable ? rfInstanceDescribe(*report, path) : std::u16string(value);
+        const auto instance =
+            rfCompile(u"release 25; detail(height=9) table(column=(type=char(9) name=column dbname='a')"
+                      u" retrieve='select a from b') viewport3d(quality=1)"
+                      u" column(band=detail id=1 x='0' y='0' width='9' height='9')",
+                      error);
+        const bool isRefused = rfInstanceModify(*instance, path + u"=" + std::u16string(value)).has_value();
+        return isRefused ? u"!" : attribute.describable ? rfInstanceDescribe(*instance, path) : std::u16string(value);
     };
     if (changedTo(u"anything") != u"!" && !attribute.describable)
         return {}; // nobody can tell
@@ -197,7 +198,7 @@ RFDefaults::RFDefaults(const RFSubject& subject, const RFAttributeTable& table) 
         m_text += u")";
     }
     std::u16string error;
-    m_report = rfCompile(m_text, error);
+    m_instance = rfCompile(m_text, error);
     m_path = !subject.opening.empty() ? u"#1."
              : isObject               ? u"it."
              : keyword == u"rowframe" ? u"rowframe."
@@ -208,24 +209,24 @@ RFDefaults::~RFDefaults() = default;
 
 std::string RFDefaults::of(std::u16string_view name, const RFAttribute& attribute) const {
     const bool isOfObject = !m_subject.opening.empty() && (name == u"type" || name == u"id"); // not the column's own
-    if (!m_report || isOfObject || m_text.find(u" " + std::u16string(name) + u"=") != m_text.npos)
+    if (!m_instance || isOfObject || m_text.find(u" " + std::u16string(name) + u"=") != m_text.npos)
         return {};
     std::u16string path = m_path + std::u16string(name);
     if (m_subject.statement->keyword == u"group") // "rowframe.header.1.height"
         path = u"rowframe." + std::u16string(name).insert(std::min(name.find(u'.'), name.size()), u".1");
-    std::u16string answer = rfInstanceDescribe(*m_report, path);
+    std::u16string answer = rfInstanceDescribe(*m_instance, path);
     if (name.starts_with(u"richtext.")) { // only letters answer
-        m_report->presentation = RFPresentation::richText;
-        answer = rfInstanceDescribe(*m_report, path);
-        m_report->presentation = RFPresentation::simple;
+        m_instance->presentation = RFPresentation::richText;
+        answer = rfInstanceDescribe(*m_instance, path);
+        m_instance->presentation = RFPresentation::simple;
     }
     // An edit style has its settings only while the column has that style, and a calendar only where it is asked for.
-    if (RFColumnGob* column = m_report->columns->columns.back().object) {
+    if (RFColumnGob* column = m_instance->columns->columns.back().object) {
         const auto askAs = [&](const RFColumnEdit& edit) {
             if (answer != u"?")
                 return;
             column->edit = edit;
-            answer = rfInstanceDescribe(*m_report, path);
+            answer = rfInstanceDescribe(*m_instance, path);
         };
         for (size_t style = 0; style < std::variant_size_v<RFEditStyleSettings>; ++style)
             askAs(RFColumnEdit::usual(RFEditStyle(1u << style)));

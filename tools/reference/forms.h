@@ -35,6 +35,6 @@ public:
 private:
     const RFSubject& m_subject;
     std::u16string m_text; // of a report with the least statement that there can be
-    std::unique_ptr<RFInstance> m_report;
+    std::unique_ptr<RFInstance> m_instance;
     std::u16string m_path; // leads to the attributes
 };

@@ -4,4 +4,4 @@
 struct RFInstance;
 
 // After each compile, with null when it failed. While hosts ask for them, its groups are the list from then on.
-void rfCollectDependentGroups(RFInstance* report);
+void rfCollectDependentGroups(RFInstance* instance);

@@ -4,14 +4,14 @@
 
 RFGob* RFInfoState::findObject(const void* handle) const {
     RFGob* found = nullptr;
-    instance.rowframe->forEachObject([&](RFGob& object) { found = &object == handle ? &object : found; });
+    instance.report->forEachObject([&](RFGob& object) { found = &object == handle ? &object : found; });
     return found;
 }
 
 RFBand* RFInfoState::currentBand() const {
     RFBand* found = nullptr;
     if (region < regions.size())
-        instance.rowframe->forEachBand([&](RFBand& band) { found = &band == regions[region].band ? &band : found; });
+        instance.report->forEachBand([&](RFBand& band) { found = &band == regions[region].band ? &band : found; });
     return found;
 }
 

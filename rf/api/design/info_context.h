@@ -13,10 +13,10 @@
 class RFInfoState {
 public:
     // What a dynamic crosstab shows are copies: its bands, objects and columns are those of its templates.
-    explicit RFInfoState(RFInstance& report)
-        : instance(rfDesignCopyOf(report) ? *rfDesignCopyOf(report) : report), report(*report.rowframe),
-          m_report(report), m_design(instance) {}
-    bool isAlive() const { return m_report.get() && m_design.get(); }
+    explicit RFInfoState(RFInstance& shown)
+        : instance(rfDesignCopyOf(shown) ? *rfDesignCopyOf(shown) : shown), report(*shown.report), m_shown(shown),
+          m_design(instance) {}
+    bool isAlive() const { return m_shown.get() && m_design.get(); }
 
     // Handles of hosts. Null when the report has no such object or band any more.
     RFGob* findObject(const void* handle) const;
@@ -53,7 +53,7 @@ public:
     size_t region = SIZE_MAX; // that was given last
 
 private:
-    const RFInstanceRef m_report, m_design;
+    const RFInstanceRef m_shown, m_design;
     std::pmr::monotonic_buffer_resource m_memory;
     ShrLive<RFInfoState> m_live{this};
 };

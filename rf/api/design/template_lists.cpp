@@ -33,15 +33,15 @@ CRF_DataTemplateList* newExportChain() {
 // A host that has counted itself keeps the lists beyond the end of their report, as lists of no report.
 class ReportLists {
 public:
-    explicit ReportLists(RFInstance& report) {
+    explicit ReportLists(RFInstance& instance) {
         for (CRF_DataTemplateList* list = newExportChain(); list; list = list->next)
             m_handles.push_back(&list->facet);
         m_handles.push_back(&(new CRF_DataTemplateList(RF_LIST_XML, true))->facet);
-        forEach([&](CRF_DataTemplateList& list) { list.report = &report; });
+        forEach([&](CRF_DataTemplateList& list) { list.instance = &instance; });
         CRF_DataTemplateList::of(m_handles.back())->exportList = CRF_DataTemplateList::of(m_handles.front());
     }
     ~ReportLists() {
-        forEach([](CRF_DataTemplateList& list) { list.report = nullptr, list.exportList = nullptr; });
+        forEach([](CRF_DataTemplateList& list) { list.instance = nullptr, list.exportList = nullptr; });
         for (IRF_DataTemplateList* head : {m_handles.front(), m_handles.back()})
             CRF_DataTemplateList::of(head)->Release();
     }
@@ -98,7 +98,7 @@ int32_t CRF_DataTemplateList::AddRef() {
 int32_t CRF_DataTemplateList::Release() {
     if (next)
         next->Release();
-    const int32_t left = report && m_count == 1 ? 1 : --m_count;
+    const int32_t left = instance && m_count == 1 ? 1 : --m_count;
     if (left == 0)
         delete this;
     return left;
@@ -133,9 +133,9 @@ int32_t CRF_DataTemplateList::IsTemplateNameValid(const char16_t* text) {
 }
 
 RFOutputSettings& CRF_DataTemplateList::settings() {
-    if (!report && !m_ownSettings)
+    if (!instance && !m_ownSettings)
         m_ownSettings = std::make_unique<RFOutputSettings>();
-    return report ? *report->rowframe->output : *m_ownSettings;
+    return instance ? *instance->report->output : *m_ownSettings;
 }
 
 RFTemplateChoice* CRF_DataTemplateList::choice() {
@@ -154,12 +154,12 @@ void CRF_DataTemplateList::writeProperty(RFProperty& property, std::u16string_vi
     std::u16string problem;
     if (source.empty()) {
         property = nullptr;
-    } else if (!report) {
+    } else if (!instance) {
         const auto kept = std::make_shared<RFPropertyExpr>(expected);
         kept->source = source;
         property = kept;
     } else if (const auto compiled =
-                   rfExprCompile(*report->names, source, expected, RFExprForm::defaultAndExpression, problem)) {
+                   rfExprCompile(*instance->names, source, expected, RFExprForm::defaultAndExpression, problem)) {
         property = compiled;
     }
 }

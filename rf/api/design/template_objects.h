@@ -99,7 +99,7 @@ public:
     const bool isImport;
     RFTemplateLink* first = nullptr;
     CRF_DataTemplateList *next = nullptr, *previous = nullptr;
-    RFInstance* report = nullptr;
+    RFInstance* instance = nullptr;
     CRF_DataTemplateList* exportList = nullptr; // of a report's import list: it has the templates
     std::shared_ptr<void> options;              // what GetProperties gives
 

@@ -47,7 +47,7 @@ struct Notice {
     }
     int32_t giveWindow(RFWindow handle) const { return record.window = handle, 0; }
     int32_t giveNumber(int32_t number) const { return record.number = number, 0; }
-    int32_t fire(int code) const { return instance.rowframe->FireEvent(RFEventCode(code)), 0; }
+    int32_t fire(int code) const { return instance.report->FireEvent(RFEventCode(code)), 0; }
 };
 
 int32_t repaint(const Notice& notice) {

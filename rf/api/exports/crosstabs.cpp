@@ -31,8 +31,8 @@ struct Models {
 };
 
 // Null when the host names one that is not there.
-std::shared_ptr<RFInstance> sourceOf(RFInstance& report, RFInstance* named) {
-    return !named ? rfCrosstabSourceOf(report) : rfLiveReport(named) ? rfCrosstabSourceOf(*named) : nullptr;
+std::shared_ptr<RFInstance> sourceOf(RFInstance& instance, RFInstance* named) {
+    return !named ? rfCrosstabSourceOf(instance) : rfLiveReport(named) ? rfCrosstabSourceOf(*named) : nullptr;
 }
 
 struct Request {
@@ -41,41 +41,41 @@ struct Request {
     RFInstance* source = nullptr;
 };
 
-std::unique_ptr<RFInstance> generate(RFInstance& report, const Request& request, bool& isTruncated) {
+std::unique_ptr<RFInstance> generate(RFInstance& instance, const Request& request, bool& isTruncated) {
     const auto stopIfEnded = [&] {
-        report.stopIfEnded();
+        instance.stopIfEnded();
         if (request.model)
             request.model->old.stopIfEnded();
     };
-    const std::shared_ptr<RFInstance> source = sourceOf(report, request.source);
+    const std::shared_ptr<RFInstance> source = sourceOf(instance, request.source);
     stopIfEnded();
-    const RFCrosstabTexts& texts = request.model ? request.model->lists : rfFindCrosstabObject(report)->lists;
+    const RFCrosstabTexts& texts = request.model ? request.model->lists : rfFindCrosstabObject(instance)->lists;
     const auto lists = source ? RFCrosstabLists::compile(*source, texts) : std::nullopt;
     if (!lists)
         return nullptr;
-    if (RFCrosstabRF* crosstab = RFCrosstabRF::of(report); crosstab && !request.isDynamic)
+    if (RFCrosstabRF* crosstab = RFCrosstabRF::of(instance); crosstab && !request.isDynamic)
         crosstab->tellOfNewColumns();
-    report.stopIfEnded();
+    instance.stopIfEnded();
     RFCrosstabGrid grid(*source, *lists);
     if (!request.isDynamic)
         grid.CollectColumnKeys(true);
     stopIfEnded();
     isTruncated = grid.isTruncated();
-    const RFInstance* old = request.model ? &request.model->old : RFCrosstabRF::of(report) ? &report : nullptr;
+    const RFInstance* old = request.model ? &request.model->old : RFCrosstabRF::of(instance) ? &instance : nullptr;
     if (old && rfDesignCopyOf(*old))
         old = &RFCrosstabRF::of(*old)->looks();
-    return rfGenerateCrosstab({report, *source, *lists, request.isDynamic ? nullptr : &grid.keys, old});
+    return rfGenerateCrosstab({instance, *source, *lists, request.isDynamic ? nullptr : &grid.keys, old});
 }
 
 // A crosstab that is shown cannot have other lists than its columns were made for.
-void takeLists(RFInstance& report, const RFCrosstabTexts& lists, const Request& request) {
-    if (RFCrosstabRF* crosstab = RFCrosstabRF::of(report)) {
+void takeLists(RFInstance& instance, const RFCrosstabTexts& lists, const Request& request) {
+    if (RFCrosstabRF* crosstab = RFCrosstabRF::of(instance)) {
         if (request.model && request.isDynamic)
             crosstab->redefine(lists);
         return;
     }
-    rfFindCrosstabObject(report)->lists = lists;
-    report.rowframe->settings.hasDynamicCrosstab |= request.isDynamic;
+    rfFindCrosstabObject(instance)->lists = lists;
+    instance.report->settings.hasDynamicCrosstab |= request.isDynamic;
 }
 
 RFWindow make(RFInstance* instance, RFInstance** made, const Request& request) noexcept {
@@ -103,20 +103,20 @@ RFWindow make(RFInstance* instance, RFInstance** made, const Request& request) n
     }
 }
 
-RFWindow modify(RFInstance* report, RFInstance** made, const Request& request) {
+RFWindow modify(RFInstance* instance, RFInstance** made, const Request& request) {
     return ShrLive<RFCrosstabModel>::find(request.model)
-               ? make(report, made, request)
+               ? make(instance, made, request)
                : rfRefuse(0, u"There is no such model of a crosstab, or its report is gone.");
 }
 
 } // namespace
 
-RFWindow rfCrosstabDef(RFInstance* report, RFInstance** made) {
-    return make(report, made, {.isDynamic = false});
+RFWindow rfCrosstabDef(RFInstance* instance, RFInstance** made) {
+    return make(instance, made, {.isDynamic = false});
 }
 
-RFWindow rfCrosstabDefDynamic(RFInstance* report, RFInstance** made) {
-    return make(report, made, {.isDynamic = true});
+RFWindow rfCrosstabDefDynamic(RFInstance* instance, RFInstance** made) {
+    return make(instance, made, {.isDynamic = true});
 }
 
 RFCrosstabModel* rfCrosstabBuildModel(RFInstance* old, const char16_t* columns, const char16_t* rows,
@@ -132,12 +132,12 @@ RFCrosstabModel* rfCrosstabBuildModel(RFInstance* old, const char16_t* columns, 
     });
 }
 
-RFWindow rfCrosstabModifyDynamic(RFInstance* report, RFInstance** made, RFCrosstabModel* model, RFInstance* source) {
-    return modify(report, made, {true, model, source});
+RFWindow rfCrosstabModifyDynamic(RFInstance* instance, RFInstance** made, RFCrosstabModel* model, RFInstance* source) {
+    return modify(instance, made, {true, model, source});
 }
 
-RFWindow rfCrosstabModifyStatic(RFInstance* report, RFInstance** made, RFCrosstabModel* model, RFInstance* source) {
-    return modify(report, made, {false, model, source});
+RFWindow rfCrosstabModifyStatic(RFInstance* instance, RFInstance** made, RFCrosstabModel* model, RFInstance* source) {
+    return modify(instance, made, {false, model, source});
 }
 
 void rfDeleteCrosstabSourceList(RFInstance*, const void* list) {

@@ -16,11 +16,11 @@ using LoginText = std::optional<std::u16string> ShrDbLogin::*;
 // Only a select or a procedure logs in, or a report for those that are nested in it.
 template <typename Operation>
 int16_t withLogin(RFWindow window, Operation operation) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const RFTable& table = *rowframe.table;
-        if (table.kind != RFTableKind::select && table.kind != RFTableKind::procedure && rowframe.nestedReports.empty())
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        const RFTable& table = *report.table;
+        if (table.kind != RFTableKind::select && table.kind != RFTableKind::procedure && report.nestedReports.empty())
             return rfRefuse(RF_UNKNOWN, u"The report has neither a select nor a procedure: it needs no login.");
-        return int(operation(rowframe.table->connection.login));
+        return int(operation(report.table->connection.login));
     });
 }
 
@@ -53,8 +53,8 @@ int16_t loginTextLength(RFWindow window, LoginText field) {
 }
 
 // The event in which a statement can be seen; null outside of it.
-RFHostEvents* statementEvent(RFRowframe& rowframe) {
-    RFHostEvents& events = rowframe.instance.events;
+RFHostEvents* statementEvent(RFRowframe& report) {
+    RFHostEvents& events = report.instance.events;
     const bool isSeen = events.isRunning(RFEventCode::sqlPreview) || events.isRunning(RFEventCode::databaseError);
     return isSeen ? &events : nullptr;
 }
@@ -63,9 +63,9 @@ constexpr std::u16string_view kNoStatement = u"No statement is about to run or h
 
 // Where the row stands that a statement of an update is for.
 int32_t updatePlace(RFWindow window, size_t argument) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int64_t {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int64_t {
         constexpr size_t kRow = 4;
-        const RFHostEvents* events = statementEvent(rowframe);
+        const RFHostEvents* events = statementEvent(report);
         if (events && events->arguments[kRow].number > 0)
             return events->arguments[argument].number;
         return rfRefuse(RF_UNKNOWN, events ? u"The statement is for no row." : kNoStatement);
@@ -108,8 +108,8 @@ RF_PASSWORD(DBdatabasepass, databasePassword)
 #undef RF_PASSWORD
 
 int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        return rfRetrieveForHost(rowframe, false, {arguments, count});
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        return rfRetrieveForHost(report, false, {arguments, count});
     });
 }
 
@@ -118,23 +118,23 @@ int16_t rfDBCancel(RFWindow window) {
     const auto answer = [](bool hasEnded) -> int {
         return hasEnded ? 1 : (ShrNoteReason(u"Nothing runs that could be ended."), RF_NO_CURRENT);
     };
-    const RFInstance* const report = rfPeekAtHandle(window);
-    if (const std::optional<bool> hasEnded = report ? RFDataWork::endElsewhere(report) : std::nullopt)
+    const RFInstance* const instance = rfPeekAtHandle(window);
+    if (const std::optional<bool> hasEnded = instance ? RFDataWork::endElsewhere(instance) : std::nullopt)
         return rfCaught<int16_t>([&] { return answer(*hasEnded); });
     return rfWithWindow<int16_t>(window, RF_UNKNOWN,
-                                 [&](RFRowframe& rowframe) { return answer(rowframe.CancelRetrieve() == 1); });
+                                 [&](RFRowframe& report) { return answer(report.CancelRetrieve() == 1); });
 }
 
 int16_t rfUpdate(RFWindow window) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) { return rowframe.Update(); });
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& report) { return report.Update(); });
 }
 
 // The code of an old error is no failure of the question.
 int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     int32_t code = 0;
-    const auto missing = rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        const RFTableConnection& connection = rowframe.rowOwner().table->connection;
+    const auto missing = rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        const RFTableConnection& connection = report.rowOwner().table->connection;
         rfCopyToHost(connection.errorText, buffer, capacity);
         code = connection.errorCode;
         return 0;
@@ -144,35 +144,34 @@ int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
 
 int16_t rfGetDBErrorLength(RFWindow window) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
-        return rowframe.rowOwner().table->connection.errorText.size();
-    });
+    return rfWithWindow<int16_t>(
+        window, RF_UNKNOWN, [](RFRowframe& report) { return report.rowOwner().table->connection.errorText.size(); });
 }
 
 int16_t rfSetTrans(RFWindow window, void* transaction) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN,
-                                 [&](RFRowframe& rowframe) { return rfLendTransaction(rowframe, transaction); });
+                                 [&](RFRowframe& report) { return rfLendTransaction(report, transaction); });
 }
 
 int16_t rfResetTrans(RFWindow window) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
-        rowframe.CancelRetrieve();
-        rowframe.instance.stopIfEnded();
-        rowframe.SetTransaction(nullptr);
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& report) {
+        report.CancelRetrieve();
+        report.instance.stopIfEnded();
+        report.SetTransaction(nullptr);
         return 0;
     });
 }
 
 const char16_t* rfSQLGetSyntax(RFWindow window) {
-    return rfWithWindow<const char16_t*>(window, nullptr, [](RFRowframe& rowframe) {
-        const RFHostEvents* events = statementEvent(rowframe);
+    return rfWithWindow<const char16_t*>(window, nullptr, [](RFRowframe& report) {
+        const RFHostEvents* events = statementEvent(report);
         return events ? events->statement.c_str() : rfRefuse(nullptr, kNoStatement);
     });
 }
 
 int16_t rfSQLSetSyntax(RFWindow window, const char16_t* statement) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        RFHostEvents* events = statementEvent(rowframe);
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        RFHostEvents* events = statementEvent(report);
         if (!events || !statement)
             return rfRefuse(RF_UNKNOWN, events ? u"There is no statement." : kNoStatement);
         events->statement = statement;

@@ -53,16 +53,16 @@ public:
     }
 
     bool build() {
-        RFInstance* report = rfControlReport(m_record.window);
+        RFInstance* instance = rfControlReport(m_record.window);
         const RFMessageTarget* window = rfFindWindow(m_window);
-        if (!report || !window || !window->asParent().widget())
+        if (!instance || !window || !window->asParent().widget())
             return false;
         m_dialog.reset();
         const RFCriteriaQuestion question =
-            criteriaQuestion(*report, m_record.select, m_record.names, m_record.criteria ? *m_record.criteria : nullptr,
-                             m_record.select_arguments);
+            criteriaQuestion(*instance, m_record.select, m_record.names,
+                             m_record.criteria ? *m_record.criteria : nullptr, m_record.select_arguments);
         m_dialog = std::make_shared<RFCriteriaDialog>(
-            *report, question, window->asParent(),
+            *instance, question, window->asParent(),
             RFCriteriaDialog::Sheet{[this] { setChanged(true); },
                                     [to = m_window] { rfPostMessage(to, RF_WM_COMMAND, kOkButton); },
                                     [to = m_window](int id) { rfPostMessage(to, RF_PAGE_FOCUS_WANTED, id); }});
@@ -165,8 +165,8 @@ int32_t rfFindText(RFWindow window, const char16_t* text) {
     });
 }
 
-int32_t rfCanChangeQryMode(RFWindow window, RFInstance* report) {
-    return rfWithReport<int32_t>(report ? report : rfControlReport(window), RF_UNKNOWN,
+int32_t rfCanChangeQryMode(RFWindow window, RFInstance* instance) {
+    return rfWithReport<int32_t>(instance ? instance : rfControlReport(window), RF_UNKNOWN,
                                  [](RFRowframe& alive) { return RFQueryMode::CanChange(alive.instance); });
 }
 

@@ -20,8 +20,8 @@ int64_t sendTo(RFWindow window, uint32_t message, int64_t first, int64_t second)
 }
 
 template <typename Compare>
-int32_t compareObjects(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right, Compare compare) {
-    return rfWithReport<int32_t>(report, 0, [&](RFRowframe& alive) {
+int32_t compareObjects(RFInstance* instance, const RFObjectInfo* left, const RFObjectInfo* right, Compare compare) {
+    return rfWithReport<int32_t>(instance, 0, [&](RFRowframe& alive) {
         const RFGob* a = left ? alive.FindObjectByName(rfHostText(left->name)) : nullptr;
         const RFGob* b = right ? alive.FindObjectByName(rfHostText(right->name)) : nullptr;
         return a && b ? compare(alive.instance, *a, *b) : 0;
@@ -65,17 +65,17 @@ int32_t rfLBSortCmp(const char16_t* left, const char16_t* right) {
     return rfListBoxCompare(rfHostText(left), rfHostText(right));
 }
 
-int32_t rfSelectNormalizeComp(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right) {
-    return compareObjects(report, left, right, rfCompareCellObjects);
+int32_t rfSelectNormalizeComp(RFInstance* instance, const RFObjectInfo* left, const RFObjectInfo* right) {
+    return compareObjects(instance, left, right, rfCompareCellObjects);
 }
 
-int32_t rfSpreadSheetInitSort(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right) {
-    return compareObjects(report, left, right, [](RFInstance& instance, const RFGob& a, const RFGob& b) {
+int32_t rfSpreadSheetInitSort(RFInstance* instance, const RFObjectInfo* left, const RFObjectInfo* right) {
+    return compareObjects(instance, left, right, [](RFInstance& instance, const RFGob& a, const RFGob& b) {
         const auto first = rfGridOrderOf(instance, a), second = rfGridOrderOf(instance, b);
         return (first > second) - (first < second);
     });
 }
 
-int32_t rfSpreadSheetModifyXSort(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right) {
-    return rfSpreadSheetInitSort(report, left, right);
+int32_t rfSpreadSheetModifyXSort(RFInstance* instance, const RFObjectInfo* left, const RFObjectInfo* right) {
+    return rfSpreadSheetInitSort(instance, left, right);
 }

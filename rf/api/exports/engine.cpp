@@ -1,15 +1,15 @@
 // The factories of include/rowframe/engine.h.
 #include "rf/api/report_interfaces/report_interface.h"
 
-void* CreateRowframeInterface(RFInstance* report, int16_t type) {
+void* CreateRowframeInterface(RFInstance* instance, int16_t type) {
     return rfCaught<void*>([&]() -> void* {
         switch (type) {
         case RF_REST_INTERFACE:
-            return rfMakeRestInterface(report);
+            return rfMakeRestInterface(instance);
         case RF_EXTENDED_INTERFACE:
-            return rfMakeExtendedInterface(report);
+            return rfMakeExtendedInterface(instance);
         case RF_BASE_INTERFACE:
-            return rfMakeBaseInterface(report);
+            return rfMakeBaseInterface(instance);
         default:
             return rfRefuse(nullptr, u"There is no interface of this type.");
         }

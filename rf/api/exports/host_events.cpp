@@ -10,16 +10,16 @@ constexpr int kEventShift = 16;
 
 // For functions that take a report or, without one, its window.
 template <typename Result, typename Operation>
-Result withEither(RFWindow window, RFInstance* report, Result unknown, Operation operation) {
-    return rfWithReport<Result>(report ? report : rfControlReport(window), unknown,
-                                [&](RFRowframe& rowframe) { return operation(rowframe.instance.events); });
+Result withEither(RFWindow window, RFInstance* instance, Result unknown, Operation operation) {
+    return rfWithReport<Result>(instance ? instance : rfControlReport(window), unknown,
+                                [&](RFRowframe& report) { return operation(report.instance.events); });
 }
 
 } // namespace
 
-int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback) {
-    return rfWithReport<int32_t>(report, 0, [&](RFRowframe& rowframe) {
-        RFHostEvents& events = rowframe.instance.events;
+int32_t DS_SetNotifyFunc(RFInstance* instance, RFNotify callback) {
+    return rfWithReport<int32_t>(instance, 0, [&](RFRowframe& report) {
+        RFHostEvents& events = report.instance.events;
         events.handler = nullptr;
         if (callback)
             events.handler = [callback](RFInstance& instance, RFEventCode code) {
@@ -31,23 +31,23 @@ int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback) {
     });
 }
 
-int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* report) {
-    return withEither<int16_t>(window, report, RF_UNKNOWN, [&](RFHostEvents& events) {
+int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* instance) {
+    return withEither<int16_t>(window, instance, RF_UNKNOWN, [&](RFHostEvents& events) {
         events.mask1 = mask1;
         events.mask2 = mask2;
         return 0;
     });
 }
 
-const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report) {
+const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* instance) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
-    return withEither<const int64_t*>(window, window ? nullptr : report, nullptr,
+    return withEither<const int64_t*>(window, window ? nullptr : instance, nullptr,
                                       [](RFHostEvents& events) { return events.hostArguments.data(); });
 }
 
-int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report) {
+int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* instance) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
-    return withEither<int16_t>(window, report, RF_UNKNOWN, [&](RFHostEvents& events) {
+    return withEither<int16_t>(window, instance, RF_UNKNOWN, [&](RFHostEvents& events) {
         events.answer = answer;
         return 0;
     });

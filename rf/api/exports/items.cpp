@@ -21,23 +21,23 @@ int16_t getValue(RFWindow window, const RFItemPlace& place, Value* value) {
 
 template <typename Value>
 int16_t setValue(RFWindow window, int32_t row, int16_t column, RFValueType type, const Value* value, auto make) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
         const RFValueView view = value ? make(value) : RFValueView(type);
         const bool isNoNumber = std::is_floating_point_v<Value> && value && view.isNull(); // or none that an item holds
-        return isNoNumber ? int(RFItemResult::wrongType) : rfReportSetItem(rowframe, {RF_PRIMARY, row, column}, view);
+        return isNoNumber ? int(RFItemResult::wrongType) : rfReportSetItem(report, {RF_PRIMARY, row, column}, view);
     });
 }
 
 } // namespace
 
 int16_t rfExprValidate(RFWindow window, const char16_t* expression) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         if (!expression)
             return rfRefuse(RF_UNKNOWN, u"There is no expression.");
         std::u16string error;
-        if (rfExprCompile(*rowframe.instance.names, expression, RFExprKind::any, RFExprForm::whole, error))
+        if (rfExprCompile(*report.instance.names, expression, RFExprKind::any, RFExprForm::whole, error))
             return 0;
-        ShrNoteReason(error + rfExprRemark(rowframe.instance, expression));
+        ShrNoteReason(error + rfExprRemark(report.instance, expression));
         return RF_NO_EXPRESSION;
     });
 }
@@ -49,14 +49,14 @@ int16_t rfGetItemString(RFWindow window, int32_t row, int16_t column, char16_t* 
 
 int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
                             int16_t rows, int16_t original) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        return rfReportGetItemText(rowframe, {rows, row, column, original != 0}, buffer, capacity);
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        return rfReportGetItemText(report, {rows, row, column, original != 0}, buffer, capacity);
     });
 }
 
 int32_t rfGetItemLengthLong(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        return rfReportItemLength(rowframe, {rows, row, column, original != 0});
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        return rfReportItemLength(report, {rows, row, column, original != 0});
     });
 }
 
@@ -70,8 +70,8 @@ int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t
         return rfRefuse(RF_UNKNOWN, kNoPlace);
     if (capacity > 0 && *text)
         return rfGetItemStringLong(window, row, column, *text, capacity, rows, original);
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const auto item = rfReportItemText(rowframe, {rows, row, column, original != 0});
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        const auto item = rfReportItemText(report, {rows, row, column, original != 0});
         const size_t longest = capacity > 0 ? size_t(capacity) - 1 : item.value.size();
         *text = item.isDone() ? rfNewHostText(std::u16string_view(item.value).substr(0, longest)) : nullptr;
         return int(item.result);
@@ -79,8 +79,8 @@ int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t
 }
 
 char16_t* rfGetItemText(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original) {
-    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) -> char16_t* {
-        const auto text = rfReportExactItemText(rowframe, {rows, row, column, original != 0});
+    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& report) -> char16_t* {
+        const auto text = rfReportExactItemText(report, {rows, row, column, original != 0});
         if (text.isDone())
             return rfNewHostText(text.value);
         return text.result == RFItemResult::isNull ? nullptr : rfRefuse(nullptr, rfReasonOfResult(int(text.result)));
@@ -88,8 +88,8 @@ char16_t* rfGetItemText(RFWindow window, int32_t row, int16_t column, int16_t ro
 }
 
 int16_t rfSetItemText(RFWindow window, int32_t row, int16_t column, const char16_t* value) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        const int result = rfReportSetItemFromText(rowframe, {RF_PRIMARY, row, column}, value);
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        const int result = rfReportSetItemFromText(report, {RF_PRIMARY, row, column}, value);
         return result == RF_UNKNOWN ? int(RF_WRONG_TYPE) : result;
     });
 }
@@ -109,8 +109,8 @@ int16_t rfGetItemDateTime(RFWindow window, int32_t row, int16_t column, RFDateTi
 }
 
 int16_t rfGetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const RFColumnTable& table = *rowframe.instance.columns;
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        const RFColumnTable& table = *report.instance.columns;
         if (column == 0) {
             const auto status = rfTableGetRowStatus(table, rows, row);
             return status.isDone() ? int(status.value) : int(status.result);
@@ -156,8 +156,8 @@ int16_t rfSetItemDecimal(RFWindow window, int32_t row, int16_t column, const RFD
 }
 
 int16_t rfSetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t status) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        RFColumnTable& table = rowframe.instance.columns->owner();
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        RFColumnTable& table = report.instance.columns->owner();
         const RFItemResult result = column == 0 ? rfTableSetRowStatus(table, rows, row, status)
                                                 : rfTableSetColumnStatus(table, {rows, row, column}, status);
         if (result == RFItemResult::done && rows == RF_PRIMARY) // expressions ask for the status of rows

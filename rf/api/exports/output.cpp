@@ -9,17 +9,17 @@
 #include "rf/output/saveas/facade.h"
 
 int32_t rfSavePdf(RFWindow window, const char16_t* file) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        return rfSaveReportAs(rowframe, {file && *file ? file : u"temp.pdf", RF_SAVE_PDF});
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        return rfSaveReportAs(report, {file && *file ? file : u"temp.pdf", RF_SAVE_PDF});
     });
 }
 
 int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dotsPerInch) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         if (!file || !*file)
             return rfRefuse(RF_UNKNOWN, u"No file is named.");
         const ShrReasonScope call;
-        const std::optional<int> pages = rfSaveAsPictures(rowframe, file, dotsPerInch);
+        const std::optional<int> pages = rfSaveAsPictures(report, file, dotsPerInch);
         if (!pages)
             call.explain(
                 u"No picture can be written: the file needs an ending such as .png, and the pages a fitting size.");
@@ -27,10 +27,10 @@ int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dotsPerInc
     });
 }
 
-int64_t rfPrintObject(RFInstance* report, int32_t showsProgress, const RFHostPrinter* printer) {
-    return rfWithReport<int64_t>(report, RF_FAILED, [&](RFRowframe& rowframe) -> int {
+int64_t rfPrintObject(RFInstance* instance, int32_t showsProgress, const RFHostPrinter* printer) {
+    return rfWithReport<int64_t>(instance, RF_FAILED, [&](RFRowframe& report) -> int {
         const ShrReasonScope call;
-        if (rowframe.Print({.showsProgress = showsProgress != 0, .hostPrinter = printer}))
+        if (report.Print({.showsProgress = showsProgress != 0, .hostPrinter = printer}))
             return 0;
         call.explain(u"Nothing was printed.");
         return RF_FAILED;
@@ -38,10 +38,10 @@ int64_t rfPrintObject(RFInstance* report, int32_t showsProgress, const RFHostPri
 }
 
 char16_t* rfGetExceedPageMessage(RFWindow window, void*, void*) {
-    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) {
+    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& report) {
         rfWindowGetRowframeCtrl(window)->bringUpToDate();
-        return rfLayoutOf(rowframe.instance).bandsExceedPage ? rfNewHostText(rfLoadMessage(RFMessage::bandsExceedPage))
-                                                             : nullptr;
+        return rfLayoutOf(report.instance).bandsExceedPage ? rfNewHostText(rfLoadMessage(RFMessage::bandsExceedPage))
+                                                           : nullptr;
     });
 }
 

@@ -70,9 +70,9 @@ int16_t tellUnderMouse(RFWindow window, char16_t* buffer, Name nameOf) {
         if (!buffer)
             return rfRefuse(RF_UNKNOWN, kNoPlace);
         const RFHit hit = hitUnderMouse(window, instance);
-        std::u16string text = nameOf(*instance.rowframe, hit);
+        std::u16string text = nameOf(*instance.report, hit);
         if (!text.empty())
-            text += u"\t" + ShrIntegerText(std::min(hit.row + 1, instance.rowframe->RowCount()));
+            text += u"\t" + ShrIntegerText(std::min(hit.row + 1, instance.report->RowCount()));
         rfCopyEndedToHost(text, buffer, RF_PLACE_LENGTH);
         return 1;
     });
@@ -111,7 +111,7 @@ int16_t rfClientToObject(RFWindow window, const char16_t* name, int32_t point[2]
     return withView(window, RF_UNKNOWN, [&](RFInstance& instance) -> int {
         if (!name || !point)
             return rfRefuse(RF_UNKNOWN, u"There is no name of an object, or no point.");
-        const RFGob* object = instance.rowframe->FindObjectByName(ShrLower(name));
+        const RFGob* object = instance.report->FindObjectByName(ShrLower(name));
         if (!object)
             return rfRefuse(RF_NULL, u"There is no object \"" + std::u16string(name) + u"\".");
         const int index = std::max(std::min(row, instance.columns->primary.rowCount()), 1) - 1;

@@ -38,21 +38,21 @@ Result unlessOutOfMemory(Result failure, auto work) noexcept try {
 
 RFInstance* loaded(auto load, std::u16string_view otherwise = u"There is no such report.") {
     const ShrReasonScope call;
-    RFInstance* const report =
+    RFInstance* const instance =
         unlessOutOfMemory<RFInstance*>(nullptr, [&] { return std::unique_ptr<RFInstance>(load()).release(); });
-    if (!report)
+    if (!instance)
         call.fail(otherwise);
-    return report;
+    return instance;
 }
 
 VmContext* contextOf(void* host) {
     return static_cast<VmContext*>(host);
 }
 
-int16_t withReport(RFInstance* report, bool hasArguments, auto work) {
-    return rfWithReport<int16_t>(report, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+int16_t withReport(RFInstance* instance, bool hasArguments, auto work) {
+    return rfWithReport<int16_t>(instance, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         if (hasArguments)
-            return unlessOutOfMemory<int>(RF_FAILED, [&] { return int(work(rowframe.instance)); });
+            return unlessOutOfMemory<int>(RF_FAILED, [&] { return int(work(report.instance)); });
         return rfRefuse(RF_UNKNOWN, kNoFile);
     });
 }
@@ -107,10 +107,10 @@ int16_t changeStorage(RFStorage* storage, const std::function<bool(ShrStorage&)>
 }
 
 // Its old rows go when the new ones are whole.
-bool replaceRows(ShrStorage& storage, RFInstance& report) {
+bool replaceRows(ShrStorage& storage, RFInstance& instance) {
     ShrStorage rows;
-    const RFDataWork work(report, RFDataWork::Kind::leavesSource);
-    if (!rfKVRWritePrimaryRows(rows, report, false))
+    const RFDataWork work(instance, RFDataWork::Kind::leavesSource);
+    if (!rfKVRWritePrimaryRows(rows, instance, false))
         return false;
     work.finish();
     return rfKVRCopyData(storage, rows, {u"neststg"});
@@ -131,10 +131,10 @@ RFInstance* rfLoadFile(Text file, void* host) {
     return loaded(
         [&] {
             const auto storage = rfKVROpenToLoad(rfHostText(file));
-            auto report = storage ? rfKVRLoadReport(rfExtensions(), *storage, contextOf(host)) : nullptr;
-            if (report)
-                report->states.of<RFReportName>().text = rfHostText(file);
-            return report;
+            auto instance = storage ? rfKVRLoadReport(rfExtensions(), *storage, contextOf(host)) : nullptr;
+            if (instance)
+                instance->states.of<RFReportName>().text = rfHostText(file);
+            return instance;
         },
         cvFileExists(rfHostText(file)) ? u"The file holds no report." : u"There is no such file.");
 }
@@ -146,10 +146,10 @@ RFInstance* rfLoadStorage(RFStorage* storage, void* host) {
     });
 }
 
-RFInstance* rfLoadRF(RFInstance* report, Text entry) {
+RFInstance* rfLoadRF(RFInstance* instance, Text entry) {
     return loaded([&] {
-        if (rfInstanceIsAlive(report))
-            return rfKVRLoadNestedObject(*report, rfHostText(entry));
+        if (rfInstanceIsAlive(instance))
+            return rfKVRLoadNestedObject(*instance, rfHostText(entry));
         rfNoteNoReport();
         return std::unique_ptr<RFInstance>();
     });
@@ -159,22 +159,22 @@ int16_t rfLoadData(Text file, RFWindow window) {
     return rfLoadDataProg(file, rfControlReport(window));
 }
 
-int16_t rfLoadDataProg(Text file, RFInstance* report) {
-    return withReport(report, file, [&](RFInstance& instance) {
+int16_t rfLoadDataProg(Text file, RFInstance* instance) {
+    return withReport(instance, file, [&](RFInstance& instance) {
         return cvFileExists(file) ? loadRows(rfKVROpenToLoad(file).get(), instance, false) : 0;
     });
 }
 
-int16_t rfLoadDataStorage(RFStorage* storage, RFInstance* report, int16_t withStatus) {
-    return withReport(report, storage, [&](RFInstance& instance) {
+int16_t rfLoadDataStorage(RFStorage* storage, RFInstance* instance, int16_t withStatus) {
+    return withReport(instance, storage, [&](RFInstance& instance) {
         const auto tree = rfReadHostStorage(*storage);
         instance.stopIfEnded();
         return loadRows(tree.get(), instance, withStatus != 0);
     });
 }
 
-void rfLoadDataOle(Text file, RFInstance* report) {
-    withReport(report, file, [&](RFInstance& instance) {
+void rfLoadDataOle(Text file, RFInstance* instance) {
+    withReport(instance, file, [&](RFInstance& instance) {
         if (const auto storage = rfKVROpenToLoad(file))
             rfKVRLoadOleObjects(instance, *storage);
         return 0;
@@ -189,16 +189,16 @@ int16_t rfGetKvrDataVersion(Text file) {
     });
 }
 
-int16_t rfSaveFile(Text file, Text definition, RFInstance* report, void*, void*) {
-    return withReport(report, file, [&](RFInstance& instance) {
+int16_t rfSaveFile(Text file, Text definition, RFInstance* instance, void*, void*) {
+    return withReport(instance, file, [&](RFInstance& instance) {
         ShrStorage storage(ShrStorageForm::compound);
         rfKVRSaveDefinition(storage, rfHostText(definition), instance);
         return rfWriteFile(file, [&] { return ShrSaveStorage(storage, file) ? 1 : RF_FAILED; });
     });
 }
 
-int16_t rfSaveStorage(RFStorage* storage, Text definition, RFInstance* report, void*, void*) {
-    return withReport(report, storage, [&](RFInstance& instance) {
+int16_t rfSaveStorage(RFStorage* storage, Text definition, RFInstance* instance, void*, void*) {
+    return withReport(instance, storage, [&](RFInstance& instance) {
         ShrStorage saved;
         rfKVRSaveStorage(saved, rfHostText(definition), instance);
         const auto copy = [&](ShrStorage& target) {
@@ -228,8 +228,8 @@ int16_t rfSaveDataStorage(RFStorage* storage, RFWindow window) {
     return changeStorage(storage, [&](ShrStorage& tree) {
         if (window == 0)
             rfKVREmptyData(tree);
-        RFInstance* report = rfControlReport(window); // the host's storage has been called meanwhile
-        return window == 0 || (report && replaceRows(tree, *report));
+        RFInstance* instance = rfControlReport(window); // the host's storage has been called meanwhile
+        return window == 0 || (instance && replaceRows(tree, *instance));
     });
 }
 
@@ -276,8 +276,8 @@ RFInstance* rfLoadMemory(const void* image, void* host) {
     });
 }
 
-int16_t rfSaveLibrary(RFInstance* report, Text library, Text entry) {
-    const int16_t result = withReport(report, true, [&](RFInstance& instance) {
+int16_t rfSaveLibrary(RFInstance* instance, Text library, Text entry) {
+    const int16_t result = withReport(instance, true, [&](RFInstance& instance) {
         return saveOrTell(library,
                           [&] { return rfLibraryWriteEntry(instance, rfHostText(library), rfHostText(entry)); });
     });
@@ -286,8 +286,8 @@ int16_t rfSaveLibrary(RFInstance* report, Text library, Text entry) {
     return result;
 }
 
-int16_t rfSaveRfoFile(RFInstance* report, Text file, Text entry, int32_t asLibrary) {
-    return withReport(report, true, [&](RFInstance& instance) {
+int16_t rfSaveRfoFile(RFInstance* instance, Text file, Text entry, int32_t asLibrary) {
+    return withReport(instance, true, [&](RFInstance& instance) {
         return file && saveOrTell(file, [&] {
                    return asLibrary ? rfLibraryWriteNew(instance, file, rfHostText(entry))
                                     : rfEntryFileWrite(instance, file);

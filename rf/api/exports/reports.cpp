@@ -40,49 +40,49 @@ static void logFailure(const ShrReasonScope& call, const std::u16string& error) 
 RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
     const RFExportedCall call;
     std::u16string message;
-    RFInstance* report = nullptr;
+    RFInstance* instance = nullptr;
     try {
-        report = rfCompile(rfHostText(definition), message, static_cast<VmContext*>(host)).release();
+        instance = rfCompile(rfHostText(definition), message, static_cast<VmContext*>(host)).release();
         if (host)
-            rfCollectDependentGroups(report);
+            rfCollectDependentGroups(instance);
     } catch (const std::exception&) {
         message = rfReasonOfException();
     }
-    if (!report && message.empty())
+    if (!instance && message.empty())
         message = u"The definition is empty.";
-    if (!report)
+    if (!instance)
         logFailure(call, message);
-    if (error && !report)
+    if (error && !instance)
         rfCopyEndedToHost(message, error, kErrorLength);
-    else if (!report)
+    else if (!instance)
         rfCaught<int32_t>([&] { return showCompileError(message, static_cast<VmContext*>(host)), 0; });
-    return report;
+    return instance;
 }
 
 RFInstance* rfCompile2(const char16_t* definition, const RFCall* call) {
     return rfCompile(definition, nullptr, call ? call->context : nullptr);
 }
 
-int32_t rfFree(RFInstance* report) {
+int32_t rfFree(RFInstance* instance) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
-    return rfWithReport<int32_t>(report, 0, [](RFRowframe& rowframe) {
-        rfDestroyReport(rowframe.instance);
+    return rfWithReport<int32_t>(instance, 0, [](RFRowframe& report) {
+        rfDestroyReport(report.instance);
         return 1;
     });
 }
 
 RFInstance* rfGetProgram(RFWindow window) {
     const RFExportedCall call;
-    RFInstance* const report = rfPeekAtReport(window);
-    if (!report)
+    RFInstance* const instance = rfPeekAtReport(window);
+    if (!instance)
         rfNoteNoReport();
-    return report;
+    return instance;
 }
 
 char16_t* rfDescribe(RFWindow window, const char16_t* request) {
-    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) {
+    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& report) {
         const ShrReasonScope call;
-        const RFDescribeResult result = rfInstanceDescribeEx(rowframe.instance, rfHostText(request));
+        const RFDescribeResult result = rfInstanceDescribeEx(report.instance, rfHostText(request));
         if (!result.isAnswered)
             call.fail(u"Requests are written like title.text, or evaluate(\"amount * 2\", 1) with a row.");
         else if (result.text.empty() && !call.reason({}).empty()) // a page could not be made
@@ -92,9 +92,9 @@ char16_t* rfDescribe(RFWindow window, const char16_t* request) {
 }
 
 char16_t* rfModify(RFWindow window, const char16_t* request) {
-    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) -> char16_t* {
+    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& report) -> char16_t* {
         const ShrReasonScope call;
-        const auto error = rfInstanceModify(rowframe.instance, rfHostText(request));
+        const auto error = rfInstanceModify(report.instance, rfHostText(request));
         if (!error)
             return nullptr;
         logFailure(call, *error);
@@ -102,13 +102,13 @@ char16_t* rfModify(RFWindow window, const char16_t* request) {
     });
 }
 
-int16_t rfSetPropertyText(RFInstance* report, const char16_t* property, const char16_t* text) {
-    return rfWithReport<int16_t>(report, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+int16_t rfSetPropertyText(RFInstance* instance, const char16_t* property, const char16_t* text) {
+    return rfWithReport<int16_t>(instance, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         const std::u16string_view name = rfHostText(property);
         if (name.empty() || name.find_first_of(u"= \t\r\n\"'~") != name.npos) // a request of several parts
             return rfRefuse(RF_FAILED, u"A property is named like title.text.");
         const std::u16string value = rfSyntaxEscapeText(rfSyntaxPlainText(rfHostText(text)));
-        return rfInstanceModify(rowframe.instance, std::u16string(name) + u"=\"" + value + u'"') ? RF_FAILED : 0;
+        return rfInstanceModify(report.instance, std::u16string(name) + u"=\"" + value + u'"') ? RF_FAILED : 0;
     });
 }
 
@@ -124,19 +124,19 @@ int16_t rfFreeBlob(RFWindow window, void* block) {
     });
 }
 
-void DS_Destroy(RFInstance* report) {
-    rfFree(report);
+void DS_Destroy(RFInstance* instance) {
+    rfFree(instance);
 }
 
-int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report) {
+int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* instance) {
     return rfWithReport<int16_t>(
-        report, 0, [](RFRowframe& rowframe) { return rowframe.instance.isQuiet || rowframe.instance.isDataStore; });
+        instance, 0, [](RFRowframe& report) { return report.instance.isQuiet || report.instance.isDataStore; });
 }
 
 const char16_t* rfGetMessageText(RFWindow window) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return rfWithWindow<const char16_t*>(window, nullptr,
-                                         [](RFRowframe& rowframe) { return rowframe.instance.lastMessage.c_str(); });
+                                         [](RFRowframe& report) { return report.instance.lastMessage.c_str(); });
 }
 
 const char16_t* rfGetFailure() {
@@ -151,33 +151,33 @@ int32_t rfGetFailureKind() {
     return kind ? int32_t(*kind) : 0;
 }
 
-int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count) {
-    return rfWithReport<int16_t>(report, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+int16_t rfSetLibrary(RFInstance* instance, const char16_t* const* libraries, int16_t count) {
+    return rfWithReport<int16_t>(instance, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         if (count < 0 || (count > 0 && !libraries))
             return rfRefuse(RF_UNKNOWN, u"There are no names of libraries.");
         const std::span names(libraries, size_t(count));
         if (std::ranges::find(names, nullptr) != names.end())
             return rfRefuse(RF_UNKNOWN, u"One of the libraries has no name.");
-        rowframe.instance.libraries.assign(names.begin(), names.end());
+        report.instance.libraries.assign(names.begin(), names.end());
         return 0;
     });
 }
 
 int16_t rfSetWebLoadCallback(RFWindow window, int64_t callback) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        rowframe.instance.webLoadCallback = callback;
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        report.instance.webLoadCallback = callback;
         return 0;
     });
 }
 
 int16_t rfPosition(RFWindow window, const char16_t* object, const char16_t* band, int16_t toFront) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        RFGob* moved = rowframe.FindObjectByName(ShrLower(rfHostText(object)));
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        RFGob* moved = report.FindObjectByName(ShrLower(rfHostText(object)));
         if (!moved || !moved->band)
             return rfRefuse(RF_UNKNOWN, u"There is no object \"" + std::u16string(rfHostText(object)) + u"\" to move.");
-        if (rowframe.instance.columns->rows().isInPass())
+        if (report.instance.columns->rows().isInPass())
             return RF_UNKNOWN;
-        RFModifyContext context(rowframe.instance, rfHostText(band));
+        RFModifyContext context(report.instance, rfHostText(band));
         RFBand* target = rfSyntaxParseBandRef(context);
         if (!target)
             target = moved->band;
@@ -193,11 +193,11 @@ int16_t rfPosition(RFWindow window, const char16_t* object, const char16_t* band
 }
 
 int16_t rfGroupCalc(RFWindow window) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) -> int {
-        RFInstance& instance = rowframe.instance;
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& report) -> int {
+        RFInstance& instance = report.instance;
         if (instance.presentation == RFPresentation::richText)
             return rfRefuse(RF_UNKNOWN, u"Letters in rich text have no groups.");
-        if (rowframe.groups.empty())
+        if (report.groups.empty())
             return 0;
         if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
             return RF_FAILED;

@@ -17,12 +17,12 @@
 
 namespace {
 
-int32_t compareRows(RFInstance* report, int32_t row, int32_t otherRow, auto compare) {
-    return rfWithReport<int32_t>(report, 0, [&](RFRowframe& rowframe) {
-        const RFDataRows dataRows(rowframe.instance);
-        const RFDataBuffer& rows = rowframe.instance.columns->primary;
+int32_t compareRows(RFInstance* instance, int32_t row, int32_t otherRow, auto compare) {
+    return rfWithReport<int32_t>(instance, 0, [&](RFRowframe& report) {
+        const RFDataRows dataRows(report.instance);
+        const RFDataBuffer& rows = report.instance.columns->primary;
         const bool areRows = rows.isRowNumber(row) && rows.isRowNumber(otherRow);
-        return areRows ? compare(rowframe.instance, row - 1, otherRow - 1) : 0;
+        return areRows ? compare(report.instance, row - 1, otherRow - 1) : 0;
     });
 }
 
@@ -66,14 +66,14 @@ RFValueView rankedValue(int kind, const void* value) {
 } // namespace
 
 int32_t rfRowCount(RFWindow window, int16_t buffer) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         switch (buffer) {
         case RF_PRIMARY:
-            return rowframe.RowCount();
+            return report.RowCount();
         case RF_DELETED:
-            return rowframe.DeletedCount();
+            return report.DeletedCount();
         case RF_FILTERED:
-            return rowframe.FilteredCount();
+            return report.FilteredCount();
         default:
             return rfRefuse(RF_UNKNOWN, kNoBuffer);
         }
@@ -81,37 +81,37 @@ int32_t rfRowCount(RFWindow window, int16_t buffer) {
 }
 
 int32_t rfInsertRow(RFWindow window, int32_t before) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) { return rowframe.InsertRow(before); });
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) { return report.InsertRow(before); });
 }
 
 int32_t rfDeleteRow(RFWindow window, int32_t row) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) { return rowframe.DeleteRow(row); });
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) { return report.DeleteRow(row); });
 }
 
 int16_t rfRowsDiscard(RFWindow window, int32_t first, int32_t last, int16_t buffer) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN,
-                                 [&](RFRowframe& rowframe) { return rowframe.DiscardRows(first, last, buffer); });
+                                 [&](RFRowframe& report) { return report.DiscardRows(first, last, buffer); });
 }
 
 int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer, RFWindow target, int32_t before,
                    int16_t targetBuffer, int16_t mode) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         RFInstance* other = rfReportOfHandle(target);
         if (!other)
             return rfNoteNoReport(), RF_UNKNOWN;
         if (mode < 0 || mode > RF_COPY)
             return rfRefuse(RF_UNKNOWN, u"Rows are moved or copied: there is no other way.");
-        return mode == RF_COPY ? rowframe.copyRows(first, last, buffer, *other, before, targetBuffer)
-                               : rowframe.MoveRows(first, last, buffer, *other, before, targetBuffer);
+        return mode == RF_COPY ? report.copyRows(first, last, buffer, *other, before, targetBuffer)
+                               : report.MoveRows(first, last, buffer, *other, before, targetBuffer);
     });
 }
 
 int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const RFDataBuffer* rows = rowframe.instance.columns->buffer(buffer);
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        const RFDataBuffer* rows = report.instance.columns->buffer(buffer);
         if (!rows || after < 0)
             return rfRefuse(RF_UNKNOWN, rows ? u"There is no such row." : kNoBuffer);
-        if (rowframe.instance.isQueryMode)
+        if (report.instance.isQueryMode)
             return rfRefuse(RF_UNKNOWN, u"In query mode the report shows criteria, no rows.");
         for (int index = after; index < rows->rowCount(); ++index)
             if (rows->row(index).isModified())
@@ -121,72 +121,71 @@ int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer) {
 }
 
 int16_t rfClearOriginalValues(RFWindow window) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) -> int {
-        const RFDataRows dataRows(rowframe.instance);
-        if (rowframe.instance.columns->rows().isInPass()) // an update is going through the deleted rows
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& report) -> int {
+        const RFDataRows dataRows(report.instance);
+        if (report.instance.columns->rows().isInPass()) // an update is going through the deleted rows
             return RF_FAILED;
-        rowframe.ResetUpdate();
+        report.ResetUpdate();
         return 0;
     });
 }
 
 int16_t rfShareData(RFWindow window, RFWindow owner) {
-    return rfWithWindow<int16_t>(owner, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+    return rfWithWindow<int16_t>(owner, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         RFInstance* viewer = rfControlReport(window);
-        return viewer ? rowframe.ShareData(*viewer) : (rfNoteNoReport(), RF_UNKNOWN);
+        return viewer ? report.ShareData(*viewer) : (rfNoteNoReport(), RF_UNKNOWN);
     });
 }
 
 int16_t rfShareDataOff(RFWindow window) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) { return rowframe.ShareDataOff(); });
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& report) { return report.ShareDataOff(); });
 }
 
 int32_t rfSetFilter(RFWindow window, const char16_t* condition) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        RFArrangement before(rowframe);
-        const int result = rfSetFilterOrAsk(rowframe, condition);
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        RFArrangement before(report);
+        const int result = rfSetFilterOrAsk(report, condition);
         if (result < 0 && !condition)
             ShrNoteReason(u"Nobody gave a filter.");
-        return result < 0 ? result : orAsBefore(before, [&] { return rfApplyFilter(rowframe); });
+        return result < 0 ? result : orAsBefore(before, [&] { return rfApplyFilter(report); });
     });
 }
 
 int32_t rfSetSort(RFWindow window, const char16_t* keys) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        RFArrangement before(rowframe);
-        const int result = rfSetSortOrAsk(rowframe, keys);
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        RFArrangement before(report);
+        const int result = rfSetSortOrAsk(report, keys);
         if (result < 0 && !keys)
             ShrNoteReason(u"Nobody gave an order.");
-        return result < 0 ? result : orAsBefore(before, [&] { return rfSort(rowframe); });
+        return result < 0 ? result : orAsBefore(before, [&] { return rfSort(report); });
     });
 }
 
 int32_t rfFilterForUser(RFWindow window, const char16_t* condition) {
     const int32_t result = rfSetFilter(window, condition ? condition : u"");
     if (result >= 0)
-        rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-            return rfTellOfSqlHabits(rowframe, rfHostText(condition)), 0;
-        });
+        rfWithWindow<int32_t>(window, RF_UNKNOWN,
+                              [&](RFRowframe& report) { return rfTellOfSqlHabits(report, rfHostText(condition)), 0; });
     return result;
 }
 
 int32_t rfSortForUser(RFWindow window, const char16_t* keys) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        RFArrangement before(rowframe);
-        const int result = rowframe.SetSort(rfOrderForPeople(rowframe, rfHostText(keys)));
-        return result < 0 ? result : orAsBefore(before, [&] { return rfSort(rowframe); });
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        RFArrangement before(report);
+        const int result = report.SetSort(rfOrderForPeople(report, rfHostText(keys)));
+        return result < 0 ? result : orAsBefore(before, [&] { return rfSort(report); });
     });
 }
 
-int32_t rfTableSortCmp(RFInstance* report, int32_t row, int32_t otherRow) {
-    return compareRows(report, row, otherRow, [](RFInstance& instance, int first, int second) {
+int32_t rfTableSortCmp(RFInstance* instance, int32_t row, int32_t otherRow) {
+    return compareRows(instance, row, otherRow, [](RFInstance& instance, int first, int second) {
         const std::vector<RFSortKey> keys = instance.columns->owner().sortKeys; // host functions may set others
         return rfCompareRows(instance, keys, first, second);
     });
 }
 
-int32_t rfTableGroupSortCmp(RFInstance* report, int32_t row, int32_t otherRow) {
-    return compareRows(report, row, otherRow, rfCompareRowsByGroups);
+int32_t rfTableGroupSortCmp(RFInstance* instance, int32_t row, int32_t otherRow) {
+    return compareRows(instance, row, otherRow, rfCompareRowsByGroups);
 }
 
 int32_t rfTableAggrSortCmp(const RFValueOrder* order, const RFRankedValue* value, const RFRankedValue* other) {
@@ -203,23 +202,23 @@ int32_t rfTableAggrSortCmp(const RFValueOrder* order, const RFRankedValue* value
 }
 
 int32_t rfFind(RFWindow window, const char16_t* condition, int32_t start, int32_t end) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        return condition ? rfFindRow(rowframe.instance, condition, start, end)
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        return condition ? rfFindRow(report.instance, condition, start, end)
                          : rfRefuse(RF_UNKNOWN, u"There is no condition.");
     });
 }
 
 int32_t rfFindGroupChange(RFWindow window, int32_t start, int16_t level) {
-    return rfWithWindow<int32_t>(
-        window, RF_UNKNOWN, [&](RFRowframe& rowframe) { return rfFindGroupChange(rowframe.instance, start, level); });
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN,
+                                 [&](RFRowframe& report) { return rfFindGroupChange(report.instance, start, level); });
 }
 
 int16_t rfFindRequired(RFWindow window, int16_t buffer, int32_t* row, int16_t* column, char16_t* name,
                        int16_t onlyChanged) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         if (!row || !column || !name)
             return rfRefuse(RF_UNKNOWN, kNoPlace);
-        const auto found = rowframe.FindRequired(buffer, *row, *column, onlyChanged != 0);
+        const auto found = report.FindRequired(buffer, *row, *column, onlyChanged != 0);
         *row = found ? found->row : 0;
         *column = found ? int16_t(found->column) : int16_t(0);
         rfCopyEndedToHost(found ? std::u16string_view(found->columnName) : u"", name, RF_NAME_LENGTH);
@@ -229,5 +228,5 @@ int16_t rfFindRequired(RFWindow window, int16_t buffer, int32_t* row, int16_t* c
 
 int16_t rfSetDetailHeight(RFWindow window, int32_t first, int32_t last, int32_t height) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN,
-                                 [&](RFRowframe& rowframe) { return rowframe.SetDetailHeight(first, last, height); });
+                                 [&](RFRowframe& report) { return report.SetDetailHeight(first, last, height); });
 }

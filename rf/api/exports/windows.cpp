@@ -82,17 +82,17 @@ std::unique_ptr<RFInstance> loadByTitle(std::u16string_view title) {
     return library.empty() ? nullptr : rfLibraryLoadReport(rfExtensions(), libraries, entry, nullptr);
 }
 
-RFWindow createWindow(const WindowRequest& request, RFInstance* report) {
-    if ((request.style & RF_REPORT_IN_RECORD) && report)
-        report = reinterpret_cast<RFInstance**>(report)[2];
-    if ((request.style & RF_REPORT_IN_RECORD) && !report)
+RFWindow createWindow(const WindowRequest& request, RFInstance* instance) {
+    if ((request.style & RF_REPORT_IN_RECORD) && instance)
+        instance = reinterpret_cast<RFInstance**>(instance)[2];
+    if ((request.style & RF_REPORT_IN_RECORD) && !instance)
         return rfNoteNoReport(), 0;
     RFInstance* loaded = nullptr;
-    if ((request.style & RF_REPORT_BY_NAME) || !rfInstanceIsAlive(report))
-        rfWithoutExceptions([&] { report = loaded = loadByTitle(request.title).release(); });
-    if (!rfInstanceIsAlive(report))
+    if ((request.style & RF_REPORT_BY_NAME) || !rfInstanceIsAlive(instance))
+        rfWithoutExceptions([&] { instance = loaded = loadByTitle(request.title).release(); });
+    if (!rfInstanceIsAlive(instance))
         rfNoteNoReport();
-    const auto window = rfWithReport<int64_t>(report, 0, [&](RFRowframe& alive) { return create(request, alive); });
+    const auto window = rfWithReport<int64_t>(instance, 0, [&](RFRowframe& alive) { return create(request, alive); });
     if (window <= 0 && rfInstanceIsAlive(loaded))
         rfDestroyReport(*loaded);
     return window > 0 && rfControlReport(RFWindow(window)) ? RFWindow(window) : 0;
@@ -101,26 +101,27 @@ RFWindow createWindow(const WindowRequest& request, RFInstance* report) {
 } // namespace
 
 RFWindow rfCreateWindow(const char16_t*, const char16_t* name, uint32_t style, int32_t x, int32_t y, int32_t width,
-                        int32_t height, RFWindow parent, void* number, void*, RFInstance* report) {
+                        int32_t height, RFWindow parent, void* number, void*, RFInstance* instance) {
     if (style & RF_SPLIT_PANES)
         style |= RF_HORIZONTAL_BAR;
     return createWindow({u"rfCreateWindow", 0, rfHostText(name), style, {x, y}, {width, height}, parent, number},
-                        report);
+                        instance);
 }
 
 RFWindow rfCreateWindowEx(uint32_t extendedStyle, const char16_t*, const char16_t* name, uint32_t style, int32_t x,
                           int32_t y, int32_t width, int32_t height, RFWindow parent, void* number, void*,
-                          RFInstance* report) {
+                          RFInstance* instance) {
     return createWindow(
-        {u"rfCreateWindowEx", extendedStyle, rfHostText(name), style, {x, y}, {width, height}, parent, number}, report);
+        {u"rfCreateWindowEx", extendedStyle, rfHostText(name), style, {x, y}, {width, height}, parent, number},
+        instance);
 }
 
 RFWindow rfCreateRichTextWindow(uint32_t extendedStyle, int32_t usesExtendedStyle, const char16_t*,
                                 const char16_t* name, uint32_t style, int32_t x, int32_t y, int32_t width,
-                                int32_t height, RFWindow parent, void* number, void*, RFInstance* report) {
-    if (!rfInstanceIsAlive(report))
+                                int32_t height, RFWindow parent, void* number, void*, RFInstance* instance) {
+    if (!rfInstanceIsAlive(instance))
         return rfNoteNoReport(), 0;
-    if (report->presentation != RFPresentation::richText || report->isDataStore)
+    if (instance->presentation != RFPresentation::richText || instance->isDataStore)
         return ShrFail(u"The report is no letter in rich text, or is a data store."), 0;
     return createWindow({u"rfCreateRichTextWindow",
                          usesExtendedStyle ? extendedStyle : 0,
@@ -130,7 +131,7 @@ RFWindow rfCreateRichTextWindow(uint32_t extendedStyle, int32_t usesExtendedStyl
                          {width, height},
                          parent,
                          number},
-                        report);
+                        instance);
 }
 
 int32_t rfSetDataStoreHWndBehavior(int32_t givesWindows) {

@@ -43,7 +43,7 @@ struct RFPath {
     // False, and nothing changes, when the name stands for nothing.
     bool startAt(std::u16string_view name);
     bool isAlive() const { return known.get() && (subjectName.empty() || subject()); }
-    RFRowframe& report() const { return *instance->rowframe; }
+    RFRowframe& report() const { return *instance->report; }
     RFPathSubject subject() const { return rfFindPathSubject(report(), subjectName); }
     bool has(RFPathFlag flag) const { return flags.has(flag); }
     RFBufferKind buffer() const;

@@ -24,11 +24,11 @@ public:
         RFSemanticFunctions::GetChild(instance(), name, &child, nullptr);
         return child;
     }
-    int32_t InsertRowInBuffer(RFInstance* report, int32_t before, int16_t buffer) {
-        return resultOf(RFSemanticFunctions::InsertRowInBuffer, report, before, buffer);
+    int32_t InsertRowInBuffer(RFInstance* instance, int32_t before, int16_t buffer) {
+        return resultOf(RFSemanticFunctions::InsertRowInBuffer, instance, before, buffer);
     }
-    int32_t InsertRow(RFInstance* report, int32_t before) {
-        return resultOf(RFSemanticFunctions::InsertRow, report, before);
+    int32_t InsertRow(RFInstance* instance, int32_t before) {
+        return resultOf(RFSemanticFunctions::InsertRow, instance, before);
     }
     int32_t Update(int32_t skipsAccept, int32_t keepsStatus) {
         return resultOf(RFSemanticFunctions::Update, instance(), skipsAccept, keepsStatus) < 0 ? RF_FAILED : 1;

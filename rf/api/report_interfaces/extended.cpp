@@ -89,7 +89,7 @@ public:
 
     Text ExportJsonText1(int row, int buffer) {
         return exported(
-            0, [&](auto& out, RFInstance& report, RFJsonForm) { rfJsonRowExportRow(out, report, row, buffer); });
+            0, [&](auto& out, RFInstance& instance, RFJsonForm) { rfJsonRowExportRow(out, instance, row, buffer); });
     }
     Text ExportJsonText2(int row) { return ExportJsonText1(row, RF_PRIMARY); }
 
@@ -107,29 +107,29 @@ private:
 
     template <typename Write>
     Text exported(int hasHeader, Write write) {
-        RFInstance* const report = instance();
-        if (!report)
+        RFInstance* const instance = this->instance();
+        if (!instance)
             return rfNoteNoReport(), nullptr;
-        if (!rfJsonServes(*report))
+        if (!rfJsonServes(*instance))
             return rfRefuse(nullptr, kWrongStyle);
         const std::weak_ptr<Texts> owner = m_texts;
         const auto place = isSet(hasHeader) ? &Texts::withHeader : &Texts::plain;
         (*m_texts.*place).Reset();
         CJsonSaxGenerator out;
-        const RFDataWork work(*report, RFDataWork::Kind::leavesSource);
-        write(out, *report, isSet(hasHeader) ? RFJsonForm::withHeader : RFJsonForm::plain);
+        const RFDataWork work(*instance, RFDataWork::Kind::leavesSource);
+        write(out, *instance, isSet(hasHeader) ? RFJsonForm::withHeader : RFJsonForm::plain);
         work.finish(); // an exception on the way gives the host no text
         const std::shared_ptr<Texts> texts = owner.lock();
         return texts ? (*texts.*place = std::move(out)).GetText() : nullptr;
     }
     Text exportRange(const RFJsonExportRange& range, int hasHeader = 0) {
-        return exported(hasHeader, [&](auto& out, RFInstance& report, RFJsonForm form) {
-            rfJsonRowExportRange(out, report, range, form);
+        return exported(hasHeader, [&](auto& out, RFInstance& instance, RFJsonForm form) {
+            rfJsonRowExportRange(out, instance, range, form);
         });
     }
     Text exportBuffers(const RFJsonExportBuffers& buffers, int hasHeader) {
-        return exported(hasHeader, [&](auto& out, RFInstance& report, RFJsonForm form) {
-            rfJsonRowExportRangeWithChildren(out, report, buffers, form);
+        return exported(hasHeader, [&](auto& out, RFInstance& instance, RFJsonForm form) {
+            rfJsonRowExportRangeWithChildren(out, instance, buffers, form);
         });
     }
 

@@ -17,12 +17,12 @@ public:
     RFReportInterface(RFInstance* instance, decltype(Interface::slots) table)
         : facet(static_cast<Object*>(this), table) {
         if (rfLiveReport(instance))
-            m_report = RFInstanceRef(*instance);
+            m_instance = RFInstanceRef(*instance);
     }
     static Object* of(Interface* self) { return decltype(facet)::find(self); }
 
     int32_t Destroy(int32_t frees) {
-        m_report = {};
+        m_instance = {};
         if (frees & 1)
             delete static_cast<Object*>(this);
         return 0;
@@ -33,8 +33,8 @@ public:
 
 protected:
     // Null when it is gone.
-    RFInstance* instance() const { return m_report.get(); }
+    RFInstance* instance() const { return m_instance.get(); }
 
 private:
-    RFInstanceRef m_report;
+    RFInstanceRef m_instance;
 };

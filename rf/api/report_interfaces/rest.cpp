@@ -41,8 +41,8 @@ public:
 
     int32_t Retrieve(const RFRetrieveArgs*, int32_t) { return rfRefuse(RF_FAILED, kNoRestClient); }
     int32_t RetrieveGuarded(const RFRetrieveArgs* arguments, int32_t count) { return Retrieve(arguments, count); }
-    int32_t RetrieveWithModel(RFInstance* report, void*, int32_t, const RFRetrieveArgs*) {
-        return rfSlotDoes(report, rfRestRetrieveWithModel) ? rfRefuse(RF_FAILED, kNoRestClient) : RF_FAILED;
+    int32_t RetrieveWithModel(RFInstance* instance, void*, int32_t, const RFRetrieveArgs*) {
+        return rfSlotDoes(instance, rfRestRetrieveWithModel) ? rfRefuse(RF_FAILED, kNoRestClient) : RF_FAILED;
     }
 
     IDataCommand* GetDataCommand(int32_t type, void*, void*) {

@@ -96,7 +96,7 @@ public:
     RFFacet<ICV_ResultSet, RFResultSetImpl> facet;
 
 private:
-    bool IsValid() const { return m_report.get() != nullptr; }
+    bool IsValid() const { return m_live.get() != nullptr; }
     RFColumnTable& table() const { return *m_instance.columns; }
     bool hasColumn(int32_t number) const { return IsValid() && number >= 1 && number < table().count(); }
     RFValueType typeOf(int32_t column) const { return table().columns[size_t(column)].type; }
@@ -108,7 +108,7 @@ private:
         if (rfIsNumeric(wanted) ? !rfIsNumeric(typeOf(column)) : typeOf(column) != wanted)
             return RF_S_OK;
         const RFDataRows data(m_instance);
-        const RFItemAnswer<RFValue> item = rfReportItem(*m_instance.rowframe, {m_buffer, row, column});
+        const RFItemAnswer<RFValue> item = rfReportItem(*m_instance.report, {m_buffer, row, column});
         if (!item.isDone())
             return RF_E_INVALIDARG;
         take(item.value.view());
@@ -123,7 +123,7 @@ private:
     }
 
     RFInstance& m_instance;
-    const RFInstanceRef m_report;
+    const RFInstanceRef m_live;
     const int m_buffer;
     std::atomic<int32_t> m_count = 1;
 };
@@ -135,7 +135,7 @@ constexpr ICV_ResultSetSlots kSlots = {
 };
 
 RFResultSetImpl::RFResultSetImpl(RFInstance& instance, int buffer)
-    : facet(this, &kSlots), m_instance(instance), m_report(instance), m_buffer(buffer) {}
+    : facet(this, &kSlots), m_instance(instance), m_live(instance), m_buffer(buffer) {}
 
 } // namespace
 

@@ -107,22 +107,22 @@ int rfResultSetCopyRows(ICV_ResultSet& set, const std::vector<SetColumn>& column
     return 0;
 }
 
-void takePlaceOf(RFInstance* old, RFWindow window, RFInstance& report) {
-    report.isDataStore = !window || old->isDataStore;
+void takePlaceOf(RFInstance* old, RFWindow window, RFInstance& instance) {
+    instance.isDataStore = !window || old->isDataStore;
     if (old) {
-        report.host = old->host;
-        report.isQuiet = old->isQuiet;
-        report.libraries = old->libraries;
-        report.events = {.mask1 = old->events.mask1,
-                         .mask2 = old->events.mask2,
-                         .handler = old->events.handler,
-                         .controlNumber = old->events.controlNumber};
+        instance.host = old->host;
+        instance.isQuiet = old->isQuiet;
+        instance.libraries = old->libraries;
+        instance.events = {.mask1 = old->events.mask1,
+                           .mask2 = old->events.mask2,
+                           .handler = old->events.handler,
+                           .controlNumber = old->events.controlNumber};
     }
     if (window)
-        return rfControlReplaceReport(window, report);
+        return rfControlReplaceReport(window, instance);
     if (old)
         rfDestroyReport(*old);
-    report.rowframe->InitRuntime();
+    instance.report->InitRuntime();
 }
 
 } // namespace
@@ -130,16 +130,16 @@ void takePlaceOf(RFInstance* old, RFWindow window, RFInstance& report) {
 int rfCreateFromResultSet(RFWindow window, RFInstance* old, ICV_ResultSet& set, RFInstance*& made) {
     const auto columns = columnsOf(set);
     std::u16string error;
-    std::unique_ptr<RFInstance> report = columns ? rfCompile(rfResultSetToSyntax(*columns), error) : nullptr;
-    if (!report)
+    std::unique_ptr<RFInstance> instance = columns ? rfCompile(rfResultSetToSyntax(*columns), error) : nullptr;
+    if (!instance)
         return RF_UNKNOWN;
     // While the old report is still there: the set may be one of its own buffers.
-    const int result = rfResultSetCopyRows(set, *columns, *report->columns);
+    const int result = rfResultSetCopyRows(set, *columns, *instance->columns);
 
     old = window ? rfReportOfHandle(window) : rfInstanceIsAlive(old) ? old : nullptr;
     if (window && !old)
         return RF_UNKNOWN;
-    made = report.release();
+    made = instance.release();
     takePlaceOf(old, window && rfControlReport(window) ? window : 0, *made);
     rfInstanceRowsChanged(*made, {RFRowsChange::replaced});
     return result;

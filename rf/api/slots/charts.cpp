@@ -34,17 +34,17 @@ int32_t givesText(RFInstance* instance, const char16_t* name, const char16_t** t
     return report != nullptr;
 }
 
-int32_t findsCategory(RFInstance* report, const char16_t* graph, uint16_t type, const void* address,
+int32_t findsCategory(RFInstance* instance, const char16_t* graph, uint16_t type, const void* address,
                       int32_t* category) {
     const RFGraphValue value = {.value = {.address = address}, .flags = RF_FORM_POINTER, .type = type};
-    return answers(report, graph, category,
+    return answers(instance, graph, category,
                    [&](const ScriptedChart& chart) { return ZIV_FindCategoryObData(chart, &value); });
 }
 
 template <typename Setter>
-int32_t setsSeries(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* code, int32_t refused,
+int32_t setsSeries(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t* code, int32_t refused,
                    Setter setter) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         const int32_t number = chart.series(series);
         return number < 1 ? kNoGraph : chart.redrawnOnceShown(setter(chart, number)) == 1 ? 1 : refused;
     });
@@ -57,320 +57,325 @@ int32_t Release() {
     return 1;
 }
 
-int32_t GetCategoryCount(RFInstance* report, const char16_t* graph, int32_t* count) {
-    return rfLiveReport(report) &&
-           answers(report, graph, count, [&](const ScriptedChart& chart) { return ZIV_GetCategoryCount(chart); });
+int32_t GetCategoryCount(RFInstance* instance, const char16_t* graph, int32_t* count) {
+    return rfLiveReport(instance) &&
+           answers(instance, graph, count, [&](const ScriptedChart& chart) { return ZIV_GetCategoryCount(chart); });
 }
 
-int32_t GetCategoryLabel(RFInstance* report, const char16_t* graph, int32_t category, const char16_t** text) {
-    return givesText(report, graph, text, ZIV_GetCategoryLabel, category);
+int32_t GetCategoryLabel(RFInstance* instance, const char16_t* graph, int32_t category, const char16_t** text) {
+    return givesText(instance, graph, text, ZIV_GetCategoryLabel, category);
 }
 
-int32_t Clipboard(RFInstance* report, const char16_t* graph, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) { return ZIV_Clipboard(chart); });
+int32_t Clipboard(RFInstance* instance, const char16_t* graph, int32_t* code) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) { return ZIV_Clipboard(chart); });
 }
 
-int32_t GetItemCount(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* count) {
-    return answers(report, graph, count,
+int32_t GetItemCount(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t* count) {
+    return answers(instance, graph, count,
                    [&](const ScriptedChart& chart) { return ZIV_GetItemCount(chart, chart.series(series)); });
 }
 
-int32_t FindCategoryValueA(RFInstance* report, const char16_t* graph, const RFDateTimeValue* date, int32_t* category) {
-    return findsCategory(report, graph, RF_TYPE_DATE, date, category);
+int32_t FindCategoryValueA(RFInstance* instance, const char16_t* graph, const RFDateTimeValue* date,
+                           int32_t* category) {
+    return findsCategory(instance, graph, RF_TYPE_DATE, date, category);
 }
 
-int32_t FindCategoryValueB(RFInstance* report, const char16_t* graph, const char16_t* text, int32_t* category) {
-    return findsCategory(report, graph, RF_TYPE_TEXT, text, category);
+int32_t FindCategoryValueB(RFInstance* instance, const char16_t* graph, const char16_t* text, int32_t* category) {
+    return findsCategory(instance, graph, RF_TYPE_TEXT, text, category);
 }
 
-int32_t FindCategoryNumber(RFInstance* report, const char16_t* graph, double number, int32_t* category) {
-    return findsCategory(report, graph, RF_TYPE_DOUBLE, &number, category);
+int32_t FindCategoryNumber(RFInstance* instance, const char16_t* graph, double number, int32_t* category) {
+    return findsCategory(instance, graph, RF_TYPE_DOUBLE, &number, category);
 }
 
-int32_t GetSeriesNumber(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* number) {
-    return answers(report, graph, number, [&](const ScriptedChart& chart) { return chart.series(series); });
+int32_t GetSeriesNumber(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t* number) {
+    return answers(instance, graph, number, [&](const ScriptedChart& chart) { return chart.series(series); });
 }
 
-int32_t GetItemValue(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, double* value) {
-    return answers(report, graph, value,
+int32_t GetItemValue(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, double* value) {
+    return answers(instance, graph, value,
                    [&](const ScriptedChart& chart) { return ZIV_GetItemNumber(chart, series, item, ZIV_OF_VALUE); });
 }
 
-int32_t GetItemValueAt(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what,
+int32_t GetItemValueAt(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t what,
                        double* value) {
-    return answers(report, graph, value,
+    return answers(instance, graph, value,
                    [&](const ScriptedChart& chart) { return ZIV_GetItemNumber(chart, series, item, int16_t(what)); });
 }
 
-int32_t GetItemPieExplode(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* percent,
+int32_t GetItemPieExplode(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t* percent,
                           int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return ZIV_GetItemPieExplodePercent(chart, series, item, percent);
     });
 }
 
-int32_t GetItemColor(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t kind,
+int32_t GetItemColor(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t kind,
                      uint32_t* color, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return verdict(colorFunctions(int16_t(kind)).getOfPoint(chart, series, item, color));
     });
 }
 
-int32_t GetItemLineStyle(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* style,
+int32_t GetItemLineStyle(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t* style,
                          int16_t* width, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return verdict(ZIV_GetItemLineTypeEx(chart, series, item, style, width));
     });
 }
 
-int32_t GetItemFill(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int16_t* fill,
+int32_t GetItemFill(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int16_t* fill,
                     int32_t* code) {
-    return answers(report, graph, code,
+    return answers(instance, graph, code,
                    [&](const ScriptedChart& chart) { return verdict(ZIV_GetItemFill(chart, series, item, fill)); });
 }
 
-int32_t GetItemSymbol(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* symbol,
+int32_t GetItemSymbol(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t* symbol,
                       int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return verdict(ZIV_GetItemBitmapEnum(chart, series, item, symbol));
     });
 }
 
-int32_t GetItemDateTime(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what,
+int32_t GetItemDateTime(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t what,
                         const RFDateTimeValue** value, int32_t* code) {
     give(value, nullptr);
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return ZIV_GetItemDateTime(chart, series, item, int16_t(what), value) == 0 ? 1 : -1;
     });
 }
 
-int32_t GetItemString(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what,
+int32_t GetItemString(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t what,
                       const char16_t** text, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         const char16_t* found = ZIV_GetItemString(chart, series, item, what);
         give(text, found);
         return found ? 1 : -1;
     });
 }
 
-int32_t GetItemValueCode(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what,
+int32_t GetItemValueCode(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t what,
                          double* value, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return verdict(give(value, ZIV_GetItemNumber(chart, series, item, what)));
     });
 }
 
-int32_t GetSeriesColor(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t kind, uint32_t* color,
-                       int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+int32_t GetSeriesColor(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t kind,
+                       uint32_t* color, int32_t* code) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return verdict(colorFunctions(int16_t(kind)).getOfSeries(chart, chart.series(series), color));
     });
 }
 
-int32_t GetSeriesLineStyle(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* style,
+int32_t GetSeriesLineStyle(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t* style,
                            int16_t* width, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return verdict(ZIV_GetSeriesLineTypeEx(chart, chart.series(series), style, width));
     });
 }
 
-int32_t GetSeriesFill(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* fill, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+int32_t GetSeriesFill(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t* fill,
+                      int32_t* code) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         int16_t found = 0;
         return ZIV_GetSeriesFill(chart, chart.series(series), &found) < 0 ? -1 : verdict(give(fill, found));
     });
 }
 
-int32_t GetSeriesSymbol(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* symbol,
+int32_t GetSeriesSymbol(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t* symbol,
                         int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return verdict(ZIV_GetSeriesBitmapEnum(chart, chart.series(series), symbol));
     });
 }
 
-int32_t GetSeriesOverlay(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* on,
+int32_t GetSeriesOverlay(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t* on,
                          int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return verdict(ZIV_GetSeriesOverlay(chart, chart.series(series), on));
     });
 }
 
-int32_t ObjectAtPointer(RFInstance* report, const char16_t* graph, int32_t* series, int32_t* item, int32_t* kind) {
-    return rfLiveReport(report) && answers(report, graph, kind, [&](const ScriptedChart& chart) {
+int32_t ObjectAtPointer(RFInstance* instance, const char16_t* graph, int32_t* series, int32_t* item, int32_t* kind) {
+    return rfLiveReport(instance) && answers(instance, graph, kind, [&](const ScriptedChart& chart) {
                return chart.objectAtPointer(series, item).value_or(-1);
            });
 }
 
-int32_t Reset(RFInstance* report, const char16_t* graph, int32_t what, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+int32_t Reset(RFInstance* instance, const char16_t* graph, int32_t what, int32_t* code) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return chart.redrawn(ZIV_Reset(chart, what)) == 1 ? 1 : kUnwritten;
     });
 }
 
-int32_t ResetItemColors(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* code) {
-    return answers(report, graph, code,
+int32_t ResetItemColors(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t* code) {
+    return answers(instance, graph, code,
                    [&](const ScriptedChart& chart) { return chart.redrawn(ZIV_ResetItemColors(chart, series, item)); });
 }
 
-int32_t SaveAs(RFInstance* report, const char16_t* graph, const char16_t* file, int32_t type, int32_t headings,
+int32_t SaveAs(RFInstance* instance, const char16_t* graph, const char16_t* file, int32_t type, int32_t headings,
                int32_t encoding, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return verdict(chart.saveAs(file, graphFormatOf(kFormats, type), headings != 0, encoding));
     });
 }
 
-int32_t GetSeriesCount(RFInstance* report, const char16_t* graph, int32_t* count) {
+int32_t GetSeriesCount(RFInstance* instance, const char16_t* graph, int32_t* count) {
     return answers(
-        report, graph, count, [&](const ScriptedChart& chart) { return ZIV_GetSeriesCount(chart); }, -1);
+        instance, graph, count, [&](const ScriptedChart& chart) { return ZIV_GetSeriesCount(chart); }, -1);
 }
 
-int32_t GetSeriesName(RFInstance* report, const char16_t* graph, int32_t series, const char16_t** text) {
-    return givesText(report, graph, text, ZIV_GetSeriesName, series);
+int32_t GetSeriesName(RFInstance* instance, const char16_t* graph, int32_t series, const char16_t** text) {
+    return givesText(instance, graph, text, ZIV_GetSeriesName, series);
 }
 
-int32_t SetItemPieExplode(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t percent,
+int32_t SetItemPieExplode(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t percent,
                           int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return chart.redrawn(ZIV_SetItemPieExplodePercent(chart, series, item, percent));
     });
 }
 
-int32_t SetItemColor(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t kind,
+int32_t SetItemColor(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t kind,
                      uint32_t color, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return chart.redrawn(colorFunctions(int16_t(kind)).setOfPoint(chart, series, item, color));
     });
 }
 
-int32_t SetItemLineStyle(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t style,
+int32_t SetItemLineStyle(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t style,
                          int32_t width, int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return chart.redrawn(ZIV_SetItemLineTypeEx(chart, series, item, int16_t(style), width));
     });
 }
 
-int32_t SetItemFill(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t fill,
+int32_t SetItemFill(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t fill,
                     int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return chart.redrawn(ZIV_SetItemFill(chart, series, item, fill));
     });
 }
 
-int32_t SetItemSymbol(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t symbol,
+int32_t SetItemSymbol(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t symbol,
                       int32_t* code) {
-    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+    return answers(instance, graph, code, [&](const ScriptedChart& chart) {
         return chart.redrawn(ZIV_SetItemBitmapEnum(chart, series, item, symbol));
     });
 }
 
-int32_t SetSeriesColor(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t kind, uint32_t color,
-                       int32_t* code) {
-    return setsSeries(report, graph, series, code, kUnwritten, [&](RFGraph chart, int32_t number) {
+int32_t SetSeriesColor(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t kind,
+                       uint32_t color, int32_t* code) {
+    return setsSeries(instance, graph, series, code, kUnwritten, [&](RFGraph chart, int32_t number) {
         return uint16_t(kind) > kLineColor ? -1 : colorFunctions(int16_t(kind)).setOfSeries(chart, number, color);
     });
 }
 
-int32_t SetSeriesLineStyle(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t style,
+int32_t SetSeriesLineStyle(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t style,
                            int32_t width, int32_t* code) {
-    return setsSeries(report, graph, series, code, -1, [&](RFGraph chart, int32_t number) {
+    return setsSeries(instance, graph, series, code, -1, [&](RFGraph chart, int32_t number) {
         return ZIV_SetSeriesLineTypeEx(chart, number, int16_t(style), width);
     });
 }
 
-int32_t SetSeriesFill(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t fill, int32_t* code) {
-    return setsSeries(report, graph, series, code, kUnwritten,
+int32_t SetSeriesFill(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t fill,
+                      int32_t* code) {
+    return setsSeries(instance, graph, series, code, kUnwritten,
                       [&](RFGraph chart, int32_t number) { return ZIV_SetSeriesFill(chart, number, fill); });
 }
 
-int32_t SetSeriesSymbol(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t symbol,
+int32_t SetSeriesSymbol(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t symbol,
                         int32_t* code) {
-    return setsSeries(report, graph, series, code, kUnwritten,
+    return setsSeries(instance, graph, series, code, kUnwritten,
                       [&](RFGraph chart, int32_t number) { return ZIV_SetSeriesBitmapEnum(chart, number, symbol); });
 }
 
-int32_t SetSeriesOverlay(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t on, int32_t* code) {
-    return setsSeries(report, graph, series, code, kUnwritten,
+int32_t SetSeriesOverlay(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t on,
+                         int32_t* code) {
+    return setsSeries(instance, graph, series, code, kUnwritten,
                       [&](RFGraph chart, int32_t number) { return ZIV_SetSeriesOverlay(chart, number, on); });
 }
 
-int32_t GetItemTransparency(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* percent,
+int32_t GetItemTransparency(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t* percent,
                             int32_t* code) {
     return answers(
-        report, graph, code,
+        instance, graph, code,
         [&](const ScriptedChart& chart) { return verdict(ZIV_GetItemTransparency(chart, series, item, percent)); },
         kUnwritten);
 }
 
-int32_t GetSeriesTransparency(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* percent,
+int32_t GetSeriesTransparency(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t* percent,
                               int32_t* code) {
     return answers(
-        report, graph, code,
+        instance, graph, code,
         [&](const ScriptedChart& chart) {
             return verdict(zivGetSeriesTransparency(chart, chart.series(series), percent));
         },
         kUnwritten);
 }
 
-int32_t SetItemTransparency(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t percent,
+int32_t SetItemTransparency(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t percent,
                             int32_t* code) {
     return answers(
-        report, graph, code,
+        instance, graph, code,
         [&](const ScriptedChart& chart) {
             return chart.redrawn(ZIV_SetItemTransparency(chart, series, item, percent));
         },
         kUnwritten);
 }
 
-int32_t ResetItemTransparency(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* code) {
-    return SetItemTransparency(report, graph, series, item, -1, code);
+int32_t ResetItemTransparency(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item,
+                              int32_t* code) {
+    return SetItemTransparency(instance, graph, series, item, -1, code);
 }
 
-int32_t SetSeriesTransparency(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t percent,
+int32_t SetSeriesTransparency(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t percent,
                               int32_t* code) {
     return answers(
-        report, graph, code,
+        instance, graph, code,
         [&](const ScriptedChart& chart) {
             return chart.redrawn(zivSetSeriesTransparency(chart, chart.series(series), percent));
         },
         kUnwritten);
 }
 
-int32_t GetItemLabelling(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* on,
+int32_t GetItemLabelling(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t* on,
                          int32_t* code) {
     return answers(
-        report, graph, code,
+        instance, graph, code,
         [&](const ScriptedChart& chart) { return verdict(zivGetItemLabelling(chart, series, item, on)); }, kUnwritten);
 }
 
-int32_t GetSeriesLabelling(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* on,
+int32_t GetSeriesLabelling(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t* on,
                            int32_t* code) {
     return answers(
-        report, graph, code,
+        instance, graph, code,
         [&](const ScriptedChart& chart) { return verdict(zivGetSeriesLabelling(chart, chart.series(series), on)); },
         kUnwritten);
 }
 
-int32_t SetItemLabelling(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t on,
+int32_t SetItemLabelling(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t on,
                          int32_t* code) {
     return answers(
-        report, graph, code,
+        instance, graph, code,
         [&](const ScriptedChart& chart) { return chart.redrawn(zivSetItemLabelling(chart, series, item, on)); },
         kUnwritten);
 }
 
-int32_t ResetItemLabelling(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* code) {
+int32_t ResetItemLabelling(RFInstance* instance, const char16_t* graph, int32_t series, int32_t item, int32_t* code) {
     return answers(
-        report, graph, code,
+        instance, graph, code,
         [&](const ScriptedChart& chart) {
             return chart.redrawn(zivSetItemLabelling(chart, series, item, std::nullopt));
         },
         kUnwritten);
 }
 
-int32_t SetSeriesLabelling(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t on,
+int32_t SetSeriesLabelling(RFInstance* instance, const char16_t* graph, const char16_t* series, int32_t on,
                            int32_t* code) {
     return answers(
-        report, graph, code,
+        instance, graph, code,
         [&](const ScriptedChart& chart) {
             return chart.redrawn(zivSetSeriesLabelling(chart, chart.series(series), on));
         },

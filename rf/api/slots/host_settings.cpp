@@ -29,7 +29,7 @@ namespace RFSemanticFunctions {
 
 int32_t SetOutputLocale(RFInstance* instance, RFText locale) {
     return rfSlotDoes(instance, [&](RFRowframe& report) {
-        const auto set = [&](RFInstance& member) { settingsOf(*member.rowframe).outputLocale = copyOf(locale); };
+        const auto set = [&](RFInstance& member) { settingsOf(*member.report).outputLocale = copyOf(locale); };
         set(report.instance);
         rfForEachNestedChild(report.instance, set);
     });
@@ -54,7 +54,7 @@ int32_t SetDateNames(RFInstance* instance, const char16_t* const* months, const 
                      const char16_t* const* days, const char16_t* const* shortDays) {
     return rfSlotDoes(instance, [&](RFRowframe& report) {
         const RFDateNames names = {copyOf(months, 12), copyOf(shortMonths, 12), copyOf(days, 7), copyOf(shortDays, 7)};
-        const auto set = [&](RFInstance& member) { settingsOf(*member.rowframe).dateNames = names; };
+        const auto set = [&](RFInstance& member) { settingsOf(*member.report).dateNames = names; };
         set(report.instance);
         rfForEachNestedChild(report.instance, set);
     });

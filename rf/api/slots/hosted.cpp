@@ -34,7 +34,7 @@ int32_t InkPictureReset(RFInstance* instance, RFText name, int32_t row, int32_t*
     return withInk(instance, name, row, -1, result, [&](const RFInkPicGob& picture) {
         const RFRowPass pass(*instance->columns);
         bool hasCleared = false;
-        for (int index = std::max(row - 1, 0), end = row > 0 ? row : instance->rowframe->RowCount(); index < end;
+        for (int index = std::max(row - 1, 0), end = row > 0 ? row : instance->report->RowCount(); index < end;
              ++index) {
             const RFBlobCell* cell = rfBlobCellOf(*instance, picture, index);
             if (!cell || cell->content.isEmpty())

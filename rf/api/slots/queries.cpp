@@ -35,7 +35,7 @@ int32_t SyntaxFromColumns(RFInstance* instance, RFText select, const RFDescFontR
 
 int32_t CopyColumnDbNames(RFInstance* instance, RFInstance* grid) {
     return rfLiveReport(grid) && grid != instance && rfSlotDoes(instance, [&](RFRowframe& report) {
-               grid->rowframe->InitRuntime();
+               grid->report->InitRuntime();
                rfCriteriaGridSetup(report.instance, *grid);
            });
 }

@@ -170,7 +170,7 @@ int32_t ShareData(RFInstance* instance, RFInstance* owner, int32_t* result) {
     if (!rfLiveReport(owner))
         return rfPut(result, RF_NOT_AVAILABLE), 0;
     return rfSlotAnswers(instance, result,
-                         [&](RFRowframe& report) { return owner->rowframe->ShareData(report.instance); });
+                         [&](RFRowframe& report) { return owner->report->ShareData(report.instance); });
 }
 
 int32_t ShareDataOff(RFInstance* instance, int32_t* result) {

@@ -32,12 +32,12 @@ namespace RFSemanticFunctions {
 
 int32_t CreateFromResultSet(RFWindow window, RFInstance* old, ICV_ResultSet* set, RFInstance** made, int32_t* result) {
     rfPut(made, nullptr);
-    RFInstance* report = nullptr;
+    RFInstance* instance = nullptr;
     // A data store that nobody hears of could never be freed.
     const bool isSound = set && set->slots && (window ? rfReportOfHandle(window) != nullptr : made != nullptr);
     rfPut(result,
-          isSound ? rfCaught<int32_t>([&] { return rfCreateFromResultSet(window, old, *set, report); }) : RF_UNKNOWN);
-    rfPut(made, rfInstanceIsAlive(report) ? report : nullptr);
+          isSound ? rfCaught<int32_t>([&] { return rfCreateFromResultSet(window, old, *set, instance); }) : RF_UNKNOWN);
+    rfPut(made, rfInstanceIsAlive(instance) ? instance : nullptr);
     return 1;
 }
 

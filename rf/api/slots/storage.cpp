@@ -32,9 +32,9 @@ std::optional<std::string> written(RFRowframe& report, std::optional<std::string
     }
 }
 
-std::optional<std::string> writeRows(RFInstance& report) {
+std::optional<std::string> writeRows(RFInstance& instance) {
     ShrStorage storage(ShrStorageForm::memory, u"Temp");
-    return rfKVRWriteData(storage, report, true) ? ShrPortableImage(storage) : std::nullopt;
+    return rfKVRWriteData(storage, instance, true) ? ShrPortableImage(storage) : std::nullopt;
 }
 
 std::string_view blockOf(const void* bytes, int32_t length) {
@@ -42,10 +42,10 @@ std::string_view blockOf(const void* bytes, int32_t length) {
 }
 
 // A report that shows nothing and reads nothing is an empty place for another one.
-bool isDefined(const RFInstance& report) {
+bool isDefined(const RFInstance& instance) {
     bool hasObjects = false;
-    report.rowframe->forEachObject([&](const RFGob&) { hasObjects = true; });
-    return hasObjects || (report.rowframe->table && report.columns->count() > 1);
+    instance.report->forEachObject([&](const RFGob&) { hasObjects = true; });
+    return hasObjects || (instance.report->table && instance.columns->count() > 1);
 }
 
 // The rows are in the new report already, so there is no storage to keep. A window takes any report that a server
@@ -71,11 +71,11 @@ bool restore(RFInstance* old, bool isServer, const void* block, int32_t length, 
 }
 
 // In the place of the old one, which stays until the host destroys it.
-RFWindow windowLike(RFWindow old, RFInstance& report, bool isDataStore) {
+RFWindow windowLike(RFWindow old, RFInstance& instance, bool isDataStore) {
     const RFRowframeCtrl* control = rfWindowGetRowframeCtrl(old);
     const uint32_t kind = isDataStore ? RF_DATA_STORE : 0;
     if (!control)
-        return rfCreateWindow(nullptr, nullptr, kind, 0, 0, 0, 0, 0, nullptr, nullptr, &report);
+        return rfCreateWindow(nullptr, nullptr, kind, 0, 0, 0, 0, 0, nullptr, nullptr, &instance);
     const CVWindow* window = isDataStore ? nullptr : control->window();
     const CVPoint corner = window ? window->corner() : CVPoint();
     const CVSize size = window ? window->size() : CVSize();
@@ -83,7 +83,7 @@ RFWindow windowLike(RFWindow old, RFInstance& report, bool isDataStore) {
                            (window && window->isShown() ? RF_VISIBLE : 0) | kind;
     const auto number = std::bit_cast<void*>(uintptr_t(control->instance().events.controlNumber));
     return rfCreateWindowEx(control->extendedStyle(), nullptr, nullptr, style, corner.x, corner.y, size.width,
-                            size.height, control->parent(), number, nullptr, &report);
+                            size.height, control->parent(), number, nullptr, &instance);
 }
 
 using Listing = std::optional<std::u16string> (*)(std::u16string_view library);

@@ -60,7 +60,7 @@ bool RFRowframeAccessible::takeProviderChange() {
 
 CVAccessibleFacts RFRowframeAccessible::facts() {
     const std::u16string& title = m_control->title();
-    const std::u16string& document = m_control->instance().rowframe->settings.print.documentName;
+    const std::u16string& document = m_control->instance().report->settings.print.documentName;
     CVAccessibleFacts facts{.name = !title.empty()      ? rfAccessibleNameFromText(title)
                                     : !document.empty() ? document
                                                         : u"Rowframe",
@@ -121,18 +121,18 @@ RFRowframeAccessible::Child RFRowframeAccessible::childFor(const std::optional<R
 }
 
 // The report shows the rows of the object that it is nested in.
-RFRowframeAccessible::Child RFRowframeAccessible::childIn(RFInstance& report, const Child& within,
+RFRowframeAccessible::Child RFRowframeAccessible::childIn(RFInstance& instance, const Child& within,
                                                           const std::optional<RFElement>& element) {
-    if (!element || !RFElementOrder::of(report).contains(element->cell()))
+    if (!element || !RFElementOrder::of(instance).contains(element->cell()))
         return nullptr;
-    const int32_t id = element->row < 0 ? 0 : report.columns->primary.row(element->row).id;
+    const int32_t id = element->row < 0 ? 0 : instance.columns->primary.row(element->row).id;
     const Key key{within.get(), element->object, id, element->choice, element->entry};
     const auto known = m_children.find(key);
     Child child = known == m_children.end() ? nullptr : known->second;
     if (!child || !child->isAlive()) {
         if (m_children.size() >= kMostKept)
             forgetOldest();
-        child = std::make_shared<RFChildAccessible>(*this, within, report, *element);
+        child = std::make_shared<RFChildAccessible>(*this, within, instance, *element);
         m_children[key] = child;
     }
     child->lastUse = ++m_uses;

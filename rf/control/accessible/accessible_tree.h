@@ -45,7 +45,7 @@ private:
 
     bool bringUpToDate(); // false while the report cannot be asked
     Child childFor(const std::optional<RFElement>& element);
-    Child childIn(RFInstance& report, const Child& within, const std::optional<RFElement>& element);
+    Child childIn(RFInstance& instance, const Child& within, const std::optional<RFElement>& element);
     CVAccessible* letterTool(size_t index);
     void announce();
     void announceRows();

@@ -8,14 +8,14 @@
 #include "rf/engine/rows/store/column_table.h"
 
 RFChildAccessible::RFChildAccessible(RFRowframeAccessible& root, const std::shared_ptr<RFChildAccessible>& within,
-                                     RFInstance& report, const RFElement& element)
+                                     RFInstance& instance, const RFElement& element)
     : m_root(std::static_pointer_cast<RFRowframeAccessible>(root.shared_from_this())), m_within(within),
-      m_isNested(within != nullptr), m_element(element), m_object(rfRendererOf(report).marks.watch(element.object)) {
+      m_isNested(within != nullptr), m_element(element), m_object(rfRendererOf(instance).marks.watch(element.object)) {
     if (element.row >= 0) {
-        m_rowId = report.columns->primary.row(element.row).id;
-        m_life = report.columns->rows().life();
+        m_rowId = instance.columns->primary.row(element.row).id;
+        m_life = instance.columns->rows().life();
     }
-    m_code = rfElementEntry(report, element).value_or(RFCodeTableEntry()).value;
+    m_code = rfElementEntry(instance, element).value_or(RFCodeTableEntry()).value;
 }
 
 bool RFChildAccessible::findRow(const RFInstance& instance) {
@@ -146,8 +146,8 @@ CVAccessible* RFChildAccessible::child(int index) {
 
 std::shared_ptr<RFChildAccessible> RFChildAccessible::nestedChild(const RFElementReport& nested, int index) {
     const auto self = std::static_pointer_cast<RFChildAccessible>(shared_from_this());
-    RFInstance& report = nested.instance();
-    return nested.hasRows() ? m_root.lock()->childIn(report, self, RFElementOrder::of(report).at(index)) : nullptr;
+    RFInstance& instance = nested.instance();
+    return nested.hasRows() ? m_root.lock()->childIn(instance, self, RFElementOrder::of(instance).at(index)) : nullptr;
 }
 
 std::shared_ptr<RFChildAccessible> RFChildAccessible::nestedAt(CVPoint inWindow) {
@@ -159,9 +159,9 @@ std::shared_ptr<RFChildAccessible> RFChildAccessible::nestedAt(CVPoint inWindow)
 RFChildAccessible::NestedRows RFChildAccessible::nestedRows(const RFElementReport& nested) {
     if (!nested.hasRows())
         return {};
-    RFInstance& report = nested.instance();
-    const std::shared_ptr<RFRowStore>& rows = report.columns->sharedRows();
-    return {rows.get(), rows->life(), RFElementOrder::of(report).count()};
+    RFInstance& instance = nested.instance();
+    const std::shared_ptr<RFRowStore>& rows = instance.columns->sharedRows();
+    return {rows.get(), rows->life(), RFElementOrder::of(instance).count()};
 }
 
 void RFChildAccessible::announceNestedRows() {

@@ -11,8 +11,8 @@ class RFRowStore;
 class RFChildAccessible final : public CVAccessible {
 public:
     // Within the object of a nested report, or directly in the window's
-    RFChildAccessible(RFRowframeAccessible& root, const std::shared_ptr<RFChildAccessible>& within, RFInstance& report,
-                      const RFElement& element);
+    RFChildAccessible(RFRowframeAccessible& root, const std::shared_ptr<RFChildAccessible>& within,
+                      RFInstance& instance, const RFElement& element);
     struct Found {
         std::unique_ptr<RFElementReport> report;
         RFElement element;

@@ -25,7 +25,7 @@ std::optional<RFElement> firstOfPage(RFRowframeCtrl& control) {
     const RFInstance& instance = control.instance();
     std::optional<RFElement> first;
     for (int row = instance.view.firstRow; row <= instance.view.lastRow; ++row) {
-        const std::optional<RFElement> element = firstOfLine(control, instance.rowframe->detail.get(), row);
+        const std::optional<RFElement> element = firstOfLine(control, instance.report->detail.get(), row);
         const RFElementPlace place = element ? rfElementPlace(control, *element) : RFElementPlace();
         if (place.isInView)
             return element;
@@ -51,8 +51,8 @@ std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
     const RFTreeNodes* nodes = RFTreeNodes::of(instance);
     const RFTreeNodes::Node node = nodes ? nodes->selected() : std::nullopt;
     const RFBand* band = node && node->level < nodes->leafLevel()
-                             ? &instance.rowframe->groups[size_t(node->level)]->header
-                             : instance.rowframe->detail.get();
+                             ? &instance.report->groups[size_t(node->level)]->header
+                             : instance.report->detail.get();
     return firstOfLine(control, band, node ? node->row : instance.columns->currentRow);
 }
 

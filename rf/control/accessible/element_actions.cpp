@@ -58,7 +58,7 @@ bool goTo(RFRowframeCtrl& control, const RFElement& element, bool clicks) {
 void press(RFRowframeCtrl& control, const RFElement& element) {
     const RFInstance& instance = control.instance();
     if (rfElementPlace(control, element).isVisible &&
-        (!instance.units.isPreview || instance.rowframe->settings.print.previewHasButtons))
+        (!instance.units.isPreview || instance.report->settings.print.previewHasButtons))
         control.PerformButtonAction(static_cast<const RFButtonGob&>(*element.object),
                                     element.row >= 0 ? element.row : instance.columns->currentRow);
 }
@@ -119,8 +119,8 @@ std::optional<RFElement> rfFocusedElement(RFRowframeCtrl& control) {
 
 bool rfElementTakesFocus(RFRowframeCtrl& control, const RFElement& element) {
     RFInstance& instance = control.instance();
-    if (instance.units.isPreview || instance.rowframe->RowCount() == 0 ||
-        !std::ranges::count(rfTabStops(*instance.rowframe), element.object))
+    if (instance.units.isPreview || instance.report->RowCount() == 0 ||
+        !std::ranges::count(rfTabStops(*instance.report), element.object))
         return false;
     const RFRowPass pass(*instance.columns);
     const int row = rfElementRow(instance, element);
@@ -130,7 +130,7 @@ bool rfElementTakesFocus(RFRowframeCtrl& control, const RFElement& element) {
 
 bool rfElementMayBeChanged(RFRowframeCtrl& control, const RFElement& element) {
     const RFInstance& instance = control.instance();
-    return element.column() && !instance.rowframe->settings.isReadOnly && !instance.isDropDownChild &&
+    return element.column() && !instance.report->settings.isReadOnly && !instance.isDropDownChild &&
            (!rfShows3DView(instance) || rfIsChoiceItem(instance, *element.column(), element.row)) &&
            rfElementTakesFocus(control, element);
 }
@@ -138,7 +138,7 @@ bool rfElementMayBeChanged(RFRowframeCtrl& control, const RFElement& element) {
 bool rfGoToElement(RFRowframeCtrl& control, const RFElement& element) {
     const std::optional<RFTreeNode> branch = rfElementBranch(control.instance(), element);
     if (branch && rfFormHabits(control.instance()).branchesKeepKeys())
-        return control.instance().rowframe->TreeSelectNode(branch->row + 1, branch->level + 1, true) > 0;
+        return control.instance().report->TreeSelectNode(branch->row + 1, branch->level + 1, true) > 0;
     return goTo(control, element, false);
 }
 
@@ -148,7 +148,7 @@ void rfActOnElement(RFRowframeCtrl& control, const RFElement& element) {
     if (kind == button)
         return press(control, element);
     if (const std::optional<RFTreeNode> branch = rfElementBranch(control.instance(), element))
-        return void(rfToggleTreeNode(*control.instance().rowframe, *branch));
+        return void(rfToggleTreeNode(*control.instance().report, *branch));
     if (!rfElementMayBeChanged(control, element))
         return;
     if (kind == list || kind == reportList)

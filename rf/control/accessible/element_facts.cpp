@@ -396,7 +396,7 @@ int rfElementEntryCount(RFInstance& instance, const RFElement& cell) {
         return int(codesOf(instance, cell).entries.size());
     RFDropDownReport* rows =
         kind == RFElementKind::reportList ? RFDropDownReport::of(instance, *cell.column()) : nullptr;
-    return rows ? std::min(rows->child().rowframe->RowCount(), int(rows->entries().size())) : 0;
+    return rows ? std::min(rows->child().report->RowCount(), int(rows->entries().size())) : 0;
 }
 
 std::optional<RFCodeTableEntry> rfElementEntry(RFInstance& instance, const RFElement& element) {

@@ -34,8 +34,8 @@ bool hasDetail(const RFInstance& instance, int row) {
 // Of rows that stand side by side the first one has the headers, the last one the trailers.
 template <typename Visit>
 void forEachBandOfRow(const RFInstance& instance, RFStrip& strip, int row, Visit visit) {
-    if (instance.rowframe->groups.empty())
-        return hasDetail(instance, row) ? visit(*instance.rowframe->detail) : void();
+    if (instance.report->groups.empty())
+        return hasDetail(instance, row) ? visit(*instance.report->detail) : void();
     for (const RFStripBand& band : strip.bandsOfLine(strip.lineOf(row)))
         if (band.band->kind == RFBandKind::detail ? hasDetail(instance, row)
                                                   : band.row == row && rfComesWithRows(*band.band))
@@ -84,8 +84,8 @@ RFElementOrder& RFElementOrder::of(RFInstance& instance) {
 }
 
 std::vector<RFElement> RFElementOrder::beforeRows() const {
-    std::vector<RFElement> all = rfElementsOfBand(m_instance, m_instance.rowframe->foreground.get());
-    for (const auto& header : m_instance.rowframe->headers)
+    std::vector<RFElement> all = rfElementsOfBand(m_instance, m_instance.report->foreground.get());
+    for (const auto& header : m_instance.report->headers)
         append(all, m_instance, header.get());
     return all;
 }
@@ -101,7 +101,7 @@ std::vector<RFElement> RFElementOrder::ofRow(int row) const {
 }
 
 std::vector<RFElement> RFElementOrder::afterRows() const {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     std::vector<RFElement> all;
     for (const RFBand* band : {report.summary.get(), report.footer.get(), report.background.get()})
         append(all, m_instance, band);
@@ -110,7 +110,7 @@ std::vector<RFElement> RFElementOrder::afterRows() const {
 
 // Values matter only where they make groups, and pages only where they repeat headers.
 std::vector<int64_t> RFElementOrder::shape() const {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     std::vector<int64_t> shape{m_instance.columns->rowChanges, report.RowCount(), m_instance.rowsPerDetail};
     for (const RFElement& element : rfElementsOfBand(m_instance, report.detail.get()))
         shape.push_back(rfPlaceInLine(*element.object));
@@ -123,7 +123,7 @@ void RFElementOrder::countRows() {
     std::vector<int64_t> now = shape();
     if (now == m_shape)
         return;
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     std::vector<int64_t> byPlace(size_t(std::max(1, m_instance.rowsPerDetail))), headers, trailers;
     for (const RFElement& element : rfElementsOfBand(m_instance, report.detail.get()))
         if (const auto place = size_t(rfPlaceInLine(*element.object)); place < byPlace.size())

@@ -23,7 +23,7 @@ bool scrollsDown(const RFElement& element) {
 // The visible elements of all bands that may reach into a part of the surface, those in front first.
 template <typename Visit>
 void forEachElementNear(RFInstance& instance, const CVRect& area, Visit visit) {
-    const RFRowframe& report = *instance.rowframe;
+    const RFRowframe& report = *instance.report;
     const RFRowPass pass(*instance.columns);
     const bool isSecondPane = instance.view.splitX > 0 && area.left > instance.view.splitX;
     const auto lookInto = [&](const RFBand* band, int row = -1) {
@@ -111,7 +111,7 @@ int rfElementRow(const RFInstance& instance, const RFElement& element) {
     if (element.row >= 0)
         return element.row;
     const RFBandKind band = element.object->band->kind;
-    return std::max(0, band == RFBandKind::summary  ? instance.rowframe->RowCount() - 1
+    return std::max(0, band == RFBandKind::summary  ? instance.report->RowCount() - 1
                        : band == RFBandKind::footer ? instance.view.lastRow
                                                     : instance.view.firstRow);
 }

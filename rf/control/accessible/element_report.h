@@ -13,7 +13,7 @@ public:
 
     bool isNested() const { return m_parent != nullptr; }
     bool isOpen() const { return !m_parent || m_view->hasChild(); } // or there is none, or it is at work
-    bool hasRows() const { return !m_parent || instance().rowframe->RowCount() > 0; }
+    bool hasRows() const { return !m_parent || instance().report->RowCount() > 0; }
     RFRowframeCtrl& control() const { return m_control; }
     RFInstance& instance() const;
 

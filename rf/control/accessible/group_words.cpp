@@ -29,7 +29,7 @@ std::u16string wordsOf(const RFElementReport& report, const RFBand& band, int ro
 
 std::u16string rfWordsBetweenGroups(RFRowframeCtrl& control, int from, int to, bool withTotals) {
     RFInstance& instance = control.instance();
-    const auto& groups = instance.rowframe->groups;
+    const auto& groups = instance.report->groups;
     if (groups.empty() || instance.isQueryMode)
         return {};
     RFTotals& totals = *instance.totals;

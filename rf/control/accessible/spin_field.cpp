@@ -24,7 +24,7 @@ RFValue valueOf(RFRowframeCtrl& control, const RFElement& element) {
     const RFValue stored = table.primary.item(element.row, element.column()->column);
     if (!table.typed || !rfElementIsCurrent(control, element))
         return stored;
-    const std::u16string typed = rfCurrentText(*instance.rowframe).value_or(u"");
+    const std::u16string typed = rfCurrentText(*instance.report).value_or(u"");
     return ShrParseValue(typed, table.columns[size_t(element.column()->column)].type, instance.formats.region())
         .value_or(stored);
 }
@@ -67,7 +67,7 @@ void rfSpinElementTo(RFRowframeCtrl& control, const RFElement& element, double n
     RFInstance& instance = control.instance();
     if (const std::optional<RFTreeNode> branch = rfElementBranch(instance, element);
         branch && branch->isCollapsed == (number > 0))
-        rfToggleTreeNode(*instance.rowframe, *branch);
+        rfToggleTreeNode(*instance.report, *branch);
     else if (rfElementNumber(control, element))
         if (const std::u16string text = textOf(control, element, number); !text.empty())
             rfTypeIntoElement(control, element, {0, SIZE_MAX}, text);

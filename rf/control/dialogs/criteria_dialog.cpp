@@ -31,13 +31,14 @@ RFCriteriaDialog::RFCriteriaDialog(RFInstance& instance, const RFCriteriaQuestio
 void RFCriteriaDialog::buildGrid(const RFCriteriaQuestion& question) {
     std::u16string error;
     const auto syntax = rfCriteriaGridSyntax(m_instance, question, {m_dialog.font().face, -m_dialog.font().points});
-    auto report = rfCompile(m_instance.extensions, syntax.value_or(u""), error, m_instance.host);
-    if (!report)
+    auto instance = rfCompile(m_instance.extensions, syntax.value_or(u""), error, m_instance.host);
+    if (!instance)
         return;
-    report->messageTitle = m_instance.messageTitle;
-    const int line = report->units.fromPixelsY(m_dialog.font().linePixels);
-    rfInstanceModify(*report, rfFormatMessage(u"rowframe.header.height=%ld rowframe.detail.height=%ld", {line, line}));
-    m_grid = std::make_unique<RFPlacedReport>(std::move(report), m_dialog, grid, RF_HORIZONTAL_BAR,
+    instance->messageTitle = m_instance.messageTitle;
+    const int line = instance->units.fromPixelsY(m_dialog.font().linePixels);
+    rfInstanceModify(*instance,
+                     rfFormatMessage(u"rowframe.header.height=%ld rowframe.detail.height=%ld", {line, line}));
+    m_grid = std::make_unique<RFPlacedReport>(std::move(instance), m_dialog, grid, RF_HORIZONTAL_BAR,
                                               std::bind_front(&RFCriteriaDialog::hearGrid, this));
     rfCriteriaGridSetup(m_instance, m_grid->instance(), question);
     m_grid->control().takeFocus();

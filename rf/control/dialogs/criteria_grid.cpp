@@ -56,8 +56,8 @@ void dropDownReport(const ColumnRequests& column, const RFColumnEdit& edit) {
 }
 
 // A check box lists its values alone.
-std::u16string listedValues(const RFInstance& report, const RFColumnGob& object) {
-    const RFCodeTable& codes = object.codeTable(report);
+std::u16string listedValues(const RFInstance& instance, const RFColumnGob& object) {
+    const RFCodeTable& codes = object.codeTable(instance);
     if (!object.editAs<RFCheckBoxSettings>())
         return codes.text;
     std::u16string values;
@@ -67,53 +67,53 @@ std::u16string listedValues(const RFInstance& report, const RFColumnGob& object)
 }
 
 // False when the column is typed plainly.
-bool takeList(const ColumnRequests& column, const RFInstance& report, const RFColumnGob& object) {
+bool takeList(const ColumnRequests& column, const RFInstance& instance, const RFColumnGob& object) {
     if (object.options.has(RFDataOption::criteriaOverridesEdit))
         return false;
     if (object.edit.control().listsReport)
         return dropDownReport(column, object.edit), true;
     const bool isList = object.edit.control().isList;
-    const bool hasCodes = object.editAs<RFEditSettings>() && !object.codeTable(report).entries.empty();
+    const bool hasCodes = object.editAs<RFEditSettings>() && !object.codeTable(instance).entries.empty();
     if (!isList && !hasCodes && !object.edit.control().isChoice)
         return false;
     column.apply(
         u"#@.ddlb.limit=0 #@.ddlb.allowedit=yes #@.ddlb.case=any #@.ddlb.autohscroll=yes #@.ddlb.useasborder=no "
         u"#@.ddlb.sorted=%s #@.ddlb.vscrollbar=%s #@.values=\"%s\"",
         {yesNo(object.edit.has(RFEditOption::sorted)), yesNo(isList && object.edit.has(RFEditOption::vScrollBar)),
-         rfSyntaxEscapeText(listedValues(report, object))});
+         rfSyntaxEscapeText(listedValues(instance, object))});
     return true;
 }
 
 // Dates are typed in the order in which the report shows them.
-void takeFormat(const ColumnRequests& column, RFInstance& report, const RFColumnGob& object) {
-    const RFRowPass pass(*report.columns); // the format may call the host, which could destroy the column
+void takeFormat(const ColumnRequests& column, RFInstance& instance, const RFColumnGob& object) {
+    const RFRowPass pass(*instance.columns); // the format may call the host, which could destroy the column
     if (const RFProperty format = rfFormatOfCriteria(object))
         column.apply(u"#@.edit.format=\"%s\"",
-                     {rfSyntaxEscapeText(rfInstanceEvalStringProperty(report, kFirstRow, format))});
+                     {rfSyntaxEscapeText(rfInstanceEvalStringProperty(instance, kFirstRow, format))});
 }
 
 // True when it has a list.
-bool setUpColumn(const ColumnRequests& column, RFInstance& report, const RFColumnGob* object) {
+bool setUpColumn(const ColumnRequests& column, RFInstance& instance, const RFColumnGob* object) {
     column.apply(u"#@.alignment=0 column_@_t.alignment=0");
     if (const int least = column.grownWithFont(kLeastWidth); column.measure(u"width") < least)
         column.apply(u"#@.width=%d", {least});
     if (object && object->options.has(RFDataOption::criteriaRequired))
         column.apply(u"#@.criteria.required=yes column_@_t.font.underline=1");
-    const bool hasList = object && takeList(column, report, *object);
+    const bool hasList = object && takeList(column, instance, *object);
     if (!hasList)
         column.apply(u"#@.criteria.override_edit=yes");
     if (object && !hasList)
-        takeFormat(column, report, *object);
+        takeFormat(column, instance, *object);
     return hasList;
 }
 
 } // namespace
 
-std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& report, const RFCriteriaQuestion& question,
+std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& instance, const RFCriteriaQuestion& question,
                                                    const RFCriteriaGridFont& font) {
     RFResultDescription description;
-    for (int number = 1; number < report.columns->count(); ++number) {
-        const RFColumnDef& column = report.columns->columns[size_t(number)];
+    for (int number = 1; number < instance.columns->count(); ++number) {
+        const RFColumnDef& column = instance.columns->columns[size_t(number)];
         description.columns.push_back({.name = u"column_" + ShrIntegerText(number),
                                        .type = column.isFetched() ? column.type : RFValueType::string,
                                        .length = int32_t(std::clamp<uint32_t>(column.length, 1, 20)),
@@ -131,11 +131,11 @@ std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& report, con
     return rfSyntaxFromDesc(description, {question.select, question.arguments, style}).syntax;
 }
 
-void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQuestion& question) {
-    grid.libraries = report.libraries;
+void rfCriteriaGridSetup(RFInstance& instance, RFInstance& grid, const RFCriteriaQuestion& question) {
+    grid.libraries = instance.libraries;
     std::vector<int> asked, withList;
-    for (int number = 1; number < std::min(report.columns->count(), grid.columns->count()); ++number) {
-        const RFColumnDef& own = report.columns->columns[size_t(number)];
+    for (int number = 1; number < std::min(instance.columns->count(), grid.columns->count()); ++number) {
+        const RFColumnDef& own = instance.columns->columns[size_t(number)];
         const ColumnRequests column(grid, number);
         grid.columns->columns[size_t(number)].databaseName = own.databaseName;
         grid.columns->columns[size_t(number)].flags.set(RFColumnFlag::notFetched, !own.isFetched());
@@ -147,7 +147,7 @@ void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQ
         asked.push_back(number);
         column.apply(u"#@.tabsequence=%d #@.accessiblename=\"%s\"",
                      {10 * number, rfSyntaxEscapeText(own.name.empty() ? own.databaseName : own.name)});
-        if (setUpColumn(column, report, own.object))
+        if (setUpColumn(column, instance, own.object))
             withList.push_back(number);
     }
     for (const int number : withList) {
@@ -159,20 +159,20 @@ void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQ
             {kWindowText, -column.grownWithFont(kMarkerPoints),
              column.measure(u"x") + column.measure(u"width") - width - 20, width, width});
     }
-    const std::u16string saved = RFQueryMode::of(report).savedCriteria;
-    const RFTableConnection& connection = report.rowframe->table->connection;
-    grid.rowframe->table->connection.login = connection.login;
-    grid.rowframe->SetTransaction(question.transaction ? question.transaction : connection.transaction);
+    const std::u16string saved = RFQueryMode::of(instance).savedCriteria;
+    const RFTableConnection& connection = instance.report->table->connection;
+    grid.report->table->connection.login = connection.login;
+    grid.report->SetTransaction(question.transaction ? question.transaction : connection.transaction);
     RFQueryMode& query = RFQueryMode::of(grid);
     query.knownNames = question.names;
     if (!grid.isQueryMode && !query.Toggle())
         return;
     query.loadCriteriaText(saved);
     if (!asked.empty())
-        rfSetCurrentItem(*grid.rowframe, 1, asked.front());
-    report.stopIfEnded();
+        rfSetCurrentItem(*grid.report, 1, asked.front());
+    instance.stopIfEnded();
 }
 
-void rfCriteriaGridSaveData(RFInstance& report, RFInstance& grid) {
-    RFQueryMode::of(report).savedCriteria = RFQueryMode::of(grid).criteriaText();
+void rfCriteriaGridSaveData(RFInstance& instance, RFInstance& grid) {
+    RFQueryMode::of(instance).savedCriteria = RFQueryMode::of(grid).criteriaText();
 }

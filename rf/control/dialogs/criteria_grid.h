@@ -11,8 +11,8 @@ struct RFCriteriaGridFont {
     int italic = 0, underline = 0, charset = 0, pitch = 1, family = 2;
 };
 
-std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& report, const RFCriteriaQuestion&,
+std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& instance, const RFCriteriaQuestion&,
                                                    const RFCriteriaGridFont&);
 // For a grid that was compiled from that and is ready for use.
-void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQuestion& = {});
-void rfCriteriaGridSaveData(RFInstance& report, RFInstance& grid);
+void rfCriteriaGridSetup(RFInstance& instance, RFInstance& grid, const RFCriteriaQuestion& = {});
+void rfCriteriaGridSaveData(RFInstance& instance, RFInstance& grid);

@@ -115,11 +115,11 @@ bool rfCrosstabDialog(RFInstance& instance) {
     RFCrosstabRF* const crosstab = RFCrosstabRF::of(instance);
     const auto source = crosstab && RFReportDialog::mayOpen(instance) ? crosstab->GetDerivedSource() : nullptr;
     const std::optional<Answer> answer = source ? ask(instance, *source) : std::nullopt;
-    if (answer && !answer->isChanged && instance.rowframe->settings.hasDynamicCrosstab)
+    if (answer && !answer->isChanged && instance.report->settings.hasDynamicCrosstab)
         return true;
     if (!answer || !crosstab->redefine(answer->texts))
         return false;
-    instance.rowframe->settings.isModified = true;
+    instance.report->settings.isModified = true;
     RFModifyContext context(instance, u"");
     context.effects = {RFModifyEffect::relayout, RFModifyEffect::scroll};
     rfModifyRefresh(context);

@@ -101,7 +101,7 @@ class FilterDialog final : public ExpressionDialog {
 public:
     explicit FilterDialog(RFInstance& instance)
         : ExpressionDialog(instance, rfColumnSource(instance), kFilterDialog, &RFHelpSettings::setFilter,
-                           rfColumnSource(instance).rowframe->table->filter) {}
+                           rfColumnSource(instance).report->table->filter) {}
 
 private:
     bool check(const std::u16string& text, bool praises) override {

@@ -103,11 +103,11 @@ int entryForEnding(const TypeList& list, const CVFileAnswer& answer) {
 }
 
 std::function<void()> helpOn(RFInstance& instance, std::u16string RFHelpSettings::*topic) {
-    if (instance.rowframe->settings.help.file.empty())
+    if (instance.report->settings.help.file.empty())
         return {};
     return [&instance, topic] {
         if (!instance.hasEnded())
-            rfShowHelpTopic(*instance.rowframe, instance.rowframe->settings.help.*topic);
+            rfShowHelpTopic(*instance.report, instance.report->settings.help.*topic);
     };
 }
 

@@ -4,9 +4,9 @@
 #include "rf/control/control_window.h"
 #include "rf/engine/definition/requests/requests.h"
 
-RFPlacedReport::RFPlacedReport(std::unique_ptr<RFInstance> report, CVDialog& dialog, int place, uint32_t style,
+RFPlacedReport::RFPlacedReport(std::unique_ptr<RFInstance> instance, CVDialog& dialog, int place, uint32_t style,
                                Listener listener)
-    : m_instance(*report.release()), m_report(m_instance), m_place(dialog.place(place)) {
+    : m_instance(*instance.release()), m_live(m_instance), m_place(dialog.place(place)) {
     constexpr CVSize kFirstSize{100, 100}; // its place gives it the real one
     m_window = rfControlCreate(m_instance, style | RF_BORDER | RF_VERTICAL_BAR | RF_LIVE_SCROLLING | RF_VISIBLE, u"",
                                kFirstSize, handle());

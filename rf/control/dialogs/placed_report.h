@@ -10,21 +10,22 @@ public:
     // Hears all its events, whose arguments stand in the instance, and gives the answer.
     using Listener = std::function<int(RFEventCode)>;
 
-    RFPlacedReport(std::unique_ptr<RFInstance> report, CVDialog& dialog, int place, uint32_t style, Listener listener);
+    RFPlacedReport(std::unique_ptr<RFInstance> instance, CVDialog& dialog, int place, uint32_t style,
+                   Listener listener);
     ~RFPlacedReport() override;
 
     RFInstance& instance() const { return m_instance; }
-    RFRowframe& report() const { return *m_instance.rowframe; }
+    RFRowframe& report() const { return *m_instance.report; }
     RFRowframeCtrl& control() const;
     void modify(std::u16string_view request) const;
-    bool isThere() const { return m_report.get() != nullptr; } // it ends with the host's window, if it stands in one
+    bool isThere() const { return m_live.get() != nullptr; } // it ends with the host's window, if it stands in one
 
 private:
     int64_t WindowProc(uint32_t, int64_t, int64_t) override { return 0; }
     CVParent asParent() const override { return m_place; }
 
     RFInstance& m_instance;
-    const RFInstanceRef m_report;
+    const RFInstanceRef m_live;
     const CVParent m_place;
     uint32_t m_window = 0;
 };

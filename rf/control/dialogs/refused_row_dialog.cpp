@@ -60,7 +60,7 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
                             : u"Nothing was saved yet. If this row is read anew without its changes, the others can be "
                               u"saved.";
     if (isShown) {
-        rfSetCurrentItem(*instance.rowframe, index + 1, refused.column);
+        rfSetCurrentItem(*instance.report, index + 1, refused.column);
         instance.stopIfEnded();
         instance.display->scrollToCurrentItem();
         instance.stopIfEnded();

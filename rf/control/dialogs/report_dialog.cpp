@@ -31,7 +31,7 @@ struct RFReportDialog::Ender {
 RFReportDialog::RFReportDialog(RFInstance& instance, const CVDialogTemplate& table, int helpButton,
                                std::u16string RFHelpSettings::*topic)
     : m_instance(instance), m_dialog(table, *this), m_table(table), m_helpButton(helpButton), m_topic(topic) {
-    if (instance.rowframe->settings.help.file.empty())
+    if (instance.report->settings.help.file.empty())
         m_dialog.setShown(helpButton, false);
     instance.states.of<Ender>(instance);
     openDialogs.push_back(this);
@@ -97,7 +97,7 @@ void RFReportDialog::noticed(int id, CVNotice notice) {
     if (!hasReport())
         return;
     if (notice == CVNotice::clicked && id == m_helpButton)
-        rfShowHelpTopic(*m_instance.rowframe, m_instance.rowframe->settings.help.*m_topic);
+        rfShowHelpTopic(*m_instance.report, m_instance.report->settings.help.*m_topic);
     else
         rfWithoutExceptions([&] { heard(id, notice); });
 }
@@ -109,12 +109,12 @@ void RFReportDialog::warn(std::u16string_view text, RFMessage usualTitle) {
 }
 
 RFInstance& rfColumnSource(RFInstance& instance) {
-    return instance.rowframe->rowOwner().instance;
+    return instance.report->rowOwner().instance;
 }
 
-std::vector<int> rfListedColumns(const RFInstance& report) {
-    const RFInstance* const design = rfDesignCopyOf(report); // the copies of a crosstab's templates come and go
-    const RFInstance& instance = design ? *design : report;
+std::vector<int> rfListedColumns(const RFInstance& shown) {
+    const RFInstance* const design = rfDesignCopyOf(shown); // the copies of a crosstab's templates come and go
+    const RFInstance& instance = design ? *design : shown;
     std::vector<int> listed;
     for (int number = 1; number < instance.columns->count(); ++number)
         if (instance.columns->columns[size_t(number)].isFetched())

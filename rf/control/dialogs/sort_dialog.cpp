@@ -31,7 +31,7 @@ public:
         for (const int number : rfListedColumns(source))
             m_lists.insert({sources}, entryOf(source.columns->columns[size_t(number)], number));
         const RFInstance* const design = rfDesignCopyOf(source);
-        for (const auto& object : (design ? *design : source).rowframe->detail->objects)
+        for (const auto& object : (design ? *design : source).report->detail->objects)
             if (object->kind == RFObjectKind::compute && !object->name.empty())
                 m_lists.insert({sources}, object->name);
         std::u16string before;

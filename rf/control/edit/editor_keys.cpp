@@ -97,7 +97,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     const RFKeyMeaning meaning = meaningOf(stroke);
     if (meaning == RFKeyMeaning::leadsOn)
         return leadOn(stroke);
-    if (stroke.key == CVKey::enter && m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0)
+    if (stroke.key == CVKey::enter && m_instance.report->FireEvent(RFEventCode::enterPressed) != 0)
         return true;
     if (stroke.key != CVKey::none && (m_control.offerKeyToHost(stroke.key, stroke.held) || !staysAt(item)))
         return true;
@@ -200,7 +200,7 @@ void RFInPlaceEditor::tellLackOfRoom() {
     if (!rfFormHabits(m_instance).textsAreNotCut() || m_instance.isQueryMode || m_list || m_mask ||
         m_plan.look.kind == CVEditorLook::Kind::rich)
         return;
-    if (const std::optional<int> room = rfRoomWhenTooLong(*m_instance.rowframe, m_text))
+    if (const std::optional<int> room = rfRoomWhenTooLong(*m_instance.report, m_text))
         cvBeep(), explain(rfFormatMessage(u"There is room for %d letters.", {*room}));
     else
         dropNote();
@@ -284,7 +284,7 @@ bool RFInPlaceEditor::enterText() {
 
 // Up and Down of a list, a calendar or a value that spins.
 bool RFInPlaceEditor::changeValue(const CVKeyStroke& stroke) {
-    const bool selectsCells = stroke.held.shift && !stroke.held.alt && m_instance.rowframe->selectsByMouse();
+    const bool selectsCells = stroke.held.shift && !stroke.held.alt && m_instance.report->selectsByMouse();
     if ((stroke.key != CVKey::up && stroke.key != CVKey::down) || selectsCells)
         return false;
     return changeValueByArrow(stroke.key == CVKey::up ? -1 : 1, stroke.held);

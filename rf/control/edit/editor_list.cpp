@@ -70,7 +70,7 @@ uint32_t RFInPlaceEditor::listHandle() const {
 }
 
 int RFInPlaceEditor::entryOfText() const {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     return rfIsUnknownWord(report) ? -1 : m_list->findCode(rfCurrentCode(report));
 }
 
@@ -102,7 +102,7 @@ void RFInPlaceEditor::openList() {
     const Item item = m_item;
     const auto canOpen = [&] { return m_list && !isListOpen() && m_instance.view.hasFocus && !m_rect.isEmpty(); };
     if (!canOpen() || m_instance.events.isRunning(RFEventCode::dropDownPlaced) ||
-        m_instance.rowframe->FireEvent(RFEventCode::dropDownPlaced) != 0 || !staysAt(item) || !canOpen())
+        m_instance.report->FireEvent(RFEventCode::dropDownPlaced) != 0 || !staysAt(item) || !canOpen())
         return;
     placeList();
     showEntryOfText();
@@ -219,7 +219,7 @@ void RFInPlaceEditor::lookFor(std::u16string word) {
 void RFInPlaceEditor::refuseWord() {
     const Item item = m_item;
     cvBeep();
-    rfForgetTypedText(*m_instance.rowframe);
+    rfForgetTypedText(*m_instance.report);
     m_beforeSearch.putBack(m_instance);
     if (!staysAt(item) || !rfFormHabits(m_instance).refusalsExplain() || m_instance.isQueryMode)
         return;
@@ -240,7 +240,7 @@ bool RFInPlaceEditor::shortenUnknownWord() {
     if (m_text.size() > 1)
         lookFor(m_text.substr(0, m_text.size() - 1));
     else
-        m_search.clear(), rfForgetTypedText(*m_instance.rowframe);
+        m_search.clear(), rfForgetTypedText(*m_instance.report);
     return true;
 }
 
@@ -308,6 +308,6 @@ void RFInPlaceEditor::choose(std::u16string text, std::u16string code) {
     applyLook();
     m_control.post([item = m_item](RFRowframeCtrl& control) {
         if (control.editor().staysAt(item) && control.instance().columns->typed && !control.editor().hasUnknownWord())
-            rfAcceptText(*control.instance().rowframe);
+            rfAcceptText(*control.instance().report);
     });
 }

@@ -19,7 +19,7 @@ void RFInPlaceEditor::loadMask() {
     const RFValueType type = m_plan.mask->settings.type;
     std::optional<RFValue> value = table.primary.item(table.currentRow, column().column);
     if (table.typed)
-        value = ShrParseValue(rfCurrentText(*m_instance.rowframe).value_or(u""), type, m_instance.formats.region());
+        value = ShrParseValue(rfCurrentText(*m_instance.report).value_or(u""), type, m_instance.formats.region());
     m_mask->setValue(value.value_or(RFValueView(type)));
     if (!value) // refused, it stays for another try
         m_mask->type(table.typed->text);

@@ -34,7 +34,7 @@ Answer act(Edit& edit, RFParameter, RFParameter) {
 }
 
 Answer setText(Edit& edit, RFParameter, RFParameter text) {
-    rfTypeText(*edit.instance.rowframe, text.text());
+    rfTypeText(*edit.instance.report, text.text());
     edit.editor.follow();
     return 1;
 }
@@ -94,7 +94,7 @@ Answer scrollLines(Edit& edit, RFParameter, RFParameter count) {
 }
 
 Answer setModified(Edit& edit, RFParameter isModified, RFParameter) {
-    RFRowframe& report = *edit.instance.rowframe;
+    RFRowframe& report = *edit.instance.report;
     if (!isModified)
         rfForgetTypedText(report);
     else if (!edit.instance.columns->typed)

@@ -165,7 +165,7 @@ void planRichText(RFEditorPlan& plan, RFInstance& instance) {
 
 // In the letter's own font.
 void planInputField(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& column, const RFFieldPlace& place) {
-    const RFRichTextSettings& settings = instance.rowframe->settings.richText;
+    const RFRichTextSettings& settings = instance.report->settings.richText;
     plan.look.font = place.font;
     plan.look.text = kBlack;
     plan.look.ground = rfResolveColor(uint32_t(settings.inputFieldBackColor));
@@ -176,12 +176,12 @@ void planInputField(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob&
 } // namespace
 
 const RFColumnGob* rfEditableObject(RFInstance& instance) {
-    const RFColumnGob* column = rfCurrentObject(*instance.rowframe);
-    if (!column || instance.rowframe->settings.isReadOnly || instance.isDropDownChild || instance.units.isOnPaper())
+    const RFColumnGob* column = rfCurrentObject(*instance.report);
+    if (!column || instance.report->settings.isReadOnly || instance.isDropDownChild || instance.units.isOnPaper())
         return nullptr;
     if (rfShows3DView(instance) && !rfIsChoiceItem(instance, *column, instance.columns->currentRow))
         return nullptr; // no editor can lie on such a page
-    if (RFOpenControl::of(instance) || (rfIsInputField(*column) && instance.rowframe->settings.richText.isDisplayOnly))
+    if (RFOpenControl::of(instance) || (rfIsInputField(*column) && instance.report->settings.richText.isDisplayOnly))
         return nullptr;
     const RFRowPass pass(*instance.columns);
     const int row = instance.columns->currentRow;

@@ -22,12 +22,12 @@ void RFInPlaceEditor::announceRichEdit(size_t sizeBefore) {
     const int64_t length = m_instance.columns->columns[size_t(column().column)].length;
     const int64_t room = column().limit > 0 && column().limit < length ? column().limit : length - 1;
     const auto size = int64_t(m_text.size());
-    m_instance.rowframe->FireEvent(RFEventCode::richTextChanged, {row, object.asArgument()});
+    m_instance.report->FireEvent(RFEventCode::richTextChanged, {row, object.asArgument()});
     if (room < 1 || size <= room || size <= int64_t(sizeBefore) || !staysAt(item))
         return;
     const std::u16string plain = cvReadRtf(m_text).plainText();
-    const int answer = m_instance.rowframe->FireEvent(RFEventCode::richTextRequest,
-                                                      {row, object.asArgument(), std::u16string_view(plain)});
+    const int answer = m_instance.report->FireEvent(RFEventCode::richTextRequest,
+                                                    {row, object.asArgument(), std::u16string_view(plain)});
     // Not while the field is in the middle of its change.
     m_control.post([=](RFRowframeCtrl& control) {
         if (answer == kUndo && control.editor().staysAt(item))
@@ -43,7 +43,7 @@ void RFInPlaceEditor::announceRichLeaving(bool atOnce) {
     const auto announce = [item = m_item](RFRowframeCtrl& control) {
         const RFHostObject object(item.object.get());
         const int row = control.instance().columns->primary.FindRowById(item.rowId) + 1;
-        control.instance().rowframe->FireEvent(RFEventCode::dropDownClosed, {row, object.asArgument()});
+        control.instance().report->FireEvent(RFEventCode::dropDownClosed, {row, object.asArgument()});
     };
     if (atOnce)
         announce(m_control);

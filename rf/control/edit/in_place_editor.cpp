@@ -139,7 +139,7 @@ void RFInPlaceEditor::finishComposing() {
 bool RFInPlaceEditor::revert() {
     const bool hadText = m_instance.columns->typed.has_value() || isListOpen() || !m_waiting.empty();
     m_waiting.clear();
-    rfForgetTypedText(*m_instance.rowframe);
+    rfForgetTypedText(*m_instance.report);
     const bool undoes = m_control.heldItem().putBack(m_instance) || hadText;
     m_control.heldItem().forget();
     leave();
@@ -156,7 +156,7 @@ void RFInPlaceEditor::load(bool isArriving) {
     if (!isArriving && rfFormHabits(m_instance).changesAreTakenBack())
         forgetAcceptedTyping();
     applyLook();
-    std::u16string text = rfEditorText(*m_instance.rowframe);
+    std::u16string text = rfEditorText(*m_instance.report);
     if (isArriving || text != m_text) {
         m_text = std::move(text);
         m_hidden.reset();
@@ -294,9 +294,9 @@ void RFInPlaceEditor::scrolled() {
 void RFInPlaceEditor::store(std::u16string text, std::optional<std::u16string> code) {
     m_text = std::move(text);
     if (code)
-        rfTypeText(*m_instance.rowframe, m_text, std::move(code));
+        rfTypeText(*m_instance.report, m_text, std::move(code));
     else
-        rfWriteText(*m_instance.rowframe, m_text);
+        rfWriteText(*m_instance.report, m_text);
     m_control.accessible().noticeChange();
 }
 
@@ -305,8 +305,8 @@ bool RFInPlaceEditor::announceEdit() {
     const Item item = m_item;
     const RFHostObject object(&column());
     const std::u16string text = m_text;
-    m_instance.rowframe->FireEvent(RFEventCode::textEdited, {m_instance.columns->currentRow + 1, object.asArgument(),
-                                                             std::u16string_view(text), column().column});
+    m_instance.report->FireEvent(RFEventCode::textEdited, {m_instance.columns->currentRow + 1, object.asArgument(),
+                                                           std::u16string_view(text), column().column});
     return staysAt(item);
 }
 

@@ -56,7 +56,7 @@ RFRowframeCtrl* RFReportList::control() {
 
 int RFReportList::count() {
     RFDropDownReport* rows = report();
-    return rows ? std::min(rows->child().rowframe->RowCount(), int(rows->entries().size())) : 0;
+    return rows ? std::min(rows->child().report->RowCount(), int(rows->entries().size())) : 0;
 }
 
 std::u16string RFReportList::text(int index) {
@@ -75,7 +75,7 @@ int RFReportList::findCode(std::u16string_view code) {
 int RFReportList::current() {
     if (!report())
         return -1;
-    const RFRowframe& rows = *report()->child().rowframe;
+    const RFRowframe& rows = *report()->child().report;
     const int row = rfCurrentRow(rows);
     return rfIsRowSelected(rows, row) == 1 && row <= count() ? row - 1 : -1;
 }
@@ -83,7 +83,7 @@ int RFReportList::current() {
 void RFReportList::select(int index) {
     reveal(index);
     if (report() && index >= 0)
-        rfSelectRow(*report()->child().rowframe, index + 1, true);
+        rfSelectRow(*report()->child().report, index + 1, true);
 }
 
 // The row that is shown is the child's current one, which the mark would follow.
@@ -92,7 +92,7 @@ void RFReportList::reveal(int index) {
     if (!child)
         return;
     child->scrolling().Navigate(RFNavigation::row, index + 1);
-    rfSelectRow(*child->instance().rowframe, 0, false);
+    rfSelectRow(*child->instance().report, 0, false);
 }
 
 void RFReportList::setFilter(std::u16string_view text) {
@@ -103,7 +103,7 @@ void RFReportList::setFilter(std::u16string_view text) {
     std::vector<std::u16string> columns = {settings->displayColumn};
     if (rows->showsData())
         columns.push_back(settings->dataColumn);
-    rfQuickFilter(*rows->child().rowframe, columns, text);
+    rfQuickFilter(*rows->child().report, columns, text);
 }
 
 CVWindow* RFReportList::window() {
@@ -138,7 +138,7 @@ int RFReportList::wantedHeight() {
         left -= rows.layout(row).height > 0;
     }
     const int bar = child->window()->size().height - child->window()->pictureSize().height;
-    return places.rows.top + std::max(height, instance.units.toPixelsY(instance.rowframe->detail->height)) +
+    return places.rows.top + std::max(height, instance.units.toPixelsY(instance.report->detail->height)) +
            places.footer.height() + bar;
 }
 

@@ -63,7 +63,7 @@ void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
         return;
     if (m_instance.columns->currentRow != row)
         m_control.scrolling().Navigate(RFNavigation::row, row + 1);
-    if (!objectOf(cell) || m_instance.columns->currentRow != row || rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
+    if (!objectOf(cell) || m_instance.columns->currentRow != row || rfGoToItem(*m_instance.report, {row + 1, 0}) != 0)
         return;
     m_control.editor().follow();
     if (!objectOf(cell))
@@ -134,7 +134,7 @@ void RFHostedItems::closeEditor() {
     rfNoteBlobChange(m_instance, std::move(m_before));
     m_control.post([cell](RFRowframeCtrl& control) {
         const RFHostObject object(cell.object.get());
-        control.instance().rowframe->FireEvent(RFEventCode::dropDownClosed, {cell.row + 1, object.asArgument()});
+        control.instance().report->FireEvent(RFEventCode::dropDownClosed, {cell.row + 1, object.asArgument()});
     });
 }
 
@@ -187,6 +187,6 @@ void RFHostedItems::edited() {
         m_stored == m_loaded ? blob.putBack(m_instance, row, *m_before.blobBefore)
                              : blob.change(m_instance, row, ShrToUtf8(m_stored));
         m_control.editorChanged();
-        m_instance.rowframe->FireEvent(RFEventCode::richTextChanged, {row + 1, told.asArgument()});
+        m_instance.report->FireEvent(RFEventCode::richTextChanged, {row + 1, told.asArgument()});
     });
 }

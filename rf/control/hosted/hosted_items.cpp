@@ -51,10 +51,10 @@ std::optional<CVRect> RFHostedItems::rectOf(const Cell& cell) const {
 
 // Shared rows are written by their owner, who must know where the blob lies.
 bool RFHostedItems::mayEdit(const RFGob& object, int row) const {
-    if (!rfBlobObjectOf(m_instance.rowframe->rowOwner(), rfBlobSourceOf(object)->column))
+    if (!rfBlobObjectOf(m_instance.report->rowOwner(), rfBlobSourceOf(object)->column))
         return false;
     const RFRowPass pass(*m_instance.columns);
-    return !m_instance.rowframe->settings.isReadOnly && !m_instance.units.isOnPaper() && !m_instance.isQueryMode &&
+    return !m_instance.report->settings.isReadOnly && !m_instance.units.isOnPaper() && !m_instance.isQueryMode &&
            !m_instance.isNestedChild && !m_instance.isDropDownChild && m_instance.columns->primary.isRow(row) &&
            !rfInstanceObjectDisabled(m_instance, object, row);
 }
@@ -108,16 +108,16 @@ bool RFHostedItems::takeKey(const CVKeyStroke& stroke) {
 void RFHostedItems::useLetterTool(RFLetterTool tool) {
     if (tool == RFLetterTool::save)
         return void(m_control.OnKeyDown(CVKey('S'), {.control = true}));
-    const bool isAtEnd = m_instance.columns->currentRow + 1 == m_instance.rowframe->RowCount();
+    const bool isAtEnd = m_instance.columns->currentRow + 1 == m_instance.report->RowCount();
     if (tool == RFLetterTool::last || (tool == RFLetterTool::next && isAtEnd))
-        m_instance.rowframe->RetrieveMore(tool == RFLetterTool::last);
+        m_instance.report->RetrieveMore(tool == RFLetterTool::last);
     m_instance.stopIfEnded();
-    const int current = m_instance.columns->currentRow + 1, count = m_instance.rowframe->RowCount();
+    const int current = m_instance.columns->currentRow + 1, count = m_instance.report->RowCount();
     const int rows[] = {1, std::max(current - 1, 1), std::min(current + 1, count), count};
     if (tool != RFLetterTool::print)
         m_control.scrolling().Navigate(RFNavigation::row, rows[size_t(tool)]);
-    else if (rfAcceptText(*m_instance.rowframe))
-        m_instance.rowframe->Print({.showsProgress = true, .asksUser = true});
+    else if (rfAcceptText(*m_instance.report))
+        m_instance.report->Print({.showsProgress = true, .asksUser = true});
 }
 
 bool RFHostedItems::press(const RFObjectInRow& target, const CVMouseEvent& event) {
@@ -145,7 +145,7 @@ bool RFHostedItems::press(const RFObjectInRow& target, const CVMouseEvent& event
 
 void RFHostedItems::ShowBlobControl(const RFTableBlobGob& blob, int row, int verb) {
     const Cell cell = cellOf(blob, row);
-    if (!mayEdit(blob, row) || !rfAcceptText(*m_instance.rowframe))
+    if (!mayEdit(blob, row) || !rfAcceptText(*m_instance.report))
         return;
     closeEditor();
     const RFControlClosing closing = rfCloseControl(m_instance);

@@ -23,7 +23,7 @@
 namespace {
 
 CVEditorLook lookOf(RFInstance& instance, const RFBand& band) {
-    const RFRichTextSettings& settings = instance.rowframe->settings.richText;
+    const RFRichTextSettings& settings = instance.report->settings.richText;
     const double pixelsPerInch = rfRichLook(instance).pixelsPerInch;
     return {.kind = CVEditorLook::Kind::rich,
             .font = CVFont({.height = cvFontHeightFromPoints(12, int(pixelsPerInch))}),
@@ -41,7 +41,7 @@ CVEditorLook lookOf(RFInstance& instance, const RFBand& band) {
 RFLetterEditor::RFLetterEditor(RFRowframeCtrl& control) : m_control(control), m_instance(control.instance()) {}
 
 bool RFLetterEditor::mayWrite() const {
-    const RFReportSettings& settings = m_instance.rowframe->settings;
+    const RFReportSettings& settings = m_instance.report->settings;
     return m_instance.presentation == RFPresentation::richText && !settings.isReadOnly &&
            !settings.richText.isDisplayOnly && !m_instance.units.isOnPaper() && !m_instance.isQueryMode &&
            !m_instance.isNestedChild && !m_instance.isDropDownChild && !rfShows3DView(m_instance) &&
@@ -68,7 +68,7 @@ std::optional<RFLetterEditor::Place> RFLetterEditor::placeOf(const RFBand& band)
 
 bool RFLetterEditor::makeReady() {
     if (!mayWrite() || !m_instance.columns->primary.isRow(m_instance.columns->currentRow) ||
-        !rfAcceptText(*m_instance.rowframe))
+        !rfAcceptText(*m_instance.report))
         return false;
     m_control.bringUpToDate();
     return true;
@@ -89,7 +89,7 @@ bool RFLetterEditor::press(CVPoint point) {
 bool RFLetterEditor::openNext() {
     if (!makeReady())
         return false;
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     std::vector<std::pair<RFBand*, bool>> texts; // and whether it is that of the first page
     for (RFBand* band : {report.detail.get(), report.headers.front().get(), report.footer.get()}) {
         if (!band || !rfIsLetterBand(*band))
@@ -115,7 +115,7 @@ std::u16string RFLetterEditor::textIn(const std::u16string& ofBand) const {
 
 bool RFLetterEditor::open(RFBand& band, const Place& place, bool isOfFirstPage) {
     const int row = m_instance.columns->currentRow;
-    if (rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
+    if (rfGoToItem(*m_instance.report, {row + 1, 0}) != 0)
         return false;
     m_control.editor().follow();
     close();
@@ -175,7 +175,7 @@ void RFLetterEditor::noteChange() {
     if (m_stored == m_found || m_band->text() != m_stored)
         return;
     const auto put = [&control = m_control, kind = m_band->kind](const std::u16string& text) {
-        RFRowframe& report = *control.instance().rowframe;
+        RFRowframe& report = *control.instance().report;
         RFBand& band = kind == RFBandKind::header   ? *report.headers.front()
                        : kind == RFBandKind::footer ? *report.footer
                                                     : *report.detail;
@@ -223,7 +223,7 @@ bool RFLetterEditor::mouseUsed(const CVMouseEvent& event) {
 void RFLetterEditor::edited() {
     if (!m_band || !m_control.hasReport())
         return;
-    m_isAhead = m_instance.rowframe->settings.isModified = true;
+    m_isAhead = m_instance.report->settings.isModified = true;
     if (m_editor->textHeight() != m_height) // a header or footer grows with its lines
         store();
 }

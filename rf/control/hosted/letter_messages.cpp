@@ -209,6 +209,6 @@ int64_t rfHandleLetterMessage(RFRowframeCtrl& control, uint32_t message, int64_t
     RFInstance& instance = control.instance();
     if (instance.presentation != RFPresentation::richText)
         return 0;
-    Letter letter{control, *instance.rowframe, instance.states.of<Conversation>()};
+    Letter letter{control, *instance.report, instance.states.of<Conversation>()};
     return rfDispatch<Letter>(kMessages, letter, message, first, second);
 }

@@ -124,7 +124,7 @@ private:
         if (end.row != m_start.row || rfIsGrid(m_instance.presentation))
             swept = swept.grown(0, INT16_MAX);
         RFCellRange range{m_start.row, end.row};
-        for (const auto& object : m_instance.rowframe->detail->objects)
+        for (const auto& object : m_instance.report->detail->objects)
             if (object->isField() && rfObjectIsSeen(m_instance, *object, m_start.row) &&
                 rfDefinedRect(m_instance, *object, m_start.row).intersects(swept))
                 range.objects.push_back(m_marks.watch(object.get()));
@@ -165,7 +165,7 @@ std::u16string wordsOf(RFInstance& instance, const RFCellRange& range) {
 std::vector<RFObjectRef> rfFieldsAcross(RFInstance& instance, int row) {
     const RFRowPass pass(*instance.columns);
     std::vector<RFObjectRef> fields;
-    for (const auto& object : instance.rowframe->detail->objects)
+    for (const auto& object : instance.report->detail->objects)
         if (object->isField() && rfObjectIsSeen(instance, *object, row))
             fields.push_back(rfRendererOf(instance).marks.watch(object.get()));
     std::ranges::stable_sort(fields, {}, [&](const RFObjectRef& field) { return field.get()->GetX(instance, row); });
@@ -175,7 +175,7 @@ std::vector<RFObjectRef> rfFieldsAcross(RFInstance& instance, int row) {
 RFSeenCells rfSeenCells(RFInstance& instance, const RFCellRange& range) {
     const bool isAllMeant = !rfFormHabits(instance).cellsArePasted();
     RFSeenCells cells;
-    for (int row = range.firstRow(); row <= range.lastRow() && row < instance.rowframe->RowCount(); ++row)
+    for (int row = range.firstRow(); row <= range.lastRow() && row < instance.report->RowCount(); ++row)
         if (isAllMeant || rfTreeIsRowShown(instance, row))
             cells.rows.push_back(row);
     const RFRowPass pass(*instance.columns);
@@ -249,7 +249,7 @@ std::optional<int> rfStretchCells(RFRowframeCtrl& control, CVKey key, CVHeldKeys
     const RFGob* item = rfCellAtHand(control);
     const bool isAcross = key == CVKey::left || key == CVKey::right, isDown = key == CVKey::up || key == CVKey::down;
     if (!held.shift || held.control || held.alt || (!isAcross && !isDown) || !item || instance.units.isPreview ||
-        !instance.rowframe->selectsByMouse())
+        !instance.report->selectsByMouse())
         return std::nullopt;
     const int row = instance.columns->currentRow;
     if (!control.scrolling().acceptText() || rfCellAtHand(control) != item || instance.columns->currentRow != row)

@@ -217,7 +217,7 @@ bool SetCellSelectionText(RFCompileContext& context, const RFAttribute&, void*) 
     const std::optional<std::u16string> text = context.readText();
     if (!text)
         return true; // nothing to select, and nothing to take back
-    auto ranges = readRanges(*context.instance.rowframe, *text);
+    auto ranges = readRanges(*context.instance.report, *text);
     if (ranges)
         rfSetCellSelection(context.instance, std::move(*ranges));
     return ranges.has_value();

@@ -46,7 +46,7 @@ bool isClosedItem(RFInstance& instance, const RFObjectInRow& target) {
     const RFGob* object = target.object.get();
     const bool isValue = object && (object->isField() || object->kind == RFObjectKind::inkPicture);
     return isValue && object->band->kind == RFBandKind::detail && target.row >= 0 &&
-           rfFormHabits(instance).closedItemsTakeClicks() && !rfOpenColumns(*instance.rowframe, target.row + 1).empty();
+           rfFormHabits(instance).closedItemsTakeClicks() && !rfOpenColumns(*instance.report, target.row + 1).empty();
 }
 
 // Nobody means the item that had the keys before.
@@ -56,7 +56,7 @@ bool isEmptyPlace(const RFInstance& instance, const RFGob* object) {
     if (!rfFormHabits(instance).emptyPlacesTakeClicks())
         return false;
     return !object || (std::ranges::find(kOnlySeen, object->kind) != std::end(kOnlySeen) &&
-                       !rfIsSortedBy(*instance.rowframe, *object));
+                       !rfIsSortedBy(*instance.report, *object));
 }
 
 // The field of a label, where the same click would edit it.
@@ -144,7 +144,7 @@ RFMouse::Target RFMouse::bringIntoView(CVPoint point) {
     const std::optional<CVRect> after = rfInstanceGetRowRect(m_instance, row);
     Target target = locate({point.x, point.y + (after ? after->top - before->top : 0)});
     // Who was refused the row once is not asked again.
-    if (rowChanges != target.rowChanges || rfCurrentRow(*m_instance.rowframe) != row + 1)
+    if (rowChanges != target.rowChanges || rfCurrentRow(*m_instance.report) != row + 1)
         target.rowChanges = ~target.rowChanges;
     return target;
 }
@@ -180,8 +180,7 @@ int32_t RFMouse::FireMouseEvent(RFEventCode code, const Target& target) {
     const int x = isMirrored ? std::abs(m_control.window()->size().width - kFrame) - target.point.x : target.point.x;
     const Clicked outer = std::exchange(m_clicked, {target.row + 1, column ? column->column : 0,
                                                     column && column->options.has(RFDataOption::criteriaRequired)});
-    const int32_t answer =
-        m_instance.rowframe->FireEvent(code, {x, target.point.y, target.row + 1, object.asArgument()});
+    const int32_t answer = m_instance.report->FireEvent(code, {x, target.point.y, target.row + 1, object.asArgument()});
     m_clicked = outer;
     m_control.bringUpToDate();
     return answer;
@@ -257,7 +256,7 @@ bool RFMouse::releaseHeading(CVPoint point) {
 
 bool RFMouse::marksCells() const {
     return rfFormHabits(m_instance).cellsAreMarkedAsText() && rfIsGrid(m_instance.presentation) &&
-           m_instance.rowframe->selectsByMouse() && rfCellAtHand(m_control);
+           m_instance.report->selectsByMouse() && rfCellAtHand(m_control);
 }
 
 // The button was pressed over the text of the current cell, and has come to another one.
@@ -285,7 +284,7 @@ void RFMouse::takeFocus() {
 bool RFMouse::takeFocus(Press& press) {
     takeFocus();
     press.mayStartRange =
-        !press.isRefused && !m_isButtonHeld && m_instance.rowframe->selectsByMouse() && !m_instance.units.isPreview;
+        !press.isRefused && !m_isButtonHeld && m_instance.report->selectsByMouse() && !m_instance.units.isPreview;
     const bool addsToRange = press.mayStartRange && (press.event.held.shift || press.event.held.control);
     const RFButtonGob* button = m_isButtonHeld ? asButton(press.target.object.object.get()) : nullptr;
     const bool isAboutRange = button && rfFormHabits(m_instance).markedCellsAreErased() &&
@@ -327,7 +326,7 @@ void RFMouse::beginDrag(const Press& press) {
 
 // False when the current item had to stay.
 bool RFMouse::moveTo(const Target& target) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     RFScrollService& scrolling = m_control.scrolling();
     if (m_instance.units.isPreview)
         return false;
@@ -363,7 +362,7 @@ bool RFMouse::moveTo(const Target& target) {
 
 void RFMouse::actOnItem(const Target& target, bool hasArrived) {
     const RFColumnGob* column = asColumn(target.item.object.get());
-    if (!column || isStale(target) || column != rfCurrentObject(*m_instance.rowframe) ||
+    if (!column || isStale(target) || column != rfCurrentObject(*m_instance.report) ||
         target.item.row != m_instance.columns->currentRow)
         return;
     if (!rfIsChoiceItem(m_instance, *column, target.item.row))
@@ -383,7 +382,7 @@ void RFMouse::pressButton(const Target& target) {
     const RFButtonGob* button = asButton(target.object.object.get());
     const int row = std::max(0, target.object.row);
     if (!button || !button->isEnabled(m_instance, row) ||
-        (m_instance.units.isPreview && !m_instance.rowframe->settings.print.previewHasButtons))
+        (m_instance.units.isPreview && !m_instance.report->settings.print.previewHasButtons))
         return;
     m_control.marks().pressed = target.object;
     showPressed(m_isButtonHeld = true);

@@ -18,7 +18,7 @@ public:
         m_y = point.y;
         m_timer.startRepeating(std::chrono::milliseconds(100));
         // A list may have shown this row without marking it.
-        RFRowframe& report = *m_control.instance().rowframe;
+        RFRowframe& report = *m_control.instance().report;
         if (const int row = rowAt(point); row > 0 && row == rfCurrentRow(report))
             rfSelectRow(report, row, true);
     }
@@ -31,7 +31,7 @@ public:
     void finish(CVPoint) override {
         if ((m_control.style() & RF_DROP_DOWN) && !(m_control.style() & RF_STAYS_OPEN))
             m_control.window()->close();
-        m_control.instance().rowframe->FireEvent(RFEventCode::selectionMoved);
+        m_control.instance().report->FireEvent(RFEventCode::selectionMoved);
     }
     bool coversEditor() const override { return false; }
 
@@ -137,7 +137,7 @@ RFGrip rfGripAt(const RFRowframeCtrl& control, CVPoint point) {
     if (const RFGrip grid = rfGridGripAt(instance, seen.point()); grid.kind != RFGrip::Kind::none)
         return grid;
     const RFHit hit = rfInstanceHitTest(instance, seen.point());
-    if (hit.isAtRowEnd && !instance.rowframe->detail->heightAutosize)
+    if (hit.isAtRowEnd && !instance.report->detail->heightAutosize)
         return {RFGrip::Kind::rowEdge, {.row = hit.row}};
     const RFObjectInRow object{rfRendererOf(instance).marks.watch(hit.object), hit.row};
     if (const RFEdges edges = rfEdgesAtPoint(hit, seen.point()); edges != RFEdges())

@@ -49,7 +49,7 @@ int indexOf(const std::vector<Stretch>& columns, const RFGob* object) {
 }
 
 std::optional<int> indexOfCurrent(RFInstance& instance, const std::vector<Stretch>& columns) {
-    const int index = indexOf(columns, rfCurrentObject(*instance.rowframe));
+    const int index = indexOf(columns, rfCurrentObject(*instance.report));
     return rfGridLinesVisible(instance) && index < int(columns.size()) ? std::optional(index) : std::nullopt;
 }
 
@@ -61,7 +61,7 @@ int DropIndexAt(const std::vector<Stretch>& columns, int x) {
 }
 
 void gridChanged(RFInstance& instance) {
-    instance.rowframe->settings.isModified = true;
+    instance.report->settings.isModified = true;
     ++instance.changeCount;
     instance.isLayoutStale = true;
     instance.display->invalidateAll();
@@ -71,7 +71,7 @@ void moveColumn(RFInstance& instance, int index, int before) {
     if (!rfLayoutOf(instance).gridColumns->move(index, before))
         return;
     gridChanged(instance);
-    instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
+    instance.report->FireEvent(RFEventCode::gridColumnDragged);
 }
 
 void resizeColumn(RFRowframeCtrl& control, const std::vector<Stretch>& columns, int index, int width) {
@@ -84,8 +84,8 @@ void resizeColumn(RFRowframeCtrl& control, const std::vector<Stretch>& columns, 
     rfLayoutOf(instance).gridColumns->resize(index, instance.units.fromPixelsX(width));
     gridChanged(instance);
     control.bringUpToDate();
-    instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
-    instance.rowframe->FireEvent(RFEventCode::gridLaidOut);
+    instance.report->FireEvent(RFEventCode::gridColumnDragged);
+    instance.report->FireEvent(RFEventCode::gridLaidOut);
 }
 
 class ColumnMove final : public RFDrag {
@@ -101,7 +101,7 @@ public:
         const bool extends = m_held.shift && !cells.empty() && !cells.front().objects.empty();
         const int anchor = extends ? indexOf(columns, cells.front().objects.front().get()) : count;
         const int other = anchor < count ? anchor : own;
-        RFCellRange range{0, m_instance.rowframe->RowCount() - 1};
+        RFCellRange range{0, m_instance.report->RowCount() - 1};
         for (int index = std::min(own, other); index <= std::max(own, other) && index < count; ++index)
             range.objects.push_back(m_control.marks().watch(columns[size_t(index)].object));
         std::vector<RFCellRange> ranges = m_held.shift || m_held.control ? cells : std::vector<RFCellRange>();
@@ -184,7 +184,7 @@ RFGrip rfGridGripAt(RFInstance& instance, CVPoint inView) {
         if (column->right <= column->left && column != columns.begin())
             continue;
         if (inView.x >= column->left && inView.x < column->right - reach)
-            return instance.rowframe->settings.grid.movesColumns ? gripOf(RFGrip::Kind::columnHead, *column) : RFGrip();
+            return instance.report->settings.grid.movesColumns ? gripOf(RFGrip::Kind::columnHead, *column) : RFGrip();
         if (inView.x < column->right - reach || inView.x >= column->right + reach)
             continue;
         // Right of the edge, a column that was closed can be opened again.
@@ -210,7 +210,7 @@ bool rfSizeCurrentColumn(RFRowframeCtrl& control, int steps) {
 bool rfMoveCurrentColumn(RFRowframeCtrl& control, int places) {
     RFInstance& instance = control.instance();
     const std::optional<int> index = indexOfCurrent(instance, stretchesAt(instance, {}));
-    if (index && instance.rowframe->settings.grid.movesColumns)
+    if (index && instance.report->settings.grid.movesColumns)
         moveColumn(instance, *index, *index + places + (places > 0));
     return index.has_value();
 }

@@ -97,7 +97,7 @@ void RFMouse::showPointer(CVPoint point, const RFHit& hit) {
     const CVPicture picture =
         pointer == RFPointer::file
             ? rfRendererOf(m_instance)
-                  .pictures.find({.file = rfPictureFile(m_instance, m_instance.rowframe->ResolveResourceName(name))})
+                  .pictures.find({.file = rfPictureFile(m_instance, m_instance.report->ResolveResourceName(name))})
             : CVPicture();
     picture ? window.setPointer(picture) : window.setPointer(shapeOf(pointer));
 }

@@ -49,7 +49,7 @@ public:
         const int pixels = std::min(moved, std::max(0, (m_margin.isAcross ? room.width() : room.height()) - 2));
         const CVPoint units = preview->toUnits({std::abs(pixels), std::abs(pixels)});
         const int64_t change = int64_t(pixels < 0 ? -1 : 1) * (m_margin.isAcross ? units.x : units.y);
-        int64_t before = instance.rowframe->settings.print.*m_margin.units;
+        int64_t before = instance.report->settings.print.*m_margin.units;
         if (before < 0) { // it says where the edge lies, not how far from the end of the paper
             const CVPoint behind = preview->toUnits({paper.right - room.right, paper.bottom - room.bottom});
             before = m_margin.isAcross ? behind.x : behind.y;
@@ -58,7 +58,7 @@ public:
         rfInstanceModify(instance,
                          u"rowframe.print.margin." + std::u16string(m_margin.name) + u"=" + ShrIntegerText(margin));
         instance.stopIfEnded();
-        instance.rowframe->FireEvent(RFEventCode::marginsChanged);
+        instance.report->FireEvent(RFEventCode::marginsChanged);
     }
 
 private:

@@ -82,7 +82,7 @@ class Pasting {
 public:
     enum class Work { pasting, erasing };
     Pasting(RFRowframeCtrl& control, const RFCellBlock& block, Work work = Work::pasting)
-        : m_report(*control.instance().rowframe), m_instance(control.instance()), m_table(*m_instance.columns),
+        : m_report(*control.instance().report), m_instance(control.instance()), m_table(*m_instance.columns),
           m_block(block), m_work(work), m_patience(m_instance, work == Work::pasting ? u"Pasting" : u"Erasing") {}
 
     // Below the last row of an area new ones are made, until it has so many. False when a value is refused, which is
@@ -204,7 +204,7 @@ private:
 RFSeenCells cellsFrom(RFInstance& instance, int row, const RFGob& corner, size_t most) {
     const std::vector<RFObjectRef> all = rfFieldsAcross(instance, row);
     RFSeenCells cells;
-    for (int below = row; below < instance.rowframe->RowCount() && cells.rows.size() < most; ++below)
+    for (int below = row; below < instance.report->RowCount() && cells.rows.size() < most; ++below)
         if (rfTreeIsRowShown(instance, below))
             cells.rows.push_back(below);
     const RFRowPass pass(*instance.columns);
@@ -230,14 +230,14 @@ std::vector<RFSeenCells> markedCells(RFInstance& instance) {
 bool mayFillCells(RFRowframeCtrl& control) {
     const RFInstance& instance = control.instance();
     return (rfCellAtHand(control) || !control.marks().cells.empty()) && !instance.isQueryMode &&
-           !instance.units.isPreview && !instance.rowframe->settings.isReadOnly;
+           !instance.units.isPreview && !instance.report->settings.isReadOnly;
 }
 
 } // namespace
 
 bool rfPasteCells(RFRowframeCtrl& control, const RFCellBlock& block, RFPasteTarget target) {
     RFInstance& instance = control.instance();
-    RFRowframe& report = *instance.rowframe;
+    RFRowframe& report = *instance.report;
     if (!mayFillCells(control) || !rfFormHabits(instance).cellsArePasted() || !isBlock(instance, block, target))
         return false;
     if (!rfAcceptText(report))
@@ -274,7 +274,7 @@ bool rfEraseCells(RFRowframeCtrl& control) {
     const std::vector<RFSeenCells> marked = markedCells(instance);
     if (marked.empty() || !mayFillCells(control) || !rfFormHabits(instance).markedCellsAreErased())
         return false;
-    if (!rfAcceptText(*instance.rowframe))
+    if (!rfAcceptText(*instance.report))
         return true;
     const std::vector<RFCellRange> ranges = control.marks().cells;
     Pasting(control, RFCellBlock::blank(), Pasting::Work::erasing)

@@ -36,7 +36,7 @@ bool growsWithRow(const RFGob& object) {
 
 // They keep their distance from the end of the row.
 void tieHeightsToRow(RFInstance& instance) {
-    const RFBand& detail = *instance.rowframe->detail;
+    const RFBand& detail = *instance.report->detail;
     for (const auto& object : detail.objects) {
         if (!growsWithRow(*object))
             continue;
@@ -64,7 +64,7 @@ public:
     }
 
     void finish(CVPoint point) override {
-        RFRowframe& report = *m_instance.rowframe;
+        RFRowframe& report = *m_instance.report;
         if (!isRowThere() || point.y == m_start.y)
             return;
         const int32_t height = layout().hasOwnHeight ? layout().ownHeight : report.detail->height;
@@ -124,10 +124,10 @@ public:
         m_control.window()->setOverlay({});
         if (RFGob* object = m_grip.object.object.get(); object && m_rect != m_grip.rect) {
             apply(*object);
-            m_instance.rowframe->settings.isModified = true;
+            m_instance.report->settings.isModified = true;
             objectsChanged(m_instance);
         }
-        m_instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
+        m_instance.report->FireEvent(RFEventCode::gridColumnDragged);
     }
 
     bool coversEditor() const override { return m_rect != m_grip.rect; }

@@ -32,8 +32,8 @@ bool contains(const Columns& columns, int column) {
 
 RFCurrentItem targetItem(RFInstance& instance, int row, RFNavigation move, int argument) {
     const bool comesFromBranch = rfBranchHasKeys(instance) && move != RFNavigation::clickedRow;
-    const int current = comesFromBranch ? rfColumnBeforeBranch(instance) : rfCurrentColumn(*instance.rowframe);
-    const Columns columns = rfOpenColumns(*instance.rowframe, row + 1);
+    const int current = comesFromBranch ? rfColumnBeforeBranch(instance) : rfCurrentColumn(*instance.report);
+    const Columns columns = rfOpenColumns(*instance.report, row + 1);
     const auto shownBy = [row](const RFColumnGob* object) { return RFCurrentItem{row + 1, object->column, object}; };
     if (columns.empty())
         return {row + 1, current};
@@ -61,10 +61,10 @@ int32_t movedToShow(int32_t position, int32_t room, int32_t from, int32_t to) {
 
 // Fetches rows that come as needed until this one is there.
 bool RFScrollService::reachRow(int row) {
-    for (bool hasMore = true; row >= m_instance.rowframe->RowCount(); m_instance.stopIfEnded()) {
+    for (bool hasMore = true; row >= m_instance.report->RowCount(); m_instance.stopIfEnded()) {
         if (!hasMore)
             return false;
-        hasMore = m_instance.rowframe->RetrieveMore(false) == 1;
+        hasMore = m_instance.report->RetrieveMore(false) == 1;
     }
     return row >= 0;
 }
@@ -72,17 +72,17 @@ bool RFScrollService::reachRow(int row) {
 // In the line above or below, at the same place if the line is that long.
 int RFScrollService::rowInNextLine(int row, int direction) const {
     const int across = std::max(1, m_instance.rowsPerDetail);
-    if (across == 1 || m_instance.rowframe->groups.empty())
+    if (across == 1 || m_instance.report->groups.empty())
         return row + direction * across;
     const RFStrip strip(m_instance);
     const int line = strip.lineOf(row), next = direction > 0 ? line + strip.rowsInLine(line) : strip.lineOf(line - 1);
-    const bool isThere = next >= 0 && next < m_instance.rowframe->RowCount();
+    const bool isThere = next >= 0 && next < m_instance.report->RowCount();
     return isThere ? next + std::min(row - line, strip.rowsInLine(next) - 1) : next;
 }
 
 // The next row up or down in which the current column can stay current; the same row when there is none.
 int RFScrollService::neighbourRow(int from, int direction) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     const bool isOpenHere = from < 0 || !rfOpenColumns(report, from + 1).empty();
     const int column = isOpenHere ? rfCurrentColumn(report) : 0;
     for (int row = from < 0 ? 0 : rowInNextLine(from, direction); reachRow(row); row = rowInNextLine(row, direction))
@@ -93,7 +93,7 @@ int RFScrollService::neighbourRow(int from, int direction) {
 
 // Counted from 0.
 int RFScrollService::targetRow(RFNavigation move, int argument) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     const int current = rfCurrentRow(report) - 1;
     const RFView& view = m_instance.view;
     switch (move) {
@@ -145,20 +145,20 @@ int32_t RFScrollService::positionShowing(int row, RFNavigation move) const {
     if (move == RFNavigation::priorPage) // of a row that is higher than the window the end comes first
         return std::max(top, std::min(lineEnd(line) - page, view.scrollY));
     // The total below the last row is wanted, too.
-    const bool isAtEnd = line + strip.rowsInLine(line) == m_instance.rowframe->RowCount();
+    const bool isAtEnd = line + strip.rowsInLine(line) == m_instance.report->RowCount();
     if (isAtEnd && (move == RFNavigation::nextPage || move == RFNavigation::lastItem))
         return std::max(view.scrollY, std::min(top, view.limits.bottom));
     if (line >= view.firstRow && line <= view.lastRow)
         return view.scrollY;
     const int32_t least = strip.lineBottom(line) - page;
-    if (!m_instance.rowframe->groups.empty() && (m_instance.pages.isPaginated || !m_instance.rowframe->tree))
+    if (!m_instance.report->groups.empty() && (m_instance.pages.isPaginated || !m_instance.report->tree))
         return top / page * page >= least ? top / page * page : top;
     const bool isJustBelow = line == view.lastRow + 1 && move != RFNavigation::nextPage;
     return isJustBelow ? std::min(top, lineTopFrom(least)) : top;
 }
 
 void RFScrollService::showCurrentItem(RFNavigation move) {
-    const int row = rfCurrentRow(*m_instance.rowframe) - 1;
+    const int row = rfCurrentRow(*m_instance.report) - 1;
     if (!scrolls() || row < 0)
         return;
     UpdateScrollBars();
@@ -206,11 +206,11 @@ void RFScrollService::enterPane(bool isSecond) {
 
 bool RFScrollService::acceptText() {
     const bool isEdited = m_instance.columns->typed || (m_window && rfEditableObject(m_instance));
-    return !isEdited || rfAcceptText(*m_instance.rowframe);
+    return !isEdited || rfAcceptText(*m_instance.report);
 }
 
 bool RFScrollService::Navigate(RFNavigation move, int argument) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     // Who hears of one move cannot start another.
     if (m_isNavigating || m_instance.units.isPrinting)
         return false;

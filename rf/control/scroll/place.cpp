@@ -17,7 +17,7 @@
 // As much of the item as people need to read what they type.
 bool RFScrollService::isPlaceSeen() const {
     constexpr int kLine = 12, kWord = 30;
-    const int row = rfCurrentRow(*m_instance.rowframe) - 1;
+    const int row = rfCurrentRow(*m_instance.report) - 1;
     if (row < 0 || !scrolls() || m_instance.units.isOnPaper() || rfShows3DView(m_instance) ||
         rfTreeHasMarkedBranch(m_instance)) // only arrows work there, and they show it
         return true;
@@ -45,7 +45,7 @@ bool RFScrollService::bringPlaceBack() {
         return true;
     if (isPlaceSeen())
         return false;
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     rfSetCurrentItem(report, rfCurrentRow(report), rfCurrentColumn(report)); // one that is hidden now hands on
     m_instance.stopIfEnded();
     showCurrentItem(RFNavigation::stay);
@@ -54,7 +54,7 @@ bool RFScrollService::bringPlaceBack() {
 }
 
 bool RFScrollService::showsOneRecord() const {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     return scrolls() && rfFormHabits(m_instance).cardsFollowView() && !rfIsGrid(m_instance.presentation) &&
            !m_instance.units.isOnPaper() && report.detail &&
            (m_instance.presentation == RFPresentation::richText || // each begins a page
@@ -68,13 +68,13 @@ bool RFScrollService::isCard() const {
 void RFScrollService::followView() {
     UpdateScrollBars();
     const RFView& view = m_instance.view;
-    const int current = rfCurrentRow(*m_instance.rowframe) - 1;
+    const int current = rfCurrentRow(*m_instance.report) - 1;
     if (current < 0 || !showsOneRecord() || isPlaceSeen())
         return;
     const int shown = rfInstanceRowAtY(m_instance, view.scrollY + m_instance.pages.pageHeight / 2);
     if (shown == current)
         return;
     Navigate(RFNavigation::clickedRow, shown + 1);
-    if (rfCurrentRow(*m_instance.rowframe) != shown + 1) // its text is refused, or the host keeps it
+    if (rfCurrentRow(*m_instance.report) != shown + 1) // its text is refused, or the host keeps it
         showCurrentItem(RFNavigation::stay);
 }

@@ -36,7 +36,7 @@ bool RFScrollService::reachSheet(RFPreview& preview, int sheet) {
             return false;
         if (sheet < preview.sheetCount() - RFSheets(m_instance).countAcross())
             return true;
-        const bool hasMore = m_instance.rowframe->RetrieveMore(sheet == INT32_MAX) == 1;
+        const bool hasMore = m_instance.report->RetrieveMore(sheet == INT32_MAX) == 1;
         m_instance.stopIfEnded();
         if (!hasMore)
             return true;
@@ -81,9 +81,9 @@ void RFScrollService::previewScrolled(RFPreview& preview, CVPoint before) {
         return;
     m_window->invalidateAll();
     if (now.x != before.x)
-        m_instance.rowframe->FireEvent(RFEventCode::scrolledAcross, {inUnits.x, 1});
+        m_instance.report->FireEvent(RFEventCode::scrolledAcross, {inUnits.x, 1});
     else
-        m_instance.rowframe->FireEvent(RFEventCode::scrolledDown, {inUnits.y});
+        m_instance.report->FireEvent(RFEventCode::scrolledDown, {inUnits.y});
 }
 
 void RFScrollService::NavigatePreview(RFPreview& preview, RFNavigation move, int argument) {

@@ -30,7 +30,7 @@ bool RFScrollService::scrolls() const {
 }
 
 bool RFScrollService::isInsideRow() const {
-    const RFBand& detail = *m_instance.rowframe->detail;
+    const RFBand& detail = *m_instance.report->detail;
     return !m_instance.units.isOnPaper() && !detail.heightAutosize && !m_instance.hasOwnRowHeights &&
            m_instance.columns->primary.rowCount() > 0 &&
            m_instance.pages.pageHeight < m_instance.units.toPixelsY(detail.height);
@@ -74,7 +74,7 @@ int32_t RFScrollService::positionOfThumb(CVBar bar, int32_t thumb) const {
 }
 
 void RFScrollService::layOut(int32_t width, int32_t height) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     const int32_t pageBefore = m_laidOutPage;
     const int firstRow = m_instance.view.firstRow;
     report.SetViewSize(width, height);

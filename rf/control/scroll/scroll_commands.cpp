@@ -184,7 +184,7 @@ void RFScrollService::VScroll(CVScrollStep step, int32_t position) {
     if (!scrolls() || m_instance.units.isPrinting)
         return;
     UpdateScrollBars();
-    if (m_instance.rowframe->settings.scrollsByPage)
+    if (m_instance.report->settings.scrollsByPage)
         step = pageStepFor(step);
     position = std::max(position, 0);
     if (RFPreview* preview = rfPreviewOf(m_instance))
@@ -192,8 +192,7 @@ void RFScrollService::VScroll(CVScrollStep step, int32_t position) {
     const RFView& view = m_instance.view;
     int32_t y = isInsideRow() ? targetInsideRow(step, position) : targetAmongRows(step, position);
     // Rows that are fetched as needed are needed now.
-    if (!isInsideRow() && y >= view.limits.bottom &&
-        m_instance.rowframe->RetrieveMore(step == CVScrollStep::end) == 1) {
+    if (!isInsideRow() && y >= view.limits.bottom && m_instance.report->RetrieveMore(step == CVScrollStep::end) == 1) {
         UpdateScrollBars();
         y = targetAmongRows(step, position);
     }
@@ -226,7 +225,7 @@ void RFScrollService::turnWheel(bool isBack, int lines) {
     const RFPreview* preview = rfPreviewOf(m_instance);
     const int sheet = preview ? preview->sheet() : 0;
     const int32_t from = m_instance.view.scrollY;
-    if (lines < 0 || m_instance.rowframe->settings.scrollsByPage)
+    if (lines < 0 || m_instance.report->settings.scrollsByPage)
         VScroll(pageStepFor(line));
     else
         for (int done = 0; done < lines && (done == 0 || !isNotchOver(line, from, sheet)); ++done)
@@ -270,7 +269,7 @@ void RFScrollService::ScrollView(bool isSecondPane, int32_t x, int32_t y) {
         return;
     m_window->invalidateAll();
 
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     if (movedAcross)
         report.FireEvent(RFEventCode::scrolledAcross, {m_instance.units.fromPixelsX(scrollX), isSecondPane ? 2 : 1});
     if (movedDown)

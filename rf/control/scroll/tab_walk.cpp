@@ -20,7 +20,7 @@ bool isInDetail(const RFGob* object) {
 class TabWalk {
 public:
     TabWalk(RFInstance& instance, int direction)
-        : m_instance(instance), m_pass(*instance.columns), m_stops(rfTabStops(*instance.rowframe)),
+        : m_instance(instance), m_pass(*instance.columns), m_stops(rfTabStops(*instance.report)),
           m_direction(direction), m_firstDetail(std::ranges::find_if(m_stops, isInDetail) - m_stops.begin()),
           m_lastDetail(std::find_if(m_stops.rbegin(), m_stops.rend(), isInDetail).base() - m_stops.begin() - 1) {}
 
@@ -83,7 +83,7 @@ private:
 } // namespace
 
 RFGob* RFScrollService::currentObject() const {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     if (rfCurrentRow(report) == 0)
         return nullptr;
     return rfCurrentColumn(report) ? rfCurrentObject(report) : rfRendererOf(m_instance).marks.focus.object.get();
@@ -103,7 +103,7 @@ void RFScrollService::findFocusObject() {
 }
 
 void RFScrollService::beginAtFirstStop() {
-    const std::vector<RFGob*> stops = rfTabStops(*m_instance.rowframe);
+    const std::vector<RFGob*> stops = rfTabStops(*m_instance.report);
     if (stops.empty() || stops.front()->kind == RFObjectKind::column)
         return;
     const int column = std::exchange(m_instance.columns->currentColumn, 0);
@@ -145,7 +145,7 @@ bool RFScrollService::tabOn(int direction, bool staysInLine) {
 }
 
 void RFScrollService::leaveItem() {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     if (rfGoToItem(report, {rfCurrentRow(report), 0}) != 0 || rfCurrentColumn(report) != 0)
         return;
     m_instance.display->refreshCurrentItem();
@@ -154,7 +154,7 @@ void RFScrollService::leaveItem() {
 }
 
 bool RFScrollService::goToObject(const RFGob& object, int row) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     RFMarks& marks = rfRendererOf(m_instance).marks;
     const RFObjectRef target = marks.watch(&object);
     const bool isOpen =

@@ -178,16 +178,16 @@ std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_v
     return elements;
 }
 
-int rfRetrieveForHost(RFRowframe& rowframe, bool tellsEveryRow, RFRetrieveArgs arguments) {
+int rfRetrieveForHost(RFRowframe& report, bool tellsEveryRow, RFRetrieveArgs arguments) {
     if (arguments.count <= 0)
-        return rowframe.Retrieve(tellsEveryRow);
+        return report.Retrieve(tellsEveryRow);
     if (!arguments.values)
         return ShrNoteReason(u"The values of the arguments are missing."), RF_UNKNOWN;
-    RFInstance& owner = rowframe.rowOwner().instance;
+    RFInstance& owner = report.rowOwner().instance;
     std::vector<std::optional<std::u16string>> texts;
     const size_t count = std::min(size_t(arguments.count), owner.columns->arguments.size());
     for (const char16_t* text : std::span(arguments.values, count))
         texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
     const auto values = rfInstanceArgumentsFromTexts(owner, RFArgumentTexts::passed, texts);
-    return values ? rowframe.Retrieve(tellsEveryRow, &*values) : RF_FAILED;
+    return values ? report.Retrieve(tellsEveryRow, &*values) : RF_FAILED;
 }

@@ -21,8 +21,8 @@ public:
         std::optional<RFRowVersion> found = read(row);
         if (!found || !(isToBlame || isOtherwise(row, *found)))
             return;
-        if (found->exists() && RFBlobStatements::areNeeded(m_work.rowframe))
-            found->blobs = RFBlobStatements(m_work.rowframe, m_work.transaction).ReadBlobs(row.buffer, row.index);
+        if (found->exists() && RFBlobStatements::areNeeded(m_work.report))
+            found->blobs = RFBlobStatements(m_work.report, m_work.transaction).ReadBlobs(row.buffer, row.index);
         m_rows.ledger.refuse(origin->label, std::move(*found));
     }
 

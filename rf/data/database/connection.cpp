@@ -19,9 +19,9 @@
 namespace {
 
 // A host that cleared the login texts may have named a data source to take their place.
-ShrDbLogin loginOf(const RFRowframe& rowframe) {
-    const RFHostSettings* const host = rowframe.instance.states.find<RFHostSettings>();
-    const ShrDbLogin& login = rowframe.table->connection.login;
+ShrDbLogin loginOf(const RFRowframe& report) {
+    const RFHostSettings* const host = report.instance.states.find<RFHostSettings>();
+    const ShrDbLogin& login = report.table->connection.login;
     if (!host || host->dataSource.empty() || !ShrTrim(login.dbms.value_or(u"")).empty())
         return login;
     return {.dbms = u"ODBC",
@@ -35,27 +35,27 @@ ShrDbLogin loginOf(const RFRowframe& rowframe) {
 
 } // namespace
 
-bool rfUsesNewDriver(RFRowframe& rowframe) {
-    const RFTableConnection& connection = rfConnectedReport(rowframe.rowOwner()).table->connection;
+bool rfUsesNewDriver(RFRowframe& report) {
+    const RFTableConnection& connection = rfConnectedReport(report.rowOwner()).table->connection;
     return (connection.transaction ? connection.transaction->login : connection.login).namesDriverModule();
 }
 
-RFDbContext RFDbContext::open(RFRowframe& rowframe) {
+RFDbContext RFDbContext::open(RFRowframe& report) {
     RFDbContext context;
-    RFRowframe& connected = rfConnectedReport(rowframe);
+    RFRowframe& connected = rfConnectedReport(report);
     const RFTableConnection& connection = connected.table->connection;
     // The last chance for a host that gives transactions on demand.
     if (!connection.transaction && !connection.login.isComplete())
         connected.FireEvent(RFEventCode::transactionMissing);
-    rowframe.instance.stopIfEnded();
+    report.instance.stopIfEnded();
     const auto refuse = [&](int32_t code, std::u16string message, ShrFailureKind kind) {
         rfReportDbError(
-            rowframe, nullptr,
-            {.code = code, .message = std::move(message), .isOfDriverLogin = rfUsesNewDriver(rowframe), .kind = kind});
+            report, nullptr,
+            {.code = code, .message = std::move(message), .isOfDriverLogin = rfUsesNewDriver(report), .kind = kind});
         return RFDbContext();
     };
     CVTransaction* const hosts = context.m_transaction = connection.transaction;
-    RFDataWork::shareTurns(rowframe.instance, hosts ? hosts->turns : nullptr);
+    RFDataWork::shareTurns(report.instance, hosts ? hosts->turns : nullptr);
     if (hosts) {
         context.m_turn = ShrDbTurn(hosts->turns, ShrDbTurn::Wait::asLongAsWanted);
         if (!context.m_turn)
@@ -72,8 +72,8 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
         return refuse(-1, rfLoadMessage(RFMessage::noTransaction), ShrFailureKind::disconnected);
 
     // Changes are committed or undone on a connection of their own.
-    const bool isShared = rowframe.instance.isRetrieving && !connected.instance.isNestedChild;
-    std::shared_ptr<CVTransaction>* const kept = isShared ? RFKeptConnection::find(rowframe.instance) : nullptr;
+    const bool isShared = report.instance.isRetrieving && !connected.instance.isNestedChild;
+    std::shared_ptr<CVTransaction>* const kept = isShared ? RFKeptConnection::find(report.instance) : nullptr;
     const bool isOpen = kept && *kept;
     auto own = isOpen ? *kept : std::make_shared<CVTransaction>(loginOf(connected));
     if (!isOpen && !ShrDbConnect(*own))
@@ -85,9 +85,9 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     return context;
 }
 
-void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFDbError& error) {
-    RFInstance& instance = rowframe.instance;
-    RFTableConnection& connection = rowframe.table->connection;
+void rfReportDbError(RFRowframe& report, CVTransaction* transaction, const RFDbError& error) {
+    RFInstance& instance = report.instance;
+    RFTableConnection& connection = report.table->connection;
     connection.errorCode = error.code;
     connection.errorText = error.message;
     ShrNoteFailure(error.message, error.kind);
@@ -97,14 +97,14 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
     const RFInstance* const parent = rfNestedParent(instance);
     const RFInstance* const owner = parent ? parent : rfDropDownOwner(instance);
     if (owner && !instance.events.handler) {
-        rfReportDbError(*owner->rowframe, transaction, error);
+        rfReportDbError(*owner->report, transaction, error);
         return instance.stopIfEnded();
     }
     const std::u16string outerStatement = std::exchange(instance.events.statement, error.sql);
 
     const int32_t answer =
-        rowframe.FireEvent(RFEventCode::databaseError, {error.code, std::u16string_view(error.message),
-                                                        std::u16string_view(error.sql), error.buffer, error.row});
+        report.FireEvent(RFEventCode::databaseError, {error.code, std::u16string_view(error.message),
+                                                      std::u16string_view(error.sql), error.buffer, error.row});
     if (error.isOfDriverLogin ? answer == 0 || answer == 2 : answer != 1 && answer != 3) {
         RFPatience::rest();
         const bool hasOwnTitle = error.title == RFMessage::none || !instance.messageTitle.empty();
@@ -121,24 +121,24 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
     instance.events.statement = outerStatement;
 }
 
-int32_t rfPreviewSql(RFRowframe& rowframe, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql,
-                     int buffer, int row) {
-    if (!rfInstanceWantsEvent(rowframe.instance, RFEventCode::sqlPreview))
+int32_t rfPreviewSql(RFRowframe& report, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql, int buffer,
+                     int row) {
+    if (!rfInstanceWantsEvent(report.instance, RFEventCode::sqlPreview))
         return 0;
-    std::u16string& published = rowframe.instance.events.statement;
+    std::u16string& published = report.instance.events.statement;
     const std::u16string outerStatement = std::exchange(published, sql);
     const int32_t answer =
-        rowframe.FireEvent(RFEventCode::sqlPreview, {int(request), int(kind), std::u16string_view(sql), buffer, row});
+        report.FireEvent(RFEventCode::sqlPreview, {int(request), int(kind), std::u16string_view(sql), buffer, row});
     sql = std::exchange(published, outerStatement);
     return answer;
 }
 
-void rfNotifyStatement(const RFRowframe& rowframe, CVTransaction& transaction, ShrDbStatementKind kind,
+void rfNotifyStatement(const RFRowframe& report, CVTransaction& transaction, ShrDbStatementKind kind,
                        std::u16string_view sql) {
     if (!transaction.notify)
         return;
     transaction.notify(transaction, {ShrDbNotice::Kind::statement, int32_t(kind), {}, sql});
-    rowframe.instance.stopIfEnded();
+    report.instance.stopIfEnded();
 }
 
 static bool findsRow(CVTransaction& transaction, std::u16string_view ShrSqlDialect::*query,

@@ -16,7 +16,7 @@ class RFRowframe;
 class RFDbContext {
 public:
     // Without a transaction in the end the host and the user have been told.
-    static RFDbContext open(RFRowframe& rowframe);
+    static RFDbContext open(RFRowframe& report);
 
     explicit operator bool() const { return m_transaction != nullptr; }
     CVTransaction& operator*() const { return *m_transaction; }
@@ -33,7 +33,7 @@ private:
 };
 
 // Whether the report reaches its database through the driver module.
-bool rfUsesNewDriver(RFRowframe& rowframe);
+bool rfUsesNewDriver(RFRowframe& report);
 
 struct RFDbError {
     int32_t code = 0;
@@ -50,18 +50,18 @@ struct RFDbError {
 
 // Tells the host, then the user, then whoever watches the transaction. The host's answer decides: 1 no message box, 2
 // no word to the watcher, 3 neither.
-void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFDbError& error);
+void rfReportDbError(RFRowframe& report, CVTransaction* transaction, const RFDbError& error);
 
 enum class RFSqlRequest { retrieve = 1, reselect = 2, update = 3 };
 
 // Shows the host a statement that is about to run. The host may put another text into its place. Gives its answer; 0
 // when the statement shall run.
-int32_t rfPreviewSql(RFRowframe& rowframe, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql,
+int32_t rfPreviewSql(RFRowframe& report, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql,
                      int buffer = 0, int row = 0);
 // The table knows no transactions, so that nothing written there is ever taken back.
 bool rfKeepsAllChanges(CVTransaction& transaction, std::u16string_view table);
 // Selects go on showing what was there when the work began, whatever others have saved since.
 bool rfKeepsOldView(CVTransaction& transaction);
 // Tells whoever watches the transaction.
-void rfNotifyStatement(const RFRowframe& rowframe, CVTransaction& transaction, ShrDbStatementKind kind,
+void rfNotifyStatement(const RFRowframe& report, CVTransaction& transaction, ShrDbStatementKind kind,
                        std::u16string_view sql);

@@ -17,7 +17,7 @@ public:
     LostAnswers(RFUpdateWork& work, bool asksAll)
         : m_work(work), m_rows(work.columns.rows()), m_ledger(m_rows.ledger),
           m_place(RFReceipts::placeOf(work.columns)),
-          m_hasRetrieved(work.rowframe.instance.states.of<RFKnownRows>().areRetrieved()), m_asksAll(asksAll) {}
+          m_hasRetrieved(work.report.instance.states.of<RFKnownRows>().areRetrieved()), m_asksAll(asksAll) {}
 
     RFUpdateFailure learnAll() {
         RFUpdateFailure first; // all are looked at: what is refused now holds up the others only once
@@ -323,7 +323,7 @@ private:
             if (!cell || !cell->isChanged)
                 continue;
             if (found.empty())
-                found = RFBlobStatements(m_work.rowframe, m_work.transaction).ReadBlobs(row.buffer, row.index);
+                found = RFBlobStatements(m_work.report, m_work.transaction).ReadBlobs(row.buffer, row.index);
             if (!found.contains(column) || found[column].read() != cell->content.read())
                 return false;
         }

@@ -74,7 +74,7 @@ void RFMadeValues::take(const RFUpdatedRow& row, int column, const RFValueView& 
 bool RFMadeValues::isOfTable(int number) const {
     const RFColumnDef& column = m_work.columns.columns[number];
     const size_t dot = column.databaseName.rfind(u'.');
-    const auto* const found = m_work.rowframe.instance.states.find<RFColumnsOfTable>();
+    const auto* const found = m_work.report.instance.states.find<RFColumnsOfTable>();
     return rfIsWritable(column) &&
            (column.flags.has(RFColumnFlag::updatable) || (found && std::ranges::count(found->numbers, number) > 0) ||
             (dot != column.databaseName.npos &&

@@ -63,7 +63,7 @@ private:
         std::u16string keys;
         for (const int key : m_keys)
             keys += writer.lastName(m_table.columns[size_t(key)].databaseName) + u", ";
-        std::u16string sql = writer.fill(dialect().momentsQuery, m_table.instance.rowframe->table->updateTable,
+        std::u16string sql = writer.fill(dialect().momentsQuery, m_table.instance.report->table->updateTable,
                                          m_table.columns[size_t(m_column)].databaseName);
         for (const auto& [place, text] :
              {std::pair(u"{keys}", keys), std::pair(u"{from}", ShrIntegerText(secondTime(first) - kFurthestBack)),

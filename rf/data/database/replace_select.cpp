@@ -27,23 +27,23 @@ std::u16string withPlaceholders(std::u16string_view select, std::span<const RFRe
 }
 
 // Nothing, and the host has been told, when the database refuses the select or gives other columns.
-bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
-    const RFDbContext context = RFDbContext::open(rowframe);
+bool fitsReport(RFRowframe& report, std::u16string_view select) {
+    const RFDbContext context = RFDbContext::open(report);
     if (!context)
         return false;
-    const auto report = [&](RFMessage message, const ShrDbOutcome& outcome) {
-        rfReportDbError(rowframe, context.get(),
+    const auto refuse = [&](RFMessage message, const ShrDbOutcome& outcome) {
+        rfReportDbError(report, context.get(),
                         {outcome.status, rfLoadMessage(message, outcome.errorText), std::u16string(select)});
         return false;
     };
-    const auto statement = ShrDbPrepare(*context, withPlaceholders(select, rowframe.table->arguments));
+    const auto statement = ShrDbPrepare(*context, withPlaceholders(select, report.table->arguments));
     if (!statement)
-        return report(RFMessage::selectError, *context);
+        return refuse(RFMessage::selectError, *context);
     const std::vector<ShrDbColumn> result = statement->describe();
     if (!statement->succeeded())
-        return report(RFMessage::selectError, *statement);
-    const auto targets = rfMatchColumns(*rowframe.instance.columns, result, *context->connection);
-    return (targets && targets->isComplete) || report(RFMessage::columnsDiffer, {});
+        return refuse(RFMessage::selectError, *statement);
+    const auto targets = rfMatchColumns(*report.instance.columns, result, *context->connection);
+    return (targets && targets->isComplete) || refuse(RFMessage::columnsDiffer, {});
 }
 
 } // namespace

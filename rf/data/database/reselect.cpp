@@ -34,13 +34,13 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
 }
 
 // The row is found by the key that it was retrieved with. Nothing when the key cannot be written, or is not sure.
-std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransaction& transaction,
+std::optional<std::u16string> buildSelect(const RFRowframe& report, CVTransaction& transaction,
                                           const std::vector<int>& numbers, int row, RFStoredColumns::Match match) {
-    const RFColumnTable& table = *rowframe.instance.columns;
+    const RFColumnTable& table = *report.instance.columns;
     const std::vector<int> keys = RFRowIdentity(table).keys;
     if (keys.empty() || numbers.empty())
         return std::nullopt;
-    RFStoredColumns stored(rowframe, transaction);
+    RFStoredColumns stored(report, transaction);
     RFStatementRunner runner(transaction);
     std::u16string sql = u"SELECT ";
     for (const int number : numbers)
@@ -59,24 +59,24 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
 
 class Reselect {
 public:
-    Reselect(RFRowframe& rowframe, int row, bool tellsIfGone)
-        : m_rowframe(rowframe), m_table(*rowframe.instance.columns), m_row(row), m_tellsIfGone(tellsIfGone) {}
+    Reselect(RFRowframe& report, int row, bool tellsIfGone)
+        : m_report(report), m_table(*report.instance.columns), m_row(row), m_tellsIfGone(tellsIfGone) {}
 
     bool isGone = false; // the database has no such row any more
 
     int run(const RFDataWork& work) {
-        m_context = RFDbContext::open(m_rowframe);
+        m_context = RFDbContext::open(m_report);
         if (!m_context)
             return RF_FAILED;
         std::vector<int> numbers = reselectedColumns(m_table);
-        const auto ours = buildSelect(m_rowframe, *m_context, numbers, m_row, RFStoredColumns::Match::exact);
+        const auto ours = buildSelect(m_report, *m_context, numbers, m_row, RFStoredColumns::Match::exact);
         if (!ours)
             return RF_FAILED;
         m_sql = *ours;
         const int32_t answer =
-            rfPreviewSql(m_rowframe, RFSqlRequest::reselect, ShrDbStatementKind::select, m_sql, 0, m_row + 1);
+            rfPreviewSql(m_report, RFSqlRequest::reselect, ShrDbStatementKind::select, m_sql, 0, m_row + 1);
         if (answer == 0)
-            rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::select, m_sql);
+            rfNotifyStatement(m_report, *m_context, ShrDbStatementKind::select, m_sql);
         // What the host answered is the result when nothing is found, unless it reads like success.
         const int notFound = answer == kReselected ? 0 : answer;
 
@@ -131,7 +131,7 @@ private:
                 numbers.push_back(number);
         }
         const std::vector<ShrDbWanted> wanted = rfWantedFor(m_table, numbers);
-        const auto select = buildSelect(m_rowframe, *m_context, numbers, m_row, RFStoredColumns::Match::byMeaning);
+        const auto select = buildSelect(m_report, *m_context, numbers, m_row, RFStoredColumns::Match::byMeaning);
         auto statement = select ? ShrDbPrepare(*m_context, *select) : nullptr;
         if (!statement)
             return nullptr;
@@ -148,7 +148,7 @@ private:
     }
 
     void fail(const ShrDbOutcome& outcome, RFMessage message = RFMessage::selectError) {
-        rfReportDbError(m_rowframe, m_context.get(),
+        rfReportDbError(m_report, m_context.get(),
                         {.code = outcome.status,
                          .message = rfLoadMessage(message, outcome.errorText),
                          .sql = m_sql,
@@ -158,7 +158,7 @@ private:
 
     void store(const std::vector<int>& numbers, std::span<const RFValueView> values);
 
-    RFRowframe& m_rowframe;
+    RFRowframe& m_report;
     RFColumnTable& m_table;
     const RFRowPass m_pass{m_table}; // the row stays where it is, whatever the host does in the events
     const int m_row;

@@ -78,10 +78,10 @@ bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16st
 
 } // namespace
 
-RFRetrieveDbi::RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow)
-    : m_rowframe(rowframe), m_table(rowframe.table.get()), m_ownColumns(rowframe.instance.columns.get()),
-      m_columns(rowframe.instance.columns.get()), m_tellsEveryRow(tellsEveryRow),
-      m_passing(rowframe.instance.states.find<RFPassingRows>()) {}
+RFRetrieveDbi::RFRetrieveDbi(RFRowframe& report, bool tellsEveryRow)
+    : m_report(report), m_table(report.table.get()), m_ownColumns(report.instance.columns.get()),
+      m_columns(report.instance.columns.get()), m_tellsEveryRow(tellsEveryRow),
+      m_passing(report.instance.states.find<RFPassingRows>()) {}
 
 RFRetrieveDbi::~RFRetrieveDbi() {
     if (!m_statement)
@@ -104,7 +104,7 @@ void RFRetrieveDbi::close() {
 }
 
 bool RFRetrieveDbi::isOver() const {
-    return isCancelled() || m_rowframe.table.get() != m_table || m_rowframe.instance.columns.get() != m_ownColumns;
+    return isCancelled() || m_report.table.get() != m_table || m_report.instance.columns.get() != m_ownColumns;
 }
 
 bool RFRetrieveDbi::blocksUpdates() const {
@@ -118,19 +118,19 @@ bool RFRetrieveDbi::fail(RFMessage message, const ShrDbOutcome& outcome) {
                              .sql = m_sql,
                              .kind = outcome.kind};
     m_statement = nullptr;
-    rfReportDbError(m_rowframe, m_context.get(), error);
+    rfReportDbError(m_report, m_context.get(), error);
     return false;
 }
 
-std::shared_ptr<RFRetrieveBase> RFRetrieveDbi::make(RFRowframe& rowframe, bool tellsEveryRow) {
-    const RFTableKind kind = rowframe.table->kind;
+std::shared_ptr<RFRetrieveBase> RFRetrieveDbi::make(RFRowframe& report, bool tellsEveryRow) {
+    const RFTableKind kind = report.table->kind;
     if (kind != RFTableKind::select && kind != RFTableKind::procedure)
         return nullptr;
-    return std::make_shared<RFRetrieveDbi>(rowframe, tellsEveryRow);
+    return std::make_shared<RFRetrieveDbi>(report, tellsEveryRow);
 }
 
 int RFRetrieveDbi::Run(int rows) {
-    m_context = RFDbContext::open(m_rowframe);
+    m_context = RFDbContext::open(m_report);
     if (!m_context || isOver())
         return 0;
     m_turns = m_context->turns;
@@ -142,30 +142,30 @@ int RFRetrieveDbi::Run(int rows) {
                         ShrFailureKind::lost);
         return fail(RFMessage::selectError, *m_context);
     }
-    const RFOpenColumns* const undeclared = m_rowframe.instance.states.find<RFOpenColumns>();
+    const RFOpenColumns* const undeclared = m_report.instance.states.find<RFOpenColumns>();
     if (undeclared && !undeclared->readArguments(*m_context))
         return fail(RFMessage::selectError, *m_context);
-    std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_rowframe.instance, *m_context);
+    std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_report.instance, *m_context);
     if (!sql)
         return fail(RFMessage::selectArgumentsNotValid, {});
-    if (rfPromptsForCriteria(m_rowframe.instance) && !askForCriteria(m_rowframe.instance, *m_context, sql->text))
+    if (rfPromptsForCriteria(m_report.instance) && !askForCriteria(m_report.instance, *m_context, sql->text))
         return ShrNoteReason(u"No criteria were given, so nothing was retrieved."), 0;
     if (isOver())
         return 0;
     m_sql = sql->text;
-    if (const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::retrieve, ShrDbStatementKind::select, m_sql))
+    if (const int32_t answer = rfPreviewSql(m_report, RFSqlRequest::retrieve, ShrDbStatementKind::select, m_sql))
         return answer;
-    rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::select, m_sql);
+    rfNotifyStatement(m_report, *m_context, ShrDbStatementKind::select, m_sql);
     if (isOver())
         return 0;
-    if (!rfDropDownAutoRetrieve(m_rowframe.instance, m_context.get()) || isOver() || !open(*sql))
+    if (!rfDropDownAutoRetrieve(m_report.instance, m_context.get()) || isOver() || !open(*sql))
         return 0;
     const bool blocksOthers = m_isRunning && m_context->connection->writer().dialect().callsBlockOthers;
     if (!m_source)
         return FetchRows(blocksOthers ? kAllRows : rows);
     if (!FetchRows(kAllRows))
         return 0;
-    rfDerivationOf(m_rowframe.instance)->RebuildDerivedData(m_source);
+    rfDerivationOf(m_report.instance)->RebuildDerivedData(m_source);
     return 1;
 }
 
@@ -188,8 +188,8 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
         return fail(RFMessage::selectError, *m_statement);
     RFPatience::requireReport();
     if (!m_statement->errorText.empty()) {
-        rfShowMessage(m_rowframe.instance, m_statement->errorText);
-        m_rowframe.instance.stopIfEnded();
+        rfShowMessage(m_report.instance, m_statement->errorText);
+        m_report.instance.stopIfEnded();
     }
     return !isOver();
 }
@@ -225,9 +225,9 @@ bool RFRetrieveDbi::learnColumns(const RFOpenColumns& open, const RFRetrieveSql&
 }
 
 bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
-    if (const RFOpenColumns* const open = m_rowframe.instance.states.find<RFOpenColumns>())
+    if (const RFOpenColumns* const open = m_report.instance.states.find<RFOpenColumns>())
         return learnColumns(*open, sql);
-    RFDerivation* const derivation = rfDerivationOf(m_rowframe.instance);
+    RFDerivation* const derivation = rfDerivationOf(m_report.instance);
     if (derivation && !m_isRunning && !m_statement->describe().empty()) { // its values may have to tell the types
         m_statement->keepsFirstRows = true;
         if (!m_statement->execute(sql.values))
@@ -257,10 +257,10 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
         return false;
     m_targets = match->targets;
     if (!m_source)
-        rfWarnOfOtherColumns(m_rowframe.instance, m_columns->columns, result, *match);
+        rfWarnOfOtherColumns(m_report.instance, m_columns->columns, result, *match);
     const ShrSqlWriter& writer = m_context->connection->writer();
     std::vector<int>& ofTable = m_columns->instance.states.of<RFColumnsOfTable>().numbers;
-    const std::u16string& updateTable = m_columns->instance.rowframe->table->updateTable;
+    const std::u16string& updateTable = m_columns->instance.report->table->updateTable;
     ofTable.clear();
     std::set<int>& moments = m_columns->rows().moments;
     moments.clear();
@@ -280,8 +280,8 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
             moments.insert(m_targets[i]);
     }
     m_statement->fetchAs(wanted);
-    if (RFBlobStatements::areNeeded(m_rowframe))
-        m_blobs.emplace(m_rowframe, *m_context);
+    if (RFBlobStatements::areNeeded(m_report))
+        m_blobs.emplace(m_report, *m_context);
     return true;
 }
 
@@ -314,19 +314,19 @@ bool RFRetrieveDbi::fetchBlobs() {
 
 void RFRetrieveDbi::showRows() {
     for (const RFColumnTable* shown : m_columns->rows().reports()) {
-        if (!shown->instance.rowframe)
+        if (!shown->instance.report)
             continue;
         shown->instance.totals->rowsChanged({RFRowsChange::replaced});
-        shown->instance.rowframe->rowsChanged({RFRowsChange::replaced});
+        shown->instance.report->rowsChanged({RFRowsChange::replaced});
     }
 }
 
 bool RFRetrieveDbi::processMessages() {
     constexpr int kShareOfView = 5; // of the time, at most one part goes into laying out and painting
-    RFInstance& instance = m_rowframe.instance;
+    RFInstance& instance = m_report.instance;
     const auto begin = std::chrono::steady_clock::now();
     // Groups would put the rows into another order, and nested reports need the connection.
-    const bool isPlain = !m_source && m_rowframe.groups.empty() && m_rowframe.nestedReports.empty();
+    const bool isPlain = !m_source && m_report.groups.empty() && m_report.nestedReports.empty();
     const bool isShown = isPlain && begin >= m_nextView && !instance.isQueryMode && !instance.units.isPreview &&
                          instance.display->isInWindow();
     if (isShown)
@@ -346,12 +346,12 @@ bool RFRetrieveDbi::tellRow() {
     const RowsPending pending(m_context.isOwn() || m_table->retrievesAsNeeded ? nullptr : m_context.get());
     if (std::chrono::steady_clock::now() >= m_nextMessages && !processMessages())
         return false;
-    return m_rowframe.FireEvent(RFEventCode::retrieveRow, {rowCount()}) == 0;
+    return m_report.FireEvent(RFEventCode::retrieveRow, {rowCount()}) == 0;
 }
 
 // A text whose beginning was taken for a number found rows that nobody asked for.
 std::u16string RFRetrieveDbi::misreadArgument() const {
-    const std::vector<RFRetrievalArgument>& arguments = m_rowframe.rowOwner().instance.columns->arguments;
+    const std::vector<RFRetrievalArgument>& arguments = m_report.rowOwner().instance.columns->arguments;
     const auto isText = [](const RFRetrievalArgument& argument) { return rfIsText(argument.type); };
     const std::u16string_view query =
         m_context->connection ? m_context->connection->writer().dialect().warningsQuery : std::u16string_view();
@@ -383,7 +383,7 @@ bool RFRetrieveDbi::FetchRows(int rows) {
 bool RFRetrieveDbi::passRows() {
     const int atOnce = ShrSqlWorkOf(m_sql) == ShrSqlWork::none ? RFPassingRows::kAtOnce : kAllRows;
     bool isSound = fetchWhole(atOnce);
-    const CVFileConsent consent([&] { return isSound && RFDataWork::settle(m_rowframe.instance); });
+    const CVFileConsent consent([&] { return isSound && RFDataWork::settle(m_report.instance); });
     const auto next = [&] {
         m_columns->rows().reset();
         isSound = isSound && (!m_statement || fetchWhole(atOnce));

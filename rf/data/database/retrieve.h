@@ -16,11 +16,11 @@ struct RFOpenColumns;
 
 class RFRetrieveDbi final : public RFRetrieveBase {
 public:
-    explicit RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow);
+    explicit RFRetrieveDbi(RFRowframe& report, bool tellsEveryRow);
     ~RFRetrieveDbi() override;
 
     // Null for a table that has neither select nor procedure.
-    static std::shared_ptr<RFRetrieveBase> make(RFRowframe& rowframe, bool tellsEveryRow);
+    static std::shared_ptr<RFRetrieveBase> make(RFRowframe& report, bool tellsEveryRow);
 
     int Run(int rows) override;
     bool FetchRows(int rows) override;
@@ -51,7 +51,7 @@ private:
     bool isOver() const;
     bool fail(RFMessage message, const ShrDbOutcome& outcome);
 
-    RFRowframe& m_rowframe;
+    RFRowframe& m_report;
     const RFTable* m_table;
     const RFColumnTable* const m_ownColumns;
     RFColumnTable* m_columns;             // that take the rows

@@ -81,7 +81,7 @@ bool wouldMerge(std::u16string_view before, char16_t first) {
 class RetrieveText {
 public:
     RetrieveText(const RFInstance& instance, const CVTransaction& transaction)
-        : m_instance(instance), m_table(*instance.rowframe->table), m_arguments(instance.columns->arguments),
+        : m_instance(instance), m_table(*instance.report->table), m_arguments(instance.columns->arguments),
           m_transaction(transaction), m_writer(transaction.connection->writer()),
           m_isProcedure(m_table.kind == RFTableKind::procedure) {}
 
@@ -183,6 +183,6 @@ std::optional<RFRetrieveSql> rfRetrieveBuildSql(const RFInstance& instance, cons
 }
 
 bool rfPromptsForCriteria(const RFInstance& instance) {
-    return instance.rowframe->table->kind == RFTableKind::select &&
+    return instance.report->table->kind == RFTableKind::select &&
            instance.columns->columns[0].flags.has(RFColumnFlag::criteriaDialog);
 }

@@ -19,8 +19,8 @@ RFUpdateFailure failureOf(const RFBlobStatements& blobs) {
 
 RFRowWriter::RFRowWriter(RFUpdateWork& work)
     : m_work(work), m_checks(work), m_made(work), m_moved(work, m_checks, m_blobs) {
-    if (RFBlobStatements::areNeeded(work.rowframe))
-        m_blobs.emplace(work.rowframe, work.transaction);
+    if (RFBlobStatements::areNeeded(work.report))
+        m_blobs.emplace(work.report, work.transaction);
     work.waiting.writeAlone = [this](const RFWaitingRow& waiting) {
         return change(waiting.row, waiting.kind, waiting.sql, waiting.values, true);
     };
@@ -194,15 +194,15 @@ RFUpdateFailure RFRowWriter::writeByStatement(const Row& row, Kind kind, RFRowSt
     if (!statement.obstacle.empty())
         return RFUpdateError::refused(statement.obstacle);
 
-    const bool isShown = rfInstanceWantsEvent(m_work.rowframe.instance, RFEventCode::sqlPreview);
+    const bool isShown = rfInstanceWantsEvent(m_work.report.instance, RFEventCode::sqlPreview);
     const std::u16string ours = isShown ? statement.sql : std::u16string();
-    const int32_t answer = rfPreviewSql(m_work.rowframe, RFSqlRequest::update, kind, statement.sql,
+    const int32_t answer = rfPreviewSql(m_work.report, RFSqlRequest::update, kind, statement.sql,
                                         int(row.buffer.GetKind()), row.index + 1);
     if (answer == kStop)
         return RFUpdateError::stoppedByHost();
     if (answer != kExecute)
         return m_work.runner.checkConnection();
-    rfNotifyStatement(m_work.rowframe, m_work.transaction, kind, statement.sql);
+    rfNotifyStatement(m_work.report, m_work.transaction, kind, statement.sql);
     if (RFUpdateFailure failure = m_work.runner.checkConnection())
         return failure;
 
@@ -248,7 +248,7 @@ RFUpdateFailure RFRowWriter::changeByMeaning(const Row& row, Kind kind) {
     if (!m_checks.isUntouched(row))
         return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
     const RFRowStatement statement = m_work.builder.change(kind, row, RFStatementBuilder::Match::byMeaning);
-    rfNotifyStatement(m_work.rowframe, m_work.transaction, kind, statement.sql);
+    rfNotifyStatement(m_work.report, m_work.transaction, kind, statement.sql);
     std::optional<int64_t> count;
     RFUpdateFailure failure = m_work.runner.change(kind, statement.sql, statement.values, count);
     const bool holdsValuesAlready =

@@ -6,19 +6,19 @@
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/text/padding.h"
 
-RFStoredColumns::RFStoredColumns(const RFRowframe& rowframe, CVTransaction& transaction)
-    : RFStoredColumns(rowframe, transaction.connection->writer(), &transaction) {}
+RFStoredColumns::RFStoredColumns(const RFRowframe& report, CVTransaction& transaction)
+    : RFStoredColumns(report, transaction.connection->writer(), &transaction) {}
 
-RFStoredColumns::RFStoredColumns(const RFRowframe& rowframe, const ShrSqlWriter& writer, Known known)
-    : RFStoredColumns(rowframe, writer, nullptr) {
+RFStoredColumns::RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& writer, Known known)
+    : RFStoredColumns(report, writer, nullptr) {
     m_known = std::move(known);
     m_known.targets.resize(m_names.size());
     m_known.fillings.resize(m_names.size());
 }
 
-RFStoredColumns::RFStoredColumns(const RFRowframe& rowframe, const ShrSqlWriter& writer, CVTransaction* transaction)
-    : writer(writer), table(writer.name(rowframe.table->updateTable)), m_columns(*rowframe.instance.columns),
-      m_tableName(rowframe.table->updateTable), m_transaction(transaction) {
+RFStoredColumns::RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& writer, CVTransaction* transaction)
+    : writer(writer), table(writer.name(report.table->updateTable)), m_columns(*report.instance.columns),
+      m_tableName(report.table->updateTable), m_transaction(transaction) {
     for (const RFColumnDef& column : m_columns.columns)
         m_names.push_back(writer.lastName(column.databaseName));
 }

@@ -11,7 +11,7 @@ class RFRowframe;
 class RFStoredColumns {
 public:
     // Asks the database when something is wanted that only it knows, and then for all columns.
-    RFStoredColumns(const RFRowframe& rowframe, CVTransaction& transaction);
+    RFStoredColumns(const RFRowframe& report, CVTransaction& transaction);
 
     using Filling = ShrDbFilling;
 
@@ -22,7 +22,7 @@ public:
         std::vector<int> respelled; // which may be filled as well
         bool hasTriggers = false, mayChangeKeys = false;
     };
-    RFStoredColumns(const RFRowframe& rowframe, const ShrSqlWriter& writer, Known known);
+    RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& writer, Known known);
 
     // Copies: a host may close the connection in any event.
     const ShrSqlWriter writer;

@@ -21,12 +21,12 @@ namespace {
 constexpr size_t kMostLeftOut = 20; // with more it is hardly the rows' fault
 
 // A host may write the columns of a join into one table after the other.
-RFWrittenRows::Target targetOf(const RFRowframe& rowframe, const RFDbContext& context) {
+RFWrittenRows::Target targetOf(const RFRowframe& report, const RFDbContext& context) {
     const ShrDbLogin& login = context->login;
-    std::u16string table = rowframe.table->updateTable;
+    std::u16string table = report.table->updateTable;
     for (const auto* text : {&login.server, &login.database})
         table += u'\n' + (context.isOwn() ? text->value_or(u"") : std::u16string());
-    for (const RFColumnDef& column : rowframe.instance.columns->columns)
+    for (const RFColumnDef& column : report.instance.columns->columns)
         table += rfIsKey(column) ? u'k' : column.flags.has(RFColumnFlag::updatable) ? u'u' : u'-';
     return {context.isOwn() ? nullptr : context->turns, std::move(table)};
 }
@@ -34,7 +34,7 @@ RFWrittenRows::Target targetOf(const RFRowframe& rowframe, const RFDbContext& co
 } // namespace
 
 bool RFUpdateDbi::Prepare() {
-    m_context = RFDbContext::open(m_rowframe);
+    m_context = RFDbContext::open(m_report);
     if (!m_context) {
         if (RFDataWork::isGivenUp()) // the login, too, is part of the work
             ShrNoteReason(std::u16string(ShrDbOutcome::kGivenUpText) + u" Nothing was saved.",
@@ -42,10 +42,10 @@ bool RFUpdateDbi::Prepare() {
         return false;
     }
     m_pass.reset();
-    m_target = targetOf(m_rowframe, m_context);
-    rfFollowRollback(m_rowframe.instance);
-    rfSettleCommitted(m_rowframe.instance, &m_target);
-    m_pass.emplace(*m_rowframe.instance.columns);
+    m_target = targetOf(m_report, m_context);
+    rfFollowRollback(m_report.instance);
+    rfSettleCommitted(m_report.instance, &m_target);
+    m_pass.emplace(*m_report.instance.columns);
     if (begin())
         return true;
     RFUpdateError error = RFUpdateError::of(*m_context);
@@ -61,8 +61,8 @@ bool RFUpdateDbi::begin() {
 }
 
 bool RFUpdateDbi::Run() {
-    m_rowframe.instance.columns->rows().ledger.saves = true;
-    if (rfFormHabits(m_rowframe.instance).refusedRowsSpareOthers())
+    m_report.instance.columns->rows().ledger.saves = true;
+    if (rfFormHabits(m_report.instance).refusedRowsSpareOthers())
         leaveOutIncompleteRows();
     if (!m_leftOut.empty() && !savesOthers()) {
         auto [refused, error] = std::exchange(m_leftOut, {}).front();
@@ -78,7 +78,7 @@ bool RFUpdateDbi::Run() {
             break;
         const std::optional<RFRefusedRow> refused = takeBack(*failure);
         // What others have written into a row need not be another value than this one.
-        const bool isOfOthers = !m_rowframe.instance.columns->rows().ledger.accounts().empty();
+        const bool isOfOthers = !m_report.instance.columns->rows().ledger.accounts().empty();
         const bool asksAgain = isOfOthers && failure->kind == ShrFailureKind::conflict && !failure->tellsEverything &&
                                !std::exchange(m_asksAll, true);
         if (asksAgain && begin())
@@ -92,7 +92,7 @@ bool RFUpdateDbi::Run() {
         }
         m_leftOut.emplace_back(*refused, *failure);
     }
-    m_rowframe.instance.columns->rows().ledger.isSaveRefused = false;
+    m_report.instance.columns->rows().ledger.isSaveRefused = false;
     if (!m_leftOut.empty())
         tellLeftOut();
     return true;
@@ -100,18 +100,18 @@ bool RFUpdateDbi::Run() {
 
 // A host with a transaction of its own decides alone what becomes of a part.
 bool RFUpdateDbi::savesOthers() const {
-    return m_context.isOwn() && rfFormHabits(m_rowframe.instance).refusedRowsSpareOthers();
+    return m_context.isOwn() && rfFormHabits(m_report.instance).refusedRowsSpareOthers();
 }
 
 void RFUpdateDbi::leaveOutIncompleteRows() {
-    for (const RFDataBuffer* rows : m_rowframe.instance.columns->buffers()) {
+    for (const RFDataBuffer* rows : m_report.instance.columns->buffers()) {
         const int kind = int(rows->GetKind());
         int row = 1;
-        while (const auto missing = rfFindMissingItem(m_rowframe, kind, row, 1)) {
+        while (const auto missing = rfFindMissingItem(m_report, kind, row, 1)) {
             row = missing->row + 1;
             RFUpdateError error = RFUpdateError::refused(
                 rfLoadMessage(RFMessage::valueRequired) +
-                rfRequiredItemHint(m_rowframe.instance, m_rowframe.instance.columns->columns[size_t(missing->column)]));
+                rfRequiredItemHint(m_report.instance, m_report.instance.columns->columns[size_t(missing->column)]));
             error.buffer = kind;
             error.row = missing->row;
             m_leftOut.push_back(
@@ -125,17 +125,17 @@ void RFUpdateDbi::resetSavedRows() {
         return;
     std::unordered_set<const RFRow*> unsaved;
     for (const auto& [refused, error] : m_leftOut) {
-        const RFDataBuffer& rows = m_rowframe.instance.columns->buffer(refused.buffer);
+        const RFDataBuffer& rows = m_report.instance.columns->buffer(refused.buffer);
         if (const int index = rows.FindRowById(refused.id); index >= 0)
             unsaved.insert(&rows.row(index));
     }
-    m_rowframe.ResetUpdate(unsaved);
+    m_report.ResetUpdate(unsaved);
 }
 
 void RFUpdateDbi::keepSavedRows() {
     const RFUpdateWork& work = m_attempt->work;
-    work.journal.noteIn(m_rowframe.instance.columns->rows().written.saveFor(m_target, work.piece));
-    rfKeepReceiptsOfCommitted(m_rowframe.instance); // with a login of its own it is all over
+    work.journal.noteIn(m_report.instance.columns->rows().written.saveFor(m_target, work.piece));
+    rfKeepReceiptsOfCommitted(m_report.instance); // with a login of its own it is all over
 }
 
 RFUpdateFailure RFUpdateDbi::writeRows() {
@@ -155,7 +155,7 @@ RFUpdateFailure RFUpdateDbi::commit() {
     const RFUpdateError givenUp = {.code = ShrDbOutcome::kGivenUp,
                                    .text = std::u16string(ShrDbOutcome::kGivenUpText),
                                    .kind = ShrFailureKind::cancelled};
-    if (m_context.isOwn() && !RFDataWork::settle(m_rowframe.instance))
+    if (m_context.isOwn() && !RFDataWork::settle(m_report.instance))
         return givenUp;
     // What saved nothing leaves nothing open.
     const bool isEmpty = m_context->beganWithSavepoint && counts().all() == 0;
@@ -164,7 +164,7 @@ RFUpdateFailure RFUpdateDbi::commit() {
                           : ShrDbReleaseSavepoint(*m_context)) {
         // Beside earlier work of the host it could only go with that: who cancels now comes too late.
         const bool staysThere = m_context.isOwn() || !m_context->beganWithSavepoint;
-        return staysThere || RFDataWork::settle(m_rowframe.instance) ? std::nullopt : RFUpdateFailure(givenUp);
+        return staysThere || RFDataWork::settle(m_report.instance) ? std::nullopt : RFUpdateFailure(givenUp);
     }
     RFUpdateError error = RFUpdateError::of(*m_context);
     error.tellsEverything = error.code == ShrDbOutcome::kUncertain;
@@ -198,7 +198,7 @@ std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
             refused->reason += kGone;
         error.code = -1; // to be told, whoever cancelled the work
     }
-    if (rfKeepsAllChanges(*m_context, m_rowframe.table->updateTable)) {
+    if (rfKeepsAllChanges(*m_context, m_report.table->updateTable)) {
         error.text += u"\r\nThe table knows no transactions: what was written before the error stays. Retrieve before "
                       u"you save again.";
         error.tellsEverything = true;
@@ -210,7 +210,7 @@ std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
 
 // For whoever sent the rows. Nothing of the update is in the database any more.
 void RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
-    RFRowLedger& ledger = m_rowframe.instance.columns->rows().ledger;
+    RFRowLedger& ledger = m_report.instance.columns->rows().ledger;
     ledger.isSaveRefused = true;
     const bool hasOthersRows = !ledger.accounts().empty();
     if (error.kind != ShrFailureKind::conflict || error.tellsEverything || !hasOthersRows || !begin())
@@ -222,7 +222,7 @@ void RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
 
 // Of a row that came from another copy it is known by now what others have changed in it.
 RFRefusedRow RFUpdateDbi::withContested(RFRefusedRow refused) const {
-    RFColumnTable& table = *m_rowframe.instance.columns;
+    RFColumnTable& table = *m_report.instance.columns;
     const RFRowLedger& ledger = table.rows().ledger;
     const std::optional<RFRowOrigin>& origin = ledger.account(refused.id).origin;
     const RFRowLedger::Refusal* const refusal = origin ? ledger.refusal(origin->label) : nullptr;
@@ -232,7 +232,7 @@ RFRefusedRow RFUpdateDbi::withContested(RFRefusedRow refused) const {
     for (int column = 1; index >= 0 && refusal && refusal->found.exists() && column < table.count(); column++)
         if (rows.row(index).hasOriginal(column) &&
             !rfIsSameValue(rows.item(index, column, true), refusal->found.values[size_t(column)]))
-            items += (items.empty() ? u"" : u", ") + rfColumnTitle(m_rowframe.instance, table.columns[size_t(column)]);
+            items += (items.empty() ? u"" : u", ") + rfColumnTitle(m_report.instance, table.columns[size_t(column)]);
     if (!items.empty())
         refused.reason = u"Somebody else has changed " + items + u" after it was read here.";
     return refused;
@@ -246,11 +246,11 @@ void RFUpdateDbi::tellLeftOut() {
     refused.othersSaved = counts().all();
     refused.othersRefused = int(m_leftOut.size()) - 1;
     const auto ask = [&, &row = refused] {
-        if (m_rowframe.instance.extensions.ask.givesUpRow(m_rowframe.instance, row))
+        if (m_report.instance.extensions.ask.givesUpRow(m_report.instance, row))
             m_givenUp = row;
     };
     rfReportDbError(
-        m_rowframe, m_context.get(),
+        m_report, m_context.get(),
         {error.code, error.text, error.sql, error.buffer, error.row, false, RFMessage::none, ask, error.kind});
 }
 
@@ -270,7 +270,7 @@ static std::u16string shownRecord(RFInstance& instance, const RFRefusedRow& refu
 
 void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused) {
     m_pass.reset(); // the host may want to retrieve now
-    RFInstance& instance = m_rowframe.instance;
+    RFInstance& instance = m_report.instance;
     instance.states.of<RFLastRefusal>().row = refused;
     const std::u16string message =
         error.tellsEverything ? error.text : rfLoadMessage(RFMessage::updateFailed, error.text, error.sql);
@@ -285,7 +285,7 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
         };
     else if (!isInWords) // the statement is for the host
         told.askUser = [&] { rfShowMessage(instance, error.text + u"\n\nNothing was saved."); };
-    rfReportDbError(m_rowframe, m_context.get(), told);
+    rfReportDbError(m_report, m_context.get(), told);
     if (error.tellsEverything)
         return;
     // Whoever asks for the reason afterwards reads what people at a window do.
@@ -304,8 +304,8 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
 }
 
 std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {
-    const RFDataBuffer* const rows = m_rowframe.instance.columns->buffer(error.buffer);
-    if (!rows || !rows->isRowNumber(error.row) || m_rowframe.instance.isNestedChild || !m_context->connection ||
+    const RFDataBuffer* const rows = m_report.instance.columns->buffer(error.buffer);
+    if (!rows || !rows->isRowNumber(error.row) || m_report.instance.isNestedChild || !m_context->connection ||
         error.code == ShrDbOutcome::kGivenUp)
         return std::nullopt;
     const RFRow& row = rows->row(error.row - 1);
@@ -313,5 +313,5 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) 
                         error.kind == ShrFailureKind::conflict
                             ? u"Somebody else changed or deleted it after it was read here."
                             : error.text,
-                        rfColumnToMend(*m_rowframe.instance.columns, row, error.text)};
+                        rfColumnToMend(*m_report.instance.columns, row, error.text)};
 }

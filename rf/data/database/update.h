@@ -9,8 +9,8 @@
 
 class RFUpdateDbi final : public RFUpdateBase {
 public:
-    explicit RFUpdateDbi(RFRowframe& rowframe) : m_rowframe(rowframe), m_pass(*rowframe.instance.columns) {}
-    static std::unique_ptr<RFUpdateBase> make(RFRowframe& rowframe) { return std::make_unique<RFUpdateDbi>(rowframe); }
+    explicit RFUpdateDbi(RFRowframe& report) : m_report(report), m_pass(*report.instance.columns) {}
+    static std::unique_ptr<RFUpdateBase> make(RFRowframe& report) { return std::make_unique<RFUpdateDbi>(report); }
 
     bool Prepare() override;
     bool Run() override;
@@ -28,7 +28,7 @@ private:
     // next one begins anew.
     struct Attempt {
         explicit Attempt(RFUpdateDbi& update)
-            : work(update.m_rowframe, *update.m_context, update.m_target), saving(update.m_rowframe.instance) {}
+            : work(update.m_report, *update.m_context, update.m_target), saving(update.m_report.instance) {}
         void undo() {
             saving.reset();
             work.journal.undo();
@@ -51,7 +51,7 @@ private:
     void tellLeftOut();
     std::optional<RFRefusedRow> refusedRow(const RFUpdateError& error) const; // none when it is not the row's fault
 
-    RFRowframe& m_rowframe;
+    RFRowframe& m_report;
     RFDbContext m_context;
     RFWrittenRows::Target m_target;
     std::optional<RFRowPass> m_pass;  // nobody moves rows about meanwhile

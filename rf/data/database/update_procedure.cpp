@@ -33,7 +33,7 @@ RFValue textOf(const RFValue& value) {
 ShrDbProcedureArgument argumentFor(const RFUpdateWork& work, const RFUpdatedRow& row, const RFMethodArgument& source) {
     ShrDbProcedureArgument argument;
     argument.value = RFValueView(RFValueType::string);
-    const RFEvalContext context = {work.rowframe.instance, work.columns, row.index, row.buffer.GetKind()};
+    const RFEvalContext context = {work.report.instance, work.columns, row.index, row.buffer.GetKind()};
     switch (source.kind) {
     case RFMethodArgumentKind::column: {
         if (!work.columns.isColumn(source.column))
@@ -51,14 +51,14 @@ ShrDbProcedureArgument argumentFor(const RFUpdateWork& work, const RFUpdatedRow&
             argument.value = textOf(rfExprEvaluate(*source.expression, context));
         break;
     case RFMethodArgumentKind::compute: {
-        RFGob* const object = work.rowframe.FindObjectByName(ShrLower(source.valueName));
+        RFGob* const object = work.report.FindObjectByName(ShrLower(source.valueName));
         if (!object || object->kind != RFObjectKind::compute)
             break;
         const auto& field = static_cast<const RFComputeGob&>(*object);
         RFShownText buffer;
         // What people see of the field, unless the row is out of sight.
         if (row.buffer.GetKind() == RFBufferKind::primary)
-            argument.value = RFValueView::ofText(field.GetText(work.rowframe.instance, row.index, buffer));
+            argument.value = RFValueView::ofText(field.GetText(work.report.instance, row.index, buffer));
         else if (field.expression)
             argument.value = textOf(rfExprEvaluate(*field.expression, context));
         break;
@@ -85,13 +85,13 @@ RFUpdateFailure call(RFUpdateWork& work, const RFUpdatedRow& row, const RFUpdate
     if (kind != ShrDbStatementKind::insert && !hasKnownKey(work, row))
         return RFUpdateError::refused(u"The row has no key by which it could be found. Retrieve it first.");
     const int32_t answer =
-        rfPreviewSql(work.rowframe, RFSqlRequest::update, kind, sql, int(row.buffer.GetKind()), row.index + 1);
+        rfPreviewSql(work.report, RFSqlRequest::update, kind, sql, int(row.buffer.GetKind()), row.index + 1);
     if (answer == kStop)
         return RFUpdateError::stoppedByHost();
     if (answer == kSkip)
         return work.runner.checkConnection();
     if (answer == kCall)
-        rfNotifyStatement(work.rowframe, work.transaction, ShrDbStatementKind::procedure, sql);
+        rfNotifyStatement(work.report, work.transaction, ShrDbStatementKind::procedure, sql);
 
     std::vector<ShrDbProcedureArgument> arguments;
     for (const RFMethodArgument& source : method.arguments)

@@ -65,9 +65,9 @@ private:
 };
 
 struct RFUpdateWork {
-    RFUpdateWork(RFRowframe& rowframe, CVTransaction& transaction, const RFWrittenRows::Target& target)
-        : rowframe(rowframe), table(*rowframe.table), columns(*rowframe.instance.columns), transaction(transaction),
-          stored(rowframe, transaction), builder(table, columns, stored, transaction.rules), runner(transaction),
+    RFUpdateWork(RFRowframe& report, CVTransaction& transaction, const RFWrittenRows::Target& target)
+        : report(report), table(*report.table), columns(*report.instance.columns), transaction(transaction),
+          stored(report, transaction), builder(table, columns, stored, transaction.rules), runner(transaction),
           waiting(*this), piece(transaction.piece()), earlier(columns, target, piece) {}
 
     RFStatementRunner::Found find(const RFRowStatement& select, const std::vector<int>& columns) {
@@ -84,7 +84,7 @@ struct RFUpdateWork {
         return find(select, columns);
     }
 
-    RFRowframe& rowframe;
+    RFRowframe& report;
     const RFTable& table;
     RFColumnTable& columns;
     CVTransaction& transaction;

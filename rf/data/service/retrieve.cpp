@@ -20,9 +20,9 @@ std::vector<std::string> parameterNames(const std::string& list) {
 
 class RFRetrieveWS final : public RFRetrieveBase {
 public:
-    RFRetrieveWS(RFRowframe& rowframe, bool letsUsersIn)
-        : m_instance(rowframe.instance), m_columns(m_instance.columns.get()), m_letsUsersIn(letsUsersIn),
-          m_engine(m_instance, rowframe.table->webService, RFWebServiceEngine::Use::reading) {}
+    RFRetrieveWS(RFRowframe& report, bool letsUsersIn)
+        : m_instance(report.instance), m_columns(m_instance.columns.get()), m_letsUsersIn(letsUsersIn),
+          m_engine(m_instance, report.table->webService, RFWebServiceEngine::Use::reading) {}
 
     int Run(int) override {
         const ShrKeepsWaiting waits = [this] { return keepsWaiting(); };
@@ -120,7 +120,7 @@ private:
     void storeRows(const ShrSoapAnswer& answer, const ShrSoapField* result) {
         const std::span<const ShrSoapField> fields = ShrSoapRowFields(m_engine.method(), result);
         RFDerivation* const derivation = rfDerivationOf(m_instance);
-        const std::u16string& structure = m_instance.rowframe->table->webService.structureName;
+        const std::u16string& structure = m_instance.report->table->webService.structureName;
         const std::shared_ptr<RFInstance> source =
             derivation ? derivation->sourceFor(rfDescribeFields(fields, answer, result, structure)) : nullptr;
         RFColumnTable& table = source ? *source->columns : *m_columns;
@@ -146,8 +146,8 @@ private:
 
 } // namespace
 
-std::shared_ptr<RFRetrieveBase> rfMakeServiceRetrieve(RFRowframe& rowframe, bool tellsEveryRow) {
-    if (rowframe.table->kind != RFTableKind::webService)
+std::shared_ptr<RFRetrieveBase> rfMakeServiceRetrieve(RFRowframe& report, bool tellsEveryRow) {
+    if (report.table->kind != RFTableKind::webService)
         return nullptr;
-    return std::make_shared<RFRetrieveWS>(rowframe, tellsEveryRow);
+    return std::make_shared<RFRetrieveWS>(report, tellsEveryRow);
 }

@@ -125,7 +125,7 @@ bool RFWebServiceEngine::mayCall(const std::string& address) const {
     constexpr int32_t kRefuses = 1;
     RFInstance& asked = reportOfHost(m_instance);
     const std::u16string shown = ShrFromUtf8(ShrWithoutLogin(address));
-    const int32_t answer = asked.rowframe->FireEvent(
+    const int32_t answer = asked.report->FireEvent(
         RFEventCode::webServiceCalling,
         {std::u16string_view(shown), std::u16string_view(m_clause.method), &asked == &m_instance});
     m_instance.stopIfEnded();
@@ -167,16 +167,16 @@ void RFWebServiceEngine::reportError(std::u16string_view operation, int row, con
                          m_clause.method, text})
             .substr(0, kLongestMessage);
     m_instance.lastMessage = message;
-    m_instance.rowframe->table->connection.errorCode = RF_FAILED;
-    m_instance.rowframe->table->connection.errorText = message;
+    m_instance.report->table->connection.errorCode = RF_FAILED;
+    m_instance.report->table->connection.errorText = message;
     ShrNoteFailure(message, error.kind);
     ShrNoteServersWords();
     RFInstance& heard = reportThatIsHeard(m_instance);
     if (!rfInstanceWantsEvent(heard, RFEventCode::webServiceError))
         return ShrLog(ShrLogSeverity::error, message);
-    if (heard.rowframe->FireEvent(RFEventCode::webServiceError,
-                                  {operation, row, buffer.GetName(), std::u16string_view(location),
-                                   std::u16string_view(m_clause.method), std::u16string_view(text)}) == 0)
+    if (heard.report->FireEvent(RFEventCode::webServiceError,
+                                {operation, row, buffer.GetName(), std::u16string_view(location),
+                                 std::u16string_view(m_clause.method), std::u16string_view(text)}) == 0)
         rfShowMessage(heard, message, u"Web Service Error");
     m_instance.stopIfEnded();
 }

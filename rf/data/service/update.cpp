@@ -13,16 +13,16 @@ namespace {
 
 class RFUpdateWS final : public RFUpdateBase {
 public:
-    explicit RFUpdateWS(RFRowframe& rowframe)
-        : m_rowframe(rowframe), m_columns(*rowframe.instance.columns),
-          m_delete(rowframe.instance, u"Delete", rowframe.table->deleteMethod, m_counts.deleted),
-          m_insert(rowframe.instance, u"Insert", rowframe.table->insertMethod, m_counts.inserted),
-          m_update(rowframe.instance, u"Update", rowframe.table->updateMethod, m_counts.updated) {}
+    explicit RFUpdateWS(RFRowframe& report)
+        : m_report(report), m_columns(*report.instance.columns),
+          m_delete(report.instance, u"Delete", report.table->deleteMethod, m_counts.deleted),
+          m_insert(report.instance, u"Insert", report.table->insertMethod, m_counts.inserted),
+          m_update(report.instance, u"Update", report.table->updateMethod, m_counts.updated) {}
 
     bool Prepare() override { return true; }
     bool Run() override {
         const RFRowPass pass(m_columns);
-        const RFRowsBeingSaved saving(m_rowframe.instance);
+        const RFRowsBeingSaved saving(m_report.instance);
         return WriteRows(m_columns.deleted) && WriteRows(m_columns.primary) && WriteRows(m_columns.filtered);
     }
     const RFUpdateCounts& counts() const override { return m_counts; }
@@ -108,13 +108,13 @@ private:
         if (source.kind == RFMethodArgumentKind::column && m_columns.isColumn(source.column))
             return rows.item(index, source.column, source.version == RFValueVersion::original);
         if (source.kind == RFMethodArgumentKind::compute)
-            if (const RFGob* field = m_rowframe.FindObjectByName(ShrLower(source.valueName));
+            if (const RFGob* field = m_report.FindObjectByName(ShrLower(source.valueName));
                 field && field->kind == RFObjectKind::compute)
                 expression = static_cast<const RFComputeGob*>(field)->expression;
         if (!expression)
             throw ShrSoapError("The report has no value for the parameter \"" + ShrToUtf8(source.name) + "\".");
-        RFValue value = rfExprEvaluate(*expression, {m_rowframe.instance, m_columns, index, rows.GetKind()});
-        m_rowframe.instance.stopIfEnded();
+        RFValue value = rfExprEvaluate(*expression, {m_report.instance, m_columns, index, rows.GetKind()});
+        m_report.instance.stopIfEnded();
         return value;
     }
 
@@ -133,7 +133,7 @@ private:
         }
     }
 
-    RFRowframe& m_rowframe;
+    RFRowframe& m_report;
     RFColumnTable& m_columns;
     RFUpdateCounts m_counts;
     Entry m_delete, m_insert, m_update;
@@ -142,6 +142,6 @@ private:
 
 } // namespace
 
-std::unique_ptr<RFUpdateBase> rfMakeServiceUpdate(RFRowframe& rowframe) {
-    return rfUpdatesByService(*rowframe.table) ? std::make_unique<RFUpdateWS>(rowframe) : nullptr;
+std::unique_ptr<RFUpdateBase> rfMakeServiceUpdate(RFRowframe& report) {
+    return rfUpdatesByService(*report.table) ? std::make_unique<RFUpdateWS>(report) : nullptr;
 }

@@ -91,7 +91,7 @@ std::unique_ptr<RFInstance> rfNewInstance(const RFExtensions& extensions, VmCont
     instance->host = host;
     instance->isQuiet = instance->host && instance->host->isQuiet;
     instance->names = std::make_unique<RFReportNames>(*instance);
-    instance->rowframe = std::make_unique<RFRowframe>(*instance);
+    instance->report = std::make_unique<RFRowframe>(*instance);
     return instance;
 }
 
@@ -103,7 +103,7 @@ void rfCompileStatements(RFCompileContext& context) {
 
 void rfCompileFinish(RFCompileContext& context) {
     RFInstance& instance = context.instance;
-    RFRowframe& report = *instance.rowframe;
+    RFRowframe& report = *instance.report;
     numberGroups(report);
     rfConvertCalculatedColumns(instance);
     context.compileDeferred();
@@ -144,7 +144,7 @@ std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16st
         rfCompileFinish(context);
     for (const RFDataSource& source : extensions.dataSources)
         if (context.error.empty() && source.check)
-            context.error = source.check(*instance->rowframe->table);
+            context.error = source.check(*instance->report->table);
     if (context.error.empty())
         return instance;
     ShrNoteReason(context.reason());

@@ -76,8 +76,8 @@ std::u16string mistakeInPath(RFInstance& instance, std::u16string_view path) {
         return {};
     const size_t dot = path.find(u'.');
     const std::u16string_view owner = path.substr(0, dot);
-    const bool isKnown = owner == u"rowframe" || owner.starts_with(u'#') ||
-                         instance.rowframe->FindObjectByName(owner) || instance.columns->numberOf(owner) != 0;
+    const bool isKnown = owner == u"rowframe" || owner.starts_with(u'#') || instance.report->FindObjectByName(owner) ||
+                         instance.columns->numberOf(owner) != 0;
     if (!isKnown)
         return unknownOwner(instance, owner, path);
     if (dot == path.npos)
@@ -164,7 +164,7 @@ std::u16string rfUnknownBand(std::u16string_view name) {
 std::u16string rfUnknownObject(const RFInstance& instance, std::u16string_view name) {
     ShrGuess guess(name);
     guess.consider(u"rowframe");
-    instance.rowframe->forEachObject([&](const RFGob& object) { guess.consider(object.name); });
+    instance.report->forEachObject([&](const RFGob& object) { guess.consider(object.name); });
     for (const RFColumnDef& column : instance.columns->columns)
         guess.consider(column.name);
     return u"There is no object " + ShrNamed(name) + guess.endOfSentence();

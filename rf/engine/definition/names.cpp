@@ -13,14 +13,14 @@ int RFReportNames::columnNumber(std::u16string_view name) const {
     if (!instance.columns)
         return 0;
     int number = RFExprContext::columnNumber(name);
-    const RFGob* const object = number == 0 && instance.rowframe ? instance.rowframe->FindObjectByName(name) : nullptr;
+    const RFGob* const object = number == 0 && instance.report ? instance.report->FindObjectByName(name) : nullptr;
     if (object && object->kind == RFObjectKind::column)
         number = static_cast<const RFColumnGob*>(object)->column;
     return instance.columns->isColumn(number) && !instance.columns->columns[size_t(number)].compute ? number : 0;
 }
 
 const RFPropertyExpr* RFReportNames::computedField(std::u16string_view name) const {
-    const RFGob* object = instance.rowframe ? instance.rowframe->FindObjectByName(name) : nullptr;
+    const RFGob* object = instance.report ? instance.report->FindObjectByName(name) : nullptr;
     if (!object || object->kind != RFObjectKind::compute)
         return nullptr;
     const RFProperty& expression = static_cast<const RFComputeGob*>(object)->expression;
@@ -28,7 +28,7 @@ const RFPropertyExpr* RFReportNames::computedField(std::u16string_view name) con
 }
 
 int RFReportNames::groupCount() const {
-    return instance.rowframe ? int(instance.rowframe->groups.size()) : 0;
+    return instance.report ? int(instance.report->groups.size()) : 0;
 }
 
 bool RFReportNames::isGeneratedColumn(int column, int value) const {

@@ -49,7 +49,7 @@ bool RFRowframe::PrintCancel() {
 }
 
 RFRowframe& RFRowframe::rowOwner() const {
-    return *instance.columns->rows().reports().front()->instance.rowframe;
+    return *instance.columns->rows().reports().front()->instance.report;
 }
 
 void RFRowframe::SetTransaction(CVTransaction* transaction) {

@@ -236,12 +236,12 @@ std::u16string shortened(const RFRowframe& report) {
     const auto whole = compiled(withoutMadeNames(rfSyntaxOf(report))); // what runs has settings that no text can give
     if (!whole)
         return rfSyntaxOf(report);
-    const std::u16string written = rfSyntaxThatCountsOf(*whole->rowframe);
+    const std::u16string written = rfSyntaxThatCountsOf(*whole->report);
     std::vector<Part> statements = readDefinition(written);
     std::ranges::for_each(statements, keepFirst);
     do {
         const auto copy = compiled(textOf(statements));
-        again = copy ? rfSyntaxThatCountsOf(*copy->rowframe) : std::u16string();
+        again = copy ? rfSyntaxThatCountsOf(*copy->report) : std::u16string();
     } while (keepWhatDiffers(statements, readDefinition(again)));
     return again == written ? textOf(statements) : rfSyntaxOf(report);
 }

@@ -105,7 +105,7 @@ std::unique_ptr<RFGob> rfSyntaxReadObject(RFCompileContext& context) {
 RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob> object) {
     // The text places the fields of the rich-text style.
     if (!object->band && object->isField() && context.instance.presentation == RFPresentation::richText)
-        object->band = context.instance.rowframe->detail.get();
+        object->band = context.instance.report->detail.get();
     if (!object->band) {
         context.refuse(u"\"band\" is missing.");
         context.fail();
@@ -117,7 +117,7 @@ RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob>
     while (place != objects.begin() && place[-1]->flags.has(RFObjectFlag::labelCopy))
         --place;
     RFGob& added = **objects.insert(place, std::move(object));
-    context.instance.rowframe->IndexObjectName(added);
+    context.instance.report->IndexObjectName(added);
     added.join(context);
     return &added;
 }

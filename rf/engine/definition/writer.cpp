@@ -195,7 +195,7 @@ void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
     for (const auto& group : groups)
         group->WriteSyntax(writer);
 
-    writeAllObjects(writer, *writer.instance.rowframe);
+    writeAllObjects(writer, *writer.instance.report);
     if (!settings.sparse.empty()) {
         writer.raw(u"sparse(");
         writer.quoted(u"names", settings.sparse);
@@ -225,7 +225,7 @@ std::u16string rfSyntaxThatCountsOf(const RFRowframe& report) {
 
 std::unique_ptr<RFInstance> rfCopyDefinition(const RFInstance& instance) {
     std::u16string ignored;
-    return rfCompile(instance.extensions, rfSyntaxOf(*instance.rowframe), ignored, instance.host);
+    return rfCompile(instance.extensions, rfSyntaxOf(*instance.report), ignored, instance.host);
 }
 
 std::u16string rfSyntaxDataOf(const RFRowframe& report) {
@@ -238,7 +238,7 @@ std::u16string rfSyntaxDataOf(const RFRowframe& report) {
 }
 
 std::u16string rfDescribeObjectNames(const RFRowframe& described, bool isVisualOnly) {
-    RFRowframe& report = *described.instance.rowframe; // asking for names gives them
+    RFRowframe& report = *described.instance.report; // asking for names gives them
     NameList names;
     if (report.instance.presentation == RFPresentation::richText) {
         listFields(report, names);

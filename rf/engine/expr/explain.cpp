@@ -22,7 +22,7 @@ void considerNames(RFInstance& instance, ShrGuess& guess) {
         guess.consider(column.name);
     for (const RFRetrievalArgument& argument : instance.names->arguments())
         guess.consider(argument.name);
-    instance.rowframe->forEachObject([&](const RFGob& object) {
+    instance.report->forEachObject([&](const RFGob& object) {
         if (object.kind == RFObjectKind::compute || object.kind == RFObjectKind::column)
             guess.consider(object.name);
     });
@@ -76,13 +76,13 @@ std::u16string meantBy(std::u16string_view rest) {
 } // namespace
 
 std::u16string rfExprRemark(RFInstance& instance, std::u16string_view text) {
-    if (!instance.rowframe || !instance.columns)
+    if (!instance.report || !instance.columns)
         return {};
     RFExprParser parser(*instance.names, text);
     const bool isParsed = parser.parseExpression() != nullptr;
     const bool isWhole = isParsed && parser.scanner.peek() == ShrTokenClass::end;
     const std::u16string_view name = parser.unknownName;
-    if (!isWhole && !name.empty() && !instance.rowframe->FindObjectByName(name)) {
+    if (!isWhole && !name.empty() && !instance.report->FindObjectByName(name)) {
         const size_t behind = size_t(name.data() + name.size() - text.data());
         return u" " + aboutName(instance, name, ShrTrim(text.substr(behind)).starts_with(u'('));
     }

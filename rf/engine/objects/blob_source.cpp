@@ -43,7 +43,7 @@ const RFGob* rfBlobObjectOf(const RFRowframe& report, int column) {
 
 void rfBlobChanged(RFInstance& instance, int row, int column) {
     for (const RFColumnTable* shown : instance.columns->rows().reports()) {
-        shown->instance.isLayoutStale |= shown->instance.rowframe->detail->heightAutosize;
+        shown->instance.isLayoutStale |= shown->instance.report->detail->heightAutosize;
         shown->instance.display->invalidateAll();
     }
     rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged, row, column});

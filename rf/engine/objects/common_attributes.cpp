@@ -68,7 +68,7 @@ std::u16string bandName(const RFBand& band, std::u16string_view groupHeader) {
     case RFBandKind::groupTrailer:
         return u"trailer." + number;
     case RFBandKind::header:
-        return band.instance.rowframe->headers.size() > 1 ? u"header[" + number + u"]" : u"header";
+        return band.instance.report->headers.size() > 1 ? u"header[" + number + u"]" : u"header";
     }
     return u"?";
 }
@@ -81,7 +81,7 @@ constexpr RFAttributeCodec kBand = {
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
         const RFBand* band = ownerAs<RFGob>(owner)->band;
-        bool isTree = context.instance.rowframe->tree || context.instance.presentation == RFPresentation::tree ||
+        bool isTree = context.instance.report->tree || context.instance.presentation == RFPresentation::tree ||
                       context.instance.presentation == RFPresentation::treeGrid;
         context.answerText(band ? bandName(*band, isTree ? u"tree.level." : u"header.") : u"?");
     },
@@ -153,7 +153,7 @@ const RFAttributeCodec kTabSequence = {
         if (!rfattribute::NumberCodecs<int16_t>::integer.parse(context, attribute, member))
             return false;
         const int16_t position = *static_cast<int16_t*>(member);
-        context.instance.rowframe->hasTabOrder |= position > 0 && position < kNotInTabOrder;
+        context.instance.report->hasTabOrder |= position > 0 && position < kNotInTabOrder;
         return true;
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* member) {

@@ -36,7 +36,7 @@ constexpr FunctionSource kFunctionSources[] = {
 class Registration {
 public:
     Registration(RFInstance& instance, RFGob& object)
-        : m_instance(instance), m_object(object), m_dependencies(instance.rowframe->dependencies) {}
+        : m_instance(instance), m_object(object), m_dependencies(instance.report->dependencies) {}
 
     void run() {
         m_object.attributes().forEachProperty(
@@ -85,7 +85,7 @@ private:
     }
 
     void noteComputedField(const std::u16string& name) {
-        const RFGob* field = m_instance.rowframe->FindObjectByName(name);
+        const RFGob* field = m_instance.report->FindObjectByName(name);
         if (field && field->kind == RFObjectKind::compute && m_fields.insert(field).second)
             m_fieldsToFollow.push_back(static_cast<const RFComputeGob*>(field));
     }
@@ -133,22 +133,22 @@ void rfInstanceUnregisterObjectDependencies(RFInstance& instance, const RFGob& o
     auto remove = [&](RFDependentObjects& list) {
         std::erase_if(list, [&](const RFDependentObject& dependent) { return dependent.object == &object; });
     };
-    RFDependencies& dependencies = instance.rowframe->dependencies;
+    RFDependencies& dependencies = instance.report->dependencies;
     std::ranges::for_each(dependencies.columns, remove);
     std::ranges::for_each(dependencies.others, remove);
 }
 
 void rfInstanceRegisterAllDependencies(RFInstance& instance) {
-    instance.rowframe->dependencies = {};
-    instance.rowframe->forEachObject([&](RFGob& object) { rfInstanceRegisterObjectDependencies(instance, object); });
+    instance.report->dependencies = {};
+    instance.report->forEachObject([&](RFGob& object) { rfInstanceRegisterObjectDependencies(instance, object); });
 }
 
 void rfInstanceRefreshDependentObjects(RFInstance& instance, int column, int row) {
-    refreshAll(instance, instance.rowframe->dependencies.ofColumn(column), row);
+    refreshAll(instance, instance.report->dependencies.ofColumn(column), row);
 }
 
 void rfInstanceRefreshDependentObjects(RFInstance& instance, RFDependency what, int row) {
-    refreshAll(instance, instance.rowframe->dependencies.of(what), row);
+    refreshAll(instance, instance.report->dependencies.of(what), row);
 }
 
 void rfInstanceRefreshObject(RFInstance& instance, const RFGob& object, int row) {

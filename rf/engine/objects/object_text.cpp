@@ -179,7 +179,7 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
     }
     RFShownText buffer;
     std::u16string_view text = GetText(instance, row, buffer);
-    if (kind == RFObjectKind::column && instance.rowframe->settings.replacesTabWithSpace)
+    if (kind == RFObjectKind::column && instance.report->settings.replacesTabWithSpace)
         text = buffer.text = rfWithBlanksForTabs(text);
     int32_t height = 0;
     if (!isBlank(text)) {

@@ -70,7 +70,7 @@ CVRichText read(RFInstance& instance, const Content& content) {
     if (!content.isFileName || content.text.empty())
         return cvReadRtf(content.text);
     const std::optional<std::u16string> file =
-        cvFindFile(rfPictureFile(instance, instance.rowframe->ResolveResourceName(content.text)));
+        cvFindFile(rfPictureFile(instance, instance.report->ResolveResourceName(content.text)));
     const std::optional<std::string> bytes = file ? cvReadNamedFile(*file) : std::nullopt;
     const bool isReadable = bytes && cvIsRtfFile(*bytes);
     if (!isReadable && instance.states.of<MissingFiles>().names.insert(content.text).second)

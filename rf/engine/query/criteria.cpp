@@ -235,7 +235,7 @@ void RFQueryMode::loadCriteriaText(std::u16string_view all) {
                 !cell.empty() && isAccepted(cell, column, row))
                 store(cell, column, row);
     }
-    m_instance.rowframe->rowsChanged({RFRowsChange::itemChanged});
+    m_instance.report->rowsChanged({RFRowsChange::itemChanged});
 }
 
 // By which people know the item.
@@ -248,7 +248,7 @@ std::u16string RFQueryMode::titleOf(int column) const {
 
 bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
     enum Answer { refuseQuietly = 1, takeAnyway = 2, dropText = 3, refuseValue = 1, dropValue = 2 };
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     if (!m_instance.isQueryMode || !m_instance.columns->primary.isRow(row) || !m_instance.columns->isColumn(column))
         return false;
     const RFHostObject object(m_instance.columns->columns[size_t(column)], column);

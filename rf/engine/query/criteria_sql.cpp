@@ -149,12 +149,12 @@ private:
 } // namespace
 
 bool rfHasCriteriaRows(const RFInstance& instance) {
-    return instance.columns->hasCriteriaRows() && instance.rowframe->table->kind == RFTableKind::select;
+    return instance.columns->hasCriteriaRows() && instance.report->table->kind == RFTableKind::select;
 }
 
 // Criteria go into the SQL of a painted select, not among its items: no value can be mistaken for one of those.
 std::optional<std::u16string> rfSelectWithCriteria(const RFInstance& instance, const ShrSqlWriter& writer) {
-    const std::u16string& source = instance.rowframe->table->source;
+    const std::u16string& source = instance.report->table->source;
     const std::optional<std::u16string> select = ShrIsPaintedSelect(source) ? ShrSelectToSql(source, writer) : source;
     if (!select || !rfHasCriteriaRows(instance))
         return select;
@@ -165,7 +165,7 @@ std::optional<std::u16string> rfSelectWithCriteria(const RFInstance& instance, c
 }
 
 std::optional<std::u16string> rfCurrentSelect(const RFInstance& instance) {
-    const RFTable& table = *instance.rowframe->table;
+    const RFTable& table = *instance.report->table;
     if (table.kind != RFTableKind::select)
         return std::nullopt;
     const CVTransaction* const transaction = table.connection.transaction;

@@ -36,7 +36,7 @@ RFQueryMode::~RFQueryMode() = default;
 
 bool RFQueryMode::takesCriteria(const RFInstance& instance) {
     using enum RFPresentation;
-    const RFTable& table = *instance.rowframe->table;
+    const RFTable& table = *instance.report->table;
     const RFPresentation style = instance.presentation;
     if (!instance.columns->ownsRows() || table.kind != RFTableKind::select || style == crosstab || style == composite ||
         style == ole || style == richText)
@@ -68,7 +68,7 @@ bool RFQueryMode::Toggle() {
     if (!isFree() || (!wasOn && (!CanChange(m_instance) || showsNoRows)))
         return false;
     if (m_instance.columns->typed)
-        rfAcceptText(*m_instance.rowframe);
+        rfAcceptText(*m_instance.report);
     m_instance.stopIfEnded();
     if (!wasOn)
         rfDropDownAutoRetrieve(m_instance);
@@ -88,7 +88,7 @@ void RFQueryMode::exchangeRows() {
     const bool fitsNoMore = parked.metricsGeneration != m_instance.metricsGeneration || m_instance.units.isPreview ||
                             parked.view.width != view.width || parked.view.height != view.height ||
                             parked.pages.pageHeight != m_instance.pages.pageHeight ||
-                            m_instance.rowframe->detail->heightAutosize; // some heights may be guessed
+                            m_instance.report->detail->heightAutosize; // some heights may be guessed
     m_instance.isQueryMode = !m_instance.isQueryMode;
     table.exchangeCriteriaRows();
     std::swap(table.currentRow, parked.currentRow);
@@ -137,7 +137,7 @@ void RFQueryMode::showRows() {
     m_instance.states.of<RFShownChanges>().isProviderStale = true;
     table.leaveCurrentItem();
     table.announced = {};
-    rfFollowRows(*m_instance.rowframe, event);
+    rfFollowRows(*m_instance.report, event);
     if (m_instance.isQueryMode || !m_instance.isLayoutStale) {
         m_instance.isLayoutStale |= m_instance.isQueryMode;
         if (RFRowDigests* digests = m_instance.states.find<RFRowDigests>())
@@ -145,16 +145,16 @@ void RFQueryMode::showRows() {
         m_instance.display->editorChanged();
         m_instance.display->invalidateAll();
     } else {
-        m_instance.rowframe->rowsChanged(event);
+        m_instance.report->rowsChanged(event);
     }
-    rfAnnounceCurrentItem(*m_instance.rowframe);
+    rfAnnounceCurrentItem(*m_instance.report);
 }
 
 bool RFQueryMode::ToggleSortRow() {
     if (!isFree() || (!m_instance.isQueryMode && !Toggle()))
         return false;
     if (m_instance.columns->typed)
-        rfAcceptText(*m_instance.rowframe);
+        rfAcceptText(*m_instance.report);
     if (!m_instance.isQueryMode)
         return false;
     RFColumnTable& table = *m_instance.columns;
@@ -231,9 +231,9 @@ RFDataRows::~RFDataRows() {
 namespace {
 
 bool takesRequests(const RFInstance& instance) {
-    if (!instance.rowframe->nestedReports.empty())
+    if (!instance.report->nestedReports.empty())
         return false;
-    return instance.rowsPerDetail <= 1 && instance.rowframe->table->kind == RFTableKind::select;
+    return instance.rowsPerDetail <= 1 && instance.report->table->kind == RFTableKind::select;
 }
 
 constexpr RFAttributeCodec kMode = {[](RFCompileContext& context, const RFAttribute&, void*) {

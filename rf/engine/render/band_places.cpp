@@ -23,7 +23,7 @@ int32_t leftEdge(const RFInstance& instance) {
 // Rows of one height are shown whole; behind groups they begin anywhere. A total below the last row is seen where all
 // of the report is.
 bool showsWholeRows(const RFInstance& instance, int32_t rowHeight, int32_t room) {
-    const RFRowframe& report = *instance.rowframe;
+    const RFRowframe& report = *instance.report;
     if (report.detail->heightAutosize || instance.hasOwnRowHeights || !report.groups.empty() || rowHeight < 1 ||
         rowHeight >= room)
         return false;
@@ -47,7 +47,7 @@ int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
     if (instance.units.isOnPaper() && rows < height / kLeastShare)
         return height;
 
-    const int32_t rowHeight = instance.units.toPixelsY(instance.rowframe->detail->height);
+    const int32_t rowHeight = instance.units.toPixelsY(instance.report->detail->height);
     if (!instance.units.isOnPaper() && !instance.view.isWhole && showsWholeRows(instance, rowHeight, rows))
         rows -= rows % rowHeight;
     return rows;
@@ -57,7 +57,7 @@ int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
 
 RFBandPlaces rfBandPlaces(const RFInstance& instance) {
     const RFView& view = instance.view;
-    const RFRowframe& report = *instance.rowframe;
+    const RFRowframe& report = *instance.report;
     const int32_t left = leftEdge(instance);
     RFBandPlaces places;
     int32_t y = view.marginTop;
@@ -77,7 +77,7 @@ RFBandPlaces rfBandPlaces(const RFInstance& instance) {
 }
 
 size_t rfHeaderPlace(const RFBand& header) {
-    const auto& headers = header.instance.rowframe->headers;
+    const auto& headers = header.instance.report->headers;
     return size_t(std::ranges::find(headers, &header, &std::unique_ptr<RFBand>::get) - headers.begin());
 }
 

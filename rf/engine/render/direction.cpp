@@ -53,12 +53,12 @@ bool rfHasLettersFromRight(std::u16string_view text) {
 }
 
 bool rfRunsFromRight(const RFInstance& instance) {
-    if (!instance.rowframe || rfIsMirrored(instance))
-        return instance.rowframe != nullptr;
-    if (!instance.rowframe->detail || !beginsAtRight(*instance.rowframe->detail))
+    if (!instance.report || rfIsMirrored(instance))
+        return instance.report != nullptr;
+    if (!instance.report->detail || !beginsAtRight(*instance.report->detail))
         return false;
     bool hasScript = false;
-    instance.rowframe->forEachObject([&](const RFGob& object) { hasScript = hasScript || hasScriptFromRight(object); });
+    instance.report->forEachObject([&](const RFGob& object) { hasScript = hasScript || hasScriptFromRight(object); });
     return hasScript;
 }
 

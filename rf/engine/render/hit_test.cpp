@@ -89,7 +89,7 @@ struct BandHit {
 };
 
 BandHit findBand(const RFInstance& instance, const RFBandPlaces& places, int32_t y) {
-    const RFRowframe& report = *instance.rowframe;
+    const RFRowframe& report = *instance.report;
     for (size_t i = 0; i < places.headers.size(); ++i)
         if (y >= places.headers[i].top && y < places.headers[i].bottom)
             return {report.headers[i].get(), instance.view.firstRow, places.headers[i].top, places.headers[i].bottom};
@@ -211,16 +211,16 @@ RFHit rfInstanceHitTest(RFInstance& instance, CVPoint point) {
         if (band && !hit.object)
             hit.object = rfInstanceObjectAtPoint(instance, *band, point, {left, top}, row, hit.rect);
     };
-    lookInto(instance.rowframe->foreground.get(), places.whole.top);
+    lookInto(instance.report->foreground.get(), places.whole.top);
     lookInto(below.band, below.top);
-    lookInto(instance.rowframe->background.get(), places.whole.top);
+    lookInto(instance.report->background.get(), places.whole.top);
 
     if (hit.object && hit.object->band == below.band && below.row >= 0)
         hit.row = below.row + rfPlaceInLine(*hit.object);
     if (!hit.object && isDetail(below) && isBehindLastRow(instance, below, {point.x - left, point.y - below.top}))
         hit.row = -1;
     hit.object = asDefined(hit.object);
-    hit.isAtRowEnd = isDetail(below) && !hit.object && instance.rowframe->settings.grid.rowResize != 0 &&
+    hit.isAtRowEnd = isDetail(below) && !hit.object && instance.report->settings.grid.rowResize != 0 &&
                      point.y >= below.bottom - frameWidth();
     return hit;
 }
@@ -262,7 +262,7 @@ RFDataGob* rfGridObjectAtPoint(RFInstance& instance, int row, CVPoint point, con
     const RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get();
     const std::optional<CVRect> line = grid ? rfInstanceGetRowRect(instance, row) : std::nullopt;
     // The rim of a cell is where the mouse begins to select cells.
-    const int rim = instance.rowframe->selectsByMouse() && !rfFormHabits(instance).cellsAreMarkedAsText() ? 3 : 0;
+    const int rim = instance.report->selectsByMouse() && !rfFormHabits(instance).cellsAreMarkedAsText() ? 3 : 0;
     if (!line || point.y < line->top + rim || point.y > line->bottom - rim)
         return nullptr;
     const int32_t x = point.x - rfInstanceReportToClientX(instance, 0, rfIsInSecondPane(instance, point));
@@ -286,7 +286,7 @@ std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance& instanc
         hit.column = cell->kind == RFObjectKind::column ? static_cast<RFColumnGob*>(cell) : nullptr;
     if (!hit.column)
         hit = shrunkItemAt(instance, point).value_or(hit);
-    const std::vector<RFGob*> stops = rfTabStops(*instance.rowframe);
+    const std::vector<RFGob*> stops = rfTabStops(*instance.report);
     if (std::ranges::find(stops, hit.column) == stops.end())
         return std::nullopt;
     const RFColumnTable& table = *instance.columns;
@@ -319,5 +319,5 @@ std::u16string rfInstancePointerForHit(RFInstance& instance, const RFHit& hit) {
         name = named(hit.object->pointer, hit.row);
     if (name.empty() && hit.band)
         name = named(hit.band->pointer, hit.row);
-    return name.empty() ? named(instance.rowframe->settings.pointer, instance.columns->currentRow) : name;
+    return name.empty() ? named(instance.report->settings.pointer, instance.columns->currentRow) : name;
 }

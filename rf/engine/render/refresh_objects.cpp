@@ -140,7 +140,7 @@ void RFRenderingEngine::refreshCurrentItem() {
     m_view->editorChanged();
     const RFColumnTable& table = *m_instance.columns;
     const RFGob* object =
-        table.isColumn(table.currentColumn) ? rfCurrentObject(*m_instance.rowframe) : marks.focus.object.get();
+        table.isColumn(table.currentColumn) ? rfCurrentObject(*m_instance.report) : marks.focus.object.get();
     if (!object || !object->band || !table.primary.isRow(table.currentRow))
         return;
     if (m_instance.isLayoutStale || m_instance.rowsPerDetail > 1)

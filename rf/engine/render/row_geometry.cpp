@@ -64,7 +64,7 @@ VisibleRows findVisibleRows(const RFInstance& instance) {
     const int32_t top = instance.view.scrollY, bottom = top + height;
     int first = rfInstanceRowAtY(instance, top), line = first;
     // Rows without a height are seen, unless a tree has folded them away.
-    while (first > 0 && !instance.rowframe->tree && rfInstanceRowPosition(instance, first - 1) >= top)
+    while (first > 0 && !instance.report->tree && rfInstanceRowPosition(instance, first - 1) >= top)
         first = strip.lineOf(first - 1);
     const auto isSeen = [&](int row) {
         const bool isOnNextPage = instance.pages.isPaginated && rfInstanceRowPosition(instance, row) >= bottom;
@@ -117,7 +117,7 @@ void rfInstanceKeepRowsInView(RFInstance& instance, int deletedRow) {
         return;
     // Until the next layout the gap between its neighbours tells how high it was.
     const int32_t above = deletedRow == 0 ? 0 : RFStrip(instance).lineBottom(deletedRow - 1);
-    const int32_t height = instance.isLayoutStale ? instance.units.toPixelsY(instance.rowframe->detail->height)
+    const int32_t height = instance.isLayoutStale ? instance.units.toPixelsY(instance.report->detail->height)
                                                   : rows.layout(deletedRow).top - above;
     view.scrollY -= std::clamp(height, 0, view.scrollY);
     --view.firstRow;
@@ -137,7 +137,7 @@ std::optional<CVRect> rfInstanceGetLabelRect(const RFInstance& instance, int row
     const std::optional<CVRect> sheet = rfInstanceGetRowRect(instance, row);
     if (!sheet)
         return std::nullopt;
-    CVRect label = rfLabelRect(*instance.rowframe, row - RFStrip(instance).lineOf(row))
+    CVRect label = rfLabelRect(*instance.report, row - RFStrip(instance).lineOf(row))
                        .moved(rfInstanceReportToClientX(instance, 0), sheet->top);
     label.bottom = std::min(label.bottom, sheet->bottom);
     return label;
@@ -197,7 +197,7 @@ std::optional<CVRect> rfInstanceGetColumnRect(RFInstance& instance, int row, con
     rect->left = std::max(rect->left, isSecondPane ? pane.left + 1 : rect->left);
     rect->right = std::min(rect->right, pane.right);
 
-    if (const RFBand* foreground = instance.rowframe->foreground.get()) {
+    if (const RFBand* foreground = instance.report->foreground.get()) {
         for (const auto& object : foreground->objects) {
             if (!rfIsVisible(instance, *object, row))
                 continue;

@@ -20,7 +20,7 @@ constexpr int kAtTop = 1, kAtBottom = 2;
 
 int32_t indentOf(const RFInstance& instance, int levels) {
     constexpr int64_t kFarthest = 1 << 20;
-    return int32_t(std::clamp(int64_t(levels) * instance.rowframe->tree->indent, -kFarthest, kFarthest));
+    return int32_t(std::clamp(int64_t(levels) * instance.report->tree->indent, -kFarthest, kFarthest));
 }
 
 CVRect squareAround(const RFInstance& instance, CVPoint centre, int pixels) {
@@ -50,7 +50,7 @@ std::optional<RFTreeHit> ownNodeAt(RFInstance& instance, CVPoint point) {
 }
 
 bool actInChild(RFInstance& parent, CVPoint point, const std::function<bool(const RFTreeHit&)>& act) {
-    const RFHit hit = parent.rowframe->nestedReports.empty() ? RFHit() : rfInstanceHitTest(parent, point);
+    const RFHit hit = parent.report->nestedReports.empty() ? RFHit() : rfInstanceHitTest(parent, point);
     RFReportGob* object = rfAsNestedReport(hit.object);
     if (!object)
         return false;
@@ -67,19 +67,19 @@ bool actInChild(RFInstance& parent, CVPoint point, const std::function<bool(cons
 } // namespace
 
 int rfTreeLevelOf(const RFBand& band) {
-    const RFRowframe& report = *band.instance.rowframe;
+    const RFRowframe& report = *band.instance.report;
     if (report.tree && (band.kind == RFBandKind::groupHeader || band.kind == RFBandKind::groupTrailer))
         return band.index;
     return report.tree && band.kind == RFBandKind::detail ? int(report.groups.size()) : -1;
 }
 
 int32_t rfInstanceTreeIndentUnits(const RFInstance& instance, const RFUnits& units, int level) {
-    const RFTree* tree = instance.rowframe->tree.get();
+    const RFTree* tree = instance.report->tree.get();
     return tree && level >= 0 ? units.fromPixelsX(2 * kPictureSize) + indentOf(instance, level + tree->showsIcons) : 0;
 }
 
 bool rfIsMirrored(const RFInstance& instance) {
-    const RFTree* tree = instance.rowframe->tree.get();
+    const RFTree* tree = instance.report->tree.get();
     return tree && (tree->isRightToLeft || rfLayoutOf(instance).isWindowRightToLeft);
 }
 
@@ -100,7 +100,7 @@ CVPoint rfInstanceTreeNodeButtonPos(const RFInstance& instance, int level, int32
         instance.units.toPixelsX(indentOf(instance, level)) + rfZoomedMetric(instance, {kPictureSize, 1}).width;
     const int32_t button = rfZoomedMetric(instance, {1, kButtonSize}).height;
     const int32_t margin = rfZoomedMetric(instance, {1, kButtonMargin}).height;
-    const int alignment = margin < (bandHeight - button) / 2 ? instance.rowframe->tree->buttonAlignment : 0;
+    const int alignment = margin < (bandHeight - button) / 2 ? instance.report->tree->buttonAlignment : 0;
     const int32_t y = alignment == kAtTop      ? margin + button / 2
                       : alignment == kAtBottom ? bandHeight - button / 2 - margin
                                                : bandHeight / 2;

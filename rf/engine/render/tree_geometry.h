@@ -27,7 +27,7 @@ CVRect rfTreeButtonRect(const RFInstance&, CVPoint centre);
 CVRect rfTreePictureRect(const RFInstance&, CVPoint centre);
 
 struct RFTreeHit {
-    RFInstance& report; // the one that was asked, or one that is nested in it
+    RFInstance& instance; // the one that was asked, or one that is nested in it
     RFTreeNode node;
     bool isOnButton;
 };

@@ -32,21 +32,21 @@ struct RFDataWork::Seen {
 
     // As long as the report lives.
     struct Entry {
-        explicit Entry(const RFInstance& instance) : report(&instance) {}
+        explicit Entry(const RFInstance& instance) : instance(&instance) {}
         ~Entry() {
             const std::lock_guard lock(all().mutex);
-            all().works.erase(report);
+            all().works.erase(instance);
         }
         Entry(const Entry&) = delete;
 
-        const RFInstance* const report;
+        const RFInstance* const instance;
         const std::shared_ptr<Seen> own = std::make_shared<Seen>();
     };
 
     // Whoever knows one of the reports that show these rows may end it.
-    static std::shared_ptr<Seen> of(RFInstance& report) {
-        const std::shared_ptr<Seen> seen = report.states.of<Entry>(report).own;
-        for (const RFColumnTable* table : report.columns->rows().reports()) {
+    static std::shared_ptr<Seen> of(RFInstance& instance) {
+        const std::shared_ptr<Seen> seen = instance.states.of<Entry>(instance).own;
+        for (const RFColumnTable* table : instance.columns->rows().reports()) {
             table->instance.states.of<Entry>(table->instance);
             const std::lock_guard lock(all().mutex);
             all().works[&table->instance] = seen;
@@ -55,7 +55,7 @@ struct RFDataWork::Seen {
     }
 };
 
-RFDataWork::RFDataWork(RFInstance& report, Kind kind) : m_seen(Seen::of(report)) {
+RFDataWork::RFDataWork(RFInstance& instance, Kind kind) : m_seen(Seen::of(instance)) {
     const std::lock_guard lock(m_seen->mutex);
     m_seen->thread = std::this_thread::get_id();
     m_isOutermost = !m_seen->running;
@@ -84,8 +84,8 @@ void RFDataWork::stopIfGivenUp() {
         throw RFGivenUp();
 }
 
-bool RFDataWork::settle(RFInstance& report) {
-    const std::shared_ptr<Seen> seen = Seen::of(report);
+bool RFDataWork::settle(RFInstance& instance) {
+    const std::shared_ptr<Seen> seen = Seen::of(instance);
     const std::lock_guard lock(seen->mutex);
     if (isGivenUp())
         return false;
@@ -131,11 +131,11 @@ std::optional<bool> RFDataWork::Seen::end() {
     return running || pending;
 }
 
-std::optional<bool> RFDataWork::endElsewhere(const RFInstance* report) {
+std::optional<bool> RFDataWork::endElsewhere(const RFInstance* instance) {
     std::shared_ptr<Seen> seen;
     {
         const std::lock_guard lock(Seen::all().mutex);
-        const auto found = Seen::all().works.find(report);
+        const auto found = Seen::all().works.find(instance);
         if (found == Seen::all().works.end())
             return false;
         seen = found->second;
@@ -143,8 +143,8 @@ std::optional<bool> RFDataWork::endElsewhere(const RFInstance* report) {
     return seen->end();
 }
 
-void RFDataWork::shareTurns(RFInstance& report, std::shared_ptr<ShrDbTurns> turns) {
-    const std::shared_ptr<Seen> seen = Seen::of(report);
+void RFDataWork::shareTurns(RFInstance& instance, std::shared_ptr<ShrDbTurns> turns) {
+    const std::shared_ptr<Seen> seen = Seen::of(instance);
     const std::lock_guard lock(seen->mutex);
     seen->turns = std::move(turns);
 }

@@ -19,7 +19,7 @@ struct RFGivenUp : std::exception {};
 class RFDataWork {
 public:
     enum class Kind { begins, fetchesMore, leavesSource };
-    explicit RFDataWork(RFInstance& report, Kind kind = Kind::begins);
+    explicit RFDataWork(RFInstance& instance, Kind kind = Kind::begins);
     ~RFDataWork();
     RFDataWork(const RFDataWork&) = delete;
 
@@ -27,7 +27,7 @@ public:
     static void stopIfGivenUp(); // throws RFGivenUp
     // Before what cannot be taken back: whoever would end the report's work now comes too late, and hears so. False
     // when somebody has ended it already.
-    static bool settle(RFInstance& report);
+    static bool settle(RFInstance& instance);
 
     // The same for a part that other work of the report may need whole: there it goes on, and the other work ends
     // later.
@@ -39,11 +39,11 @@ public:
 
     // Ends what another thread does for the report, or the rows that it left: whether there was any such thing. Nothing
     // when this thread does that, or left them; then the report may be asked itself. It may be gone already.
-    static std::optional<bool> endElsewhere(const RFInstance* report);
+    static std::optional<bool> endElsewhere(const RFInstance* instance);
 
     // The report works with its host's transaction from now on, or with none. Whoever ends what runs there ends the
     // report's work, too.
-    static void shareTurns(RFInstance& report, std::shared_ptr<ShrDbTurns> turns);
+    static void shareTurns(RFInstance& instance, std::shared_ptr<ShrDbTurns> turns);
     static bool endAllWith(const ShrDbTurns& turns);
 
 private:

@@ -57,16 +57,16 @@ void RFInstance::end() {
         registry().births.erase(this);
     }
     states.end();
-    if (rowframe)
-        rowframe->forEachObject([](RFGob& object) { object.reportEnded(); });
+    if (report)
+        report->forEachObject([](RFGob& object) { object.reportEnded(); });
     if (columns)
         columns->leaveOthers();
 }
 
-void std::default_delete<RFInstance>::operator()(RFInstance* report) const {
-    const uint64_t born = report->born;
-    report->end();
-    CVLibraryCall::hold(std::shared_ptr<void>(report, [](RFInstance* ended) { delete ended; }), born);
+void std::default_delete<RFInstance>::operator()(RFInstance* instance) const {
+    const uint64_t born = instance->born;
+    instance->end();
+    CVLibraryCall::hold(std::shared_ptr<void>(instance, [](RFInstance* ended) { delete ended; }), born);
 }
 
 void RFInstance::stopIfEnded() const {

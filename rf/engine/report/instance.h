@@ -55,7 +55,7 @@ struct RFInstance : CVOwnAddress {
     const std::unique_ptr<RFDisplay> display;
     std::unique_ptr<RFColumnTable> columns;
     std::unique_ptr<RFExprContext> names; // what expressions may refer to
-    std::unique_ptr<RFRowframe> rowframe;
+    std::unique_ptr<RFRowframe> report;
     std::unique_ptr<RFTotals> totals; // always there
 
     VmHost host; // the host's virtual machine; none for a plain host
@@ -104,7 +104,7 @@ private:
 // Whoever owns a report ends it by letting go.
 template <>
 struct std::default_delete<RFInstance> {
-    void operator()(RFInstance* report) const;
+    void operator()(RFInstance* instance) const;
 };
 
 // For pointers that come from outside or have been kept: false for a report that has ended, and for anything else. The

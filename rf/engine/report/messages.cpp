@@ -66,7 +66,7 @@ std::u16string rfFormatMessage(std::u16string_view pattern, std::initializer_lis
 // "orders, shop at db.example: ". A log has the words of many reports and databases.
 static std::u16string originOf(const RFInstance& instance) {
     const auto* const named = instance.states.find<RFReportName>();
-    const RFTable* const table = instance.rowframe ? instance.rowframe->table.get() : nullptr;
+    const RFTable* const table = instance.report ? instance.report->table.get() : nullptr;
     const std::u16string name = named ? named->text : table ? table->updateTable : u"";
     const RFTableConnection* const connection = table ? &table->connection : nullptr;
     const std::u16string place = !connection               ? u""

@@ -184,8 +184,9 @@ std::vector<RFRetrieveArgument> rfArgumentsOfSelect(std::u16string_view select) 
     return arguments;
 }
 
-int rfReadComparedArguments(RFInstance& report, CVTransaction& transaction, std::u16string_view select, bool areOpen) {
-    std::vector<RFRetrievalArgument>& arguments = report.columns->arguments;
+int rfReadComparedArguments(RFInstance& instance, CVTransaction& transaction, std::u16string_view select,
+                            bool areOpen) {
+    std::vector<RFRetrievalArgument>& arguments = instance.columns->arguments;
     if (arguments.empty())
         return 0;
     RFCatalogue catalogue(transaction);
@@ -193,7 +194,7 @@ int rfReadComparedArguments(RFInstance& report, CVTransaction& transaction, std:
     const std::vector<RFComparedArgument> places = rfComparedArguments(values);
     for (size_t i = 0; i < arguments.size(); ++i) {
         RFRetrievalArgument& argument = arguments[i];
-        const Compared compared = comparedAt(places, report.rowframe->table->arguments[i].name);
+        const Compared compared = comparedAt(places, instance.report->table->arguments[i].name);
         const bool mayChange = rfIsText(argument.type) || argument.type == RFValueType::decimal;
         const bool isOpen = areOpen && compared.held == Held::unknown;
         if (mayChange && !(isOpen ? readByLook(argument) : readAs(argument, compared.held)))

@@ -14,4 +14,4 @@ std::vector<RFRetrieveArgument> rfArgumentsOfSelect(std::u16string_view select);
 
 // The number of an argument that cannot be read as what it is compared with, counted from 1; 0 when all are. Open ones,
 // which nobody has declared, are what they look like where that is not known.
-int rfReadComparedArguments(RFInstance& report, CVTransaction&, std::u16string_view select, bool areOpen);
+int rfReadComparedArguments(RFInstance& instance, CVTransaction&, std::u16string_view select, bool areOpen);

@@ -283,12 +283,12 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     run.write(u"release 25;\r\ntable(column=(type=long name=unknown dbname=\"unknown\")");
     rfSyntaxGenWriteSource(run);
     std::u16string error;
-    std::unique_ptr<RFInstance> report = rfCompile(extensions, run.text + u")", error);
-    if (!report)
+    std::unique_ptr<RFInstance> opened = rfCompile(extensions, run.text + u")", error);
+    if (!opened)
         return nullptr;
-    Select& select = report->states.of<Select>(std::u16string(sql), arguments, wishes);
-    RFInstance& instance = *report;
-    RFOpenColumns& open = report->states.of<RFOpenColumns>();
+    Select& select = opened->states.of<Select>(std::u16string(sql), arguments, wishes);
+    RFInstance& instance = *opened;
+    RFOpenColumns& open = instance.states.of<RFOpenColumns>();
     open.readArguments = [&instance, &select, areOpen](CVTransaction& transaction) {
         if (const int argument = rfReadComparedArguments(instance, transaction, select.sql, areOpen))
             return transaction.fail(-1, rfLoadMessage(RFMessage::argumentTypeDiffers, argument));
@@ -301,29 +301,29 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
         select.isPassedOn = passing && !passing->keepsLook;
         return select.learn(extensions, transaction, statement);
     };
-    return report;
+    return opened;
 }
 
-std::u16string rfSelectPage(const RFInstance& report) {
-    const Select* const select = report.states.find<Select>();
+std::u16string rfSelectPage(const RFInstance& instance) {
+    const Select* const select = instance.states.find<Select>();
     return select && select->rows ? select->page() : u"";
 }
 
-void rfSeePassingRows(RFInstance& report) {
-    report.states.find<Select>()->seeRows();
+void rfSeePassingRows(RFInstance& instance) {
+    instance.states.find<Select>()->seeRows();
 }
 
-RFPassedLook rfLookOfPassedRows(const RFInstance& report) {
-    return report.states.find<Select>()->look();
+RFPassedLook rfLookOfPassedRows(const RFInstance& instance) {
+    return instance.states.find<Select>()->look();
 }
 
-bool rfGiveSelectedRows(RFInstance& report, RFInstance& page) {
-    Select* const select = report.states.find<Select>();
+bool rfGiveSelectedRows(RFInstance& instance, RFInstance& page) {
+    Select* const select = instance.states.find<Select>();
     const std::shared_ptr<RFInstance> source = select ? std::exchange(select->rows, nullptr) : nullptr;
     if (!source)
         return false;
-    page.columns->arguments = report.columns->arguments;
-    if (const auto* known = report.states.find<RFKnownRows>(); known && known->areEnded())
+    page.columns->arguments = instance.columns->arguments;
+    if (const auto* known = instance.states.find<RFKnownRows>(); known && known->areEnded())
         page.states.of<RFKnownRows>().noteEnded();
     if (RFDerivation* const derivation = rfDerivationOf(page)) {
         derivation->RebuildDerivedData(source);
@@ -334,7 +334,7 @@ bool rfGiveSelectedRows(RFInstance& report, RFInstance& page) {
         page.states.of<RFColumnsOfTable>() = source->states.of<RFColumnsOfTable>();
         rfDropDownAutoRetrieve(page);
     }
-    rfArrangeRows(*page.rowframe);
+    rfArrangeRows(*page.report);
     rfInstanceRowsChanged(page, {RFRowsChange::replaced});
     return true;
 }

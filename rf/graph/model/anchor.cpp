@@ -47,19 +47,19 @@ std::u16string asLiteral(std::u16string_view text) {
     return u"\"" + rfSyntaxEscapeText(text) + u"\"";
 }
 
-bool modifyField(RFInstance& report, BGRText text, std::u16string_view attribute, std::u16string_view value) {
-    return !rfInstanceModify(report, fieldName(text) + u"." + std::u16string(attribute) + u"=" + asLiteral(value));
+bool modifyField(RFInstance& instance, BGRText text, std::u16string_view attribute, std::u16string_view value) {
+    return !rfInstanceModify(instance, fieldName(text) + u"." + std::u16string(attribute) + u"=" + asLiteral(value));
 }
 
 VmContext* hostOf(const BGRHome& home) {
-    const RFInstance* report = !home.host && home.reportOfWindow ? home.reportOfWindow(home.window) : nullptr;
-    if (report)
-        return report->host;
+    const RFInstance* instance = !home.host && home.reportOfWindow ? home.reportOfWindow(home.window) : nullptr;
+    if (instance)
+        return instance->host;
     return home.host;
 }
 
-RFProperty expressionOf(const RFInstance* report, BGRText text) {
-    const RFGob* field = report ? report->rowframe->FindObjectByName(fieldName(text)) : nullptr;
+RFProperty expressionOf(const RFInstance* instance, BGRText text) {
+    const RFGob* field = instance ? instance->report->FindObjectByName(fieldName(text)) : nullptr;
     return field && field->kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(field)->expression
                                                          : nullptr;
 }
@@ -84,7 +84,7 @@ BGRAnchor::~BGRAnchor() {
 }
 
 void BGRAnchor::discard() {
-    std::unique_ptr<RFInstance> old(std::exchange(m_report, {}).get());
+    std::unique_ptr<RFInstance> old(std::exchange(m_instance, {}).get());
     if (old && destroyReport)
         destroyReport(*old.release());
     destroyReport = nullptr;
@@ -127,7 +127,7 @@ bool BGRAnchor::BuildExpressionAnchor(BGRText columnsFor) {
     for (const BGRText field : kGraphTexts)
         madeFrom += asLiteral(m_graph.GetDisplayDef(field)->expression);
     VmContext* host = hostOf(m_graph.home);
-    if (RFInstance* kept = report(); kept && madeFrom == m_madeFrom && kept->host == host && !destroyReport) {
+    if (RFInstance* kept = instance(); kept && madeFrom == m_madeFrom && kept->host == host && !destroyReport) {
         for (int column = 1; column < kept->columns->count(); column++)
             kept->columns->primary.SetItem(0, column, {});
         return true;
@@ -140,10 +140,10 @@ bool BGRAnchor::BuildExpressionAnchor(BGRText columnsFor) {
         m_graph.home.extensions ? rfCompile(*m_graph.home.extensions, text, error, host).release() : nullptr;
     if (!made)
         return false;
-    m_report = RFInstanceRef(*made);
+    m_instance = RFInstanceRef(*made);
     made->isQuiet = true;
-    made->rowframe->InitRuntime();
-    made->rowframe->InsertRow(0);
+    made->report->InitRuntime();
+    made->report->InsertRow(0);
     for (size_t column = 1; column < m_columns.size(); column++)
         m_columns[column] = made->columns->numberOf(columnName(int(column)));
     for (const BGRText field : kGraphTexts)
@@ -153,8 +153,8 @@ bool BGRAnchor::BuildExpressionAnchor(BGRText columnsFor) {
 }
 
 RFInstance* BGRAnchor::GetExpressionAnchor(BGRText columnsFor) {
-    RFInstance* known = report();
-    return known ? known : BuildExpressionAnchor(columnsFor) ? report() : nullptr;
+    RFInstance* known = instance();
+    return known ? known : BuildExpressionAnchor(columnsFor) ? instance() : nullptr;
 }
 
 int BGRAnchor::SetDisplayExpression(BGRText text, std::u16string_view expression) {
@@ -204,7 +204,7 @@ double BGRAnchor::categorySum(int category) const {
 }
 
 void BGRAnchor::refreshTitles() {
-    if (!report())
+    if (!instance())
         return;
     WriteAnchorValue(Column::title, RFValueView::ofText(m_graph.title));
     WriteAnchorValue(Column::seriesAxisLabel, RFValueView::ofText(m_graph.seriesAxis.title));
@@ -293,7 +293,7 @@ BGRShownText BGRAnchor::Text(BGRText text) {
 int BGRAnchor::GetExpressionComputeColumnNumber(BGRText text) const {
     if (text < BGRText::title || text > BGRText::pieLabels)
         return zivRefuse(u"Charts have no such text.");
-    return report() ? kFirstComputedField + int(text) - int(BGRText::title) : 0;
+    return instance() ? kFirstComputedField + int(text) - int(BGRText::title) : 0;
 }
 
 RFValueType BGRAnchor::GetExpressionComputeColumnType(BGRText text) {

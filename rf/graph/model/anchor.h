@@ -74,7 +74,7 @@ public:
     int SetDisplayExpression(BGRText, std::u16string_view expression);
 
 private:
-    RFInstance* report() const { return m_report.get(); }
+    RFInstance* instance() const { return m_instance.get(); }
     void discard();
     std::u16string definition(BGRText columnsFor) const;
     void write(BGRAnchorColumn, double number);
@@ -83,7 +83,7 @@ private:
     double categorySum(int category) const;
 
     BGRGRAPH& m_graph;
-    RFInstanceRef m_report; // a host may free it
+    RFInstanceRef m_instance; // a host may free it
     std::u16string m_madeFrom;
     std::array<int, 21> m_columns = {}; // by BGRAnchorColumn; 0: it has none such
 

@@ -79,7 +79,7 @@ BGRGRAPH::BGRGRAPH(const BGRHome& home, CVSize size, const QMCPPDRAWCONTEXT& col
 BGRGRAPH::BGRGRAPH(const BGRGRAPH& source)
     : BGRGraphLooks(source), home(source.home), categories(*this, source.categories), m_type(source.m_type),
       m_baseType(source.m_baseType), m_sampleData(source.m_sampleData), m_seriesSort(source.m_seriesSort) {
-    home.report = nullptr;
+    home.instance = nullptr;
     for (const auto& series : source.m_series)
         m_series.push_back(std::make_unique<BGRSERIES>(*this, *series, GetSeriesCount() + 1));
     indexSeries();
@@ -97,8 +97,8 @@ void BGRGRAPH::ApplyDefaults() {
 void BGRGRAPH::MarkDirty() {
     isDirty = true;
     ++m_version;
-    if (home.report && !home.report->columns->rows().isInPass()) // else it is being made, or painted
-        home.report->display->invalidateAll(false);
+    if (home.instance && !home.instance->columns->rows().isInPass()) // else it is being made, or painted
+        home.instance->display->invalidateAll(false);
 }
 
 int BGRGRAPH::SetGraphType(BGRGraphType type, bool withTestData) {

@@ -26,7 +26,7 @@ struct BGRHome {
     VmHost host = {};                         // the functions that they may call; none: those of the window's report
     uint32_t window = 0;
     RFInstance* (*reportOfWindow)(uint32_t) = nullptr;
-    RFInstance* report = nullptr; // that built it; the chart goes first
+    RFInstance* instance = nullptr; // that built it; the chart goes first
 };
 
 struct BGRLEGEND {

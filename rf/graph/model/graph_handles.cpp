@@ -37,7 +37,7 @@ std::shared_ptr<BGRGRAPH> zivFindGraph(BGRHandle handle) {
 bool zivDestroyGraph(BGRHandle handle) {
     const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(handle); // it goes after the lock
     if (graph)
-        graph->home.report = nullptr;
+        graph->home.instance = nullptr;
     std::lock_guard lock(graphs().mutex);
     return graphs().byHandle.erase(handle) > 0;
 }

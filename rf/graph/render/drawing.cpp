@@ -85,8 +85,8 @@ int BGRGRAPH::Draw(CVDevice& device, const CVRect& place) {
     isDirty |= std::exchange(drawRoot->density, density) != density; // on another screen now
     if (!reuseCache(*this)) {
         std::optional<RFCursor> waiting;
-        if (home.report)
-            waiting.emplace(*home.report);
+        if (home.instance)
+            waiting.emplace(*home.instance);
         if (RenderToCache() != kGraphDone)
             return DrawDirect(device, place);
     }

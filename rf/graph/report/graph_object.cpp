@@ -36,7 +36,7 @@ RFRowRange rowsOf(RFInstance& instance, int range, int row) {
         const RFRowRange page = instance.totals->rowsOfPage();
         return {std::max(page.first, 0), std::min(page.end, count)};
     }
-    const int level = std::min(range, int(instance.rowframe->groups.size())) - 1;
+    const int level = std::min(range, int(instance.report->groups.size())) - 1;
     if (level < 0 || count == 0)
         return {0, count};
     RFTotals& totals = *instance.totals;
@@ -96,15 +96,14 @@ struct RFGraphGob::Chart final : RFRowDigest {
         if (event.change == RFRowsChange::replaced && !instance.isNestedChild)
             instance.states.of<RFDocumentColors>().forget();
         if (event.change != RFRowsChange::itemChanged || event.column <= 0 ||
-            std::ranges::count(instance.rowframe->dependencies.ofColumn(event.column), &object,
+            std::ranges::count(instance.report->dependencies.ofColumn(event.column), &object,
                                &RFDependentObject::object))
             drop();
     }
 
     bool fieldsAreUnchanged() const {
-        return std::ranges::all_of(fields, [&](const auto& field) {
-            return fieldExpression(*instance.rowframe, field.first) == field.second;
-        });
+        return std::ranges::all_of(
+            fields, [&](const auto& field) { return fieldExpression(*instance.report, field.first) == field.second; });
     }
 
     // The host may do anything while it is told of a chart or draws a part of it. The chart stays meanwhile.
@@ -187,7 +186,7 @@ void RFGraphGob::build(RFInstance& instance, int row, CVSize size, bool reuses) 
     if (!reuses) {
         chart.drop();
         const auto made = std::make_shared<BGRGRAPH>(
-            BGRHome{.extensions = &instance.extensions, .host = instance.host, .report = &instance}, size);
+            BGRHome{.extensions = &instance.extensions, .host = instance.host, .instance = &instance}, size);
         made->palette = BGRPalette(rfNestedOwner(instance).states.of<RFDocumentColors>().areCalm);
         made->ApplyDefaults();
         chart.handle = zivRegisterGraph(made);
@@ -195,7 +194,7 @@ void RFGraphGob::build(RFInstance& instance, int row, CVSize size, bool reuses) 
     const Chart::Busy busy(m_chart);
     const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(chart.handle);
     chart.row = row;
-    chart.fields = fieldsOf(*instance.rowframe, *this);
+    chart.fields = fieldsOf(*instance.report, *this);
 
     const bool showsSamples = wantsSamples(instance);
     fill(instance, row, *graph, showsSamples ? RFRowRange() : chart.rows);
@@ -207,7 +206,7 @@ void RFGraphGob::build(RFInstance& instance, int row, CVSize size, bool reuses) 
     if (reuses)
         return ofDocument.giveThoseOfHost(*graph, thingsIn(*graph));
     const std::vector<uint32_t> colors = RFDocumentColors::shownBy(*graph);
-    instance.rowframe->FireEvent(RFEventCode::graphMade, {std::u16string_view(std::u16string(name))});
+    instance.report->FireEvent(RFEventCode::graphMade, {std::u16string_view(std::u16string(name))});
     ofDocument.learn(*graph, thingsIn(*graph), colors);
 }
 
@@ -244,7 +243,7 @@ BGRHandle RFGraphGob::ensureGraph(RFInstance& instance) {
     if (hasGraph() && m_chart->fieldsAreUnchanged())
         return m_chart->handle;
     if (range < 0 && instance.isLayoutStale)
-        instance.rowframe->Relayout(false);
+        instance.report->Relayout(false);
     const RFRowPass pass(*instance.columns);
     return BuildGraph(instance, kFirstRow, {GetWidth(instance, kFirstRow), GetHeight(instance, kFirstRow)});
 }

@@ -15,7 +15,7 @@ public:
     OthersHidden(RFInstance& instance, const RFGob& shown)
         : m_instance(instance),
           m_never(*RFCompileContext(instance, {}).compileProperty(u"0", RFExprKind::longInteger)) {
-        instance.rowframe->forEachObject([&](RFGob& object) {
+        instance.report->forEachObject([&](RFGob& object) {
             if (&object != &shown)
                 m_before[&object] = std::exchange(object.visible, m_never);
         });
@@ -23,7 +23,7 @@ public:
     }
 
     ~OthersHidden() {
-        m_instance.rowframe->forEachObject([&](RFGob& object) {
+        m_instance.report->forEachObject([&](RFGob& object) {
             if (object.visible == m_never)
                 object.visible = m_before[&object];
         });

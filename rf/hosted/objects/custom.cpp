@@ -105,7 +105,7 @@ void RFWpfGob::Paint(RFInstance& instance, int firstRow, CVDevice& device, const
         return;
     // Objects of one column share the control of the first.
     const RFWpfGob* first = nullptr;
-    instance.rowframe->forEachObject([&](RFGob& object) {
+    instance.report->forEachObject([&](RFGob& object) {
         if (!first && object.kind == kind && static_cast<RFWpfGob&>(object).column == column)
             first = static_cast<RFWpfGob*>(&object);
     });

@@ -40,7 +40,7 @@ struct RFOleGob::Watch : RFRowDigest {
 
     void rowsChanged(const RFRowsEvent& event) override {
         if (event.change == RFRowsChange::itemChanged && event.column > 0 &&
-            !std::ranges::count(instance.rowframe->dependencies.ofColumn(event.column), &object,
+            !std::ranges::count(instance.report->dependencies.ofColumn(event.column), &object,
                                 &RFDependentObject::object))
             return;
         object.needsRows = true;
@@ -139,7 +139,7 @@ RFRowRange RFOleGob::rowsOfRange(RFInstance& instance, int row) const {
         return {};
     if (range == kCurrentRow)
         return {row, row + 1};
-    const int level = std::min<int>(range, int(instance.rowframe->groups.size())) - 1;
+    const int level = std::min<int>(range, int(instance.report->groups.size())) - 1;
     if (level < 0)
         return {0, rows.rowCount()};
     instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
@@ -191,7 +191,7 @@ void RFOleGob::Activate(RFInstance& instance) {
     std::shared_ptr<RFControlContainer> control = m_control; // this object may be gone after any of these calls
     if (!control)
         return;
-    instance.rowframe->FireEvent(RFEventCode(RF_EVENT_OLE_OPENING));
+    instance.report->FireEvent(RFEventCode(RF_EVENT_OLE_OPENING));
     if (control->call(&RFHostedControl::activate, RF_CONTROL_OPEN, 0) == 1 && control->takeData &&
         RFOpenControl::of(instance) != control) {
         RFControlNotice activated{.code = 18};

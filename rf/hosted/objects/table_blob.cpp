@@ -127,7 +127,7 @@ bool RFTableBlobGob::ShowControl(RFInstance& instance, int row, int verb, const 
             return false;
         if (const std::u16string file(rfInstanceEvalStringProperty(instance, row, templateFile));
             bytes->empty() && !file.empty())
-            bytes = cvReadNamedFile(instance.rowframe->ResolveResourceName(file));
+            bytes = cvReadNamedFile(instance.report->ResolveResourceName(file));
         if (!bytes || !(control = RFControlContainer::open(instance, storedObject(instance, row, *bytes),
                                                            controlOptions(instance, row))))
             return false;
@@ -142,7 +142,7 @@ bool RFTableBlobGob::ShowControl(RFInstance& instance, int row, int verb, const 
     }
     if (fileType == RFBlobFileType::ole)
         control->takeData = [&instance, row, column = column, container = control.get()](const std::string& stored) {
-            const RFGob* object = rfBlobObjectOf(*instance.rowframe, column);
+            const RFGob* object = rfBlobObjectOf(*instance.report, column);
             if (object && RFOpenControl::of(instance).get() == container)
                 static_cast<const RFBlobGob*>(object)->change(instance, row, stored);
         };

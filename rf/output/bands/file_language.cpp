@@ -17,7 +17,7 @@ constexpr int kTriedRows = 50;
 
 std::u16string textsOf(const RFInstance& instance) {
     std::u16string texts;
-    instance.rowframe->forEachObject([&](const RFGob& object) {
+    instance.report->forEachObject([&](const RFGob& object) {
         if (object.kind != RFObjectKind::text)
             return;
         if (const RFProperty& text = static_cast<const RFTextGob&>(object).text)
@@ -38,7 +38,7 @@ std::u16string textsOf(const RFInstance& instance) {
 } // namespace
 
 std::string rfFileLanguage(const RFInstance& instance) {
-    if (std::string own = shrLanguageTag(instance.rowframe->table->language); !own.empty())
+    if (std::string own = shrLanguageTag(instance.report->table->language); !own.empty())
         return own;
     const auto* host = instance.states.find<RFHostSettings>();
     const std::string& region = host && host->outputLocale ? ShrRegion::named(*host->outputLocale)->language

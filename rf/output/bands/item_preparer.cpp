@@ -45,7 +45,7 @@ bool looksOtherByRow(const RFGob& object) {
 
 int rfZoomOfPage(const RFInstance& instance) {
     const int zoom = instance.units.zoom > 0 ? instance.units.zoom : 100;
-    const int ofPreview = instance.rowframe->settings.print.previewZoom;
+    const int ofPreview = instance.report->settings.print.previewZoom;
     return instance.units.isPreview && ofPreview > 0 ? std::max(zoom * ofPreview / 100, 1) : zoom;
 }
 
@@ -130,7 +130,7 @@ std::u16string_view RFItemPreparer::text(const RFGob& object) {
     const auto evaluated = [&](const RFProperty& property) {
         return rfInstanceEvalStringProperty(m_instance, m_row, property);
     };
-    const bool showsDefinition = m_instance.rowframe->settings.showsDefinition;
+    const bool showsDefinition = m_instance.report->settings.showsDefinition;
     m_shown.formatColor = 0;
     if (!hasRow(object) || (m_repeated.isUsed() && m_band->kind == RFBandKind::detail && m_repeated.hides(object)))
         return {};
@@ -168,7 +168,7 @@ std::u16string_view RFItemPreparer::text(const RFGob& object) {
 int RFItemPreparer::tabRank(const RFColumnGob& column) const {
     if (m_rules.dialect == RFItemRules::Dialect::xhtml)
         return column.tabSequence / 10;
-    return 1 + int(std::ranges::count_if(rfTabStops(*m_instance.rowframe), [&](const RFGob* stop) {
+    return 1 + int(std::ranges::count_if(rfTabStops(*m_instance.report), [&](const RFGob* stop) {
                return stop->kind == RFObjectKind::column && rfTabSequence(*stop) < column.tabSequence;
            }));
 }

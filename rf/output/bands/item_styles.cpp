@@ -127,7 +127,7 @@ void RFItemPreparer::setLettering(RFWebStyle& style, const RFLetteredGob& object
     auto background = uint32_t(number(object, object.background.color, int32_t(kNoColor)));
     style.isTransparent = number(object, object.background.mode) == 1 || (background & kNoColor);
     if (style.isTransparent)
-        background = m_bandColor & kNoColor ? uint32_t(m_instance.rowframe->settings.background.color) : m_bandColor;
+        background = m_bandColor & kNoColor ? uint32_t(m_instance.report->settings.background.color) : m_bandColor;
     style.backgroundColor = rfResolveColor(background);
 }
 

@@ -202,7 +202,7 @@ std::u16string rfSpokenName(RFInstance& instance, const RFDataGob& column, int r
     std::u16string name(textOf(column.accessibility.name));
     // Above a label that stands before its field there may be the title of several.
     const RFTextGob *const before = labelBefore(column), *const above = before ? nullptr : labelAbove(column);
-    for (const RFTextGob* words : {above, rfHeadingOver(*instance.rowframe, column), before})
+    for (const RFTextGob* words : {above, rfHeadingOver(*instance.report, column), before})
         if (name.empty() && words)
             name = rfPrintedCaption(instance, textOf(words->text));
     if (const RFGroupBoxGob* const box = name.empty() ? ownGroupBox(column) : nullptr)
@@ -237,7 +237,7 @@ std::u16string rfPictureWords(RFInstance& instance, const RFGob& object, int row
 }
 
 const RFTextGob* rfTitleOf(RFInstance& instance) {
-    const RFRowframe& report = *instance.rowframe;
+    const RFRowframe& report = *instance.report;
     const RFReadTable table(instance);
     const RFTextGob* title = nullptr;
     const auto size = [](const RFTextGob& text) { return std::abs(rfDesignedValue(text.font.height)); };
@@ -285,7 +285,7 @@ std::vector<const RFGob*> rfReadingOrder(RFInstance& instance, const RFBand& ban
 }
 
 RFReadTable::RFReadTable(RFInstance& instance) {
-    const RFRowframe& report = *instance.rowframe;
+    const RFRowframe& report = *instance.report;
     const auto add = [&](const RFGob& object) {
         const auto* box = dynamic_cast<const RFBoxGob*>(&object);
         const auto isBeside = [&](const RFBoxGob* other) { return !across(*box).shares(across(*other)); };

@@ -51,7 +51,7 @@ bool rfIsLayerBand(const RFBand& band) {
 }
 
 std::optional<int> rfNumberOfGroupHeader(const RFInstance& instance, int firstRow, int row, int level) {
-    const RFRowframe& report = *instance.rowframe;
+    const RFRowframe& report = *instance.report;
     std::optional<int> found;
     int next = int(report.headers.size());
     for (int at = firstRow; at <= row && instance.columns->primary.isRow(at); ++at) {
@@ -65,7 +65,7 @@ std::optional<int> rfNumberOfGroupHeader(const RFInstance& instance, int firstRo
 
 // Gives the first row of the last line.
 int RFRenderDriver::renderRows(const RFRenderedRows& range) {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     const std::unique_ptr<RFTextRegion> detail = m_renderer.CreateRegion(*report.detail);
     std::vector<std::unique_ptr<RFTextRegion>> headers, trailers;
     for (const auto& group : report.groups) {
@@ -102,7 +102,7 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
 void RFRenderDriver::Render(std::u16string& output, bool endsWithHeadings) {
     rfWarnOfDefinition(m_instance);
     const RFDataWork work(m_instance, RFDataWork::Kind::leavesSource);
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     const RFOutputLocale locale(m_instance);
     const RFRowPass pass(*m_instance.columns);
     const int rowCount = m_instance.columns->primary.rowCount();

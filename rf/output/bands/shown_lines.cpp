@@ -133,7 +133,7 @@ public:
     void BeginBlock(int, bool) override {}
     void EndDocument(std::u16string&) override {}
     // The texts of the detail band stand there once more, without a row.
-    void breakPage(int row) override { Region(*this, *m_instance.rowframe->detail).write(row, false, true, INT_MAX); }
+    void breakPage(int row) override { Region(*this, *m_instance.report->detail).write(row, false, true, INT_MAX); }
 
     std::unique_ptr<RFTextRegion> CreateRegion(const RFBand& band) override {
         return std::make_unique<Region>(*this, band);
@@ -179,7 +179,7 @@ private:
         if (!m_items.hasRow(object) || !m_items.isVisible(object))
             return {};
         const std::u16string_view text = m_items.text(object);
-        if (!text.empty() && rfShowsRichText(m_instance, object) && !m_instance.rowframe->settings.showsDefinition)
+        if (!text.empty() && rfShowsRichText(m_instance, object) && !m_instance.report->settings.showsDefinition)
             return rfRichTextOf(m_instance, object, std::max(row, 0)).plainText();
         if (object.kind == RFObjectKind::text)
             return rfPrintedCaption(m_instance, text);
@@ -196,7 +196,7 @@ private:
 } // namespace
 
 void rfForEachShownLine(RFInstance& instance, bool hasHeadings, const std::function<void(RFShownLine&)>& take) {
-    rfArrangeObjects(*instance.rowframe);
+    rfArrangeObjects(*instance.report);
     RFDataRenderer renderer(instance, hasHeadings, take);
     std::u16string unused;
     RFRenderDriver(renderer, instance).Render(unused, hasHeadings);

@@ -131,7 +131,7 @@ void RFSGMLTableRenderer::CollectCells(RFInstance& instance, int firstRow, int z
         return std::clamp(rfInstanceEvalInteger(instance, firstRow, property), -kFarthestUnit, kFarthestUnit);
     };
     const bool isLabel = instance.presentation == RFPresentation::label;
-    instance.rowframe->forEachObject([&](RFGob& object) {
+    instance.report->forEachObject([&](RFGob& object) {
         // Of a label only the copies show.
         if (!AcceptsObject(object) || (isLabel && object.band->kind == RFBandKind::detail && !object.labelOriginal))
             return;

@@ -30,29 +30,29 @@ constexpr Ability kAbilities[] = {
 
 } // namespace
 
-RFHTMLGenArgs::RFHTMLGenArgs(RFInstance& report) : RFWebGenArgs(report), isLive(report.rowframe->settings.isHtml) {
-    const RFHTMLGen& gen = *report.rowframe->output->htmlGen;
-    const RFHTMLTable& table = *report.rowframe->output->htmlTable;
+RFHTMLGenArgs::RFHTMLGenArgs(RFInstance& instance) : RFWebGenArgs(instance), isLive(instance.report->settings.isHtml) {
+    const RFHTMLGen& gen = *instance.report->output->htmlGen;
+    const RFHTMLTable& table = *instance.report->output->htmlTable;
     if (objectName.empty())
         objectName = u"htmlrf";
-    noWrap = rfWebSwitch(report, table.isNotWrapped, false);
-    hasStyleSheet = rfWebSwitch(report, table.generatesCss, false);
+    noWrap = rfWebSwitch(instance, table.isNotWrapped, false);
+    hasStyleSheet = rfWebSwitch(instance, table.generatesCss, false);
     if (!isLive || gridStyle)
-        border = rfInstanceEvalInteger(report, kFirstRow, table.border, kUnset);
-    cellSpacing = rfInstanceEvalInteger(report, kFirstRow, table.cellSpacing, kUnset);
-    cellPadding = rfInstanceEvalInteger(report, kFirstRow, table.cellPadding, kUnset);
-    hasWidth = rfInstanceEvalInteger(report, kFirstRow, table.width) != kUnset;
+        border = rfInstanceEvalInteger(instance, kFirstRow, table.border, kUnset);
+    cellSpacing = rfInstanceEvalInteger(instance, kFirstRow, table.cellSpacing, kUnset);
+    cellPadding = rfInstanceEvalInteger(instance, kFirstRow, table.cellPadding, kUnset);
+    hasWidth = rfInstanceEvalInteger(instance, kFirstRow, table.width) != kUnset;
 
-    browser = RFWebBrowser::detect(rfInstanceEvalStringProperty(report, kFirstRow, gen.browser));
+    browser = RFWebBrowser::detect(rfInstanceEvalStringProperty(instance, kFirstRow, gen.browser));
     for (const Ability& ability : kAbilities) {
         if (ability.browser != browser.kind || browser.version < ability.from || browser.version > ability.to)
             continue;
         generateScript = ability.script;
         hasStyleSheet = ability.styleSheet;
         scriptLevel4 = ability.level4 != Level4::no;
-        isLevel4 = ability.level4 == Level4::yes || (scriptLevel4 && rfWebSwitch(report, gen.netscapeLayers, false));
+        isLevel4 = ability.level4 == Level4::yes || (scriptLevel4 && rfWebSwitch(instance, gen.netscapeLayers, false));
     }
-    if (browser.kind == Browser::none && rfInstanceEvalStringProperty(report, kFirstRow, gen.htmlVersion) == u"4.0")
+    if (browser.kind == Browser::none && rfInstanceEvalStringProperty(instance, kFirstRow, gen.htmlVersion) == u"4.0")
         generateScript = hasStyleSheet = scriptLevel4 = isLevel4 = true;
     if (isLive && !generateScript)
         inputForm = false;

@@ -42,7 +42,7 @@ RFControlTag RFHTMLRenderer::controlTag(const RFColumnGob& column, RFWebItem& it
         item.text};
     if (hasName)
         tag.spoken = wordsOf(column);
-    tag.isReadOnly = m_instance.rowframe->settings.isReadOnly;
+    tag.isReadOnly = m_instance.report->settings.isReadOnly;
     if (args.hasEvents() && args.shareDataRendering)
         tag.id = cellId(column, item.row);
     return tag;
@@ -80,8 +80,8 @@ RFControlTag RFHTMLRenderer::choiceTag(const RFColumnGob& column, RFWebItem& ite
     if (const auto* box = column.editAs<RFCheckBoxSettings>(); box && args.hasEvents())
         marks = rfJoined(u" checkvalue=\"", RFAttributeText{box->on}, u"\" uncheckvalue=\"", RFAttributeText{box->off},
                          u'"');
-    const bool isReadOnly = !args.inputForm || rfWebIsProtected(item.style) ||
-                            m_instance.rowframe->settings.isReadOnly || args.controlDisable;
+    const bool isReadOnly = !args.inputForm || rfWebIsProtected(item.style) || m_instance.report->settings.isReadOnly ||
+                            args.controlDisable;
     const bool isGuarded = isReadOnly && args.cvNetReadOnlyEvents;
     RFControlTag tag = controlTag(column, item, RFWebElements::eventsOfChoice(isRadioButton, isGuarded), {.s = marks},
                                   rfJoined(marks, std::u16string_view(isGuarded ? u" cvnetreadonly=1 " : u""),

@@ -59,7 +59,7 @@ void RFHTMLRenderer::writeOptionArray(const RFColumnGob& column, std::span<const
     RFDropDownReport* const report = RFDropDownReport::of(m_instance, column);
     if (!report || !args.shareDataRendering)
         return;
-    const RFHtmlGenRuntimeOptions& child = report->child().rowframe->output->htmlGen->runtime;
+    const RFHtmlGenRuntimeOptions& child = report->child().report->output->htmlGen->runtime;
     const RFDropDownSettings& settings = *column.editAs<RFDropDownSettings>();
     if (child.masterObjectName.empty())
         return;
@@ -117,7 +117,7 @@ RFHTMLRenderer::DropDownList RFHTMLRenderer::listOfReport(const RFColumnGob& col
     const int percent = column.editAs<RFDropDownSettings>()->percentWidth;
     const RFRenderedChild child = rfRenderDropDownHTML(args, report.child(), id);
     DropDownList list{percent > 0 ? int64_t(field.width) * percent / 100 : field.width, 2 * int64_t(field.width),
-                      uint32_t(report.child().rowframe->settings.background.color), child.name};
+                      uint32_t(report.child().report->settings.background.color), child.name};
     if (child.heightInPixels > 0)
         list.height = std::min<int64_t>(list.height, m_items.fromPixels(child.heightInPixels + kBelowRowsPixels));
     // Otherwise the script makes them from its options.

@@ -127,7 +127,7 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
         m_writer->WriteAnchor(GetElementName(object, item.row), *address, evaluated(textual->htmlLink.target, object),
                               {});
 
-    if (rfShowsRichText(m_instance, object) && !item.text.empty() && !m_instance.rowframe->settings.showsDefinition) {
+    if (rfShowsRichText(m_instance, object) && !item.text.empty() && !m_instance.report->settings.showsDefinition) {
         const CVRichText document = rfRichTextOf(m_instance, object, std::max(m_row, 0));
         const auto* host = m_instance.states.find<RFHostSettings>();
         const bool isMarkup = args.isLevel4 && !args.isLive && (!host || host->hasRichTextEditors);

@@ -33,7 +33,7 @@ bool canBeLaidOut(const RFHTMLGenArgs& args) {
     using enum RFPresentation;
     const RFPresentation style = args.instance->presentation;
     bool hasObjects = args.isLive;
-    args.instance->rowframe->forEachBand([&](const RFBand& band) { hasObjects |= !band.objects.empty(); });
+    args.instance->report->forEachBand([&](const RFBand& band) { hasObjects |= !band.objects.empty(); });
     return hasObjects && style != composite && style != ole && style != richText &&
            (style != graph || args.renderGraph);
 }
@@ -43,8 +43,8 @@ bool isAllGraph(const RFInstance& instance) {
     if (instance.presentation == RFPresentation::graph)
         return true;
     size_t count = 0;
-    instance.rowframe->forEachObject([&](RFGob&) { ++count; });
-    const auto& layer = instance.rowframe->foreground;
+    instance.report->forEachObject([&](RFGob&) { ++count; });
+    const auto& layer = instance.report->foreground;
     return rfIsGrid(instance.presentation) && count == 1 && layer && !layer->objects.empty() &&
            layer->objects.front()->kind == RFObjectKind::graph;
 }
@@ -106,7 +106,7 @@ void warnOfWhatIsLeftOut(const RFHTMLGenArgs& args) {
                            {u"Graphs", {graph}, args.renderGraph}};
     for (const Kind& kind : kKinds) {
         bool isUsed = false;
-        args.instance->rowframe->forEachObject(
+        args.instance->report->forEachObject(
             [&](const RFGob& object) { isUsed |= std::ranges::find(kind.kinds, object.kind) != kind.kinds.end(); });
         if (isUsed && !kind.isWritten)
             ShrLog(ShrLogSeverity::warning, rfJoined(kind.name, u" are left out of an HTML page."));
@@ -126,7 +126,7 @@ int render(RFHTMLGenArgs args, std::u16string& output, const RFSGMLTableRenderer
         output += args.title.empty() ? u"" : u"</DIV>";
         return 0;
     }
-    rfArrangeObjects(*instance.rowframe);
+    rfArrangeObjects(*instance.report);
     const int rowsPerPage = args.isLive ? rfWebPageStep(instance) : 0;
     const std::unique_ptr<RFHTMLRenderer> renderer = rendererFor(std::move(args), columns);
     const RFRenderedRows rows = renderer->GetRowRange();
@@ -143,8 +143,7 @@ void WriteHTMLPage(RFInstance& instance, bool isTable, bool mayHaveTitle, std::u
         args.isLive = args.inputForm = args.isSpoken = false;
     if (!rfMayWriteRows(instance))
         return;
-    const std::u16string_view title =
-        titleOfFile.empty() ? instance.rowframe->settings.print.documentName : titleOfFile;
+    const std::u16string_view title = titleOfFile.empty() ? instance.report->settings.print.documentName : titleOfFile;
     if (!args.isLive && mayHaveTitle)
         output += rfJoined(u"<title>", RFAttributeText{title}, u"</title>\r\n");
     if (!args.isLive)
@@ -216,7 +215,7 @@ std::optional<std::u16string> rfGenerateHTMLFormText(RFRowframe& report, const R
 // The child is written for its parent's browser and host.
 RFRenderedChild rfRenderDropDownHTML(const RFHTMLGenArgs& parent, RFInstance& child, std::u16string_view usualName) {
     RFHTMLGenArgs args(child);
-    if (!child.rowframe->output->htmlGen->objectName)
+    if (!child.report->output->htmlGen->objectName)
         args.objectName = usualName;
     args.browser = parent.browser;
     args.hasStyleSheet = parent.hasStyleSheet;

@@ -36,7 +36,7 @@ std::unique_ptr<RFHTML32> writerFor(const RFHTMLGenArgs& args) {
 
 // A page with other things than the report keeps its own order, unless the definition wants another way.
 bool hasTabIndexes(const RFHTMLGenArgs& args) {
-    const RFRowframe& report = *args.instance->rowframe;
+    const RFRowframe& report = *args.instance->report;
     if (!args.isSpoken || args.tabIndexBase != 0)
         return true;
     return args.inputForm && !rfTabKeyFollows(report, rfReadingOrder(*args.instance, *report.detail));

@@ -36,7 +36,7 @@ CVSize RFHTMLAbsPositionRenderer::viewSize() const {
 }
 
 void RFHTMLAbsPositionRenderer::BeginDocument() {
-    if (const auto color = uint32_t(m_instance.rowframe->settings.background.color); args.browser.isOldNetscape())
+    if (const auto color = uint32_t(m_instance.report->settings.background.color); args.browser.isOldNetscape())
         m_out << u"<ILAYER" << (isRealColor(color) ? u" BGCOLOR=\"" + rfWebColorText(color) + u'"' : u"") << u">\r\n";
     RFHTMLRenderer::BeginDocument();
     const auto heads = m_instance.layout->shownGridColumns();
@@ -76,7 +76,7 @@ void RFHTMLAbsPositionRenderer::writeGridLines(const RFBand& band, int32_t heigh
 }
 
 void RFHTMLAbsPositionRenderer::WriteLabelOutlines() {
-    const RFLabelSettings& settings = m_instance.rowframe->settings.label;
+    const RFLabelSettings& settings = m_instance.report->settings.label;
     RFWebStyle outline;
     outline.width = m_items.fromUnitsX(settings.width);
     outline.height = m_items.fromUnitsY(settings.height);
@@ -257,7 +257,7 @@ void RFHTMLAbsPositionRenderer::writeRulesForPaper() {
 void RFHTMLAbsPositionRenderer::beginFrame() {
     RFMarkup& head = m_writer->head;
     const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
-    const auto color = uint32_t(m_instance.rowframe->settings.background.color);
+    const auto color = uint32_t(m_instance.report->settings.background.color);
     head << u"<DIV" << (args.childRendering ? u"" : u" CLASS=rfbands");
     const bool isFromRight = rfRunsFromRight(m_instance);
     if (isFromRight) // each text has a direction of its own, and the page around them may be in another language

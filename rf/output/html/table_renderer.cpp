@@ -23,7 +23,7 @@ bool isChoice(const RFGob& object) {
 } // namespace
 
 RFWebStyle RFHTMLTableRenderer::tableStyle() const {
-    const auto color = uint32_t(m_instance.rowframe->settings.background.color);
+    const auto color = uint32_t(m_instance.report->settings.background.color);
     RFWebStyle style;
     style.isPlaced = false;
     if (!(color & (kNoColor | kWindowColor)))

@@ -82,7 +82,7 @@ public:
 
 private:
     const std::vector<RFColumnDef>& columns() const { return settings.instance->columns->owner().columns; }
-    const RFXMLImport& importSettings() const { return *settings.instance->rowframe->output->xmlImport; }
+    const RFXMLImport& importSettings() const { return *settings.instance->report->output->xmlImport; }
 
     int openSource() override {
         std::u16string name;
@@ -171,7 +171,7 @@ private:
     void openTrace() {
         if (!importSettings().traces || importSettings().traceFile.empty())
             return;
-        const std::u16string name = settings.instance->rowframe->ResolveResourceName(importSettings().traceFile);
+        const std::u16string name = settings.instance->report->ResolveResourceName(importSettings().traceFile);
         std::error_code ignored;
         const bool mayWait = std::filesystem::is_fifo(ShrToUtf8(name), ignored); // for a reader, and for ever
         if (mayWait || !cvIsNewOrBeginsWith(name, ShrToUtf8(std::u16string(kTraceMark) + std::u16string(kTraceStart))))

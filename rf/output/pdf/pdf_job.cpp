@@ -46,7 +46,7 @@ Sheets sheetsFor(const RFInstance& instance, const RFNativePdfRequest& request) 
 
 // The document's name, else what stands over the report; a file without either is known by its own name.
 std::u16string titleOf(RFInstance& instance, std::u16string_view file) {
-    const std::u16string& name = instance.rowframe->settings.print.documentName;
+    const std::u16string& name = instance.report->settings.print.documentName;
     if (!name.empty())
         return name;
     std::u16string title;
@@ -115,7 +115,7 @@ std::u16string settingOf(std::u16string_view user, std::u16string_view product) 
 
 // What the report's settings ask for. Nothing when a password or a restriction in them was refused.
 std::optional<RFNativePdfRequest> requestOf(const RFInstance& instance) {
-    const RFPDFExport& settings = *instance.rowframe->output->pdfExport;
+    const RFPDFExport& settings = *instance.report->output->pdfExport;
     if (!settings.isProtectionSound()) {
         const bool isRestriction = !settings.masterPassword.isRefused && !settings.userPassword.isRefused;
         ShrNoteReason(isRestriction ? u"A PDF file's restrictions were refused. Set them anew, or remove them."
@@ -172,7 +172,7 @@ public:
     }
 
 private:
-    RFPrintSettings& settings() const { return m_instance.rowframe->settings.print; }
+    RFPrintSettings& settings() const { return m_instance.report->settings.print; }
 
     RFInstance& m_instance;
     const std::u16string m_printer, m_file;
@@ -184,8 +184,8 @@ bool isReadAloud(int standard) {
 
 bool printIntoDocument(RFInstance& instance, RFNativePdfRequest& request) {
     const bool usesItsPrinter =
-        rfInstanceEvalInteger(instance, kFirstRow, instance.rowframe->output->pdfExport->customPostScript) != 0;
-    const RFPrintSettings& print = instance.rowframe->settings.print;
+        rfInstanceEvalInteger(instance, kFirstRow, instance.report->output->pdfExport->customPostScript) != 0;
+    const RFPrintSettings& print = instance.report->settings.print;
     if (usesItsPrinter && !rfPrinterSettings(instance)) {
         ShrLog(ShrLogSeverity::error, u"distill.customPostScript prints on the report's printer, and there is none.");
         return false;
@@ -212,8 +212,7 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
                       settingOf(u"Application property", u"NativePDFAppName"), ShrFromUtf8(rfFileLanguage(instance)));
 
     constexpr int kOneSide = 1;
-    PdfTarget target(module, sheets, isReadAloud(request.standard),
-                     instance.rowframe->settings.print.duplex > kOneSide);
+    PdfTarget target(module, sheets, isReadAloud(request.standard), instance.report->settings.print.duplex > kOneSide);
     RFPrintJob job(instance, target, {}, std::move(painter));
     if (!job.run()) {
         if (!instance.hasEnded())
@@ -234,7 +233,7 @@ bool rfPdfSaveAs(RFInstance& instance, std::u16string_view file) {
 }
 
 bool rfPdfIsReadAloud(const RFInstance& instance) {
-    return isReadAloud(instance.rowframe->output->pdfExport->standard);
+    return isReadAloud(instance.report->output->pdfExport->standard);
 }
 
 bool rfPdfPrint(RFInstance& instance, std::u16string_view file, std::u16string_view printOf) {

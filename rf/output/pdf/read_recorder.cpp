@@ -61,7 +61,7 @@ bool isTitleInLayer(const RFGob* object, const RFGob* title) {
 // A group's header is repeated on the pages over which the group goes on.
 bool isRepeated(const RFBand& band, int row) {
     return band.kind == RFBandKind::groupHeader && row > 0 &&
-           size_t(band.index) < rfFirstGroupAt(*band.instance.rowframe, row, &RFGroupBreak::firstBeginning);
+           size_t(band.index) < rfFirstGroupAt(*band.instance.report, row, &RFGroupBreak::firstBeginning);
 }
 
 bool isHosted(const RFGob& object) {
@@ -220,7 +220,7 @@ void RFReadRecorder::beginPage(Shown& shown) {
     std::u16string heads;
     RFShownText buffer;
     const int row = std::clamp(instance.view.firstRow, 0, std::max(instance.columns->primary.rowCount() - 1, 0));
-    for (const auto& header : instance.rowframe->headers)
+    for (const auto& header : instance.report->headers)
         for (const auto& object : header->objects)
             if (tellsOfRows(*object) && instance.columns->primary.isRow(row))
                 heads.append(static_cast<const RFTextualGob&>(*object).GetText(instance, row, buffer)) += u'\n';
@@ -233,7 +233,7 @@ void RFReadRecorder::beginPage(Shown& shown) {
 }
 
 void RFReadRecorder::beginReport(Shown& shown) {
-    const RFRowframe& report = *shown.instance.rowframe;
+    const RFRowframe& report = *shown.instance.report;
     Plan& plan = planOf(shown.instance);
     const int row = std::max(shown.instance.view.firstRow, 0);
     shown.rows = 0;

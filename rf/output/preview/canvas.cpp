@@ -9,7 +9,7 @@
 namespace {
 // 18 pixels at 96 pixels per inch.
 CVSize rulerThickness(const RFInstance& instance) {
-    if (!instance.rowframe->settings.print.previewHasRulers || instance.hasNoMargins)
+    if (!instance.report->settings.print.previewHasRulers || instance.hasNoMargins)
         return {};
     return {instance.units.screenX / 4 * 12 / 16, instance.units.screenY / 4 * 12 / 16};
 }
@@ -22,7 +22,7 @@ CVSize paperOnScreen(const RFUnits& units, const CVDeviceMetrics& sheet) {
 
 RFPreviewCanvas::RFPreviewCanvas(const RFInstance& instance, const CVDeviceMetrics& sheet)
     : rulers(rulerThickness(instance)), fullPaper(paperOnScreen(instance.units, sheet)),
-      zoom(std::max(1, instance.rowframe->settings.print.previewZoom)),
+      zoom(std::max(1, instance.report->settings.print.previewZoom)),
       scaleX(zoom / 100. * instance.units.screenX / sheet.dpiX),
       scaleY(zoom / 100. * instance.units.screenY / sheet.dpiY) {
     const auto zoomed = [&](int pixels) { return std::max(1, int(int64_t(pixels) * zoom / 100)); };

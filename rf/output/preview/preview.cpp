@@ -48,7 +48,7 @@ void RFPreview::leave() {
     view.marginLeft = view.marginTop = view.marginRight = view.marginBottom = 0;
     if (RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get())
         grid->breakAtSheets(0);
-    m_instance.rowframe->SetViewSize(m_window.width, m_window.height);
+    m_instance.report->SetViewSize(m_window.width, m_window.height);
 }
 
 void RFPreview::measure() {
@@ -62,7 +62,7 @@ void RFPreview::measure() {
 }
 
 void RFPreview::placeCanvas() {
-    RFPrintSettings& print = m_instance.rowframe->settings.print;
+    RFPrintSettings& print = m_instance.report->settings.print;
     if (print.previewFitsWindow)
         print.previewZoom = rfZoomToFit(m_instance, m_sheet, m_window);
     m_canvas = RFPreviewCanvas(m_instance, m_sheet);
@@ -104,7 +104,7 @@ void RFPreview::bringUpToDate() {
             layOutSheet(sheet());
         settle();
     } else {
-        m_instance.rowframe->Relayout(true);
+        m_instance.report->Relayout(true);
     }
     rfRendererOf(m_instance).invalidateAll();
 }
@@ -116,7 +116,7 @@ bool RFPreview::layOutUntil(IsThere isThere) {
     if (layout.isExact() || isThere() || !layout.measureFurtherRows(kPortion))
         return true;
     std::optional<RFPatience> patience;
-    if (m_instance.rowframe->nestedReports.empty()) // or one whose rows come just then would stay without them
+    if (m_instance.report->nestedReports.empty()) // or one whose rows come just then would stay without them
         patience.emplace(m_instance, u"Laying out pages");
     while (!isThere()) {
         if (!RFPatience::goesOn(layout.rowsPlaced()))

@@ -51,7 +51,7 @@ void RFPreview::PaintPreviewPage(CVDevice& device, const CVRegion& update) {
 void RFPreview::paintSheet(CVDevice& device, const CVRect& part) {
     if (part.isEmpty())
         return;
-    const RFPrintSettings& print = m_instance.rowframe->settings.print;
+    const RFPrintSettings& print = m_instance.report->settings.print;
     const RFView& view = m_instance.view;
     const CVRect margins{view.marginLeft, view.marginTop, view.width, view.marginTop + view.height};
     // In dots of the screen, which count from the window's corner whatever part is painted.

@@ -112,7 +112,7 @@ CVSize rfScaledSheet(CVSize sheet, double scale) {
 RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& sheet) {
     if (instance.hasNoMargins)
         return {};
-    const RFPrintSettings& print = instance.rowframe->settings.print;
+    const RFPrintSettings& print = instance.report->settings.print;
     const RFUnits units = rfPaperUnits(instance.units, sheet.dpiX, sheet.dpiY);
     const auto x = [&](int32_t margin) { return std::max(units.toPixelsX(margin), 0); };
     const auto y = [&](int32_t margin) { return std::max(units.toPixelsY(margin), 0); };

@@ -92,14 +92,14 @@ private:
 
 } // namespace
 
-std::optional<int> rfSaveAsPictures(RFRowframe& rowframe, std::u16string_view file, int dotsPerInch) {
+std::optional<int> rfSaveAsPictures(RFRowframe& report, std::u16string_view file, int dotsPerInch) {
     const int dpi = std::clamp(dotsPerInch, kLowestResolution, kHighestResolution);
-    const CVSize page = rfPaperInFiles(rowframe.instance).size(dpi, dpi);
+    const CVSize page = rfPaperInFiles(report.instance).size(dpi, dpi);
     if (int64_t(page.width) * page.height > kMostPixels)
         return std::nullopt;
     PictureTarget target(file, page, dpi);
     const CVFileErrors errors;
-    if (!RFPrintJob(rowframe.instance, target, {}).run() || target.pageCount() == 0) {
+    if (!RFPrintJob(report.instance, target, {}).run() || target.pageCount() == 0) {
         if (const std::string& why = errors.first(); !why.empty())
             ShrLog(ShrLogSeverity::error, std::u16string(file) + u": " + ShrFromUtf8(why));
         return std::nullopt;

@@ -88,7 +88,7 @@ bool RFPrintJob::run() {
 }
 
 void RFPrintJob::printAll() {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     m_laidOutChange = m_instance.changeCount;
     report.FireEvent(RFEventCode::printStart, {int(findPages().size())});
     catchUpWithChanges();
@@ -108,7 +108,7 @@ void RFPrintJob::printAll() {
 }
 
 std::vector<RFPrintJob::Page> RFPrintJob::findPages() const {
-    const RFBand& detail = *m_instance.rowframe->detail;
+    const RFBand& detail = *m_instance.report->detail;
     const RFDataBuffer& rows = m_instance.columns->primary;
     const bool hasTallRows = !detail.heightAutosize && m_instance.presentation != RFPresentation::label &&
                              m_instance.units.toPixelsY(detail.height) > m_sheets.stripPerSheet();
@@ -142,7 +142,7 @@ void RFPrintJob::printCopies(const std::vector<Page>& pages) {
 }
 
 void RFPrintJob::printNumber(int number, int copy, const std::vector<Page>& pages) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     const RFPrintSettings& print = report.settings.print;
     const RFPageRanges ranges(print.pageRange, RFPageRanges::Include(print.pageRangeInclude));
     const Page& page = pages[std::size_t(number - 1)];
@@ -194,7 +194,7 @@ bool RFPrintJob::paintSheet(int down, int across, bool mayBeInterrupted) {
         m_isCancelled = true;
         return false;
     }
-    if (m_instance.rowframe->settings.print.hasBackground) {
+    if (m_instance.report->settings.print.hasBackground) {
         // Paper is seldom whole pixels, and no edge of it stays white.
         const CVDeviceMetrics& sheet = m_target.metrics();
         rfPaintBackground(m_instance, *device, rfReportBackground(m_instance),
@@ -224,7 +224,7 @@ void RFPrintJob::PumpPrintMessages() {
 void RFPrintJob::catchUpWithChanges() {
     if (m_instance.changeCount == m_laidOutChange)
         return;
-    m_instance.rowframe->Relayout(true);
+    m_instance.report->Relayout(true);
     m_laidOutChange = m_instance.changeCount;
 }
 

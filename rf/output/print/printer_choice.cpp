@@ -35,7 +35,7 @@ RFReportPaper paperOn(const std::u16string& printer, const RFInstance& instance)
 }
 
 CVPrinterSettings wishesFor(const RFReportPaper& paper, const RFInstance& instance) {
-    const RFPrintSettings& print = instance.rowframe->settings.print;
+    const RFPrintSettings& print = instance.report->settings.print;
     CVPrinterSettings settings;
     settings.printer = print.printerName;
     settings.documentName = print.documentName.empty() ? u"Rowframe" : print.documentName;
@@ -75,7 +75,7 @@ CVPrinterSettings rfPrinterWishes(const RFInstance& instance) {
 }
 
 std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance) {
-    const std::optional<std::u16string> printer = findPrinter(instance.rowframe->settings.print);
+    const std::optional<std::u16string> printer = findPrinter(instance.report->settings.print);
     if (!printer)
         return {};
     CVPrinterSettings settings = wishesFor(paperOn(*printer, instance), instance);
@@ -107,7 +107,7 @@ RFReportPaper rfPaperInFiles(const RFInstance& instance) {
         paper.leavesSizeOpen() ? cvPrinterNames() : std::vector<std::u16string>();
     if (printers.empty())
         return paper;
-    const std::u16string& own = instance.rowframe->settings.print.printerName;
+    const std::u16string& own = instance.report->settings.print.printerName;
     const bool isInstalled = std::ranges::find(printers, own) != printers.end();
     return RFReportPaper(instance, cvPrinterMetrics({.printer = isInstalled ? own : printers.front(),
                                                      .paperCode = paper.driverCode,

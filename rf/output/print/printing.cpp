@@ -48,7 +48,7 @@ CVPageCount countPages(RFInstance& instance, const CVPrinterSettings& settings) 
 
 // The answers go into the report's settings, but the definition does not count as changed by them.
 bool askUser(RFInstance& instance) {
-    RFPrintSettings& print = instance.rowframe->settings.print;
+    RFPrintSettings& print = instance.report->settings.print;
     CVPrintChoice before;
     before.settings = rfPrinterSettings(instance).value_or(rfPrinterWishes(instance));
     before.settings.copies = std::max<int>(print.copies, 1);
@@ -92,9 +92,9 @@ public:
         if (!m_dialog)
             m_dialog.emplace(
                 m_caption,
-                [report = &m_instance] {
-                    if (rfInstanceIsAlive(report) && report->printJob)
-                        report->printJob->cancel();
+                [instance = &m_instance] {
+                    if (rfInstanceIsAlive(instance) && instance->printJob)
+                        instance->printJob->cancel();
                 },
                 true);
         m_dialog->show(m_hasCopies ? rfLoadMessage(RFMessage::preparingPageOfCopy, page, pages, copy)
@@ -176,7 +176,7 @@ bool mayLoseText(RFInstance& instance, const CVPrinterSettings& settings) {
 // The same report, wherever it is changed: another one lies elsewhere, or has other objects.
 std::u16string identityOf(const RFInstance& instance) {
     std::u16string identity = instance.libraries.empty() ? u"" : instance.libraries.front();
-    instance.rowframe->forEachObject(
+    instance.report->forEachObject(
         [&](const RFGob& object) { identity += u'\n' + ShrIntegerText(int(object.kind)) + object.name; });
     return identity + u'\n';
 }
@@ -206,7 +206,7 @@ bool printForHost(RFInstance& instance, const RFHostPrinter& printer) {
     if (!RFHostSheets::isUsable(printer))
         return false;
     const auto& [sheet, dpi, endSheet, context] = printer;
-    const RFPrintSettings& print = instance.rowframe->settings.print;
+    const RFPrintSettings& print = instance.report->settings.print;
     RFHostPage page;
     if (print.overridesPrintJob) {
         const CVSize whole{sheet.width, sheet.height};
@@ -218,7 +218,7 @@ bool printForHost(RFInstance& instance, const RFHostPrinter& printer) {
 }
 
 bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool showsProgressAtOnce) {
-    const RFPrintSettings& print = instance.rowframe->settings.print;
+    const RFPrintSettings& print = instance.report->settings.print;
     const CVFileErrors errors;
     std::optional<Progress> progress;
     bool isWanted = true;

@@ -23,7 +23,7 @@ RFPrintingState::RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sh
     try {
         RFSheets sheets(instance);
         sheets.use(sheet);
-        instance.rowframe->Relayout(true);
+        instance.report->Relayout(true);
         sheets.fitNestedReports();
     } catch (...) {
         restoreMeasures();
@@ -60,7 +60,7 @@ void RFPrintingState::restore() {
     if (!m_wasLaidOut) {
         rfLayoutOf(m_instance).forgetPlaces();
     } else if (!m_instance.display->isInWindow()) { // which lays out what it shows
-        m_instance.rowframe->Relayout(true);
+        m_instance.report->Relayout(true);
         rfInstanceComputeVisibleRows(m_instance);
     }
     rfRendererOf(m_instance).invalidateAll();

@@ -29,7 +29,7 @@ int32_t labelsWidth(const RFReportSettings& settings) {
 RFReportPaper::RFReportPaper(const RFInstance& instance, const std::optional<CVDeviceMetrics>& sheet)
     : m_units(instance.units), m_sheet(sheet) {
     constexpr int kMonochrome = 2;
-    const RFReportSettings& settings = instance.rowframe->settings;
+    const RFReportSettings& settings = instance.report->settings;
     const RFPrintSettings& print = settings.print;
     driverCode = print.paperSize == kInReportUnits || print.paperSize == kInMillimetres ? 0 : print.paperSize;
     orientation = rfOrientationOf(print.orientation);

@@ -51,7 +51,7 @@ void RFSheets::use(const CVDeviceMetrics& sheet) {
     RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get();
     if (grid)
         grid->breakAtSheets(0);
-    else if (m_instance.rowframe)
+    else if (m_instance.report)
         rfInstanceComputeContentWidth(m_instance); // Modify only ever widens it
     rfInstanceGuessNestedReportWidth(m_instance);
     if (columnCount() > 1)
@@ -76,7 +76,7 @@ void RFSheets::makeRoomForRounding() {
 }
 
 int RFSheets::columnCount() const {
-    return m_instance.rowframe ? std::max<int>(m_instance.rowframe->settings.print.columns, 1) : 1;
+    return m_instance.report ? std::max<int>(m_instance.report->settings.print.columns, 1) : 1;
 }
 
 int32_t RFSheets::usableWidth() const {
@@ -84,7 +84,7 @@ int32_t RFSheets::usableWidth() const {
 }
 
 int32_t RFSheets::columnWidth() const {
-    const int32_t asked = m_instance.units.toPixelsX(m_instance.rowframe->settings.print.columnsWidth);
+    const int32_t asked = m_instance.units.toPixelsX(m_instance.report->settings.print.columnsWidth);
     return std::clamp(asked > 0 ? asked : usableWidth() / columnCount(), 1, usableWidth());
 }
 
@@ -139,11 +139,11 @@ void RFSheets::turnTo(int down, int across) {
 }
 
 bool RFSheets::isReached(int across) const {
-    if (across == 0 || m_instance.rowframe->nestedReports.empty())
+    if (across == 0 || m_instance.report->nestedReports.empty())
         return true;
     const int32_t left = across * usableWidth(), top = m_instance.view.scrollY, bottom = top + stripPerSheet();
     bool isReached = false;
-    m_instance.rowframe->forEachObject([&](const RFGob& object) {
+    m_instance.report->forEachObject([&](const RFGob& object) {
         isReached |= isOnEachPage(*object.band) && rfRightOnPaper(m_instance, object, m_instance.view.firstRow) > left;
     });
     rfForEachStripBand(m_instance, top, bottom, [&](const RFStripBand& band) {

@@ -64,8 +64,9 @@ const RFSaveAsType* rfSaveAsType(const RFInstance& instance, int format) {
     return type == types.end() ? nullptr : &*type;
 }
 
-RFFileWork::RFFileWork(RFInstance& report)
-    : m_work(report, RFDataWork::Kind::leavesSource), m_consent([&report] { return RFDataWork::settle(report); }) {}
+RFFileWork::RFFileWork(RFInstance& instance)
+    : m_work(instance, RFDataWork::Kind::leavesSource),
+      m_consent([&instance] { return RFDataWork::settle(instance); }) {}
 
 int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
     const ShrReasonScope call;

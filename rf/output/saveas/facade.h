@@ -22,7 +22,7 @@ int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request);
 // Around a writer that another thread may end. A file that is in its place is never called cancelled.
 class RFFileWork {
 public:
-    explicit RFFileWork(RFInstance& report);
+    explicit RFFileWork(RFInstance& instance);
 
 private:
     const RFDataWork m_work;

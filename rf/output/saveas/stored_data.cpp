@@ -97,7 +97,7 @@ public:
         const bool isWorkbook = kind == ShrExportKind::workbook;
         const bool hasZones = kind == ShrExportKind::lines || kind == ShrExportKind::records; // cells hold none
         const std::vector<std::u16string> keys =
-            crosstabHeadings(*table.instance.rowframe->table, std::span(table.columns).subspan(1));
+            crosstabHeadings(*table.instance.report->table, std::span(table.columns).subspan(1));
         const int firstValue = table.count() - int(keys.size());
         for (int number = 1; number < table.count(); ++number) {
             const RFColumnDef& column = table.columns[size_t(number)];
@@ -150,22 +150,22 @@ public:
 
 private:
     void addFields() {
-        RFInstance& report = m_table.instance;
-        for (const auto& object : report.rowframe->detail->objects) {
+        RFInstance& instance = m_table.instance;
+        for (const auto& object : instance.report->detail->objects) {
             const bool isHidden = object->isLeftOut || (object->visible && object->visible->isConstant() &&
-                                                        !rfIsVisible(report, *object, kFirstRow));
+                                                        !rfIsVisible(instance, *object, kFirstRow));
             if (object->kind != RFObjectKind::compute || isHidden)
                 continue;
             const auto& field = static_cast<const RFComputeGob&>(*object);
-            const std::u16string heading = rfPrintedHeading(*report.rowframe, field.name, &field);
+            const std::u16string heading = rfPrintedHeading(*instance.report, field.name, &field);
             // A quotient of decimals has more digits than a workbook keeps.
             const RFValueType type = rfIsNumeric(field.valueType()) ? RFValueType::number : field.valueType();
             m_fields.push_back(field.expression);
             columns.push_back({.name = heading.empty() ? field.name : heading, .type = type});
-            columns.back().format = numberFormatOf(columns.back(), formatInReport(report, &field));
+            columns.back().format = numberFormatOf(columns.back(), formatInReport(instance, &field));
         }
         m_results.resize(m_fields.size());
-        m_pass.emplace(*report.columns);
+        m_pass.emplace(*instance.columns);
     }
 
     void readFields(int row, std::span<RFValueView> values) const {

@@ -41,7 +41,7 @@ RFWebElement RFWebElements::elementOf(const RFGob& object, const RFWebItem& item
     case RFObjectKind::graph:
         return m_args.renderGraph ? graph : none;
     case RFObjectKind::button: {
-        const bool isShown = m_rules.isPrinted ? m_instance.rowframe->settings.print.hasButtons
+        const bool isShown = m_rules.isPrinted ? m_instance.report->settings.print.hasButtons
                                                : rfIsButtonOnPage(rfWebActionOf(m_instance, object, meant), m_args);
         return isShown ? button : none;
     }
@@ -60,7 +60,7 @@ bool RFWebElements::isPlain(const RFTextualGob& object, int row) const {
 // One that is a link, markup or rich text stays as the server wrote it.
 RFWebElement RFWebElements::ofCompute(const RFComputeGob& field, int row) const {
     if (field.expression->kind == RFExprKind::bitmap && !m_rules.isTemplate &&
-        !m_instance.rowframe->settings.showsDefinition)
+        !m_instance.report->settings.showsDefinition)
         return RFWebElement::picture;
     const bool isCalculated = m_args.inputForm && m_script.isDefined(field) && !rfShowsRichText(m_instance, field);
     return isCalculated && isPlain(field, row) ? RFWebElement::calculated : RFWebElement::text;
@@ -85,7 +85,7 @@ RFWebElement RFWebElements::ofColumn(const RFColumnGob& column, const RFWebItem&
         return text;
     case RFEditForm::list:
     case RFEditForm::reportList:
-        if (!m_args.inputForm || isProtected || (m_instance.rowframe->settings.isReadOnly && !m_rules.isTemplate))
+        if (!m_args.inputForm || isProtected || (m_instance.report->settings.isReadOnly && !m_rules.isTemplate))
             return text;
         return codes == 0 && !column.edit.control().listsReport ? field : list;
     case RFEditForm::field:

@@ -45,7 +45,7 @@ std::optional<std::u16string> rfWebLinkAddress(RFInstance& instance, int row, co
 }
 
 std::u16string rfWebSelfLink(RFInstance& instance, int row) {
-    const RFProperty link = instance.rowframe->output->htmlGen->selfLink.link;
+    const RFProperty link = instance.report->output->htmlGen->selfLink.link;
     const std::u16string_view address = rfInstanceEvalStringProperty(instance, row, link);
     const bool isGiven = !address.empty() && rfIsHarmlessAddress(address, link->source);
     return std::u16string(isGiven ? address : u"****** ERROR NO SELF LINK SPECIFIED! ******");
@@ -53,7 +53,7 @@ std::u16string rfWebSelfLink(RFInstance& instance, int row) {
 
 std::vector<RFWebPostedField> rfWebPostedFields(const RFWebGenArgs& args, int row) {
     std::vector<RFWebPostedField> fields;
-    for (const RFHtmlLink::Argument& argument : args.instance->rowframe->output->htmlGen->selfLink.arguments) {
+    for (const RFHtmlLink::Argument& argument : args.instance->report->output->htmlGen->selfLink.arguments) {
         const std::u16string value = rfWebArgumentText(*args.instance, row, argument.value);
         fields.push_back({argument.name, args.encodeSelfLinkArgs ? value : rfJoined(RFScriptText{value, 0})});
     }
@@ -72,7 +72,7 @@ std::u16string rfWebPostBackAddress(const RFWebGenArgs& args, const RFButtonGob&
         context << u")))";
     }
     AppendLinkArguments(instance, row, address << rfWebSelfLink(instance, row),
-                        instance.rowframe->output->htmlGen->selfLink);
+                        instance.report->output->htmlGen->selfLink);
     beginArgument(address) << args.objectName << u"_action=" << RFUrlText{action} << u'&' << args.objectName
                            << u"_context=" << RFUrlText{context.view()};
     return std::u16string(address.view());

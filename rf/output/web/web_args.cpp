@@ -47,7 +47,7 @@ int numberBehind(std::u16string_view text, size_t position) {
 }
 
 int pageSizeOf(RFInstance& instance) {
-    return std::max(rfInstanceEvalInteger(instance, kFirstRow, instance.rowframe->output->htmlGen->pageSize), 0);
+    return std::max(rfInstanceEvalInteger(instance, kFirstRow, instance.report->output->htmlGen->pageSize), 0);
 }
 
 } // namespace
@@ -108,11 +108,11 @@ bool rfWebEngineSwitch(std::u16string_view name, bool otherwise) {
     return ShrProfileIsOn(u"DataStore Behavior", name, otherwise);
 }
 
-RFWebGenArgs::RFWebGenArgs(RFInstance& report)
-    : RFHtmlGenRuntimeOptions(report.rowframe->output->htmlGen->runtime), instance(&report) {
-    const RFHTMLGen& gen = *report.rowframe->output->htmlGen;
+RFWebGenArgs::RFWebGenArgs(RFInstance& instance)
+    : RFHtmlGenRuntimeOptions(instance.report->output->htmlGen->runtime), instance(&instance) {
+    const RFHTMLGen& gen = *instance.report->output->htmlGen;
     const auto text = [&](const RFProperty& setting) {
-        return std::u16string(rfInstanceEvalStringProperty(report, kFirstRow, setting));
+        return std::u16string(rfInstanceEvalStringProperty(instance, kFirstRow, setting));
     };
     resourceBase = text(gen.resourceBase);
     scriptFiles = {text(gen.commonJSFile), text(gen.dateJSFile), text(gen.numberJSFile), text(gen.stringJSFile),
@@ -128,30 +128,30 @@ RFWebGenArgs::RFWebGenArgs(RFInstance& report)
         treeViewMinusIconUrl = u"./fn1498minusxp.bmp";
     if (treeViewPlusIconUrl.empty())
         treeViewPlusIconUrl = u"./fn1499plusxp.bmp";
-    const auto* host = report.states.find<RFHostSettings>();
+    const auto* host = instance.states.find<RFHostSettings>();
     hasResourceCallback = host && host->resolveResource;
 
-    const bool isPreview = report.units.isPreview;
-    inputForm = !isPreview && !displayOnly && std::ranges::any_of(rfTabStops(*report.rowframe), [](const RFGob* stop) {
+    const bool isPreview = instance.units.isPreview;
+    inputForm = !isPreview && !displayOnly && std::ranges::any_of(rfTabStops(*instance.report), [](const RFGob* stop) {
         return stop->kind == RFObjectKind::column;
     });
-    gridStyle = rfIsGrid(report.presentation);
-    treeView = report.presentation == RFPresentation::tree || report.presentation == RFPresentation::treeGrid;
-    const RFRowIndicator& indicator = report.view.rowIndicator;
+    gridStyle = rfIsGrid(instance.presentation);
+    treeView = instance.presentation == RFPresentation::tree || instance.presentation == RFPresentation::treeGrid;
+    const RFRowIndicator& indicator = instance.view.rowIndicator;
     rowFocusIndicator = !isPreview && (indicator.kind == RFRowIndicator::Kind::frame || indicator.picture);
     dynamicEventHook |= rfWebEngineSwitch(u"HTMLDynamicEventHook");
 
-    generateScript = rfWebSwitch(report, gen.generateJavaScript, true);
-    dropDownFrames = rfWebSwitch(report, gen.generateDDRFFrames, true);
-    clientEvents = rfWebSwitch(report, gen.clientEvents, true);
-    clientValidation = rfWebSwitch(report, gen.clientValidation, true);
-    clientFormatting = rfWebSwitch(report, gen.clientFormatting, true);
-    clientComputedFields = rfWebSwitch(report, gen.clientComputedFields, true);
-    clientScriptable = rfWebSwitch(report, gen.clientScriptable, false);
-    encodeSelfLinkArgs = rfWebSwitch(report, gen.encodeSelfLinkArgs, true);
+    generateScript = rfWebSwitch(instance, gen.generateJavaScript, true);
+    dropDownFrames = rfWebSwitch(instance, gen.generateDDRFFrames, true);
+    clientEvents = rfWebSwitch(instance, gen.clientEvents, true);
+    clientValidation = rfWebSwitch(instance, gen.clientValidation, true);
+    clientFormatting = rfWebSwitch(instance, gen.clientFormatting, true);
+    clientComputedFields = rfWebSwitch(instance, gen.clientComputedFields, true);
+    clientScriptable = rfWebSwitch(instance, gen.clientScriptable, false);
+    encodeSelfLinkArgs = rfWebSwitch(instance, gen.encodeSelfLinkArgs, true);
     pagingMethod = gen.paging;
-    pageSize = pageSizeOf(report);
-    tabIndexBase = rfInstanceEvalInteger(report, kFirstRow, gen.tabIndexBase);
+    pageSize = pageSizeOf(instance);
+    tabIndexBase = rfInstanceEvalInteger(instance, kFirstRow, gen.tabIndexBase);
 }
 
 bool RFWebGenArgs::hasListener() const {
@@ -174,7 +174,7 @@ std::u16string RFWebGenArgs::ResolveResourcePath(std::u16string_view address) co
 }
 
 std::u16string RFWebGenArgs::ResolveResourceName(std::u16string_view name) const {
-    std::u16string address = hasResourceCallback ? instance->rowframe->ResolveResourceName(name) : std::u16string(name);
+    std::u16string address = hasResourceCallback ? instance->report->ResolveResourceName(name) : std::u16string(name);
     std::ranges::replace(address, u'\\', u'/');
     return address;
 }

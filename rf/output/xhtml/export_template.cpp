@@ -140,8 +140,8 @@ void makeTextInput(ShrXmlNode& list) {
 
 std::unique_ptr<RFXHTMLTemplateParser> RFXHTMLTemplateParser::of(RFInstance& instance) {
     RFInstance* design = rfDesignCopyOf(instance);
-    RFInstance& owner = design && !design->rowframe->output->xhtmlExport->templates.empty() ? *design : instance;
-    const RFXHTMLExport& settings = *owner.rowframe->output->xhtmlExport;
+    RFInstance& owner = design && !design->report->output->xhtmlExport->templates.empty() ? *design : instance;
+    const RFXHTMLExport& settings = *owner.report->output->xhtmlExport;
     const std::u16string_view name = rfInstanceEvalStringProperty(owner, kFirstRow, settings.useTemplate);
     const RFExportTemplate* found = name.empty() ? nullptr : rfFindTemplate(settings.templates, name);
     if (!found)

@@ -65,8 +65,8 @@ RFPublisher::RFPublisher(RFInstance& instance, bool hasOldDialect, std::u16strin
     : m_instance(instance), m_last(instance.states.of<RFPublishingSeries>()), m_hasOldDialect(hasOldDialect),
       m_ownControl(!clientObject.empty() ? rfJoined(u"_control_", clientObject, u'_') : u"") {
     RFInstance* design = rfDesignCopyOf(instance);
-    RFInstance& owner = design && !instance.rowframe->output->cssGen->publishPath ? *design : instance;
-    const RFOutputSettings& output = *owner.rowframe->output;
+    RFInstance& owner = design && !instance.report->output->cssGen->publishPath ? *design : instance;
+    const RFOutputSettings& output = *owner.report->output;
     const RFPublishedFile* const settings[] = {output.cssGen.get(), output.cssGen.get(), output.xsltGen.get(),
                                                output.jsGen.get(),  output.xmlGen.get(), output.jsGen.get()};
     m_isForSession = rfWebSwitch(owner, output.cssGen->isForSession, false);

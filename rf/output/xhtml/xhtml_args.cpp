@@ -12,51 +12,51 @@
 
 namespace {
 
-std::u16string browserTextOf(RFInstance& report) {
-    const RFOutputSettings& output = *report.rowframe->output;
+std::u16string browserTextOf(RFInstance& instance) {
+    const RFOutputSettings& output = *instance.report->output;
     for (const RFProperty& setting : {output.xhtmlGen->browser, output.htmlGen->browser})
-        if (const std::u16string_view text = rfInstanceEvalStringProperty(report, kFirstRow, setting); !text.empty())
+        if (const std::u16string_view text = rfInstanceEvalStringProperty(instance, kFirstRow, setting); !text.empty())
             return std::u16string(text);
-    RFInstance* parent = rfNestedParent(report);
+    RFInstance* parent = rfNestedParent(instance);
     return parent ? browserTextOf(*parent) : u"";
 }
 
 constexpr std::u16string_view kDefaultName = u"webRF";
 
-std::u16string clientNameOf(const RFInstance& report) {
-    const std::u16string name = rfWebReportName(report);
+std::u16string clientNameOf(const RFInstance& instance) {
+    const std::u16string name = rfWebReportName(instance);
     return name.empty() ? std::u16string(kDefaultName) : rfScriptIdentifier(name);
 }
 
 } // namespace
 
-std::u16string rfWebReportName(const RFInstance& report) {
+std::u16string rfWebReportName(const RFInstance& instance) {
     std::u16string_view name;
-    if (const auto* nested = report.states.find<RFNestedInfo>(); nested && nested->object)
+    if (const auto* nested = instance.states.find<RFNestedInfo>(); nested && nested->object)
         name = nested->object->dataObject;
-    else if (const auto* entry = report.states.find<RFReportFileRecord>())
+    else if (const auto* entry = instance.states.find<RFReportFileRecord>())
         name = entry->name;
     return std::u16string(name.substr(0, name.find(u'.')));
 }
 
-RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& report, Purpose purpose)
-    : RFWebGenArgs(report), buildingTemplate(purpose == Purpose::exportTemplate) {
-    const bool isComposite = report.presentation == RFPresentation::composite;
+RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& instance, Purpose purpose)
+    : RFWebGenArgs(instance), buildingTemplate(purpose == Purpose::exportTemplate) {
+    const bool isComposite = instance.presentation == RFPresentation::composite;
     if (objectName.empty()) {
-        objectName = clientNameOf(report);
+        objectName = clientNameOf(instance);
         hasDefaultName = objectName == kDefaultName;
     }
     pageName = objectName;
     xmlWeb = purpose == Purpose::xml;
-    browser = RFWebBrowser::detect(browserTextOf(report));
+    browser = RFWebBrowser::detect(browserTextOf(instance));
     xslFlavourOld = browser.isMsie() && (browser.version == 4 || browser.version == 5);
     hasMozillaXslt = browser.isNetscape() && browser.version >= 6 && browser.version <= 9;
     scriptLevel4 = true;
     inputForm = buildingTemplate || (inputForm && generateScript && !isComposite);
-    usesResourceCallback = hasResourceCallback && !xmlWeb && (isComposite || rfNestedParent(report));
+    usesResourceCallback = hasResourceCallback && !xmlWeb && (isComposite || rfNestedParent(instance));
     xmlInline =
-        rfWebSwitch(report, report.rowframe->output->xmlGen->isInline, false) || (!xmlWeb && pageCallbackRendering);
-    if (report.presentation == RFPresentation::graph) // its graph stands in no band of its own
+        rfWebSwitch(instance, instance.report->output->xmlGen->isInline, false) || (!xmlWeb && pageCallbackRendering);
+    if (instance.presentation == RFPresentation::graph) // its graph stands in no band of its own
         renderBackground = renderForeground = true;
     chooseRows();
 }
@@ -80,7 +80,7 @@ RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& child, const RFXHTMLGenArgs& parent, 
 
 void RFXHTMLGenArgs::chooseRows() {
     constexpr int kLargestWholeTree = 100;
-    const RFRowframe& report = *instance->rowframe;
+    const RFRowframe& report = *instance->report;
     rows = rfAllRows(*instance);
     const int count = rows.end;
     if (buildingTemplate)

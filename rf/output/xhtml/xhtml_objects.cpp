@@ -151,7 +151,7 @@ void RFXHTMLRenderer::WriteRectangle(const RFGob& object, RFWebItem& item) {
 
 // The heading of a grid's column sorts the rows that the browser has.
 bool RFXHTMLRenderer::addSortEvents(ShrXmlNode& element, const RFGob& heading, RFWebStyle& style) {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     if (!args.xmlWeb || !args.gridStyle || heading.kind != RFObjectKind::text ||
         heading.band->kind != RFBandKind::header || !report.groups.empty() || m_instance.rowsPerDetail > 1)
         return false;

@@ -17,7 +17,7 @@
 
 void RFXHTMLRenderer::WriteLabelOutlines() {
     constexpr int kBox = 2;
-    const RFLabelSettings& settings = m_instance.rowframe->settings.label;
+    const RFLabelSettings& settings = m_instance.report->settings.label;
     RFWebStyle outline;
     outline.border = kBox;
     outline.borderWidth = 1;
@@ -37,10 +37,10 @@ void RFXHTMLRenderer::WriteLabelOutlines() {
 // A node has two of each icon; the style sheet shows the one for its state.
 void RFXHTMLRenderer::writeTreeIcons(const RFBand& band, const RFXSLTBand& about, int32_t height) {
     constexpr int kToggleSize = 9, kStateSize = 16, kToggleLeft = 10, kStateLeft = 30, kToggleMargin = 4;
-    const RFTree* tree = m_instance.rowframe->tree.get();
+    const RFTree* tree = m_instance.report->tree.get();
     if (!tree || (!about.node && band.kind != RFBandKind::detail))
         return;
-    const int level = about.node ? band.index : int(m_instance.rowframe->groups.size());
+    const int level = about.node ? band.index : int(m_instance.report->groups.size());
     const auto addIcon = [&](std::u16string_view kind, std::u16string_view source, int left,
                              int pixels) -> ShrXmlNode& {
         RFWebStyle style;

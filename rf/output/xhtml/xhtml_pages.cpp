@@ -105,7 +105,7 @@ private:
     bool hasInlineRules() const { return m_args.treeView || m_args.usesResourceCallback; }
 
     void render(bool wasPosted) {
-        rfArrangeObjects(*m_instance.rowframe);
+        rfArrangeObjects(*m_instance.report);
         if (m_args.hasEvents())
             WriteClientControl();
         else
@@ -118,7 +118,7 @@ private:
         if (m_args.pagesInBrowser())
             m_renderer.renderOtherPages();
         if (m_args.pagesInBrowser() && m_args.inputForm && !m_instance.isQueryMode &&
-            m_instance.rowframe->groups.empty() && !m_instance.rowframe->settings.isReadOnly)
+            m_instance.report->groups.empty() && !m_instance.report->settings.isReadOnly)
             writeSpareRow();
         if (m_args.hasEvents())
             WriteControlCompletion();
@@ -149,7 +149,7 @@ private:
             const auto before = last.nodeNumbers.find({level, row.id});
             const bool isKnown = isKept && (before != last.nodeNumbers.end() || !row.isNew());
             const int32_t number = before == last.nodeNumbers.end() ? node : before->second;
-            const RFTree* tree = m_instance.rowframe->tree.get();
+            const RFTree* tree = m_instance.report->tree.get();
             const auto* host = m_instance.states.find<RFHostSettings>();
             const bool isMarked = host && host->markedGroupHeaders.contains(node);
             if (isMarked ||
@@ -194,7 +194,7 @@ private:
     }
 
     void writeSpareRow() {
-        const SpareRow spare(*m_instance.rowframe);
+        const SpareRow spare(*m_instance.report);
         if (spare.row() < 0)
             return;
         m_renderer.renderSpareRow(spare.row());
@@ -230,7 +230,7 @@ private:
                 : u"RF_PAGING_POSTBACK";
         script().writeControlState(m_rows, true, paging);
         m_rows << m_args.objectName << u".pageRows = " << m_args.pageRows << u";\r\n";
-        if (const RFTree* tree = m_instance.rowframe->tree.get(); tree && tree->selectsNodeByMouse)
+        if (const RFTree* tree = m_instance.report->tree.get(); tree && tree->selectsNodeByMouse)
             m_rows << m_args.objectName << u".bSelectNodeByMouse = true;\r\n";
         script().writeControlInfo(m_rows, m_args.xmlWeb ? 2 : 1);
         script().writeContext(m_rows, BuildContext());
@@ -412,7 +412,7 @@ private:
                                                      : (isInline ? u"TransformInlineMSXML40" : u"TransformMSXML40");
         RFMarkup transform;
         script().sections.ExpandSection(transform, section,
-                                        {.numbers = {m_args.treeView ? int(m_instance.rowframe->groups.size()) + 1 : 0},
+                                        {.numbers = {m_args.treeView ? int(m_instance.report->groups.size()) + 1 : 0},
                                          .a = inScript(stylesheet),
                                          .b = inScript(rows),
                                          .d = m_args.clientObjectId});

@@ -73,7 +73,7 @@ std::u16string bandKey(const RFBand& band) {
 
 // See RFHTMLRenderer's.
 bool hasTabIndexes(const RFXHTMLGenArgs& args) {
-    const RFRowframe& report = *args.instance->rowframe;
+    const RFRowframe& report = *args.instance->report;
     std::vector<const RFGob*> written;
     for (const auto& object : report.detail->objects)
         written.push_back(object.get());
@@ -96,7 +96,7 @@ RFXHTMLRenderer::RFXHTMLRenderer(const RFXHTMLGenArgs& given, RFCSSWriter& css, 
                            .hasTabIndexes = hasTabIndexes(args)}),
       m_title(rfTitleOf(m_instance)),
       m_elements(args, script, {.isTemplate = args.buildingTemplate, .hasNestedReports = true}),
-      m_isRightToLeft(isRightToLeft(m_instance)), m_nodeCount(int(m_instance.rowframe->headers.size())) {}
+      m_isRightToLeft(isRightToLeft(m_instance)), m_nodeCount(int(m_instance.report->headers.size())) {}
 
 void rfRenderXHTML(RFXHTMLRenderer& renderer) {
     const RFXHTMLGenArgs& args = renderer.args;
@@ -115,7 +115,7 @@ void RFXHTMLRenderer::BeginBlock(int row, bool isOuter) {
         return;
     if (endRows)
         endRows();
-    const RFBand* summary = m_instance.rowframe->summary.get();
+    const RFBand* summary = m_instance.report->summary.get();
     if (args.xmlWeb && args.pagingMethod == RFHtmlPaging::callback && summary && !summary->objects.empty() &&
         args.rows.end < m_instance.columns->primary.rowCount()) {
         m_isForOtherPages = true;
@@ -127,12 +127,12 @@ void RFXHTMLRenderer::BeginBlock(int row, bool isOuter) {
 void RFXHTMLRenderer::renderSpareRow(int row) {
     const RFRowPass pass(*m_instance.columns);
     m_isSpare = true;
-    RenderLine(*m_instance.rowframe->detail, row, row + 1);
+    RenderLine(*m_instance.report->detail, row, row + 1);
 }
 
 void RFXHTMLRenderer::renderOtherPages() {
     const RFRowPass pass(*m_instance.columns);
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     const int32_t height = m_contentHeight;
     const std::vector<GridGap> gaps = m_gridGaps;
     std::vector<const RFBand*> bands = {report.footer.get()};
@@ -171,8 +171,7 @@ bool RFXHTMLRenderer::differsByPage(const RFBand& band) {
     };
     if (!args.pagesInBrowser() || !standsOnEveryPage(band))
         return false;
-    return band.kind == RFBandKind::footer ? differs(&band)
-                                           : std::ranges::any_of(m_instance.rowframe->headers, differs);
+    return band.kind == RFBandKind::footer ? differs(&band) : std::ranges::any_of(m_instance.report->headers, differs);
 }
 
 RFXSLTBand RFXHTMLRenderer::describe(const RFBand& band, int row) {
@@ -190,7 +189,7 @@ RFXSLTBand RFXHTMLRenderer::describe(const RFBand& band, int row) {
     if (!args.treeView || !args.xmlWeb || !isRepeated(band))
         return about;
     // Levels without a header are no nodes.
-    const auto& groups = m_instance.rowframe->groups;
+    const auto& groups = m_instance.report->groups;
     const auto around = isDetail ? std::ssize(groups) : band.index; // a trailer stands beside its node
     about.depth = int(std::count_if(groups.begin(), groups.begin() + around,
                                     [](const auto& group) { return rfIsGroupBandShown(group->header); }));
@@ -219,7 +218,7 @@ RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) {
 std::u16string RFXHTMLRenderer::templateKeyOf(const RFBand& wanted) const {
     if (wanted.kind == RFBandKind::detail)
         return u"detail_0";
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     std::vector<const RFBand*> bands = {args.renderBackground ? report.background.get() : nullptr};
     for (const auto& header : report.headers)
         bands.push_back(header.get());
@@ -244,7 +243,7 @@ std::u16string RFXHTMLRenderer::orderOf(const RFBand& band) const {
     if (!isRepeated(band))
         return rfJoined(u"order:", kBehindRows, u';');
     // What the browser pages stands in the order of its rows.
-    const int groups = args.pagesInBrowser() ? 0 : int(m_instance.rowframe->groups.size());
+    const int groups = args.pagesInBrowser() ? 0 : int(m_instance.report->groups.size());
     const int place = band.kind == RFBandKind::groupHeader    ? band.index
                       : band.kind == RFBandKind::groupTrailer ? 2 * groups - band.index
                                                               : groups;
@@ -274,7 +273,7 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
     const std::u16string key = m_template ? templateKeyOf(band) : u"", name = nameOfBand(band), order = orderOf(band);
     if (!order.empty() && (!isDetail || m_row == args.rows.first))
         m_css.addRule(name, order);
-    else if (isDetail && !order.empty() && !m_instance.rowframe->groups.empty())
+    else if (isDetail && !order.empty() && !m_instance.report->groups.empty())
         m_css.addRule(rfWithRowNumbers(name, m_row - args.rows.first), order);
     const bool hasLine =
         args.gridStyle && style.height > 0 && band.kind != RFBandKind::footer && rfGridLinesVisible(m_instance);
@@ -321,7 +320,7 @@ RFXHTMLRenderer::Grown RFXHTMLRenderer::MeasureNestedReport(RFReportGob& object,
     if (!childArgs.canBeRendered() || RFWebPaging::of(nested.child()))
         return grown;
     grown.nested = std::make_unique<ShrXmlNode>(ShrXmlNode::Kind::element, u"div");
-    rfArrangeObjects(*nested.child().rowframe);
+    rfArrangeObjects(*nested.child().report);
     RFXHTMLRenderer child(childArgs, m_css, [&](ShrXmlNode& band, const RFXSLTBand&) { grown.nested->addCopy(band); });
     RFMarkup control;
     if (childArgs.hasEvents())
@@ -415,7 +414,7 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
         return;
     if (object.kind == RFObjectKind::column) // an export template shows the control of the rows that are open
         style.isReadOnly =
-            !args.buildingTemplate && (style.isReadOnly || !args.inputForm || m_instance.rowframe->settings.isReadOnly);
+            !args.buildingTemplate && (style.isReadOnly || !args.inputForm || m_instance.report->settings.isReadOnly);
     const RFWebElement element = m_elements.elementOf(object, item, m_row);
     if (element == RFWebElement::none)
         return;
@@ -455,7 +454,7 @@ bool RFXHTMLRenderer::isNameOfRow(std::u16string_view key, const RFGob& object) 
     const size_t end = key.find_last_not_of(u"0123456789");
     if (isNumbered || args.nestedGeneration || end == key.npos || end + 1 == key.size() || key[end] != u'_')
         return false;
-    return std::ranges::any_of(m_instance.rowframe->detail->objects, [&](const auto& other) {
+    return std::ranges::any_of(m_instance.report->detail->objects, [&](const auto& other) {
         return rfScriptIdentifier(script.nameOf(*other)) == key.substr(0, end);
     });
 }
@@ -538,8 +537,7 @@ std::u16string RFXHTMLRenderer::frameStyle() const {
         style << u"position:relative; height:" << length(height());
     style << u"; width:";
     m_contentWidth > 0 ? style << length(m_contentWidth) : style << u"100%";
-    if (const auto color = uint32_t(m_instance.rowframe->settings.background.color);
-        !(color & (kNoColor | kWindowColor)))
+    if (const auto color = uint32_t(m_instance.report->settings.background.color); !(color & (kNoColor | kWindowColor)))
         style << u";background-color:" << rfHtmlFormatColor(color, args.browser);
     return rfJoined(style.ascii(args.gridStyle ? ";border-style:ridge;border-width:1px;overflow:hidden;" : ";"));
 }

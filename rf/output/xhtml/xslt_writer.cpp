@@ -90,7 +90,7 @@ RFXSLTWriter::Look& RFXSLTWriter::bandFor(const std::u16string& name, ShrXmlNode
         std::u16string line = step > 1 ? rfJoined(u"(position()-1)*", step) : u"position()-1";
         if (m_args.treeView)
             line = u"@row";
-        else if (m_args.pagesInBrowser() && !m_args.instance->rowframe->groups.empty())
+        else if (m_args.pagesInBrowser() && !m_args.instance->report->groups.empty())
             line = rfJoined(u"@row mod ", m_args.pageRows); // the bands of groups stand between the rows
         rfAddXsl(added, u"variable", {{u"name", u"pagerow"}, {u"select", line}});
     }
@@ -161,7 +161,7 @@ bool RFXSLTWriter::BuildTreeToggleTemplate(ShrXmlNode& icon) {
     if (!isIcon || !(isToggle || isOpen || word.starts_with(u"clpsdicon")))
         return false;
     const Text kind = word.substr(0, word.find_first_of(kDigits)), level = word.substr(kind.size());
-    const bool isOfRow = !isToggle && isIconOfRow(*m_args.instance->rowframe->tree,
+    const bool isOfRow = !isToggle && isIconOfRow(*m_args.instance->report->tree,
                                                   size_t(std::max(rfReadLeadingInteger(level) - 1, 0)), isOpen);
     if (m_line.isDetail && isOfRow) {
         icon.setAttribute(kBand, u"detail");
@@ -214,7 +214,7 @@ std::u16string RFXSLTWriter::GetFragmentText() const {
 
 void RFXSLTWriter::FillDataRows() {
     constexpr int kMostLines = 1000;
-    const RFBand* summary = m_args.instance->rowframe->summary.get();
+    const RFBand* summary = m_args.instance->report->summary.get();
     const bool isPadded =
         m_args.rows.first > 0 && !m_args.treeView && m_details > 0 && (!summary || summary->objects.empty());
     const int lines = isPadded ? std::min(m_args.pageRows / std::max(m_args.rows.step, 1), kMostLines) : 0;

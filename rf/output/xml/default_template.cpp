@@ -26,7 +26,7 @@ RFXMLItem& addBand(RFXMLItem& parent, std::u16string name) {
 RFXMLItem& addGroups(RFInstance& instance, RFXMLItem& root, std::set<int>& groupColumns) {
     RFXMLItem* open = &root.children.emplace_back(RFXMLItem{.name = root.name + u"_row"});
     int level = 0;
-    for (const auto& group : instance.rowframe->groups) {
+    for (const auto& group : instance.report->groups) {
         for (const RFProperty& item : group->breaks) {
             const std::optional<RFXMLValue> value = RFXMLValue::ofObject(instance, item->source);
             if (!value || value->kind != RFXMLValue::Kind::column)
@@ -45,7 +45,7 @@ RFXMLItem rfXmlDefaultTemplate(const RFXMLExportContext& context) {
     RFInstance& instance = context.instance;
     RFXMLItem root{.name = context.templateName.empty() ? u"data" : ShrXmlName(context.templateName)};
     if (instance.presentation == RFPresentation::composite) {
-        for (const auto& object : instance.rowframe->detail->objects)
+        for (const auto& object : instance.report->detail->objects)
             if (const RFReportGob* nested = rfAsNestedReport(&*object))
                 addField(root, nested->dataObject, {RFXMLValue::Kind::nested, nested->name});
         return root;

@@ -8,7 +8,7 @@
 #include "runtime/xml/parser.h"
 
 RFXMLExportContext::RFXMLExportContext(RFInstance& instance) : instance(instance) {
-    const auto settings = [&]() -> const RFXMLExport& { return *instance.rowframe->output->xmlExport; };
+    const auto settings = [&]() -> const RFXMLExport& { return *instance.report->output->xmlExport; };
     const auto isOn = [&](RFProperty property, bool otherwise) {
         return rfInstanceEvalInteger(instance, kFirstRow, property, otherwise) != 0;
     };

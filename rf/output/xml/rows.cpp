@@ -49,7 +49,7 @@ private:
     void findGroups(int rowCount) {
         m_outermostBeginning.assign(size_t(rowCount), INT_MAX);
         std::vector<std::pair<int, RFProperty>> keys;
-        for (const auto& group : m_instance.rowframe->groups)
+        for (const auto& group : m_instance.report->groups)
             for (const RFProperty& key : group->breaks)
                 keys.emplace_back(group->level, key);
         for (const auto& [level, key] : keys) {
@@ -123,7 +123,7 @@ private:
     }
 
     void nested(const RFXMLItem& holder, const RFXMLValue& value, int row) {
-        RFReportGob* object = rfAsNestedReport(m_instance.rowframe->FindObjectByName(value.text));
+        RFReportGob* object = rfAsNestedReport(m_instance.report->FindObjectByName(value.text));
         if (!value.nested || !object)
             return;
         const RFNestedReport nested(*object, row);

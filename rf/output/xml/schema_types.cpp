@@ -45,8 +45,8 @@ Name lookUp(const std::pair<Key, Name> (&table)[Count], Key key, Name otherwise 
 
 // Nothing is run, and the host's transaction keeps its status. Empty when the database cannot say.
 std::vector<ShrDbColumn> rfXmlDescribeResultSet(RFInstance& instance) {
-    const RFTableKind kind = instance.rowframe->table->kind;
-    const RFTableConnection& connection = rfNestedOwner(instance).rowframe->table->connection;
+    const RFTableKind kind = instance.report->table->kind;
+    const RFTableConnection& connection = rfNestedOwner(instance).report->table->connection;
     if ((kind != RFTableKind::select && kind != RFTableKind::procedure) || rfDerivationOf(instance))
         return {};
     CVTransaction own(connection.login);
@@ -57,9 +57,8 @@ std::vector<ShrDbColumn> rfXmlDescribeResultSet(RFInstance& instance) {
     if (!transaction.connection)
         return {};
     const auto sql = rfRetrieveBuildSql(instance, transaction);
-    if (!sql && ShrIsPaintedSelect(instance.rowframe->table->source))
-        rfReportDbError(*instance.rowframe, &transaction,
-                        {.message = rfLoadMessage(RFMessage::selectArgumentsNotValid)});
+    if (!sql && ShrIsPaintedSelect(instance.report->table->source))
+        rfReportDbError(*instance.report, &transaction, {.message = rfLoadMessage(RFMessage::selectArgumentsNotValid)});
     if (!sql)
         return {};
     const ShrDbOutcome before = transaction;

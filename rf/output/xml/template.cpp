@@ -66,14 +66,14 @@ private:
 
 // A nested report brings its own template, but stands under the schema of the document.
 void readNested(const RFXMLExportContext& outer, RFXMLValue& value, bool isQualified) {
-    RFReportGob* object = rfAsNestedReport(outer.instance.rowframe->FindObjectByName(value.text));
+    RFReportGob* object = rfAsNestedReport(outer.instance.report->FindObjectByName(value.text));
     RFInstance* child = object ? object->child() : nullptr;
     if (!child)
         return;
     value.childNumber = object->childNumber();
     const auto read = [name = object->dataObject, metadata = outer.metadata, uri = outer.namespaceUri,
-                       prefix = isQualified ? outer.prefix : u""](RFInstance& report) {
-        RFXMLExportContext context(report);
+                       prefix = isQualified ? outer.prefix : u""](RFInstance& instance) {
+        RFXMLExportContext context(instance);
         if (context.templateName.empty())
             context.templateName = name;
         context.isNested = true;
@@ -118,7 +118,7 @@ const RFXMLValue* RFXMLItem::onlyText() const {
 }
 
 bool rfXmlHeadsGroups(const RFXMLExportContext& context) {
-    return context.headGroups && !context.instance.rowframe->groups.empty();
+    return context.headGroups && !context.instance.report->groups.empty();
 }
 
 RFXMLReadTemplate::RFXMLReadTemplate(const RFXMLExportContext& context) {

@@ -17,7 +17,7 @@
 #include <algorithm>
 
 std::optional<RFXMLValue> RFXMLValue::ofObject(RFInstance& instance, std::u16string_view text) {
-    const RFGob* object = instance.rowframe->FindObjectByName(ShrLower(ShrTrim(text)));
+    const RFGob* object = instance.report->FindObjectByName(ShrLower(ShrTrim(text)));
     if (!object)
         return std::nullopt;
     const auto evaluated = [](Kind kind, RFProperty property) { return RFXMLValue{kind, {}, 0, std::move(property)}; };
@@ -26,7 +26,7 @@ std::optional<RFXMLValue> RFXMLValue::ofObject(RFInstance& instance, std::u16str
         return ofColumn(static_cast<const RFColumnGob*>(object)->column);
     case RFObjectKind::compute: {
         const auto& field = *static_cast<const RFComputeGob*>(object);
-        if (instance.rowframe->settings.showsDefinition)
+        if (instance.report->settings.showsDefinition)
             return ofLiteral(field.expression->source);
         return RFXMLValue{.kind = Kind::compute, .property = field.expression, .format = field.format};
     }

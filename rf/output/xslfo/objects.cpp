@@ -91,8 +91,7 @@ int32_t RFXSLFOObjects::heightOf(const RFBand& band, int row) {
 int32_t RFXSLFOObjects::writeBand(const RFBand& band, int row, int rowLimit, int64_t top) {
     m_preparer.beginBand(band, row, rowLimit);
     int32_t height = inInches(m_preparer.bandHeight());
-    const uint32_t color = m_preparer.bandColor(),
-                   reportColor = uint32_t(m_instance.rowframe->settings.background.color);
+    const uint32_t color = m_preparer.bandColor(), reportColor = uint32_t(m_instance.report->settings.background.color);
     if (!(color & kNoColor) && rfResolveColor(color) != rfResolveColor(reportColor) && height > 0)
         m_writer.writeBandColor(rfResolveColor(color), top, height);
     for (size_t i = 0; i < band.objects.size(); ++i) {
@@ -116,7 +115,7 @@ RFXSLFOObjects::Item RFXSLFOObjects::prepare(const RFGob& object, int row, int64
     const RFWebItem item = m_preparer.prepare(object);
     const RFWebStyle& look = item.style;
     const bool isRich =
-        !item.text.empty() && rfShowsRichText(m_instance, object) && !m_instance.rowframe->settings.showsDefinition;
+        !item.text.empty() && rfShowsRichText(m_instance, object) && !m_instance.report->settings.showsDefinition;
     if (isRich)
         m_plainText = rfRichTextOf(m_instance, object, row).plainText();
     const int zoom = m_instance.units.zoom > 0 ? m_instance.units.zoom : 100;
@@ -141,7 +140,7 @@ RFXSLFOObjects::Item RFXSLFOObjects::prepare(const RFGob& object, int row, int64
 // In a report whose rows grow, values get room for the lines that the formatter will make of them. Gives that room, 0
 // for objects that keep their height or were measured by the layout.
 int32_t RFXSLFOObjects::wrapHeight(const RFGob& object, Item& item) const {
-    if (!m_instance.rowframe->detail->heightAutosize || object.flags.has(RFObjectFlag::heightAutosize))
+    if (!m_instance.report->detail->heightAutosize || object.flags.has(RFObjectFlag::heightAutosize))
         return 0;
     const int32_t fontHeight = fontHeightOf(item.style), characterWidth = fontHeight * 60 / 100;
     const bool isOneLine = object.kind == RFObjectKind::column && item.style.height < 2 * fontHeight;
@@ -195,7 +194,7 @@ void RFXSLFOObjects::writeText(const RFGob& object, Item& item, Text text) {
 
 void RFXSLFOObjects::writeCompute(const RFComputeGob& field, Item& item) {
     const RFPropertyExpr& expression = *field.expression;
-    if (m_instance.rowframe->settings.showsDefinition || !expression.tree)
+    if (m_instance.report->settings.showsDefinition || !expression.tree)
         return writeText(field, item, item.text);
     if (expression.kind == RFExprKind::bitmap)
         return writePicture(item, item.text, false);

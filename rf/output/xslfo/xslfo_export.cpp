@@ -25,7 +25,7 @@ constexpr int32_t kFreeFooterRoom = 750; // lies below that
 class RFXSLFOAbsPositionRenderer final : public RFTextRenderer {
 public:
     RFXSLFOAbsPositionRenderer(RFInstance& instance, const RFTextSink& sink)
-        : m_instance(instance), m_report(*instance.rowframe), m_sink(sink),
+        : m_instance(instance), m_report(*instance.report), m_sink(sink),
           m_writer(uint32_t(m_report.settings.background.color)), m_objects(instance, m_writer) {
         instance.states.of<RFPageMarks>() = {kXslfoPageNumber, kXslfoPageCount};
     }
@@ -147,7 +147,7 @@ std::u16string rfXslfoTextOf(const RFRowframe& report) {
     std::u16string text;
     if (RFWebPaging::of(report.instance)) // an expression asks for the page that it stands in
         return text;
-    if (canRender(*report.instance.rowframe) && rfRetrieveRemainingRows(report.instance))
+    if (canRender(*report.instance.report) && rfRetrieveRemainingRows(report.instance))
         render(report.instance, [&](std::u16string_view piece) { text += piece; });
     return text;
 }

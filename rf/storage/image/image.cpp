@@ -281,7 +281,7 @@ void restoreOrder(RFImageRecord record, RFRowframe& report) {
 // A dynamic crosstab makes columns and objects of its own, and a composite report changes its objects.
 bool hasOutgrownDefinition(const RFInstance& instance) {
     return rfDesignCopyOf(instance) ||
-           (instance.presentation == RFPresentation::composite && instance.rowframe->isStarted());
+           (instance.presentation == RFPresentation::composite && instance.report->isStarted());
 }
 
 } // namespace
@@ -291,16 +291,16 @@ std::optional<std::string> rfImageSaveReport(RFInstance& instance, int version) 
         const auto definition = rfCopyDefinition(instance);
         return definition ? rfImageSaveReport(*definition, version) : std::nullopt;
     }
-    if (rfLacksLetterText(*instance.rowframe)) { // an image names no file
+    if (rfLacksLetterText(*instance.report)) { // an image names no file
         const auto definition = rfCopyDefinition(instance);
         if (!definition)
             return std::nullopt;
         // A definition as text does not name the file either, which lies beside the libraries.
-        definition->rowframe->settings.richText.initialFile = instance.rowframe->settings.richText.initialFile;
+        definition->report->settings.richText.initialFile = instance.report->settings.richText.initialFile;
         definition->libraries = instance.libraries;
-        return rfReadInitialFile(*definition->rowframe) ? rfImageSaveReport(*definition, version) : std::nullopt;
+        return rfReadInitialFile(*definition->report) ? rfImageSaveReport(*definition, version) : std::nullopt;
     }
-    RFRowframe& report = *instance.rowframe;
+    RFRowframe& report = *instance.report;
     RFImageWriter writer(instance);
     const RFImageRecord record(writer, writer.add(kReportSize));
     numbers(record, report);
@@ -316,7 +316,7 @@ std::optional<std::string> rfImageSaveReport(RFInstance& instance, int version) 
 // Expressions are compiled as they come, so what they may name comes first.
 std::unique_ptr<RFInstance> rfImageLoadReport(const RFExtensions& extensions, std::string_view image, VmContext* host) {
     std::unique_ptr<RFInstance> instance = rfNewInstance(extensions, host);
-    RFRowframe& report = *instance->rowframe;
+    RFRowframe& report = *instance->report;
     RFImageReader reader(*instance, image);
     const RFImageRecord record(reader, 1, RFImageReader::Use::record);
     if (!record.require(record.loadedSize() >= kReportSize))

@@ -67,7 +67,7 @@ void rfImageAccessibility(RFImageRecord record, RFAccessibility& accessibility) 
 void rfImageTabSequence(RFImageRecord record, int16_t& position) {
     record.int16(0, position);
     if (record.isLoading())
-        record.instance().rowframe->hasTabOrder |= position > 0 && position < kNotInTabOrder;
+        record.instance().report->hasTabOrder |= position > 0 && position < kNotInTabOrder;
 }
 
 namespace {

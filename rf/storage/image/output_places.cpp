@@ -89,25 +89,25 @@ void xmlExport(RFImageRecord record, RFOutputSettings& output) {
 
 } // namespace
 
-void rfImageWebSettings(RFImageRecord report, RFRowframe& rowframe) {
-    RFOutputSettings& output = *rowframe.output;
-    setting(report, 284, 28, *output.htmlTable, [&](RFImageRecord record) {
+void rfImageWebSettings(RFImageRecord image, RFRowframe& report) {
+    RFOutputSettings& output = *report.output;
+    setting(image, 284, 28, *output.htmlTable, [&](RFImageRecord record) {
         record.expressions(0, {u"generatecss", u"nowrap", u"border", u"cellspacing", u"cellpadding"});
         record.text(20, output.htmlTable->styleSheet);
         record.expression(24, u"width");
     });
-    setting(report, 288, 100, *output.htmlGen, [&](RFImageRecord record) { htmlGen(record, *output.htmlGen); });
-    plainSetting(report, 292, 8, *output.xhtmlGen, {u"browser"});
-    plainSetting(report, 296, 16, *output.cssGen, {u"resourcebase", u"publishpath", u"sessionspecific"});
-    plainSetting(report, 300, 16, *output.xmlGen, {u"resourcebase", u"publishpath", u"inline"});
-    plainSetting(report, 304, 12, *output.xsltGen, {u"resourcebase", u"publishpath"});
-    plainSetting(report, 308, 12, *output.jsGen, {u"resourcebase", u"publishpath"});
+    setting(image, 288, 100, *output.htmlGen, [&](RFImageRecord record) { htmlGen(record, *output.htmlGen); });
+    plainSetting(image, 292, 8, *output.xhtmlGen, {u"browser"});
+    plainSetting(image, 296, 16, *output.cssGen, {u"resourcebase", u"publishpath", u"sessionspecific"});
+    plainSetting(image, 300, 16, *output.xmlGen, {u"resourcebase", u"publishpath", u"inline"});
+    plainSetting(image, 304, 12, *output.xsltGen, {u"resourcebase", u"publishpath"});
+    plainSetting(image, 308, 12, *output.jsGen, {u"resourcebase", u"publishpath"});
 }
 
-void rfImageExportSettings(RFImageRecord report, RFRowframe& rowframe) {
-    RFOutputSettings& output = *rowframe.output;
-    report.part(312, 24, [&](RFImageRecord record) { xmlExport(record, output); });
-    report.part(316, 8,
-                [&](RFImageRecord record) { record.expression(4, output.xmlImport->useTemplate, RFExprKind::text); });
-    report.text(320, output.xmlImport->traceFile);
+void rfImageExportSettings(RFImageRecord image, RFRowframe& report) {
+    RFOutputSettings& output = *report.output;
+    image.part(312, 24, [&](RFImageRecord record) { xmlExport(record, output); });
+    image.part(316, 8,
+               [&](RFImageRecord record) { record.expression(4, output.xmlImport->useTemplate, RFExprKind::text); });
+    image.text(320, output.xmlImport->traceFile);
 }

@@ -128,7 +128,7 @@ protected:
         auto opened = std::make_unique<HostedReport>(ShrFromUtf8(text));
         const std::u16string library = folder / "";
         const char16_t* const libraries[] = {library.c_str()};
-        rfSetLibrary(opened->report, libraries, 1);
+        rfSetLibrary(opened->instance, libraries, 1);
         return opened;
     }
     static bool isMadeOf(const std::string& output) {
@@ -178,7 +178,7 @@ TEST_P(Crossings, LibrariesKeepTheDefinition) {
     storage->functions->Commit(storage, 0);
     storage->functions->Release(storage);
     const auto fresh = open(definition());
-    ASSERT_EQ(rfSaveLibrary(fresh->report, library.c_str(), u"entry"), 1);
+    ASSERT_EQ(rfSaveLibrary(fresh->instance, library.c_str(), u"entry"), 1);
     const char16_t* const libraries[] = {library.c_str()};
     RFInstance* loaded = rfLoadLibrary(libraries, 1, u"entry", nullptr);
     ASSERT_TRUE(loaded);
@@ -193,7 +193,7 @@ TEST_P(Crossings, DesignToolsPathsAndReadersFindTheObject) {
     RFInfoContext context = {};
     RFRegionInfo region = {};
     std::vector<int> types;
-    rfInfoBegin(report->report, &context);
+    rfInfoBegin(report->instance, &context);
     for (int more = rfInfoRegionFirst(&context, &region); more; more = rfInfoRegionNext(&context, &region))
         for (const void* object = rfInfoGetFirstObject(&context); object; object = rfInfoGetNextObject(&context))
             types.push_back(rfInfoGetObjectType(&context, object));

@@ -53,18 +53,18 @@ TEST_P(CrosstabCells, CellsSubtotalsAndTotalsAreThoseOfGroupBy) {
                     RFShownText buffer;
                     for (const int row : rows)
                         if (rfDesignedValue(field.x) >= std::stoi(host.describe(u"n.x")))
-                            shown.push_back(ShrToUtf8(field.GetText(*host.report, row, buffer)));
+                            shown.push_back(ShrToUtf8(field.GetText(*host.instance, row, buffer)));
                 }
                 EXPECT_EQ(numbersOf(shown), numbersOf(wanted)) << keys;
             };
             std::vector<int> all(static_cast<size_t>(rowCount)), firsts;
             std::iota(all.begin(), all.end(), 0);
-            expect(lists.rows, *host.report->rowframe->detail, all);
-            expect("", *host.report->rowframe->summary, {0});
+            expect(lists.rows, *host.instance->report->detail, all);
+            expect("", *host.instance->report->summary, {0});
             std::ranges::copy_if(all, std::back_inserter(firsts),
                                  [&](int row) { return row == 0 || host.item(row, 1) != host.item(row + 1, 1); });
-            if (!host.report->rowframe->groups.empty())
-                expect(linesOf(lists.rows, ',')[0], host.report->rowframe->groups[0]->trailer, firsts);
+            if (!host.instance->report->groups.empty())
+                expect(linesOf(lists.rows, ',')[0], host.instance->report->groups[0]->trailer, firsts);
         }
     }
 }
@@ -91,7 +91,7 @@ TEST(CrosstabSource, AProcedureRunsForRetrievesAlone) {
     const std::u16string select = u"retrieve=\"select * from sales\"";
     definition.replace(definition.find(select), select.size(), u"procedure=\"execute sold\"");
     const HostedReport host(definition);
-    host.report->rowframe->SetTransaction(sales.transaction.get());
+    host.instance->report->SetTransaction(sales.transaction.get());
     EXPECT_EQ(host.modify(u"rowframe.crosstab.rows='yr'"), "");
     ASSERT_EQ(sales.retrieve(host), 1);
     EXPECT_EQ(cellsOf(host), "2024|1|1\n");
@@ -111,8 +111,8 @@ TEST_F(Crosstab, HeadingsSpanTheirColumnsAndEachValueHasItsOwnTotals) {
             "||||||Nowhere|64|||64|64\nNorth|Oslo|2|Bodo|4|4|||Oslo|32|32|32\nSouth|||Bari|16|16|Rome|8|||8|16\n");
         std::string totals;
         RFShownText buffer;
-        for (const auto& object : host.report->rowframe->summary->objects)
-            totals += ShrToUtf8(static_cast<const RFDataGob&>(*object).GetText(*host.report, 0, buffer)) + " ";
+        for (const auto& object : host.instance->report->summary->objects)
+            totals += ShrToUtf8(static_cast<const RFDataGob&>(*object).GetText(*host.instance, 0, buffer)) + " ";
         EXPECT_EQ(totals, "Grand Total 2.0 16.0 16.0 64.0 32.0 64.0 64.0 ");
     }
 }
@@ -181,10 +181,10 @@ TEST_F(Crosstab, ComputedColumnsOfTheSelectTakeTheTypeOfTheirValues) {
                         and region = 'North'")
         crosstab(band=foreground crosstabonly=yes sourcenames="a, b, c" rows="a" columns="b = 1" values="sum(c for crosstab)")
         column(band=detail id=1 x="0" y="0" width="90" height="9") column(band=detail id=2 x="99" y="0" width="90" height="9"))x");
-    host.report->rowframe->SetTransaction(sales.transaction.get());
+    host.instance->report->SetTransaction(sales.transaction.get());
     const std::vector<RFRetrieveValue> arguments = {
         {.type = RFValueType::number, .values = {RFValueView::ofNumber(2)}}};
-    EXPECT_EQ(host.report->rowframe->Retrieve(false, &arguments), 3);
+    EXPECT_EQ(host.instance->report->Retrieve(false, &arguments), 3);
     EXPECT_EQ(cellsOf(host), "01|5|\n02|5|\n03||224\n");
     EXPECT_EQ(host.describe(u"rowframe.table.crosstabdata"), "false\ttrue");
 }
@@ -257,7 +257,7 @@ TEST_F(Crosstab, OnlyThreeHundredColumnsAreMade) {
                      u"union all select i + 1 from y where i < " +
                      ShrIntegerText(years) + u") select i, 0 from y");
         sales.retrieve(host);
-        EXPECT_EQ(host.report->columns->count() - 1, 300);
+        EXPECT_EQ(host.instance->columns->count() - 1, 300);
         EXPECT_EQ(host.message(), years == 298 ? "" : "Warning: Crosstab can hold only up to 300 columns.");
         EXPECT_EQ(headingsOf(host, 0), years == 298 ? "Sum Of N|Yr" : "Sum Of N|Yr (the first 299 of 300)*300");
     }

@@ -65,8 +65,8 @@ TEST_F(Crosstab, EveryCopyFollowsItsTemplateAndReadsItsOwnGroup) {
         constexpr int kNorth = 1;
         for (const auto& [name, color] : {std::pair(u"n", 1), {u"n_1", 255}})
             EXPECT_EQ(rfInstanceEvalInteger(
-                          *host.report, kNorth,
-                          static_cast<RFLetteredGob*>(host.report->rowframe->FindObjectByName(name))->color),
+                          *host.instance, kNorth,
+                          static_cast<RFLetteredGob*>(host.instance->report->FindObjectByName(name))->color),
                       color);
         EXPECT_NEAR(std::stoi(host.describe(u"rule_1.x1")), std::stoi(host.describe(u"n_1.x")), 1);
     }
@@ -86,8 +86,8 @@ TEST_F(Crosstab, WithoutRowsThereIsNothingInThePlaceOfKeys) {
     const HostedReport host(sales.crosstab({}));
     const auto heading = [&] {
         RFShownText buffer;
-        return ShrToUtf8(
-            static_cast<RFTextGob*>(host.report->rowframe->FindObjectByName(u"n_t"))->GetText(*host.report, 0, buffer));
+        return ShrToUtf8(static_cast<RFTextGob*>(host.instance->report->FindObjectByName(u"n_t"))
+                             ->GetText(*host.instance, 0, buffer));
     };
     EXPECT_EQ(heading(), "@yr"); // whoever designs it wants to see it
     database.run(u"delete from sales");
@@ -132,16 +132,16 @@ TEST_F(Crosstab, TotalsInAnyExpressionOfACopyTakeItsOwnKeys) {
     constexpr int kNorth = 1;
     for (const auto& [name, color] : {std::pair(u"n", 7003), {u"n_1", 7004}, {u"n_2", 32003}, {u"n_3", 32032}})
         EXPECT_EQ(
-            rfInstanceEvalInteger(*host.report, kNorth,
-                                  static_cast<RFLetteredGob*>(host.report->rowframe->FindObjectByName(name))->color),
+            rfInstanceEvalInteger(*host.instance, kNorth,
+                                  static_cast<RFLetteredGob*>(host.instance->report->FindObjectByName(name))->color),
             color);
 }
 
 TEST_F(Crosstab, WhatUsersDraggedOutlivesAChangeOfTheTemplates) {
     const HostedReport host(sales.crosstab({}));
     sales.retrieve(host);
-    rfLayoutOf(*host.report).gridColumns->resize(2, 333);
-    rfLayoutOf(*host.report).gridColumns->move(2, 1);
+    rfLayoutOf(*host.instance).gridColumns->resize(2, 333);
+    rfLayoutOf(*host.instance).gridColumns->move(2, 1);
     for (const char16_t* change : {u"n.color=255", u"n_t.font.italic=1"}) {
         EXPECT_EQ(host.modify(change), "");
         EXPECT_EQ(host.describe(u"n_1.width n_t_1.width"), "333\n333");
@@ -158,7 +158,7 @@ TEST_F(Crosstab, TextsStayReadableUnderNewLists) {
     for (const char16_t* lists : {u"rowframe.crosstab.columns='yr, q'", u"rowframe.crosstab.columns='q, yr'"}) {
         EXPECT_EQ(host.modify(lists), "");
         EXPECT_EQ(host.describe(u"region_t.color rowframe.header[1].color rowframe.header[3].color"), "16777215\n1\n2");
-        const auto& label = dynamic_cast<const RFLetteredGob&>(*host.report->rowframe->summary->objects.front());
+        const auto& label = dynamic_cast<const RFLetteredGob&>(*host.instance->report->summary->objects.front());
         EXPECT_NE(rfDesignedValue(label.color), 16777215);
     }
 }
@@ -180,7 +180,7 @@ TEST_F(Crosstab, ConditionsOfSingleValuesDoNotJudgeTotals) {
     EXPECT_EQ(host.modify(u"rowframe.crosstab.rows='region, city'"), "");
     EXPECT_EQ(host.describe(u"n.background.color"), "\"255\tif(n > 9, 1, 2)\"");
     int totals = 0;
-    host.report->rowframe->forEachObject([&](RFGob& object) {
+    host.instance->report->forEachObject([&](RFGob& object) {
         if (object.kind != RFObjectKind::compute)
             return;
         const auto& total = dynamic_cast<const RFLetteredGob&>(object);
@@ -243,10 +243,10 @@ TEST_F(Crosstab, ModelsMakeOtherCrosstabsWithTheOldLook) {
     sales.retrieve(host);
     host.modify(u"n.format='000'");
     const HostedReport design(syntaxOf(host.window));
-    EXPECT_EQ(rfCrosstabBuildModel(design.report, u"q", u"region", u"sum(none for crosstab)", nullptr, host.report),
+    EXPECT_EQ(rfCrosstabBuildModel(design.instance, u"q", u"region", u"sum(none for crosstab)", nullptr, host.instance),
               nullptr);
     RFCrosstabModel* model =
-        rfCrosstabBuildModel(design.report, u"q", u"yr", u"sum(n for crosstab)", nullptr, host.report);
+        rfCrosstabBuildModel(design.instance, u"q", u"yr", u"sum(n for crosstab)", nullptr, host.instance);
     std::vector<std::string> steps;
     host.during = [&](int event, const int64_t* arguments) {
         if (event == RF_CROSSTAB_MESSAGE)
@@ -254,7 +254,7 @@ TEST_F(Crosstab, ModelsMakeOtherCrosstabsWithTheOldLook) {
     };
     for (const auto modify : {rfCrosstabModifyStatic, rfCrosstabModifyDynamic}) {
         RFInstance* made = nullptr;
-        const HostedReport other(takeMade(modify(host.report, &made, model, nullptr)));
+        const HostedReport other(takeMade(modify(host.instance, &made, model, nullptr)));
         sales.retrieve(other);
         EXPECT_EQ(cellsOf(other), "2023|3|20||23\n2024|72||32|104\n");
         EXPECT_EQ(other.describe(u"n_2.format"), "000");
@@ -263,7 +263,7 @@ TEST_F(Crosstab, ModelsMakeOtherCrosstabsWithTheOldLook) {
         }
     }
     EXPECT_EQ(host.describe(u"rowframe.crosstab.columns"), "q");
-    const RFCrosstabSortContext byYear{host.report, 0, 0, 1, 0};
+    const RFCrosstabSortContext byYear{host.instance, 0, 0, 1, 0};
     EXPECT_EQ(rfCrosstabSortCmp(&byYear, 4, 1), 1);
     EXPECT_EQ(rfCrosstabSortCmp(&byYear, 1, 2), 0);
 }
@@ -278,7 +278,7 @@ TEST_F(Crosstab, TheHostMayDoAnythingWhileItHearsOfTheProgress) {
          },
          kByYear},
         {[](HostedReport& host) { host.modify(u"rowframe.crosstab.columns='q'"); }, byQuarter},
-        {[](HostedReport& host) { host.report->rowframe->resetRows(); }, ""},
+        {[](HostedReport& host) { host.instance->report->resetRows(); }, ""},
         {[](HostedReport& host) { rfDestroyWindow(host.window); }, "gone"}};
     const std::string steps[] = {"Calculating crosstab columns.", "Calculating crosstab rows.", "Populating crosstab.",
                                  "Building crosstab."};
@@ -295,7 +295,7 @@ TEST_F(Crosstab, TheHostMayDoAnythingWhileItHearsOfTheProgress) {
                 };
                 byModify ? void(host.modify(u"rowframe.crosstab.rows='region'")) : void(sales.retrieve(host));
                 EXPECT_TRUE(isDone);
-                EXPECT_EQ(rfInstanceIsAlive(host.report) ? cellsOf(host) : "gone", outcome) << step << byModify;
+                EXPECT_EQ(rfInstanceIsAlive(host.instance) ? cellsOf(host) : "gone", outcome) << step << byModify;
             }
         }
     }
@@ -304,22 +304,22 @@ TEST_F(Crosstab, TheHostMayDoAnythingWhileItHearsOfTheProgress) {
 TEST_F(Crosstab, ImagesAndReportFilesBringItBack) {
     for (const bool isDynamic : {false, true}) {
         const HostedReport host(sales.crosstab({}, isDynamic));
-        const auto loaded = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*host.report).value(), nullptr);
+        const auto loaded = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*host.instance).value(), nullptr);
         ASSERT_TRUE(loaded);
-        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*loaded->rowframe)), ShrToUtf8(syntaxOf(host.window)));
+        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*loaded->report)), ShrToUtf8(syntaxOf(host.window)));
 
         ShrStorage early(ShrStorageForm::portable, u"Temp");
-        EXPECT_FALSE(rfKVRSaveReportToStorage(early, *host.report, true)) << "no source yet";
+        EXPECT_FALSE(rfKVRSaveReportToStorage(early, *host.instance, true)) << "no source yet";
         sales.retrieve(host);
-        const auto retrieved = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*host.report).value(), nullptr);
+        const auto retrieved = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*host.instance).value(), nullptr);
         ASSERT_TRUE(retrieved);
-        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*retrieved->rowframe)), ShrToUtf8(syntaxOf(host.window)));
+        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*retrieved->report)), ShrToUtf8(syntaxOf(host.window)));
         EXPECT_EQ(retrieved->columns->count(), loaded->columns->count());
 
         ShrStorage storage(ShrStorageForm::portable, u"Temp");
-        ASSERT_TRUE(rfKVRSaveReportToStorage(storage, *host.report, true));
-        const HostedReport copy(rfSyntaxOf(*rfKVRLoadReport(rfExtensions(), storage, nullptr)->rowframe));
-        ASSERT_TRUE(rfKVRLoadData(storage, *copy.report, true));
+        ASSERT_TRUE(rfKVRSaveReportToStorage(storage, *host.instance, true));
+        const HostedReport copy(rfSyntaxOf(*rfKVRLoadReport(rfExtensions(), storage, nullptr)->report));
+        ASSERT_TRUE(rfKVRLoadData(storage, *copy.instance, true));
         EXPECT_EQ(cellsOf(copy), kByYear);
 
         const CVLibraryCall call; // as every host comes in
@@ -327,9 +327,9 @@ TEST_F(Crosstab, ImagesAndReportFilesBringItBack) {
         bool isDone = false;
         impatient.during = [&](int event, const int64_t*) {
             if (event == RF_CROSSTAB_MESSAGE && !std::exchange(isDone, true))
-                rfKVRLoadData(storage, *impatient.report, true);
+                rfKVRLoadData(storage, *impatient.instance, true);
         };
-        EXPECT_TRUE(rfKVRLoadData(storage, *impatient.report, true));
+        EXPECT_TRUE(rfKVRLoadData(storage, *impatient.instance, true));
         EXPECT_EQ(cellsOf(impatient), kByYear);
         EXPECT_TRUE(isDone);
         EXPECT_EQ(copy.modify(u"rowframe.crosstab.rows='q'"), "");
@@ -344,12 +344,12 @@ TEST_F(Crosstab, HostsReadItsListsBeforeAnyRetrieve) {
     char16_t** lists[4] = {};
     int32_t counts[4] = {}, code = 0;
     const auto read = [&] {
-        methods->slots->GetCrosstabDefinition(methods, host.report, &lists[0], &counts[0], &lists[1], &counts[1],
+        methods->slots->GetCrosstabDefinition(methods, host.instance, &lists[0], &counts[0], &lists[1], &counts[1],
                                               &lists[2], &counts[2], &lists[3], &counts[3], &code);
         return code;
     };
     EXPECT_EQ(read(), -1) << "no database";
-    host.report->rowframe->SetTransaction(sales.transaction.get());
+    host.instance->report->SetTransaction(sales.transaction.get());
     ASSERT_EQ(read(), 1);
     EXPECT_THAT(counts, testing::ElementsAre(7, 1, 2, 1));
     EXPECT_EQ(ShrToUtf8(lists[0][3]) + " " + ShrToUtf8(lists[2][1]), "quarter left(city, 2)");
@@ -357,13 +357,13 @@ TEST_F(Crosstab, HostsReadItsListsBeforeAnyRetrieve) {
         rfStgFree(0, reinterpret_cast<char16_t*>(list));
 
     RFInfoContext context{};
-    rfInfoBegin(host.report, &context);
+    rfInfoBegin(host.instance, &context);
     RFCrosstabInfo info{};
-    rfInfoCrosstab(&context, static_cast<RFGob*>(rfFindCrosstabObject(*host.report)), &info);
+    rfInfoCrosstab(&context, static_cast<RFGob*>(rfFindCrosstabObject(*host.instance)), &info);
     EXPECT_EQ(ShrToUtf8(+info.rows), "region, left(city, 2)");
     EXPECT_EQ(+info.options, 0xC0);
     EXPECT_EQ(static_cast<const RFTextList*>(info.source_names)->count, 7);
-    rfDeleteCrosstabSourceList(host.report, info.source_names);
+    rfDeleteCrosstabSourceList(host.instance, info.source_names);
     rfInfoEnd(&context);
 }
 
@@ -374,7 +374,7 @@ TEST_F(Crosstab, ToolsReadItsTemplatesAndCheckTextsForItsSource) {
         RFTableInfo table{};
         RFRegionInfo region{};
         std::string found;
-        rfInfoBegin(host.report, &context);
+        rfInfoBegin(host.instance, &context);
         rfInfoTable(&context, &table);
         for (int32_t more = rfInfoRegionFirst(&context, &region); more; more = rfInfoRegionNext(&context, &region))
             for (const void* object = rfInfoGetFirstObject(&context); object; object = rfInfoGetNextObject(&context))
@@ -391,7 +391,7 @@ TEST_F(Crosstab, ToolsReadItsTemplatesAndCheckTextsForItsSource) {
     ICV_RF_ExternalFunctions* methods = CreateExternalFunctions();
     const auto isValid = [&](const char16_t* text) {
         int32_t flag = -1;
-        methods->slots->VerifyExpression(methods, host.report, text, 11, &flag, nullptr, 0);
+        methods->slots->VerifyExpression(methods, host.instance, text, 11, &flag, nullptr, 0);
         return flag;
     };
     EXPECT_EQ(std::pair(isValid(u"left(city, 2)"), isValid(u"left(town, 2)")), std::pair(1, 0));
@@ -408,8 +408,8 @@ TEST(CrosstabStatement, IsWrittenBackAndNamesItsSources) {
     const std::pair<const char16_t*, size_t> cases[] = {{u"a, B,c$", 3}, {u"a, ", 1},  {u"a,,b", 0}, {u"a,A", 0},
                                                         {u"a,Data", 0},  {u"a,1b", 0}, {u"a ,b", 0}};
     for (const auto& [names, count] : cases) {
-        rfFindCrosstabObject(*host.report)->sourceNames = names;
-        EXPECT_EQ(rfInstanceGetCrosstabDef(*host.report).size(), count) << ShrToUtf8(names);
+        rfFindCrosstabObject(*host.instance)->sourceNames = names;
+        EXPECT_EQ(rfInstanceGetCrosstabDef(*host.instance).size(), count) << ShrToUtf8(names);
     }
 }
 

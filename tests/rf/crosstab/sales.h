@@ -53,7 +53,7 @@ inline std::string evaluated(const HostedReport& host, const std::string& expres
 
 // "North|3||3\n", with subtotals and totals.
 inline std::string cellsOf(const HostedReport& host) {
-    const std::vector<const RFDataGob*> heads = *host.report->layout->shownGridColumns();
+    const std::vector<const RFDataGob*> heads = *host.instance->layout->shownGridColumns();
     std::string text;
     for (int row = 1; row <= rfRowCount(host.window, RF_PRIMARY); ++row)
         for (const RFDataGob* head : heads)
@@ -63,9 +63,9 @@ inline std::string cellsOf(const HostedReport& host) {
 
 // The texts of a header from left to right, each with the number of columns under it if that is not 1: "2023*2|Total".
 inline std::string headingsOf(const HostedReport& host, size_t header) {
-    const std::vector<const RFDataGob*> heads = *host.report->layout->shownGridColumns();
+    const std::vector<const RFDataGob*> heads = *host.instance->layout->shownGridColumns();
     std::map<int, std::string> texts;
-    for (const auto& object : host.report->rowframe->headers.at(header)->objects) {
+    for (const auto& object : host.instance->report->headers.at(header)->objects) {
         const auto& text = dynamic_cast<const RFTextGob&>(*object);
         EXPECT_TRUE(text.text->isConstant());
         const auto span = std::ranges::count_if(heads, [&](const RFDataGob* head) {
@@ -86,7 +86,7 @@ struct Sales {
     }
 
     int retrieve(const HostedReport& host) const {
-        host.report->rowframe->SetTransaction(transaction.get());
+        host.instance->report->SetTransaction(transaction.get());
         const int rows = rfRetrieve(host.window, nullptr, 0);
         ShrDbCommit(*transaction);
         return rows;
@@ -96,7 +96,7 @@ struct Sales {
         const HostedReport source(sourceReport(lists));
         retrieve(source);
         RFInstance* made = nullptr;
-        return takeMade((isDynamic ? rfCrosstabDefDynamic : rfCrosstabDef)(source.report, &made));
+        return takeMade((isDynamic ? rfCrosstabDefDynamic : rfCrosstabDef)(source.instance, &made));
     }
 
     std::unique_ptr<CVTransaction> transaction;

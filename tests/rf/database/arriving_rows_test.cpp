@@ -22,7 +22,7 @@ INSTANTIATE_TEST_SUITE_P(Database, ArrivingRows, testing::Values(TestDatabaseKin
 
 TEST_P(ArrivingRows, AreFollowedByTheView) {
     Form form(definition());
-    form.report->rowframe->SetTransaction(transaction.get());
+    form.instance->report->SetTransaction(transaction.get());
 
     const auto inkIn = [&](int row) {
         int count = 0;
@@ -38,15 +38,15 @@ TEST_P(ArrivingRows, AreFollowedByTheView) {
         seen += inkIn(1) > 0 ? inkIn(2) > 0 ? "2 " : "1 " : "0 ";
         std::this_thread::sleep_for(std::chrono::milliseconds(60));
     };
-    EXPECT_EQ(form.report->rowframe->Retrieve(true), 3);
+    EXPECT_EQ(form.instance->report->Retrieve(true), 3);
     EXPECT_EQ(seen, "1 2 2 ");
 }
 
 TEST_P(ArrivingRows, ThatNobodyWaitsForAnyLongerEndTheRetrieve) {
     Form form(definition(u"retrieve.asneeded=yes"));
-    form.report->rowframe->SetTransaction(transaction.get());
+    form.instance->report->SetTransaction(transaction.get());
     form.modify(u"rowframe.detail.height=150");
-    EXPECT_EQ(form.report->rowframe->Retrieve(), 2);
+    EXPECT_EQ(form.instance->report->Retrieve(), 2);
     form.heard.clear();
     // The host may be as quick to destroy it.
     form.during = [&](int event, const int64_t*) {
@@ -61,12 +61,12 @@ TEST_P(ArrivingRows, OfAReselectTakeThePlaceOfTypedText) {
     std::u16string text = definition(u"update=\"t\"");
     const std::u16string_view name = u"name=id dbname=\"id\" ";
     Form form(text.insert(text.find(name) + name.size(), u"key=yes "));
-    form.report->rowframe->SetTransaction(transaction.get());
-    EXPECT_EQ(form.report->rowframe->Retrieve(), 3);
+    form.instance->report->SetTransaction(transaction.get());
+    EXPECT_EQ(form.instance->report->Retrieve(), 3);
     form.click(cell(1, 1));
     form.type(u"77");
     EXPECT_NE(form.edited(), "1");
-    EXPECT_EQ(form.report->rowframe->ReselectRow(1), 1);
+    EXPECT_EQ(form.instance->report->ReselectRow(1), 1);
     EXPECT_EQ(form.edited(), "1");
     EXPECT_EQ(form.send(RFM_ACCEPTTEXT), 1);
     EXPECT_EQ(form.item(1, 1), "1");

@@ -52,7 +52,7 @@ protected:
     Report open(bool retrieves = true) {
         std::u16string error;
         const std::u16string identity = GetParam().isNumbered ? u"identity=yes " : u"";
-        Report report = rfCompile(
+        Report instance = rfCompile(
             u"release 25; detail(height=20) table(column=(type=long name=id dbname=\"id\" key=yes update=yes " +
                 identity +
                 u") column=(type=char(9) name=name dbname=\"name\" update=yes) column=(type=char(9) "
@@ -62,13 +62,13 @@ protected:
                 u"y=\"0\" "
                 u"width=\"9\" height=\"9\" keyclause=\"id = :id\")",
             error);
-        if (!report)
+        if (!instance)
             throw std::runtime_error(ShrToUtf8(error));
-        report->rowframe->SetTransaction(m_transaction.get());
+        instance->report->SetTransaction(m_transaction.get());
         if (retrieves) {
-            EXPECT_EQ(report->rowframe->Retrieve(), 3);
+            EXPECT_EQ(instance->report->Retrieve(), 3);
         }
-        return report;
+        return instance;
     }
 
     // The user and the server have the same rows.
@@ -79,13 +79,13 @@ protected:
         m_server = GetParam().way == Way::changes ? open() : nullptr;
     }
 
-    static Blob changesOf(RFInstance& report) {
+    static Blob changesOf(RFInstance& instance) {
         int count = 0;
-        return report.rowframe->GetChangeBlob(count);
+        return instance.report->GetChangeBlob(count);
     }
     void hear(const Blob& answer) {
         if (!answer.empty()) {
-            ASSERT_EQ(m_client->rowframe->SetChangeBlob(answer), 0);
+            ASSERT_EQ(m_client->report->SetChangeBlob(answer), 0);
         }
     }
     // Gives how many rows came, or a failure.
@@ -93,23 +93,23 @@ protected:
         CJsonSaxGenerator json;
         rfJsonRowExportRangeWithChildren(json, from, {.onlyChanged = true}, RFJsonForm::withHeader);
         RFJsonErrorList errors;
-        return rfJsonImport(*to.rowframe, {RFJsonImportRequest::Way::byPosition, json.GetText()}, errors);
+        return rfJsonImport(*to.report, {RFJsonImportRequest::Way::byPosition, json.GetText()}, errors);
     }
     // Gives who is to save them.
     std::shared_ptr<RFInstance> send() {
         if (m_isMixed) // others have saved, too
-            m_server->rowframe->Retrieve();
+            m_server->report->Retrieve();
         if (m_isMixed ? pick(2) == 0 : GetParam().way == Way::changes) {
             if (const Blob changes = changesOf(*m_client); !changes.empty()) {
-                EXPECT_EQ(m_server->rowframe->SetChangeBlob(changes), 0);
+                EXPECT_EQ(m_server->report->SetChangeBlob(changes), 0);
             }
             return m_server;
         }
         return openedFrom(*m_client);
     }
-    Report openedFrom(RFInstance& report) {
-        Report opened = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(report), nullptr).instance;
-        opened->rowframe->SetTransaction(m_transaction.get());
+    Report openedFrom(RFInstance& instance) {
+        Report opened = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(instance), nullptr).instance;
+        opened->report->SetTransaction(m_transaction.get());
         return opened;
     }
     // Others write, too. Their rows are not the user's affair, and have names that begin with a "c".
@@ -119,13 +119,13 @@ protected:
     }
     void saveOfAnotherLaptop() {
         const Report laptop = openedFrom(*m_server);
-        const int row = laptop->rowframe->InsertRow(1) - 1;
+        const int row = laptop->report->InsertRow(1) - 1;
         if (!GetParam().isNumbered)
             laptop->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(1'000'000 + ++m_names));
         laptop->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"c"));
-        EXPECT_EQ(m_server->rowframe->SetChangeBlob(changesOf(*laptop)), 0);
-        m_server->rowframe->Update();
-        laptop->rowframe->SetChangeBlob(changesOf(*m_server));
+        EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*laptop)), 0);
+        m_server->report->Update();
+        laptop->report->SetChangeBlob(changesOf(*m_server));
     }
     void edit(char action);
     void play(unsigned seed);
@@ -177,7 +177,7 @@ std::multiset<std::string> Copies::stored() {
 }
 
 void Copies::edit(char action) {
-    RFRowframe& report = *m_client->rowframe;
+    RFRowframe& report = *m_client->report;
     RFColumnTable& table = *m_client->columns;
     if (action == 'i') {
         const int row = report.InsertRow(0) - 1;
@@ -227,7 +227,7 @@ void Copies::play(unsigned seed) {
             changesOf(*m_client); // is there anything to save?
         } else if (action == 'r') {
             execute(u"delete from refused");
-            if (const int rows = m_client->rowframe->RowCount(); rows > 0)
+            if (const int rows = m_client->report->RowCount(); rows > 0)
                 execute(u"insert into refused values ('" + m_client->columns->primary.item(pick(rows), 2).asText() +
                         u"')");
         } else if (action == 'S' && (GetParam().sendsAgain || !isAwaiting)) {
@@ -236,7 +236,7 @@ void Copies::play(unsigned seed) {
             if (!GetParam().sendsAgain)
                 answers.clear(); // an older one would not do
         } else if (action == 'U' && !servers.empty()) {
-            servers.back()->rowframe->Update();
+            servers.back()->report->Update();
             answers.push_back(changesOf(*servers.back()));
         } else if (action == 'A' && !answers.empty()) {
             hear(GetParam().sendsAgain ? answers[size_t(pick(int(answers.size())))] : answers.back());
@@ -248,7 +248,7 @@ void Copies::play(unsigned seed) {
             answers.clear();
             isAwaiting = false;
         } else if (action == 'R' && m_server) {
-            m_server->rowframe->Retrieve();
+            m_server->report->Retrieve();
         } else if (action == 'c') {
             addColleaguesRow();
         } else if (action == 'L' && m_server) {
@@ -262,7 +262,7 @@ void Copies::play(unsigned seed) {
         hear(changesOf(*server));
     for (int round = 0; round < 4; ++round) {
         const std::shared_ptr<RFInstance> server = send();
-        ASSERT_EQ(server->rowframe->Update(), 0) << m_log << "\n" << m_message;
+        ASSERT_EQ(server->report->Update(), 0) << m_log << "\n" << m_message;
         hear(changesOf(*server));
     }
     ASSERT_EQ(seen(), stored()) << m_log;
@@ -299,17 +299,17 @@ TEST_P(Copies, WhoRetrievesAloneChangesNoOtherRow) {
     if (GetParam().way == Way::fullStates)
         return;
     const auto save = [&] {
-        EXPECT_EQ(send()->rowframe->Update(), 0) << m_message;
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
         hear(changesOf(*m_server));
     };
     for (const char* const actions : {"e", "d", "i", "ie", "id"}) {
         begin();
         edit('i');
         save();
-        m_client->rowframe->DeleteRow(1);
-        m_client->rowframe->DeleteRow(1);
+        m_client->report->DeleteRow(1);
+        m_client->report->DeleteRow(1);
         save();
-        EXPECT_EQ(m_client->rowframe->Retrieve(), 2);
+        EXPECT_EQ(m_client->report->Retrieve(), 2);
         for (const char* action = actions; *action; ++action)
             edit(*action);
         save();
@@ -327,16 +327,16 @@ TEST_P(Copies, WhatARetrieveGaveUpDoesNotComeBack) {
         execute(u"insert into refused values ('refused')");
         edit(action);
         const std::shared_ptr<RFInstance> server = send();
-        EXPECT_EQ(server->rowframe->Update(), -1);
+        EXPECT_EQ(server->report->Update(), -1);
         const Blob answer = changesOf(*server);
-        EXPECT_EQ(m_client->rowframe->Retrieve(), 3);
+        EXPECT_EQ(m_client->report->Retrieve(), 3);
         hear(answer);
         EXPECT_EQ(seen(), stored()) << action;
         EXPECT_TRUE(changesOf(*m_client).empty()) << action;
 
         rows.SetItemKeepOriginal(1, 3, RFValueView::ofText(u"later"));
         const std::shared_ptr<RFInstance> next = send();
-        EXPECT_EQ(next->rowframe->Update(), 0) << action << m_message;
+        EXPECT_EQ(next->report->Update(), 0) << action << m_message;
         hear(changesOf(*next));
         EXPECT_EQ(seen(), stored()) << action;
     }
@@ -353,16 +353,16 @@ TEST_P(Copies, WhatOthersHaveChangedIsCorrectedAndSaved) {
         };
         const auto save = [&](bool isTaken, int result) {
             if (m_server && GetParam().way == Way::changes)
-                EXPECT_EQ(m_server->rowframe->SetChangeBlob(changesOf(*m_client)), isTaken ? 0 : -1) << order;
+                EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), isTaken ? 0 : -1) << order;
             else
                 m_server = openedFrom(*m_client);
-            EXPECT_EQ(m_server->rowframe->Update(), result) << order << m_message;
+            EXPECT_EQ(m_server->report->Update(), result) << order << m_message;
             for (const char step : order)
-                step == 'R' ? void(m_server->rowframe->Retrieve()) : hear(changesOf(*m_server));
+                step == 'R' ? void(m_server->report->Retrieve()) : hear(changesOf(*m_server));
         };
         type(0, u"mine");
         type(1, u"other");
-        m_client->rowframe->DeleteRow(3);
+        m_client->report->DeleteRow(3);
         execute(u"update t set name = 'theirs', note = 'new' where id = 1");
         execute(u"update t set note = 'new' where id = 3");
         save(true, -1);
@@ -383,7 +383,7 @@ TEST_P(Copies, WhatOthersHaveChangedIsCorrectedAndSaved) {
             m_client = openedFrom(*m_client);
         }
         type(0, u"agreed");
-        m_client->rowframe->DeleteRow(3);
+        m_client->report->DeleteRow(3);
         save(true, 0);
         EXPECT_EQ(seen(), stored()) << order;
         EXPECT_EQ(rows().rowCount(), 2);
@@ -400,13 +400,13 @@ TEST_P(Copies, AnAnswerByAStateTellsWhatOthersHaveChanged) {
     };
     const auto save = [&](int result) {
         const Report server = openedFrom(*m_client);
-        EXPECT_EQ(server->rowframe->Update(), result) << m_message;
+        EXPECT_EQ(server->report->Update(), result) << m_message;
         m_client = openedFrom(*server);
     };
     type(0, u"mine");
     m_client->columns->primary.changeBlob(0, 4, "mine");
     type(1, u"other");
-    m_client->rowframe->DeleteRow(3);
+    m_client->report->DeleteRow(3);
     execute(u"update t set name = 'theirs', note = 'new', ink = 'theirs' where id = 1");
     execute(u"update t set note = 'new' where id = 3");
     save(-1);
@@ -419,7 +419,7 @@ TEST_P(Copies, AnAnswerByAStateTellsWhatOthersHaveChanged) {
     type(0, u"mine");
     save(-1); // nor at the signature
     m_client->columns->primary.changeBlob(0, 4, "mine");
-    m_client->rowframe->DeleteRow(3);
+    m_client->report->DeleteRow(3);
     execute(u"delete from t where id = 3"); // which is what the user wants
     save(0);
     EXPECT_EQ(seen(), stored());
@@ -436,9 +436,9 @@ TEST_P(Copies, ARowThatSomebodyHasSignedSinceIsNotDeleted) {
         m_server = GetParam().way == Way::changes ? open() : nullptr;
         execute(u"update t set ink = 'signed' where id = 1");
         for (const int result : {-1, 0}) {
-            m_client->rowframe->DeleteRow(1);
+            m_client->report->DeleteRow(1);
             const std::shared_ptr<RFInstance> server = send();
-            EXPECT_EQ(server->rowframe->Update(), result) << ShrToUtf8(before) << m_message;
+            EXPECT_EQ(server->report->Update(), result) << ShrToUtf8(before) << m_message;
             hear(changesOf(*server));
             EXPECT_EQ(seen(), stored());
             EXPECT_EQ(stored().size(), result == 0 ? 2 : 3);
@@ -454,7 +454,7 @@ TEST_P(Copies, JsonTellsOfASignatureThatOthersHaveChanged) {
     for (const int result : {-1, 0}) {
         m_client->columns->primary.changeBlob(0, 4, "mine");
         EXPECT_GT(tellByJson(*m_client, *m_server), 0);
-        EXPECT_EQ(m_server->rowframe->Update(), result) << m_message;
+        EXPECT_EQ(m_server->report->Update(), result) << m_message;
         EXPECT_GT(tellByJson(*m_server, *m_client), 0);
     }
     EXPECT_EQ(seen(), stored());
@@ -466,12 +466,12 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
         return;
     for (const auto& [isJson, retrieves] : {std::pair(false, true), {true, true}, {false, false}, {true, false}}) {
         begin();
-        m_client->rowframe->DeleteRow(3);
+        m_client->report->DeleteRow(3);
         m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
         edit('i');
         m_client->columns->primary.changeBlob(2, 4, "ink");
         send();
-        EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
         RFRowLedger& ledger = m_client->columns->rows().ledger;
         std::destroy_at(&RFReceipts::ofProcess()); // what a new process has
         std::construct_at(&RFReceipts::ofProcess());
@@ -479,9 +479,9 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
         m_server = open(retrieves);
         const auto save = [&](bool isTaken, int saved) {
             const int result =
-                isJson ? tellByJson(*m_client, *m_server) : m_server->rowframe->SetChangeBlob(changesOf(*m_client));
+                isJson ? tellByJson(*m_client, *m_server) : m_server->report->SetChangeBlob(changesOf(*m_client));
             EXPECT_EQ(result >= 0, isTaken) << isJson << retrieves;
-            EXPECT_EQ(m_server->rowframe->Update(), saved) << isJson << retrieves << m_message;
+            EXPECT_EQ(m_server->report->Update(), saved) << isJson << retrieves << m_message;
             EXPECT_EQ(stored().size(), 3) << isJson << retrieves;
             hear(changesOf(*m_server));
         };
@@ -492,7 +492,7 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
             save(false, 0);
             EXPECT_EQ(stored().count("two later "), 1) << "the others do not wait";
             save(false, 0);
-            m_client->rowframe->DeleteRow(3); // the user's, and not the one of the table
+            m_client->report->DeleteRow(3); // the user's, and not the one of the table
             save(true, 0);
         } else {
             EXPECT_EQ(seen(), stored());
@@ -508,7 +508,7 @@ TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
     for (const bool isAnew : {false, true}) {
         begin();
         m_client->columns->rows().ledger.savedBy = isAnew ? RFReceipts::process() : 1;
-        const int row = m_client->rowframe->InsertRow(0) - 1;
+        const int row = m_client->report->InsertRow(0) - 1;
         if (!GetParam().isNumbered)
             m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(7));
         m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"two"));
@@ -523,14 +523,14 @@ TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
             std::destroy_at(&RFReceipts::ofProcess()); // what another process has
             std::construct_at(&RFReceipts::ofProcess());
             Report server = open(false);
-            server->rowframe->Retrieve();
+            server->report->Retrieve();
             if (isState) {
                 server = rfTakeFullState(*server, state).instance;
-                server->rowframe->SetTransaction(m_transaction.get());
+                server->report->SetTransaction(m_transaction.get());
             } else {
-                EXPECT_EQ(server->rowframe->SetChangeBlob(changes), 0);
+                EXPECT_EQ(server->report->SetChangeBlob(changes), 0);
             }
-            EXPECT_EQ(server->rowframe->Update(), saved) << isAnew << m_message;
+            EXPECT_EQ(server->report->Update(), saved) << isAnew << m_message;
             EXPECT_EQ(stored().size(), 4) << isAnew;
         }
     }
@@ -541,7 +541,7 @@ TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
 TEST_P(Copies, ANewRowIsInsertedOnceWhicheverWorkerGetsTheSameBytes) {
     begin();
     m_client->columns->rows().ledger.savedBy = RFReceipts::process();
-    const int row = m_client->rowframe->InsertRow(0) - 1;
+    const int row = m_client->report->InsertRow(0) - 1;
     if (!GetParam().isNumbered)
         m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(7));
     m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"four"));
@@ -550,14 +550,14 @@ TEST_P(Copies, ANewRowIsInsertedOnceWhicheverWorkerGetsTheSameBytes) {
     const Blob changes = isState ? Blob() : changesOf(*m_client);
     const auto save = [&] {
         Report server = open(false);
-        server->rowframe->Retrieve();
+        server->report->Retrieve();
         if (isState) {
             server = rfTakeFullState(*server, state).instance;
-            server->rowframe->SetTransaction(m_transaction.get());
+            server->report->SetTransaction(m_transaction.get());
         } else {
-            server->rowframe->SetChangeBlob(changes);
+            server->report->SetChangeBlob(changes);
         }
-        return server->rowframe->Update();
+        return server->report->Update();
     };
     ShrDbCommit(*m_transaction);
     const pid_t other = fork();
@@ -591,19 +591,19 @@ TEST_P(Copies, ANewRowThatAnEndedProcessMayHaveInsertedStaysRefused) {
         return;
     begin();
     edit('i');
-    EXPECT_EQ(send()->rowframe->Update(), 0) << m_message;
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
     std::destroy_at(&RFReceipts::ofProcess());
     std::construct_at(&RFReceipts::ofProcess());
     m_client->columns->rows().ledger.savedBy = 1;
     for (int times = 0; times < 3; ++times) {
         m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(fresh()));
         const std::shared_ptr<RFInstance> server = send();
-        EXPECT_EQ(server->rowframe->Update(), -1);
+        EXPECT_EQ(server->report->Update(), -1);
         EXPECT_EQ(stored().size(), 4);
         hear(changesOf(*server));
     }
-    m_client->rowframe->DeleteRow(4);
-    EXPECT_EQ(send()->rowframe->Update(), 0) << m_message;
+    m_client->report->DeleteRow(4);
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(stored().size(), 4);
 }
 
@@ -612,13 +612,13 @@ TEST_P(Copies, ARefusedDeletionComesBackToWhoeverOpensTheFile) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
-    m_client->rowframe->DeleteRow(1);
+    m_client->report->DeleteRow(1);
     execute(u"update t set note = 'new' where id = 1");
     send();
-    EXPECT_EQ(m_server->rowframe->Update(), -1);
+    EXPECT_EQ(m_server->report->Update(), -1);
     m_client = openedFrom(*m_client);
-    EXPECT_EQ(m_server->rowframe->SetChangeBlob(changesOf(*m_client)), -1);
-    EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), -1);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
     hear(changesOf(*m_server));
     EXPECT_EQ(seen(), stored());
     EXPECT_EQ(seen().size(), 3);
@@ -634,14 +634,14 @@ TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
     m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"refused"));
     other->columns->primary.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"other"));
     send();
-    EXPECT_EQ(m_server->rowframe->Update(), -1);
-    EXPECT_EQ(m_server->rowframe->SetChangeBlob(changesOf(*other)), 0);
-    EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
-    EXPECT_EQ(other->rowframe->SetChangeBlob(changesOf(*m_server)), 0);
+    EXPECT_EQ(m_server->report->Update(), -1);
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*other)), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    EXPECT_EQ(other->report->SetChangeBlob(changesOf(*m_server)), 0);
     EXPECT_TRUE(changesOf(*other).empty());
     m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mended"));
     send();
-    EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
     EXPECT_EQ(stored().size(), 3);
     hear(changesOf(*m_server));
     EXPECT_TRUE(changesOf(*m_client).empty());
@@ -656,9 +656,9 @@ TEST_P(Copies, AnEmptyDocumentIsAMessage) {
     const Report other = openedFrom(*m_server);
     m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"refused"));
     EXPECT_EQ(tellByJson(*m_client, *m_server), 1);
-    EXPECT_EQ(m_server->rowframe->Update(), -1);
+    EXPECT_EQ(m_server->report->Update(), -1);
     EXPECT_EQ(tellByJson(*other, *m_server), 0);
-    EXPECT_EQ(m_server->rowframe->Update(), 0);
+    EXPECT_EQ(m_server->report->Update(), 0);
     EXPECT_EQ(tellByJson(*m_server, *other), 0);
     EXPECT_TRUE(changesOf(*other).empty());
 }
@@ -673,7 +673,7 @@ TEST_P(Copies, AConflictIsToldAgainOnceAnotherRowIsMended) {
     const auto save = [&](int row, std::u16string_view name) {
         m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name));
         send();
-        return m_server->rowframe->Update();
+        return m_server->report->Update();
     };
     EXPECT_EQ(save(1, u"mine"), -1);
     m_client->columns->primary.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"later"));
@@ -690,7 +690,7 @@ TEST_P(Copies, NobodyHearsTheNamesOfOthers) {
     begin();
     m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
     send();
-    EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
     const auto tells = [](const Blob& blob, RFInstance& copy) {
         RF_MI_DATA_BLOB name;
         name.writeInt64(copy.columns->rows().ledger.name());
@@ -713,16 +713,16 @@ TEST_P(Copies, RowsOfAFileAreTheSameWhoeverOpensIt) {
         m_client = openedFrom(*file);
         m_server = GetParam().way == Way::changes ? open() : nullptr;
         edit('i');
-        m_client->rowframe->DeleteRow(2);
+        m_client->report->DeleteRow(2);
         m_client->columns->primary.changeBlob(2, 4, "ink");
         const std::string written = *rfGetFullState(*m_client);
         for (const std::u16string_view note : {u"", u"", u"later"}) {
             m_client = rfLoadFullState(rfExtensions(), nullptr, written, nullptr).instance;
-            m_client->rowframe->SetTransaction(m_transaction.get());
+            m_client->report->SetTransaction(m_transaction.get());
             if (!note.empty())
                 m_client->columns->primary.SetItemKeepOriginal(2, 3, RFValueView::ofText(note));
             const std::shared_ptr<RFInstance> server = send();
-            ASSERT_EQ(server->rowframe->Update(), 0) << m_message;
+            ASSERT_EQ(server->report->Update(), 0) << m_message;
             EXPECT_EQ(stored().size(), 3) << "the new row is inserted once";
             if (isAnswered || !note.empty())
                 hear(changesOf(*server));
@@ -731,7 +731,7 @@ TEST_P(Copies, RowsOfAFileAreTheSameWhoeverOpensIt) {
                     break;
                 m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(other));
                 send(); // the server hears that its answer has come
-                EXPECT_EQ(server->rowframe->Update(), 0) << m_message;
+                EXPECT_EQ(server->report->Update(), 0) << m_message;
                 hear(changesOf(*server));
             }
         }
@@ -746,10 +746,10 @@ TEST_P(Copies, WhoOpensAnOldFileIsNotTakenForWhoWroteIt) {
     const std::string written = *rfGetFullState(*m_client);
     for (const std::u16string_view note : {u"first", u"second"}) {
         m_client->columns->primary.SetItemKeepOriginal(1, 3, RFValueView::ofText(note));
-        EXPECT_EQ(send()->rowframe->Update(), 0) << m_message;
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
         EXPECT_EQ(seen(), stored());
         m_client = rfLoadFullState(rfExtensions(), nullptr, written, nullptr).instance;
-        m_client->rowframe->SetTransaction(m_transaction.get());
+        m_client->report->SetTransaction(m_transaction.get());
     }
 }
 
@@ -762,16 +762,16 @@ TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
         for (const std::u16string_view name : {u"mine", u"later"}) {
             m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
             send();
-            EXPECT_EQ(m_server->rowframe->Update(), name == u"mine" ? 0 : -1) << isReadAnew;
+            EXPECT_EQ(m_server->report->Update(), name == u"mine" ? 0 : -1) << isReadAnew;
             hear(changesOf(*m_server));
             if (name != u"mine")
                 break;
             if (isReadAnew) {
                 execute(u"update t set name = 'theirs' where id = 1");
-                m_server->rowframe->ReselectRow(1);
+                m_server->report->ReselectRow(1);
             } else {
                 m_server->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
-                EXPECT_EQ(m_server->rowframe->Update(), 0);
+                EXPECT_EQ(m_server->report->Update(), 0);
             }
         }
         EXPECT_EQ(m_client->columns->primary.item(0, 2, true).text, u"theirs");

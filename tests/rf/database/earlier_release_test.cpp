@@ -31,10 +31,10 @@ struct Release {
     }
     std::unique_ptr<RFInstance> open(std::string definition) {
         std::u16string error;
-        std::unique_ptr<RFInstance> report = rfCompile(ShrFromUtf8(definition), error);
-        report->rowframe->table->connection.login = database.login();
-        EXPECT_EQ(report->rowframe->Retrieve(), 3) << ShrToUtf8(error);
-        return report;
+        std::unique_ptr<RFInstance> instance = rfCompile(ShrFromUtf8(definition), error);
+        instance->report->table->connection.login = database.login();
+        EXPECT_EQ(instance->report->Retrieve(), 3) << ShrToUtf8(error);
+        return instance;
     }
     std::string jobs() {
         return database.query(u"select no, title, work, substr(hex(signature), 13, 6) from job order by no");
@@ -55,16 +55,16 @@ void forEachRelease(const std::function<void(Release&)>& test) {
 void takeChangesAndAnswer(Release& release) {
     const auto office = release.open(release.file("jobs.srf"));
     const std::string changes = release.file("changes"), answer = release.file("answer");
-    const auto take = [](RFInstance& report, std::span<const std::byte> blob) {
-        return report.rowframe->SetChangeBlob(blob);
+    const auto take = [](RFInstance& instance, std::span<const std::byte> blob) {
+        return instance.report->SetChangeBlob(blob);
     };
-    const auto blobOf = [](RFInstance& report) {
+    const auto blobOf = [](RFInstance& instance) {
         int count = 0;
-        return report.rowframe->GetChangeBlob(count);
+        return instance.report->GetChangeBlob(count);
     };
     for (int times = 0; times < 2; ++times) {
         EXPECT_EQ(take(*office, std::as_bytes(std::span(changes))), 0);
-        EXPECT_EQ(office->rowframe->Update(), 0);
+        EXPECT_EQ(office->report->Update(), 0);
         EXPECT_EQ(release.jobs(), "1|roof|mended|436C65\n3|wall|null|426F62\n4|gate|new|44616E\n");
     }
 
@@ -72,9 +72,9 @@ void takeChangesAndAnswer(Release& release) {
     ASSERT_TRUE(laptop);
     EXPECT_EQ(take(*laptop, std::as_bytes(std::span(answer))), 0);
     EXPECT_EQ(rfTableModifiedCount(*laptop->columns), 1) << "it was painted after that";
-    EXPECT_EQ(laptop->rowframe->DeletedCount(), 0);
+    EXPECT_EQ(laptop->report->DeletedCount(), 0);
     EXPECT_EQ(take(*office, blobOf(*laptop)), 0);
-    EXPECT_EQ(office->rowframe->Update(), 0);
+    EXPECT_EQ(office->report->Update(), 0);
     EXPECT_EQ(take(*laptop, blobOf(*office)), 0);
     EXPECT_EQ(rfTableModifiedCount(*laptop->columns), 0);
     EXPECT_EQ(release.jobs(), "1|roof|painted|436C65\n3|wall|null|426F62\n4|gate|new|44616E\n");
@@ -85,8 +85,8 @@ void takeJson(Release& release) {
     const auto office = release.open(definition.substr(0, definition.find("inkpic")));
     const std::u16string text = ShrFromUtf8(release.file("changes.json"));
     RFJsonErrorList errors;
-    EXPECT_EQ(rfJsonImport(*office->rowframe, {RFJsonImportRequest::Way::byName, text.c_str()}, errors), 3);
-    EXPECT_EQ(office->rowframe->Update(), 0);
+    EXPECT_EQ(rfJsonImport(*office->report, {RFJsonImportRequest::Way::byName, text.c_str()}, errors), 3);
+    EXPECT_EQ(office->report->Update(), 0);
     EXPECT_EQ(release.jobs(), "1|roof|mended|416E6E\n3|wall|null|426F62\n4|gate|null|\n");
 }
 
@@ -102,8 +102,8 @@ TEST(EarlierReleases, WhatWasSavedBeforeAnUpgradeIsNotSavedTwice) {
             std::destroy_at(&RFReceipts::ofProcess());
             std::construct_at(&RFReceipts::ofProcess());
             const auto office = release.open(release.file("jobs.srf"));
-            office->rowframe->SetChangeBlob(std::as_bytes(std::span(changes)));
-            EXPECT_EQ(office->rowframe->Update(), result);
+            office->report->SetChangeBlob(std::as_bytes(std::span(changes)));
+            EXPECT_EQ(office->report->Update(), result);
             EXPECT_EQ(release.jobs(), "1|roof|mended|436C65\n3|wall|null|426F62\n4|gate|new|44616E\n");
         }
     });

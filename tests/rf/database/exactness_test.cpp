@@ -174,11 +174,11 @@ TEST_P(Exactness, PaddingIsNoChange) {
 TEST_P(Exactness, AnInsertThatWroteNothingFails) {
     for (const Text& id : {kKey, kKey + u" identity=yes"}) {
         open(u"id " + identityType() + u" primary key, v varchar(9) unique", u"(100, 'a')", id, kText);
-        host->actions[RFEventCode::sqlPreview] = [&](RFInstance& report) {
+        host->actions[RFEventCode::sqlPreview] = [&](RFInstance& instance) {
             if (isMariaDb())
-                report.events.statement.insert(6, u" IGNORE");
+                instance.events.statement.insert(6, u" IGNORE");
             else
-                report.events.statement += u" on conflict do nothing";
+                instance.events.statement += u" on conflict do nothing";
         };
         add(u"2", u"new");
         add(u"3", u"a");

@@ -21,7 +21,7 @@ protected:
         compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=char(9) name=note "
                 u"dbname=\"note\" update=yes) retrieve=\"select id, note from notes " +
                 std::u16string(condition) + u" order by id\" update=\"notes\" updatewhere=0");
-        instance->rowframe->table->connection.login = database.login();
+        instance->report->table->connection.login = database.login();
         EXPECT_GT(report().Retrieve(), 0) << (messages.empty() ? "" : messages.back());
         m_hosts.push_back(std::move(host));
         return std::move(instance);
@@ -32,9 +32,9 @@ protected:
 };
 ROWFRAME_ON_EVERY_DATABASE(ForeignChanges);
 
-std::vector<std::byte> changesOf(RFInstance& report) {
+std::vector<std::byte> changesOf(RFInstance& instance) {
     int count = 0;
-    return report.rowframe->GetChangeBlob(count);
+    return instance.report->GetChangeBlob(count);
 }
 
 TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
@@ -43,20 +43,20 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
         const auto server = open(u"where owner = 'ann'"), client = open(u"");
         RFDataBuffer& rows = client->columns->primary;
         if (isDeletion)
-            client->rowframe->DeleteRow(2);
+            client->report->DeleteRow(2);
         else
             rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"stolen"));
-        client->rowframe->table->source = server->rowframe->table->source; // it lies
+        client->report->table->source = server->report->table->source; // it lies
         EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
-        EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), -1);
+        EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), -1);
         if (isDeletion) {
             client->columns->deleted.row(0).flags = {}; // as if it were not changed
             const RFRestoredState again = rfTakeFullState(*server, *rfGetFullState(*client));
             ASSERT_TRUE(again.instance) << "somebody else may have deleted the row";
-            again.instance->rowframe->table->connection.login = database.login();
-            EXPECT_EQ(again.instance->rowframe->Update(), 0);
+            again.instance->report->table->connection.login = database.login();
+            EXPECT_EQ(again.instance->report->Update(), 0);
         }
-        EXPECT_EQ(server->rowframe->Update(), 0);
+        EXPECT_EQ(server->report->Update(), 0);
         EXPECT_EQ(notes(), before);
     }
 
@@ -64,14 +64,14 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
     const auto server = open(u"where owner = 'ann'"), client = open(u"");
     RFDataBuffer& rows = client->columns->primary;
     rows.SetItemKeepOriginal(0, 1, RFValueView::ofLong(2));
-    EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
+    EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), 0);
     rows.row(0).flags.set(RFRowFlag::written);
-    EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
+    EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), 0);
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"stolen"));
-    client->rowframe->ResetUpdate();
+    client->report->ResetUpdate();
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"stolen!"));
-    server->rowframe->SetChangeBlob(changesOf(*client));
-    server->rowframe->Update();
+    server->report->SetChangeBlob(changesOf(*client));
+    server->report->Update();
     EXPECT_EQ(notes(), before);
 }
 
@@ -81,20 +81,20 @@ TEST_P(ForeignChanges, ReachNoOtherRowAsANewOne) {
     for (const bool isState : {false, true}) {
         const auto server = open(u"where owner = 'ann'"), client = open(u"");
         RFDataBuffer& rows = client->columns->primary;
-        const int row = client->rowframe->InsertRow(0) - 1;
+        const int row = client->report->InsertRow(0) - 1;
         rows.SetItemKeepOriginal(row, 1, RFValueView::ofLong(2));
         changesOf(*client);
         client->columns->rows().ledger.savedBy = 1;
-        client->rowframe->table->source = server->rowframe->table->source;
+        client->report->table->source = server->report->table->source;
         rows.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"stolen"));
         const RFRestoredState state = isState ? rfTakeFullState(*server, *rfGetFullState(*client)) : RFRestoredState();
         ASSERT_EQ(state.instance != nullptr, isState);
         RFInstance& saving = isState ? *state.instance : *server;
         if (isState)
-            saving.rowframe->table->connection.login = database.login();
+            saving.report->table->connection.login = database.login();
         else
-            EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
-        EXPECT_EQ(saving.rowframe->Update(), -1);
+            EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), 0);
+        EXPECT_EQ(saving.report->Update(), -1);
         EXPECT_EQ(notes(), before);
     }
 }
@@ -109,17 +109,17 @@ TEST_P(ForeignChanges, ReachNoOtherRowsAsJson) {
             ShrIntegerText(status) + uR"(, "columns": {"id": [)" + ShrIntegerText(id) +
             uR"(], "note": ["json", 1, "b"]}}]}})";
         RFJsonErrorList errors;
-        rfJsonImport(*server.rowframe, {RFJsonImportRequest::Way::byName, text.c_str()}, errors);
+        rfJsonImport(*server.report, {RFJsonImportRequest::Way::byName, text.c_str()}, errors);
         return errors.text().empty();
     };
     const auto server = open(u"where owner = 'ann'");
     for (const int status : {1, 0, 1})
         EXPECT_EQ(import(*server, 2, status), status == 0);
     RFJsonErrorList errors;
-    rfJsonImport(*server->rowframe, {RFJsonImportRequest::Way::oneRow, u"{\"id\": 2, \"note\": \"b\"}"}, errors);
+    rfJsonImport(*server->report, {RFJsonImportRequest::Way::oneRow, u"{\"id\": 2, \"note\": \"b\"}"}, errors);
     EXPECT_FALSE(import(*server, 2, 1));
     EXPECT_TRUE(import(*server, 3, 1));
-    EXPECT_EQ(server->rowframe->Update(), 0);
+    EXPECT_EQ(server->report->Update(), 0);
     EXPECT_EQ(notes(), "1|a\n2|b\n3|json\n");
 }
 
@@ -127,30 +127,30 @@ TEST_P(ForeignChanges, ReachAllRowsThatTheServerHas) {
     const auto server = open(u"where owner = 'ann'"), client = open(u"where owner = 'ann'");
     RFDataBuffer& rows = client->columns->primary;
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
-    rows.SetItemKeepOriginal(client->rowframe->InsertRow(0) - 1, 1, RFValueView::ofLong(4));
+    rows.SetItemKeepOriginal(client->report->InsertRow(0) - 1, 1, RFValueView::ofLong(4));
     for (const std::u16string_view note : {u"new", u"newer"}) {
         rows.SetItemKeepOriginal(2, 2, RFValueView::ofText(note));
-        EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
-        EXPECT_EQ(server->rowframe->Update(), 0);
-        EXPECT_EQ(client->rowframe->SetChangeBlob(changesOf(*server)), 0);
+        EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), 0);
+        EXPECT_EQ(server->report->Update(), 0);
+        EXPECT_EQ(client->report->SetChangeBlob(changesOf(*server)), 0);
     }
     rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"C"));
     const RFRestoredState restored = rfTakeFullState(*server, *rfGetFullState(*client));
     ASSERT_TRUE(restored.instance);
-    restored.instance->rowframe->table->connection.login = database.login();
-    EXPECT_EQ(restored.instance->rowframe->Update(), 0);
+    restored.instance->report->table->connection.login = database.login();
+    EXPECT_EQ(restored.instance->report->Update(), 0);
     EXPECT_EQ(notes(), "1|A\n2|b\n3|C\n4|newer\n");
 }
 
 // Its host has not said yet that they are saved, and the answer gets lost.
 TEST_P(ForeignChanges, AreSavedOnceAlsoWhereTheServerKeepsTheirStatus) {
     const auto server = open(u""), client = open(u"");
-    client->columns->primary.SetItemKeepOriginal(client->rowframe->InsertRow(0) - 1, 1, RFValueView::ofLong(4));
+    client->columns->primary.SetItemKeepOriginal(client->report->InsertRow(0) - 1, 1, RFValueView::ofLong(4));
     const std::vector<std::byte> changes = changesOf(*client);
     for (int time = 0; time < 2; time++) {
-        EXPECT_EQ(server->rowframe->SetChangeBlob(changes), 0);
-        EXPECT_EQ(server->rowframe->Update(false), 0) << (messages.empty() ? "" : messages.back());
-        EXPECT_EQ(server->rowframe->Retrieve(), 4);
+        EXPECT_EQ(server->report->SetChangeBlob(changes), 0);
+        EXPECT_EQ(server->report->Update(false), 0) << (messages.empty() ? "" : messages.back());
+        EXPECT_EQ(server->report->Retrieve(), 4);
     }
 }
 
@@ -161,26 +161,26 @@ TEST_P(ForeignChanges, CountAsSavedOnceTheyAreCommitted) {
         for (const End end : {End::none, End::rollback, End::commit}) {
             const auto server = open(u""), client = open(u"");
             const auto transaction = database.connect();
-            server->rowframe->SetTransaction(transaction.get());
+            server->report->SetTransaction(transaction.get());
             const auto tell = [&](RFInstance& from, RFInstance& to) {
                 if (const std::vector<std::byte> blob = isJson ? std::vector<std::byte>() : changesOf(from); !isJson)
-                    return blob.empty() || to.rowframe->SetChangeBlob(blob) == 0;
+                    return blob.empty() || to.report->SetChangeBlob(blob) == 0;
                 CJsonSaxGenerator json;
                 rfJsonRowExportRangeWithChildren(json, from, {.onlyChanged = true}, RFJsonForm::withHeader);
                 RFJsonErrorList errors;
-                return rfJsonImport(*to.rowframe, {RFJsonImportRequest::Way::byName, json.GetText()}, errors) >= 0;
+                return rfJsonImport(*to.report, {RFJsonImportRequest::Way::byName, json.GetText()}, errors) >= 0;
             };
             client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(isJson ? u"json" : u"blob"));
-            client->rowframe->DeleteRow(2);
+            client->report->DeleteRow(2);
             EXPECT_TRUE(tell(*client, *server));
-            EXPECT_EQ(server->rowframe->Update(false), 0);
+            EXPECT_EQ(server->report->Update(false), 0);
             if (end != End::none) {
                 EXPECT_TRUE(end == End::commit ? ShrDbCommit(*transaction) : ShrDbRollback(*transaction));
             }
             EXPECT_TRUE(tell(*server, *client));
             const int unsaved = end == End::commit ? 0 : 1;
             EXPECT_EQ(rfTableModifiedCount(*client->columns), unsaved) << isJson << int(end);
-            EXPECT_EQ(client->rowframe->DeletedCount(), unsaved) << isJson << int(end);
+            EXPECT_EQ(client->report->DeletedCount(), unsaved) << isJson << int(end);
             if (end == End::commit)
                 database.run(u"insert into notes values (2, 'berta', 'b')");
         }
@@ -193,19 +193,19 @@ TEST_P(ForeignChanges, AreRefusedWhereOthersWereQuickerAndSavedOnceTheyAreCorrec
         database.run(u"update notes set note = 'old'");
         const auto server = open(u""), client = open(u"");
         for (const auto& each : {server.get(), client.get()})
-            each->rowframe->table->updateWhere = 1;
+            each->report->table->updateWhere = 1;
         const auto transaction = database.connect();
         if (isOfHost) {
-            server->rowframe->SetTransaction(transaction.get());
-            EXPECT_EQ(server->rowframe->Retrieve(), 3);
+            server->report->SetTransaction(transaction.get());
+            EXPECT_EQ(server->report->Retrieve(), 3);
         }
         RFDataBuffer& rows = client->columns->primary;
         const auto save = [&](std::u16string_view note) {
             for (const int row : {0, 1, 2})
                 rows.SetItemKeepOriginal(row, 2, RFValueView::ofText(note));
-            EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
-            const int result = server->rowframe->Update();
-            EXPECT_EQ(client->rowframe->SetChangeBlob(changesOf(*server)), 0);
+            EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), 0);
+            const int result = server->report->Update();
+            EXPECT_EQ(client->report->SetChangeBlob(changesOf(*server)), 0);
             if (isOfHost) {
                 EXPECT_TRUE(ShrDbCommit(*transaction));
             }

@@ -141,14 +141,14 @@ class Histories : public ReportTest {
 protected:
     struct User {
         std::unique_ptr<ReportHost> host;
-        std::unique_ptr<RFInstance> report;
+        std::unique_ptr<RFInstance> instance;
         std::unique_ptr<CVTransaction> transaction;
         std::vector<Edited> rows, deleted;
     };
 
     void TearDown() override {
         for (User& user : m_users)
-            user.report = nullptr;
+            user.instance = nullptr;
     }
 
     std::u16string asText(std::u16string_view column) const {
@@ -212,7 +212,7 @@ void Histories::makeTable(Keys keys) {
     }
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, trigger) && ShrDbCommit(*transaction));
     for (User& user : m_users) {
-        user.report = nullptr;
+        user.instance = nullptr;
         user.transaction = database.connect();
     }
 }
@@ -231,26 +231,26 @@ void Histories::open(User& user, const Rules& rules) {
         u") detail(height=50) tableblob(band=detail id=5 table=\"t\" keyclause=\"id = :id\" filetype=\"img\" x=\"0\" "
         u"y=\"0\" width=\"9\" height=\"9\"");
     ASSERT_TRUE(instance);
-    instance->rowframe->SetTransaction(user.transaction.get());
-    user.report = std::move(instance);
+    instance->report->SetTransaction(user.transaction.get());
+    user.instance = std::move(instance);
     user.host = std::move(host);
     retrieve(user);
 }
 
 void Histories::retrieve(User& user) {
-    ASSERT_EQ(user.report->rowframe->Retrieve(), int(m_stored.size()))
+    ASSERT_EQ(user.instance->report->Retrieve(), int(m_stored.size()))
         << m_log << (messages.empty() ? "" : "\n" + messages.back());
     ASSERT_TRUE(ShrDbCommit(*user.transaction));
     user.rows.clear();
     user.deleted.clear();
-    for (int row = 0; row < user.report->columns->primary.rowCount(); ++row) {
-        const Values& values = m_stored[ShrToUtf8(user.report->columns->primary.item(row, id).asText())];
+    for (int row = 0; row < user.instance->columns->primary.rowCount(); ++row) {
+        const Values& values = m_stored[ShrToUtf8(user.instance->columns->primary.item(row, id).asText())];
         user.rows.push_back({values, values});
     }
 }
 
 void Histories::edit(User& user, const Rules& rules) {
-    RFColumnTable& columns = *user.report->columns;
+    RFColumnTable& columns = *user.instance->columns;
     const auto set = [&](int row, Column column, const std::string& text) {
         user.rows[size_t(row)].set(column, text);
         if (column == body)
@@ -265,7 +265,7 @@ void Histories::edit(User& user, const Rules& rules) {
     };
     const int count = int(user.rows.size()), action = pick(8);
     if (count == 0 || action == 0) {
-        const int row = user.report->rowframe->InsertRow(0) - 1;
+        const int row = user.instance->report->InsertRow(0) - 1;
         user.rows.emplace_back().isNew = true;
         if (rules.keys == Keys::typed || (rules.keys == Keys::made && pick(2)))
             set(row, id, newKey());
@@ -278,7 +278,7 @@ void Histories::edit(User& user, const Rules& rules) {
         if (!gone.isNew)
             user.deleted.push_back(gone);
         user.rows.erase(user.rows.begin() + row);
-        ASSERT_EQ(user.report->rowframe->DeleteRow(row + 1), 1);
+        ASSERT_EQ(user.instance->report->DeleteRow(row + 1), 1);
     } else if (action == 2) {
         if (!user.rows[size_t(row)].isNew || rules.keys == Keys::typed)
             set(row, id, newKey());
@@ -290,7 +290,7 @@ void Histories::edit(User& user, const Rules& rules) {
 }
 
 void Histories::save(User& user, const Rules& rules) {
-    const bool isDone = user.report->rowframe->Update() == 0;
+    const bool isDone = user.instance->report->Update() == 0;
     ASSERT_TRUE(isDone ? ShrDbCommit(*user.transaction) : ShrDbRollback(*user.transaction)) << m_log;
     m_log += isDone ? " done" : " refused";
     const Rows now = stored();
@@ -317,7 +317,7 @@ void Histories::save(User& user, const Rules& rules) {
     user.deleted = deleted;
     for (size_t row = 0; row < rows.size(); ++row) {
         for (const Column column : {id, name, note, times}) {
-            const RFValueView item = user.report->columns->primary.item(int(row), column);
+            const RFValueView item = user.instance->columns->primary.item(int(row), column);
             ASSERT_EQ(item.isNull() ? Text() : ShrToUtf8(item.asText()), rows[row].now[column]) << m_log;
         }
     }

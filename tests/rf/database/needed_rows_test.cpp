@@ -72,7 +72,7 @@ TEST_P(NeededRows, AreStored) {
     ASSERT_TRUE(state);
     const RFRestoredState restored = rfLoadFullState(instance->extensions, nullptr, *state, nullptr);
     ASSERT_TRUE(restored.instance);
-    EXPECT_EQ(restored.instance->rowframe->RowCount(), 5);
+    EXPECT_EQ(restored.instance->report->RowCount(), 5);
 }
 
 TEST_P(NeededRows, ComeAfterQueryModeToo) {

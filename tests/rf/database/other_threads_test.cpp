@@ -318,15 +318,15 @@ TEST_P(OtherThreads, EndWhatWouldComeOnDemand) {
 class Sharing {
 public:
     Sharing(RFTransaction* transaction, const std::u16string& table)
-        : m_report(rfCompile((u"release 25; table(" + table + u")").c_str(), nullptr, nullptr)),
-          window(rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, m_report)) {
+        : m_instance(rfCompile((u"release 25; table(" + table + u")").c_str(), nullptr, nullptr)),
+          window(rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, m_instance)) {
         rfSetTrans(window, transaction);
     }
-    ~Sharing() { rfFree(m_report); }
+    ~Sharing() { rfFree(m_instance); }
     Sharing(const Sharing&) = delete;
 
 private:
-    RFInstance* const m_report;
+    RFInstance* const m_instance;
 
 public:
     const RFWindow window;

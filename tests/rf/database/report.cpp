@@ -6,7 +6,7 @@
 
 ReportHost::ReportHost(RFInstance& instance) {
     instance.events.mask1 = instance.events.mask2 = ~0u;
-    instance.events.handler = [this](RFInstance& report, RFEventCode code) { take(report, code); };
+    instance.events.handler = [this](RFInstance& instance, RFEventCode code) { take(instance, code); };
 }
 
 void ReportHost::take(RFInstance& instance, RFEventCode code) {
@@ -42,7 +42,7 @@ void ReportTest::compile(std::u16string_view statement, std::u16string_view sett
     std::u16string error;
     instance = rfCompile(u"release 25; table(" + std::u16string(statement) + u")", error);
     ASSERT_TRUE(instance) << ShrToUtf8(error);
-    instance->rowframe->table->connection.login = database.login(settings);
+    instance->report->table->connection.login = database.login(settings);
     host = std::make_unique<ReportHost>(*instance);
     rfSetMessageHandler([this](const RFInstance&, std::u16string_view, std::u16string_view text) {
         messages.push_back(ShrToUtf8(text));

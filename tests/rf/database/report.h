@@ -32,7 +32,7 @@ protected:
     // The text between "table(" and its end. The report logs in itself unless it gets a transaction.
     void compile(std::u16string_view table, std::u16string_view settings = {});
 
-    RFRowframe& report() { return *instance->rowframe; }
+    RFRowframe& report() { return *instance->report; }
     RFColumnTable& table() { return *instance->columns; }
     // The rows of a buffer: "1|a*|null\n". A star stands behind items that were changed.
     std::string rows(RFBufferKind buffer = RFBufferKind::primary);

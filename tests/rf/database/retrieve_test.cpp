@@ -183,10 +183,10 @@ TEST_P(Retrieve, MoneyIsComparedWithANumber) {
 TEST_P(Retrieve, HostChangesOrStopsTheStatement) {
     compileSelect(u"where id = :a", u"arguments=((\"a\", number)) ");
     const RFRetrieveArgList one = {{RFValueType::number, false, {RFValueView::ofNumber(1)}}};
-    host->actions[RFEventCode::sqlPreview] = [](RFInstance& report) { report.events.statement += u" or id = 3"; };
+    host->actions[RFEventCode::sqlPreview] = [](RFInstance& instance) { instance.events.statement += u" or id = 3"; };
     EXPECT_EQ(report().Retrieve(false, &one), 2);
-    host->actions[RFEventCode::sqlPreview] = [](RFInstance& report) {
-        report.events.statement = u"select id, name, pay, born from emp where id = 2";
+    host->actions[RFEventCode::sqlPreview] = [](RFInstance& instance) {
+        instance.events.statement = u"select id, name, pay, born from emp where id = 2";
     };
     EXPECT_EQ(report().Retrieve(false, &one), 1);
     EXPECT_EQ(rows(), "2|O'Brien|2000|null\n");
@@ -216,7 +216,7 @@ TEST_P(Retrieve, HostDestroysTheReport) {
          {RFEventCode::retrieveStart, RFEventCode::sqlPreview, RFEventCode::retrieveRow, RFEventCode::retrieveEnd}) {
         compileSelect(u"order by id");
         host->actions[code] = [this](RFInstance&) { instance = nullptr; };
-        EXPECT_EQ(instance->rowframe->Retrieve(true), -1);
+        EXPECT_EQ(instance->report->Retrieve(true), -1);
         EXPECT_FALSE(instance);
     }
 }
@@ -393,9 +393,9 @@ TEST_P(Retrieve, ADataSourceTakesThePlaceOfTheLoginTexts) {
                               u"retrieve=\"select id, name, pay, born from emp\")");
     ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
     int32_t result = 5;
-    methods->slots->ClearTransactionTexts(methods, hosted.report, u"staff", 0, nullptr, &result);
+    methods->slots->ClearTransactionTexts(methods, hosted.instance, u"staff", 0, nullptr, &result);
     EXPECT_EQ(rfRetrieve(hosted.window, nullptr, 0), 3) << hosted.message();
-    methods->slots->ClearTransactionTexts(methods, hosted.report, nullptr, 0, nullptr, &result);
+    methods->slots->ClearTransactionTexts(methods, hosted.instance, nullptr, 0, nullptr, &result);
     EXPECT_EQ(rfRetrieve(hosted.window, nullptr, 0), -1);
     unsetenv("ODBCINI");
     std::filesystem::remove(file);

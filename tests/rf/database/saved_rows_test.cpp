@@ -85,20 +85,20 @@ TEST_P(SavedRows, WhatNobodyTouchedInANewRowIsTheDatabasesToFill) {
 
         const auto copyOfReport = [&] {
             auto copy = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*instance), nullptr).instance;
-            copy->rowframe->table->connection.login = database.login(settings);
+            copy->report->table->connection.login = database.login(settings);
             return copy;
         };
         const auto server = copyOfReport(), importer = copyOfReport();
         addFrom(5);
         const auto backup = copyOfReport();
         int count = 0;
-        EXPECT_EQ(server->rowframe->SetChangeBlob(report().GetChangeBlob(count)), 0);
+        EXPECT_EQ(server->report->SetChangeBlob(report().GetChangeBlob(count)), 0);
         CJsonSaxGenerator json;
         rfJsonRowExportRangeWithChildren(json, *instance, {.onlyChanged = true}, RFJsonForm::withHeader);
         RFJsonErrorList errors;
-        rfJsonImport(*importer->rowframe, {RFJsonImportRequest::Way::byName, json.GetText()}, errors);
+        rfJsonImport(*importer->report, {RFJsonImportRequest::Way::byName, json.GetText()}, errors);
         for (RFInstance* const copy : {backup.get(), server.get(), importer.get()}) {
-            EXPECT_EQ(copy->rowframe->Update(), 0);
+            EXPECT_EQ(copy->report->Update(), 0);
             EXPECT_EQ(database.query(u"select id, a, b from t where id > 4 order by id"), "5|7|null\n6|null|null\n");
             database.run(u"delete from t where id > 4");
         }
@@ -503,13 +503,13 @@ TEST_P(SavedRows, AHostRetrievesInTheEventsOfAnUpdate) {
     database.run(u"create table t (id integer primary key, name varchar(40)); insert into t values (1, 'a'), (2, 'b')");
     open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName), u"id, name");
     std::vector<int> results;
-    host->actions[RFEventCode::sqlPreview] = [&](RFInstance& report) {
-        if (report.events.arguments[0].number == 3)
-            results.push_back(report.rowframe->Retrieve());
+    host->actions[RFEventCode::sqlPreview] = [&](RFInstance& instance) {
+        if (instance.events.arguments[0].number == 3)
+            results.push_back(instance.report->Retrieve());
     };
-    host->actions[RFEventCode::databaseError] = [&](RFInstance& report) {
-        results.push_back(report.rowframe->Update());
-        results.push_back(report.rowframe->Retrieve());
+    host->actions[RFEventCode::databaseError] = [&](RFInstance& instance) {
+        results.push_back(instance.report->Update());
+        results.push_back(instance.report->Retrieve());
     };
     change(0, 2, u"A");
     database.run(u"update t set name = 'theirs' where id = 1");

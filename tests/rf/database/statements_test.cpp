@@ -110,12 +110,12 @@ TEST(Statements, AreMadeOfRowsAlone) {
     for (const Case& test : cases) {
         SCOPED_TRACE(test.expected);
         std::u16string error;
-        const auto report =
+        const auto instance =
             rfCompile(u"release 25; table(" + std::u16string(kColumns) + std::u16string(test.update) + u")", error);
-        ASSERT_TRUE(report) << ShrToUtf8(error);
-        RFDataBuffer& rows = report->columns->primary;
+        ASSERT_TRUE(instance) << ShrToUtf8(error);
+        RFDataBuffer& rows = instance->columns->primary;
         const auto value = [&](int column, std::u16string_view text) {
-            const RFValueType type = report->columns->columns[size_t(column)].type;
+            const RFValueType type = instance->columns->columns[size_t(column)].type;
             return RFValue::parse(text, type).value_or(RFValue(RFValueView(type)));
         };
         rows.NewRow();
@@ -128,10 +128,10 @@ TEST(Statements, AreMadeOfRowsAlone) {
             rows.SetItemKeepOriginal(0, column, value(column, text));
 
         const ShrSqlWriter writer(ShrSqlDialectOf(test.product));
-        RFStoredColumns stored(*report->rowframe, writer, {{{}, {}, {}, test.pay}, test.fillings});
+        RFStoredColumns stored(*instance->report, writer, {{{}, {}, {}, test.pay}, test.fillings});
         ShrDbRules rules;
         rules.bindsValues = test.binds;
-        const RFStatementBuilder builder(*report->rowframe->table, *report->columns, stored, rules);
+        const RFStatementBuilder builder(*instance->report->table, *instance->columns, stored, rules);
         EXPECT_EQ(textOf(builder.change(test.kind, {rows, 0})), test.expected);
     }
 }

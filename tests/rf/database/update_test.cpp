@@ -149,8 +149,8 @@ TEST_P(Update, OthersChangesAreNotOverwritten) {
 
     // The host looks at the row again and goes on. Its own statement may leave out columns, but not mix them up.
     const auto select = [&](std::u16string_view columns) {
-        host->actions[RFEventCode::sqlPreview] = [=](RFInstance& report) {
-            report.events.statement = u"select " + std::u16string(columns) + u" from emp where id = 2";
+        host->actions[RFEventCode::sqlPreview] = [=](RFInstance& instance) {
+            instance.events.statement = u"select " + std::u16string(columns) + u" from emp where id = 2";
         };
         return report().ReselectRow(2);
     };
@@ -326,8 +326,8 @@ TEST_P(Update, VersionsOfARowAreCompared) {
     ASSERT_EQ(report().Retrieve(), 3);
     host->heard.clear();
     if (!isPostgres()) {
-        host->actions[RFEventCode::sqlPreview] = [](RFInstance& report) {
-            std::u16string& sql = report.events.statement;
+        host->actions[RFEventCode::sqlPreview] = [](RFInstance& instance) {
+            std::u16string& sql = instance.events.statement;
             if (sql.starts_with(u"UPDATE"))
                 sql.insert(sql.find(u" WHERE"), u", version = version + 1");
         };
@@ -540,7 +540,7 @@ TEST_P(Update, CopiesInOtherPlacesHaveTheSameMoments) {
         CJsonSaxGenerator json;
         if (isJson)
             rfJsonRowExportRangeWithChildren(json, *copy, {.onlyChanged = true}, RFJsonForm::withHeader);
-        const std::vector<std::byte> changes = isJson ? std::vector<std::byte>() : copy->rowframe->GetChangeBlob(count);
+        const std::vector<std::byte> changes = isJson ? std::vector<std::byte>() : copy->report->GetChangeBlob(count);
 
         travelTo("Europe/Warsaw");
         RFJsonErrorList errors;
@@ -555,7 +555,7 @@ TEST_P(Update, CopiesInOtherPlacesHaveTheSameMoments) {
     }
     const std::unique_ptr<RFInstance> office = std::move(instance);
     compile(table);
-    EXPECT_EQ(office->rowframe->copyRows(1, 1, 0, *instance, 1, 0), 0);
+    EXPECT_EQ(office->report->copyRows(1, 1, 0, *instance, 1, 0), 0);
     CJsonSaxGenerator copied;
     rfJsonRowExportRange(copied, *instance, {}, RFJsonForm::plain);
     EXPECT_THAT(ShrToUtf8(copied.GetText()),
@@ -618,11 +618,11 @@ TEST_P(Update, HostChangesSkipsOrStopsStatements) {
     open();
     change(0, 2, u"Anna");
     change(1, 2, u"Brian");
-    host->actions[RFEventCode::sqlPreview] = [this](RFInstance& report) {
-        const bool isSecond = report.events.arguments[4].number == 2;
+    host->actions[RFEventCode::sqlPreview] = [this](RFInstance& instance) {
+        const bool isSecond = instance.events.arguments[4].number == 2;
         host->answers[RFEventCode::sqlPreview] = isSecond ? 2 : 0;
         if (!isSecond)
-            report.events.statement = u"update emp set name = 'by host' where id = 1";
+            instance.events.statement = u"update emp set name = 'by host' where id = 1";
         EXPECT_EQ(this->report().InsertRow(0) > 0, false) << "rows stay where they are";
     };
     EXPECT_EQ(report().Update(), 0);
@@ -646,7 +646,7 @@ TEST_P(Update, HostDestroysTheReport) {
         change(0, 2, u"Anna " + ShrIntegerText(int(code)));
         const std::string before = stored();
         host->actions[code] = [this](RFInstance&) { instance = nullptr; };
-        EXPECT_EQ(instance->rowframe->Update(), -1);
+        EXPECT_EQ(instance->report->Update(), -1);
         EXPECT_EQ(stored() == before, code != RFEventCode::updateEnd);
     }
 }
@@ -741,8 +741,8 @@ TEST_P(LostServer, TheNextTryWorks) {
     ASSERT_EQ(report().Retrieve(), 2);
     change(0, 2, u"10");
     change(1, 2, u"20");
-    host->actions[RFEventCode::sqlPreview] = [](RFInstance& report) {
-        if (report.events.arguments[4].number == 2)
+    host->actions[RFEventCode::sqlPreview] = [](RFInstance& instance) {
+        if (instance.events.arguments[4].number == 2)
             PostgresServer::instance().cutConnections();
     };
     EXPECT_EQ(report().Update(), -1);

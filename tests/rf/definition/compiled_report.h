@@ -25,7 +25,7 @@ public:
     }
 
     explicit operator bool() const { return instance != nullptr; }
-    RFRowframe& report() { return *instance->rowframe; }
+    RFRowframe& report() { return *instance->report; }
 
     // "?!" stands for a request that is not answered.
     std::string describe(const std::string& path) {

@@ -62,8 +62,8 @@ TEST(Mistakes, OfDefinitionsTellTheMend) {
 
 TEST(Mistakes, OfRequestsTellTheMend) {
     std::u16string error;
-    const auto report = rfCompile(kReport, error);
-    ASSERT_TRUE(report) << ShrToUtf8(error);
+    const auto instance = rfCompile(kReport, error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error);
     const std::pair<std::u16string_view, std::string> changes[] = {
         {u"titel.text='x'", "There is no object \"titel\"; did you mean \"title\"?"},
         {u"title.x=9 titel.text='x'", "There is no object \"titel\"; did you mean \"title\"?"},
@@ -80,18 +80,18 @@ TEST(Mistakes, OfRequestsTellTheMend) {
     };
     for (const auto& [change, remark] : changes) {
         const ShrReasonScope call;
-        EXPECT_TRUE(rfInstanceModify(*report, change));
+        EXPECT_TRUE(rfInstanceModify(*instance, change));
         EXPECT_EQ(withoutPlace(call.reason(u"")), remark);
     }
     const ShrReasonScope call;
-    EXPECT_EQ(rfInstanceDescribe(*report, u"title.txet"), u"!");
+    EXPECT_EQ(rfInstanceDescribe(*instance, u"title.txet"), u"!");
     EXPECT_EQ(ShrToUtf8(call.reason(u"")), "\"title\" has no attribute \"txet\"; did you mean \"text\"?");
 }
 
 TEST(Mistakes, OfExpressionsTellTheMend) {
     std::u16string error;
-    const auto report = rfCompile(kReport, error);
-    ASSERT_TRUE(report) << ShrToUtf8(error);
+    const auto instance = rfCompile(kReport, error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error);
     const std::pair<std::u16string_view, std::string> cases[] = {
         {u"amuont * 2", "Nothing is called \"amuont\"; did you mean \"amount\"?"},
         {u"if(region = North, 1, 2)",
@@ -108,7 +108,7 @@ TEST(Mistakes, OfExpressionsTellTheMend) {
     };
     for (const auto& [expression, remark] : cases) {
         const ShrReasonScope call;
-        EXPECT_EQ(rfInstanceDescribe(*report, u"evaluate(\"" + std::u16string(expression) + u"\", 1)"), u"!");
+        EXPECT_EQ(rfInstanceDescribe(*instance, u"evaluate(\"" + std::u16string(expression) + u"\", 1)"), u"!");
         const std::string reason = ShrToUtf8(call.reason(u""));
         EXPECT_NE(reason.find(". " + remark), reason.npos) << reason;
     }

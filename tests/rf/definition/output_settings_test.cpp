@@ -163,5 +163,5 @@ TEST(OutputSettings, EndADefinitionOfTheField) {
     std::u16string written = rfSyntaxOf(report.report()), error;
     auto again = rfCompile(written, error);
     ASSERT_TRUE(again) << ShrToUtf8(error);
-    EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*again->rowframe)), ShrToUtf8(written));
+    EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*again->report)), ShrToUtf8(written));
 }

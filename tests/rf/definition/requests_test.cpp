@@ -34,7 +34,7 @@ data(1, "north", 2.5, 2, "south", 4))",
     std::string modify(std::u16string_view request) {
         return ShrToUtf8(rfInstanceModify(*instance, request).value_or(u""));
     }
-    std::string syntax() { return ShrToUtf8(rfSyntaxOf(*instance->rowframe)); }
+    std::string syntax() { return ShrToUtf8(rfSyntaxOf(*instance->report)); }
 
     std::unique_ptr<RFInstance> instance;
 };
@@ -90,7 +90,7 @@ TEST_F(Requests, KeepAnyCharacterInAValue) {
     constexpr std::u16string_view kText = u"a~tb\\ 'single' \r\n ~x \x1 \xD83D\xDE00";
     EXPECT_EQ(modify(u"title.tag=\"" + rfSyntaxEscapeText(kText) + u"\""), "");
     std::u16string error;
-    instance = rfCompile(rfSyntaxOf(*instance->rowframe), error);
+    instance = rfCompile(rfSyntaxOf(*instance->report), error);
     EXPECT_EQ(describe(u"title.tag"), "\"" + ShrToUtf8(kText) + "\"");
 }
 
@@ -199,11 +199,11 @@ TEST_F(Requests, ASortGoesOnBehindAKeyThatLostItsColumn) {
     EXPECT_EQ(modify(u"rowframe.table.filter='region > ~\"a~\"' rowframe.table.sort='id D, region, price D' "
                      u"destroy column region create tablecolumn(type=decimal(2) name=other dbname='o')"),
               "");
-    EXPECT_EQ(instance->rowframe->Sort(), 1);
-    instance->rowframe->filterRows();
+    EXPECT_EQ(instance->report->Sort(), 1);
+    instance->report->filterRows();
     EXPECT_EQ(describe(u"rowframe.data"), "2\t\t4\r\n1\t\t2.5");
     std::u16string error;
-    instance = rfCompile(rfSyntaxOf(*instance->rowframe), error);
+    instance = rfCompile(rfSyntaxOf(*instance->report), error);
     ASSERT_TRUE(instance) << ShrToUtf8(error);
     EXPECT_EQ(describe(u"rowframe.table.sort"), "id D,price D");
 }
@@ -211,7 +211,7 @@ TEST_F(Requests, ASortGoesOnBehindAKeyThatLostItsColumn) {
 TEST_F(Requests, NumbersOfColumnsFollowInWrittenText) {
     EXPECT_EQ(modify(u"title.text='#3~tstring(#3) + \"#3\"' destroy column id"), "");
     std::u16string error;
-    instance = rfCompile(rfSyntaxOf(*instance->rowframe), error);
+    instance = rfCompile(rfSyntaxOf(*instance->report), error);
     ASSERT_TRUE(instance) << ShrToUtf8(error);
     EXPECT_EQ(describe(u"title.text"), "\"#3\tstring(#2) + ~\"#3~\"\"");
     EXPECT_EQ(describe(u"region.id"), "1");
@@ -228,14 +228,14 @@ text(band=detail name=link text="x" x="1" y="2" width="9" height="9" html.linkar
     const std::string before = describe(u"link.html.linkargs");
     EXPECT_EQ(modify(u"destroy column a"), "");
     EXPECT_EQ(describe(u"link.html.linkargs"), before);
-    const std::string written = ShrToUtf8(rfSyntaxOf(*instance->rowframe));
+    const std::string written = ShrToUtf8(rfSyntaxOf(*instance->report));
     EXPECT_NE(written.find(R"(by=("#2" "b" ) )"), written.npos) << written;
     EXPECT_NE(written.find(R"(sort="sum(#2 for group 1) D")"), written.npos) << written;
     instance = rfCompile(ShrFromUtf8(written), error);
     ASSERT_TRUE(instance) << ShrToUtf8(error) << written;
     EXPECT_EQ(describe(u"link.html.linkargs"), R"(id="string(#2) + ~"!~""|no="4")");
     EXPECT_EQ(modify(u"destroy column c"), "");
-    EXPECT_TRUE(rfCompile(rfSyntaxOf(*instance->rowframe), error)) << ShrToUtf8(error);
+    EXPECT_TRUE(rfCompile(rfSyntaxOf(*instance->report), error)) << ShrToUtf8(error);
 }
 
 // A table of calculated columns gives computed fields.
@@ -253,10 +253,10 @@ data(1, 10, 2, 20))",
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"b.type b.expression b.color c.id rowframe.column.count")),
               "compute\na * 2\n5\n3\n2");
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"evaluate('d', 2)")), "24");
-    EXPECT_EQ(rfReportColumnNumber(*instance->rowframe, u"b"), 1001);
-    EXPECT_EQ(rfReportColumnNumber(*instance->rowframe, u"d"), 1002);
+    EXPECT_EQ(rfReportColumnNumber(*instance->report, u"b"), 1001);
+    EXPECT_EQ(rfReportColumnNumber(*instance->report, u"d"), 1002);
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"evaluate('not_shown + 1', 2)")), "41");
-    const auto again = rfCompile(rfSyntaxOf(*instance->rowframe), error);
+    const auto again = rfCompile(rfSyntaxOf(*instance->report), error);
     ASSERT_TRUE(again) << ShrToUtf8(error);
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*again, u"not_shown.expression")), "b * 10");
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"rowframe.syntax.data")), "data( 1, 10, 2, 20,) ");

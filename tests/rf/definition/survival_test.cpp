@@ -17,22 +17,22 @@
 namespace {
 
 const RFObject& report(const RFInstance& instance) {
-    return *instance.rowframe;
+    return *instance.report;
 }
 const RFObject& detail(const RFInstance& instance) {
-    return *instance.rowframe->detail;
+    return *instance.report->detail;
 }
 const RFObject& firstHeader(const RFInstance& instance) {
-    return *instance.rowframe->headers.front();
+    return *instance.report->headers.front();
 }
 const RFObject& firstGroup(const RFInstance& instance) {
-    return *instance.rowframe->groups.front();
+    return *instance.report->groups.front();
 }
 const RFObject& table(const RFInstance& instance) {
-    return *instance.rowframe->table;
+    return *instance.report->table;
 }
 const RFObject& firstObject(const RFInstance& instance) {
-    return *instance.rowframe->detail->objects.front();
+    return *instance.report->detail->objects.front();
 }
 
 struct Class {
@@ -95,7 +95,7 @@ std::u16string definition(const Class& tested, const std::u16string& statement, 
 std::u16string written(const std::u16string& text) {
     std::u16string error;
     auto instance = rfCompile(text, error);
-    return instance ? rfSyntaxOf(*instance->rowframe) : std::u16string();
+    return instance ? rfSyntaxOf(*instance->report) : std::u16string();
 }
 
 // For attributes that take no simple value.
@@ -172,7 +172,7 @@ TEST(Attributes, ThatAreRequiredAreWrittenWithoutAValueToo) {
                                     error);
     ASSERT_TRUE(instance) << ShrToUtf8(error);
     EXPECT_FALSE(rfInstanceModify(*instance, u"sign.table='' sign.keyclause=''"));
-    const std::u16string text = rfSyntaxOf(*instance->rowframe);
+    const std::u16string text = rfSyntaxOf(*instance->report);
     EXPECT_EQ(ShrToUtf8(written(text)), ShrToUtf8(text));
 }
 

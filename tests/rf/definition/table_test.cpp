@@ -51,8 +51,8 @@ TEST(Table, ComesBackAsWritten) {
             delete.type=WS delete.webservice=(assembly="a" classname="c"))t",
     };
     for (std::u16string_view table : kTables) {
-        std::u16string first = rfSyntaxOf(*compileTable(table)->rowframe);
-        std::u16string second = rfSyntaxOf(*compile(first)->rowframe);
+        std::u16string first = rfSyntaxOf(*compileTable(table)->report);
+        std::u16string second = rfSyntaxOf(*compile(first)->report);
         EXPECT_EQ(ShrToUtf8(first), ShrToUtf8(second));
     }
 }
@@ -122,7 +122,7 @@ TEST(Table, AnswersAndChanges) {
 
 TEST(Table, RefusedChangesLeaveItAlone) {
     auto instance = compileTable(uR"(column=(type=long name=a dbname="a") retrieve="select a")");
-    std::u16string before = rfSyntaxOf(*instance->rowframe);
+    std::u16string before = rfSyntaxOf(*instance->report);
     constexpr std::u16string_view kRefused[] = {
         u"rowframe.table.select='select :x'",
         u"rowframe.table.delete.method='p'",
@@ -141,7 +141,7 @@ TEST(Table, RefusedChangesLeaveItAlone) {
     for (std::u16string_view request : kRefused) {
         auto error = rfInstanceModify(*instance, request);
         EXPECT_TRUE(error && error->starts_with(u"Line 1  Column ")) << ShrToUtf8(request);
-        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*instance->rowframe)), ShrToUtf8(before)) << ShrToUtf8(request);
+        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*instance->report)), ShrToUtf8(before)) << ShrToUtf8(request);
     }
 }
 
@@ -168,7 +168,7 @@ TEST(Table, HasRoomForAThousandColumns) {
     EXPECT_FALSE(rfInstanceModify(*instance, u"destroy column c5"));
     EXPECT_TRUE(create(u"more"));
     std::u16string error;
-    EXPECT_TRUE(rfCompile(rfSyntaxOf(*instance->rowframe), error)) << ShrToUtf8(error);
+    EXPECT_TRUE(rfCompile(rfSyntaxOf(*instance->report), error)) << ShrToUtf8(error);
 }
 
 TEST(Table, KeepsRowsWhenColumnsComeAndGo) {

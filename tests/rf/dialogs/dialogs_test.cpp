@@ -359,7 +359,8 @@ TEST_P(Asking, CriteriaAreAskedBeforeARetrieve) {
     });
     EXPECT_EQ(rfRetrieve(form.window, nullptr, 0), -1);
 
-    form.report->states.of<RFHostSettings>().askCriteria = [](RFInstance*, const char16_t*, const char16_t** changed) {
+    form.instance->states.of<RFHostSettings>().askCriteria = [](RFInstance*, const char16_t*,
+                                                                const char16_t** changed) {
         *changed = u"select * from people where id = 2";
         return 1;
     };

@@ -34,7 +34,7 @@ protected:
         database.run(kPeople);
         transaction = database.connect();
     }
-    void connect(const HostedReport& host) { host.report->rowframe->SetTransaction(transaction.get()); }
+    void connect(const HostedReport& host) { host.instance->report->SetTransaction(transaction.get()); }
 
     // The ids that a retrieve brings, in order of their values unless an order is asked for.
     static std::string found(const HostedReport& host, bool keepsOrder = false) {
@@ -51,5 +51,5 @@ protected:
 };
 
 inline std::string selectOf(const HostedReport& host) {
-    return ShrToUtf8(host.report->rowframe->GetSQLText().value_or(u"none"));
+    return ShrToUtf8(host.instance->report->GetSQLText().value_or(u"none"));
 }

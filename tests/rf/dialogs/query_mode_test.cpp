@@ -18,7 +18,7 @@ protected:
     static bool enter(const HostedReport& host, const std::vector<Cell>& cells) {
         EXPECT_EQ(host.modify(u"rowframe.querymode=yes rowframe.queryclear=yes"), "");
         return std::ranges::all_of(cells, [&](const Cell& cell) {
-            return rfAcceptCriteriaText(*host.report->rowframe, cell.text, cell.column, cell.row);
+            return rfAcceptCriteriaText(*host.instance->report, cell.text, cell.column, cell.row);
         });
     }
 };
@@ -74,7 +74,7 @@ TEST_P(QueryMode, FindsTrueAndFalse) {
 TEST_P(QueryMode, TheSelectHoldsItsCriteriaBeforeTheTransactionConnects) {
     const HostedReport host(peopleReport());
     CVTransaction later(database.login());
-    host.report->rowframe->SetTransaction(&later);
+    host.instance->report->SetTransaction(&later);
     EXPECT_TRUE(enter(host, {{1, 2, u"O'Neil"}}));
     EXPECT_THAT(selectOf(host), testing::HasSubstr("= 'O''Neil'"));
     for (const char16_t* shown : {u"born.edit.format='dd/mm/yyyy'", u"born.editmask.mask='dd/mm/yyyy'"}) {
@@ -83,9 +83,9 @@ TEST_P(QueryMode, TheSelectHoldsItsCriteriaBeforeTheTransactionConnects) {
         EXPECT_THAT(selectOf(host), testing::HasSubstr("1990-04-05")) << "in the order that the column shows";
         host.modify(u"rowframe.querymode=no");
     }
-    host.report->rowframe->SetTransaction(nullptr);
+    host.instance->report->SetTransaction(nullptr);
     EXPECT_THAT(selectOf(host), testing::EndsWith("from people"));
-    ShrDbLogin& own = host.report->rowframe->table->connection.login;
+    ShrDbLogin& own = host.instance->report->table->connection.login;
     own.dbms = database.login().dbms;
     own.database = u"people"; // an empty name is none for SQLite
     for (auto* part : {&own.logId, &own.logPassword, &own.server, &own.userId, &own.databasePassword})
@@ -144,7 +144,7 @@ TEST_P(QueryMode, WritesItsSqlAndKeepsArguments) {
     EXPECT_GE(rfRetrieve(host.window, skip, 1), 1);
     EXPECT_EQ(host.item(1, 2), "Al");
 
-    RFQueryMode::of(*host.report).parentItem = [](auto name) {
+    RFQueryMode::of(*host.instance).parentItem = [](auto name) {
         return name == u"none" ? RFValue(RFValueView()) : RFValue(RFValueView::ofText(u"1) or (1"));
     };
     enter(host, {{1, 1, u":text"}, {1, 2, u"<> :none"}});
@@ -317,12 +317,12 @@ TEST_P(QueryMode, ImportsCriteriaAndSavesData) {
 TEST_P(QueryMode, ARequiredColumnNeedsAnEquality) {
     const HostedReport host(peopleReport("select * from people", "", "", "criteria.required=yes"));
     enter(host, {});
-    EXPECT_EQ(host.report->rowframe->FindRequired(0, 1, 1, false)->column, 1);
+    EXPECT_EQ(host.instance->report->FindRequired(0, 1, 1, false)->column, 1);
     EXPECT_FALSE(enter(host, {{1, 1, u"> 5"}}));
     EXPECT_FALSE(enter(host, {{1, 1, u"5"}, {2, 1, u"> 3"}}));
     EXPECT_FALSE(enter(host, {{1, 1, u"5"}, {1, 1, u""}}));
     EXPECT_TRUE(enter(host, {{1, 1, u"5"}, {2, 1, u"and > 3"}}));
-    EXPECT_FALSE(host.report->rowframe->FindRequired(0, 1, 1, false));
+    EXPECT_FALSE(host.instance->report->FindRequired(0, 1, 1, false));
 }
 
 INSTANTIATE_TEST_SUITE_P(Database, QueryMode, kDatabasesWithStandardQuotes, testDatabaseName);
@@ -334,7 +334,7 @@ TEST(QueryModeSwitch, IsRefusedForSelectsThatCriteriaDoNotFit) {
         EXPECT_EQ(rfCanChangeQryMode(host.window, nullptr), 0) << select;
         EXPECT_NE(host.modify(u"rowframe.querymode=yes"), "");
     }
-    EXPECT_EQ(rfCanChangeQryMode(0, HostedReport(peopleReport("select 'select' from a_union")).report), 1);
+    EXPECT_EQ(rfCanChangeQryMode(0, HostedReport(peopleReport("select 'select' from a_union")).instance), 1);
 }
 
 // Whichever row the user is in.
@@ -342,11 +342,11 @@ TEST(QueryModeWords, StandForTheCodesThatWerePicked) {
     const HostedReport host(
         peopleReport("select * from people", "", "values=\"One\t1/Two\t2/\"", "ddlb.limit=0 ddlb.allowedit=no"));
     host.modify(u"rowframe.querysort=yes");
-    EXPECT_TRUE(rfAcceptCriteriaText(*host.report->rowframe, u"2", 1, 2));
+    EXPECT_TRUE(rfAcceptCriteriaText(*host.instance->report, u"2", 1, 2));
     for (const int current : {1, 2, 3}) {
         EXPECT_EQ(rfSetCurrentRowCol(host.window, current, 1), 0);
         RFShownText buffer;
-        EXPECT_EQ(host.report->columns->columns[1].object->GetText(*host.report, 1, buffer), u"Two") << current;
+        EXPECT_EQ(host.instance->columns->columns[1].object->GetText(*host.instance, 1, buffer), u"Two") << current;
     }
 }
 
@@ -364,7 +364,7 @@ TEST(QueryModeSql, HoldsWhereABackslashEscapes) {
                                     {{2, 2, u"like %'%"}, "2"},
                                     {{2, 3, u"< 1980-01-01"}, "2"},
                                     {{2, 4, u"<= 2"}, "2"}}) {
-        EXPECT_TRUE(rfAcceptCriteriaText(*host.report->rowframe, cell.text, cell.column, cell.row));
+        EXPECT_TRUE(rfAcceptCriteriaText(*host.instance->report, cell.text, cell.column, cell.row));
         host.modify(u"rowframe.querymode=no");
         EXPECT_GE(rfRetrieve(host.window, nullptr, 0), 0) << selectOf(host);
         EXPECT_EQ(host.rows(), ids) << selectOf(host);

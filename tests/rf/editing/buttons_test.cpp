@@ -176,7 +176,7 @@ TEST(Buttons, WhatIsSavedIsNoLongerTakenBackByKeys) {
         definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT id, n FROM t" update="t")");
         Form form(definition, 0, RF_EX_FORM_HABITS);
         rfSetTrans(form.window, transaction.get());
-        form.report->rowframe->Retrieve();
+        form.instance->report->Retrieve();
         form.type(u"\t7\n");
         EXPECT_EQ(form.edited(), "7");
         form.press("Ctrl+Z");
@@ -199,7 +199,7 @@ TEST(Buttons, ADeletedRowComesBackWhenTheHostHasRolledItsDeletionBack) {
     definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT id, n FROM t ORDER BY id" update="t")");
     Form form(definition, 0, RF_EX_FORM_HABITS);
     rfSetTrans(form.window, transaction.get());
-    ASSERT_EQ(form.report->rowframe->Retrieve(), 2);
+    ASSERT_EQ(form.instance->report->Retrieve(), 2);
     form.type(u"\t7\n");
     ASSERT_EQ(form.send(RFM_UPDATE, 0, 1), 0);
     ASSERT_TRUE(ShrDbCommit(*transaction));
@@ -231,8 +231,8 @@ TEST(Buttons, OnlyNewRowsNeedTheirRequiredValuesAndOnlyThoseThatCanBeTyped) {
     definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT * FROM t" update="t")");
     Form form(definition, 0, RF_EX_FORM_HABITS);
     form.modify(u"n.tabsequence=0");
-    form.report->rowframe->table->connection.login = database.login();
-    form.report->rowframe->Retrieve();
+    form.instance->report->table->connection.login = database.login();
+    form.instance->report->Retrieve();
     form.press("Down, Tab");
     form.type(u"C\n");
     form.press("Alt+S");
@@ -503,7 +503,7 @@ TEST(Buttons, ANewRowComesBackWithWhatItLeavesToTheDatabase) {
     form.type(u"new");
     form.press("Alt+D, Ctrl+Z");
     ASSERT_EQ(form.rows(), "1 new");
-    const RFRow& row = form.report->columns->primary.row(1);
+    const RFRow& row = form.instance->columns->primary.row(1);
     EXPECT_FALSE(rfIsNull(row.item(1), RFNullKind::notGiven));
     EXPECT_TRUE(rfIsNull(row.item(2), RFNullKind::notGiven));
 }

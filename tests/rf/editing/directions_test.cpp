@@ -73,14 +73,17 @@ TEST(Directions, AMirroredTreeReadsFromTheRight) {
                          "defaultexpandtolevel=2 rtollayout=yes) data(\"R\", \"s\", \"\",)",
                          "processing=9"),
                   RF_HORIZONTAL_BAR);
-        const CVRect list = *rfInstanceGetObjectRect(*form.report, 0, *form.report->columns->columns[1].object, false);
+        const CVRect list =
+            *rfInstanceGetObjectRect(*form.instance, 0, *form.instance->columns->columns[1].object, false);
         EXPECT_GT(list.left, 200) << "it begins at its end";
         form.click({list.left + 5, list.top + 5});
         EXPECT_TRUE(form.isListOpen()) << own;
         EXPECT_EQ(form.control().editor().field().look().alignment, 1);
         form.press("Escape");
-        const CVRect boxes = *rfInstanceGetObjectRect(*form.report, 0, *form.report->columns->columns[2].object, false);
-        for (const RFChoice& choice : rfLayOutChoices(*form.report, *form.report->columns->columns[2].object, 0, boxes))
+        const CVRect boxes =
+            *rfInstanceGetObjectRect(*form.instance, 0, *form.instance->columns->columns[2].object, false);
+        for (const RFChoice& choice :
+             rfLayOutChoices(*form.instance, *form.instance->columns->columns[2].object, 0, boxes))
             EXPECT_GE(choice.box.left, choice.labelRect.right);
     }
 }

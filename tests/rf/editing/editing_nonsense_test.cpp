@@ -23,10 +23,10 @@ TEST(EditingExports, AnswerNonsense) {
     EXPECT_EQ(rfAdoptWindow(RF_X11_WINDOW, 12345, nullptr), 0u);
     EXPECT_EQ(rfAdoptWindow(77, 1, nullptr), 0u);
     EXPECT_EQ(rfLBSortCmp(nullptr, u"a"), -1);
-    EXPECT_EQ(rfSelectNormalizeComp(form.report, nullptr, nullptr), 0);
+    EXPECT_EQ(rfSelectNormalizeComp(form.instance, nullptr, nullptr), 0);
     EXPECT_EQ(rfSelectNormalizeComp(nullptr, nullptr, nullptr), 0);
     EXPECT_EQ(rfSpreadSheetInitSort(nullptr, nullptr, nullptr), 0);
-    EXPECT_EQ(rfSpreadSheetModifyXSort(form.report, nullptr, nullptr), 0);
+    EXPECT_EQ(rfSpreadSheetModifyXSort(form.instance, nullptr, nullptr), 0);
     EXPECT_EQ(rfProcessMessages(), 1);
 }
 

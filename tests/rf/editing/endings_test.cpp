@@ -36,7 +36,7 @@ void changeGrid(Form& form) {
 void dragMargin(Form& form) {
     form.modify(u"rowframe.print.preview=yes rowframe.print.preview.rulers=yes rowframe.print.preview.zoom=50");
     form.wait();
-    const int x = rfGetProgram(form.window) ? rfPreviewOf(*form.report)->canvas().margins.left : 0;
+    const int x = rfGetProgram(form.window) ? rfPreviewOf(*form.instance)->canvas().margins.left : 0;
     form.drag({x, 8}, {x + 10, 8});
 }
 
@@ -94,7 +94,7 @@ TEST(Events, OfAllKindsMayEndTheReport) {
                 EXPECT_FALSE(hasEnded) << event << " follows " << wanted;
                 if (event == wanted) {
                     hasEnded = true;
-                    EXPECT_EQ(rfFree(form.report), 1);
+                    EXPECT_EQ(rfFree(form.instance), 1);
                 }
             };
             work.play(form);

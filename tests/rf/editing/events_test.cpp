@@ -124,7 +124,7 @@ TEST(Events, ADataStoreLetsItsWindowTellOfAMissingValue) {
     const std::u16string definition = formOf({{"a", "char(9)", "edit.required=yes"}}, "data(null,)");
     Form form(definition);
     HostedReport store(definition);
-    ASSERT_EQ(form.report->rowframe->ShareData(*store.report), 0);
+    ASSERT_EQ(form.instance->report->ShareData(*store.instance), 0);
     EXPECT_EQ(store.send(RFM_ACCEPTTEXT), RF_FAILED);
     EXPECT_THAT(form.events(), testing::Contains(RF_ITEM_REFUSED));
     EXPECT_THAT(form.messages, ElementsAre("Value required for this item."));

@@ -140,7 +140,7 @@ TEST(Finding, LooksIntoClosedBranchesAndAtTheHeadingsOfGroups) {
     for (const auto& [text, row] : {std::pair(u"2", 2), {u"all y", 3}, {u"all", 1}, {u"all", 3}}) {
         EXPECT_EQ(rfFindText(form.window, text), 1);
         EXPECT_EQ(form.currentRow(), row) << ShrToUtf8(text);
-        EXPECT_TRUE(rfTreeIsRowShown(*form.report, row - 1));
+        EXPECT_TRUE(rfTreeIsRowShown(*form.instance, row - 1));
     }
 }
 

@@ -174,30 +174,30 @@ TEST(DropDownList, ACodeMeansItsValueHoweverItIsWritten) {
 
 TEST(Lists, ColumnsHaveTheirWordsWhateverShowsThem) {
     std::u16string error;
-    const auto report = rfCompile(uR"(release 25;
+    const auto instance = rfCompile(uR"(release 25;
 table(column=(type=long name=radio dbname="r" values="zoo	1/ant	2/") column=(type=long name=plain dbname="p" values="zoo	1/ant	2/")
       column=(type=long name=hidden dbname="h" values="zoo	1/ant	2/none	null!/"))
 column(band=detail id=1 x="0" y="0" width="9" height="9" radiobuttons.columns=1)
 column(band=detail id=2 x="0" y="0" width="9" height="9" edit.limit=0)
 data(1, 1, 1, 2, 2, 2, 7, 7, null))",
-                                  error);
-    ASSERT_TRUE(report) << ShrToUtf8(error);
+                                    error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error);
     const auto shown = [&](const std::u16string& column) {
         std::u16string words;
         for (const char16_t* row : {u"1", u"2", u"3"})
-            words += rfInstanceDescribe(*report, u"evaluate('lookupdisplay(" + column + u")', " + row + u")") + u" ";
+            words += rfInstanceDescribe(*instance, u"evaluate('lookupdisplay(" + column + u")', " + row + u")") + u" ";
         return ShrToUtf8(words);
     };
     EXPECT_EQ(shown(u"radio"), "zoo ant 7 ");
     EXPECT_EQ(shown(u"plain"), "zoo ant 7 ");
     EXPECT_EQ(shown(u"hidden"), "zoo ant none ");
-    EXPECT_EQ(report->rowframe->SetSort(u"lookupdisplay(hidden) A"), 1);
-    EXPECT_EQ(report->rowframe->Sort(), 1);
+    EXPECT_EQ(instance->report->SetSort(u"lookupdisplay(hidden) A"), 1);
+    EXPECT_EQ(instance->report->Sort(), 1);
     EXPECT_EQ(shown(u"hidden"), "ant none zoo ");
     for (const char16_t* word : {u"ant", u"zoo"}) { // the second finds its row among those that were filtered out
-        report->rowframe->SetFilter(u"lookupdisplay(radio) = '" + std::u16string(word) + u"'");
-        report->rowframe->filterRows();
-        EXPECT_EQ(report->rowframe->RowCount(), 1);
+        instance->report->SetFilter(u"lookupdisplay(radio) = '" + std::u16string(word) + u"'");
+        instance->report->filterRows();
+        EXPECT_EQ(instance->report->RowCount(), 1);
     }
 }
 
@@ -230,7 +230,7 @@ protected:
     void open(const HostedReport& form, int rows = 2) {
         const std::u16string library = folder.u16string();
         const char16_t* libraries[] = {library.c_str()};
-        rfSetLibrary(form.report, libraries, 1);
+        rfSetLibrary(form.instance, libraries, 1);
         rfSetTrans(form.window, transaction.get());
         ASSERT_EQ(rfRetrieve(form.window, nullptr, 0), rows);
     }
@@ -259,7 +259,7 @@ TEST_F(DropDownReport, IsAsFreshAsTheRowsThatItExplains) {
     HostedReport store(people("")), other(people(""));
     open(other);
     open(store);
-    ASSERT_EQ(store.report->rowframe->ShareData(*other.report), 0);
+    ASSERT_EQ(store.instance->report->ShareData(*other.instance), 0);
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"INSERT INTO towns VALUES (9, 'York')"));
     EXPECT_EQ(rfRetrieve(store.window, nullptr, 0), 2);
     EXPECT_EQ(shown(store), "Bath\nYork");
@@ -305,13 +305,13 @@ TEST_F(DropDownReport, FindsItsPicturesThroughTheHostOfItsOwner) {
     HostedReport store(people(""));
     open(store);
     static std::u16string asked;
-    store.report->states.of<RFHostSettings>().resolveResource =
+    store.instance->states.of<RFHostSettings>().resolveResource =
         RFResourceCallback([](const char16_t* name, char16_t*, int32_t, uint8_t, void*) {
             asked = name;
             return 0;
         });
     const auto child = RFWindow(store.send(RFM_GETCHILDHWND, 0, address(u"Home")));
-    rfReportOfHandle(child)->rowframe->ResolveResourceName(u"flag.png");
+    rfReportOfHandle(child)->report->ResolveResourceName(u"flag.png");
     EXPECT_EQ(asked, u"flag.png");
 }
 

@@ -289,7 +289,7 @@ TEST(Dragging, MarksCellsFromTheCurrentOneOfAForm) {
 
     form.click(cell(2, 1));
     form.pressMouse(Form::kWindow, cell(3, 1));
-    for (int tries = 0; tries < 99 && form.report->view.lastRow < 12; ++tries) {
+    for (int tries = 0; tries < 99 && form.instance->view.lastRow < 12; ++tries) {
         form.moveMouse(Form::kWindow, {40, 250});
         QTest::qWait(20);
     }
@@ -301,8 +301,8 @@ TEST(Dragging, GivesAGridTheOrderThatHostsCanAskFor) {
     Form form(formOf({{"a"}, {"b"}, {"c", "char(9)", R"(visible="0")"}}, kRows, "processing=1"));
     const auto compare = [&](const char16_t* left, const char16_t* right) {
         const RFObjectInfo a{.name = left}, b{.name = right};
-        EXPECT_EQ(rfSpreadSheetModifyXSort(form.report, &a, &b), rfSpreadSheetInitSort(form.report, &a, &b));
-        return rfSpreadSheetInitSort(form.report, &a, &b);
+        EXPECT_EQ(rfSpreadSheetModifyXSort(form.instance, &a, &b), rfSpreadSheetInitSort(form.instance, &a, &b));
+        return rfSpreadSheetInitSort(form.instance, &a, &b);
     };
     form.modify(u"c.x=0");
     EXPECT_EQ(compare(u"a", u"b"), -1);
@@ -316,20 +316,20 @@ TEST(Dragging, MovesTheMarginsOfAPreview) {
     Form form(formOf({{"a"}}, "", "print.margin.left=40 print.margin.right=40"));
     form.modify(u"rowframe.print.preview=yes rowframe.print.preview.rulers=yes rowframe.print.preview.zoom=50");
     form.wait();
-    const int x = rfPreviewOf(*form.report)->canvas().margins.left;
+    const int x = rfPreviewOf(*form.instance)->canvas().margins.left;
     form.drag({x, 8}, {x + 10, 8});
     EXPECT_EQ(form.describe(u"rowframe.print.margin.left"), "60");
     EXPECT_EQ(form.events().back(), RF_MARGINS_CHANGED);
     const int top = std::stoi(form.describe(u"rowframe.print.margin.top")),
-              y = rfPreviewOf(*form.report)->canvas().margins.top;
+              y = rfPreviewOf(*form.instance)->canvas().margins.top;
     form.drag({8, y}, {8, y + 15});
     EXPECT_EQ(form.describe(u"rowframe.print.margin.top"), std::to_string(top + 30));
     form.modify(u"rowframe.print.margin.right=-300"); // the place of the edge
     form.wait();
-    const int right = rfPreviewOf(*form.report)->canvas().margins.right;
+    const int right = rfPreviewOf(*form.instance)->canvas().margins.right;
     form.drag({right, 8}, {right - 10, 8});
     form.wait();
-    EXPECT_NEAR(rfPreviewOf(*form.report)->canvas().margins.right, right - 10, 1);
+    EXPECT_NEAR(rfPreviewOf(*form.instance)->canvas().margins.right, right - 10, 1);
     form.drag({8, y + 15}, {8, 0});
     EXPECT_EQ(form.describe(u"rowframe.print.margin.top"), "0");
 }
@@ -378,9 +378,9 @@ TEST(Embedding, AQtHostHearsItsReportGetsTheKeysBackAndTakesItAlong) {
                                                   heardByParent.push_back(int(first >> 16));
                                               return 0;
                                           });
-    RFInstance* report = rfCompile(formOf({{"a"}}, R"(data("a",))").c_str(), nullptr, nullptr);
+    RFInstance* instance = rfCompile(formOf({{"a"}}, R"(data("a",))").c_str(), nullptr, nullptr);
     const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_BORDER, 0, 30, 300, 100, parent,
-                                           reinterpret_cast<void*>(7), nullptr, report);
+                                           reinterpret_cast<void*>(7), nullptr, instance);
     auto* own = new QLineEdit(host.get());
     host->show();
     user.click(ScriptedUser::kWindow, {30, 60});
@@ -419,9 +419,9 @@ TEST(Embedding, TabLeavesAReportBehindWhatBelongsToIt) {
         QWidget host;
         host.resize(400, 200);
         const RFWindow parent = rfAdoptWindow(RF_QT_WIDGET, uintptr_t(&host), nullptr);
-        RFInstance* report = rfCompile(definition.c_str(), nullptr, nullptr);
+        RFInstance* instance = rfCompile(definition.c_str(), nullptr, nullptr);
         const RFWindow window = rfCreateWindowEx(RF_EX_FORM_HABITS, nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0,
-                                                 30, 300, 160, parent, nullptr, nullptr, report);
+                                                 30, 300, 160, parent, nullptr, nullptr, instance);
         QLineEdit next(&host);
         host.show();
         user.click(ScriptedUser::kWindow, {30, 60});

@@ -185,17 +185,17 @@ TEST(PatienceForPages, EndsThemBeforeTheLastOne) {
     form.inNextDialog([&] { form.press("Escape"); });
     form.modify(u"rowframe.print.preview=yes");
     form.control().bringUpToDate();
-    EXPECT_FALSE(form.report->layout->isExact());
-    EXPECT_GT(form.report->pages.count(), 1);
+    EXPECT_FALSE(form.instance->layout->isExact());
+    EXPECT_GT(form.instance->pages.count(), 1);
     form.press("PgDown");
-    const int sheet = form.report->view.scrollY;
+    const int sheet = form.instance->view.scrollY;
     EXPECT_GT(sheet, 0);
     for (const auto& goToLastSheet : {std::function([&] { form.press("Ctrl+End"); }),
                                       std::function([&] { form.control().scrolling().VScroll(CVScrollStep::end); })}) {
         form.inNextDialog([&] { form.press("Escape"); });
         goToLastSheet();
-        EXPECT_FALSE(form.report->layout->isExact());
-        EXPECT_EQ(form.report->view.scrollY, sheet);
+        EXPECT_FALSE(form.instance->layout->isExact());
+        EXPECT_EQ(form.instance->view.scrollY, sheet);
     }
 }
 

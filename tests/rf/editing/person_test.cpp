@@ -155,8 +155,8 @@ public:
         m_transaction = database.connect();
         m_form = std::make_unique<Form>(layout.definition.empty() ? pageOfSelect() : layout.definition,
                                         RF_HORIZONTAL_BAR, RF_EX_FORM_HABITS);
-        report().rowframe->table->connection.login = database.login();
-        EXPECT_EQ(m_form->report->rowframe->Retrieve(), layout.records);
+        instance().report->table->connection.login = database.login();
+        EXPECT_EQ(m_form->instance->report->Retrieve(), layout.records);
         m_form->press("Shift");
         noteArrival(true);
     }
@@ -210,9 +210,9 @@ private:
     std::u16string pageOfSelect() {
         const auto select = rfOpenSelect(rfExtensions(), u"select no, " + ShrFromUtf8(columnNames()) + u" from t", {},
                                          {m_layout.style, u"", u"", u""});
-        select->rowframe->SetTransaction(m_transaction.get());
-        select->rowframe->InitRuntime();
-        select->rowframe->Retrieve(false, nullptr);
+        select->report->SetTransaction(m_transaction.get());
+        select->report->InitRuntime();
+        select->report->Retrieve(false, nullptr);
         return rfSelectPage(*select);
     }
 
@@ -270,7 +270,7 @@ private:
         return {};
     }
 
-    RFInstance& report() const { return *m_form->report; }
+    RFInstance& instance() const { return *m_form->instance; }
 
     Seen look() const {
         RFRowframeCtrl& control = m_form->control();
@@ -280,7 +280,7 @@ private:
         Seen seen{.row = element->row};
         if (const RFColumnGob* column = element->column())
             for (size_t i = 0; i < m_layout.fields.size(); ++i)
-                if (report().columns->columns[size_t(column->column)].name == m_layout.fields[i].name)
+                if (instance().columns->columns[size_t(column->column)].name == m_layout.fields[i].name)
                     seen.field = int(i);
         if (seen.field >= 0) {
             constexpr int kLine = 12, kWord = 30; // that can be read
@@ -293,7 +293,7 @@ private:
     // ---- Going to an item ----
 
     RFColumnGob* objectOf(size_t field) const {
-        RFColumnTable& table = *report().columns;
+        RFColumnTable& table = *instance().columns;
         for (int column = 1; column < table.count(); ++column)
             if (table.columns[size_t(column)].name == m_layout.fields[field].name)
                 return table.columns[size_t(column)].object;
@@ -302,7 +302,7 @@ private:
 
     // The room of an item, whatever of it has a text: in a grid the whole cell.
     CVRect roomOf(int row, size_t field) const {
-        RFInstance& instance = report();
+        RFInstance& instance = this->instance();
         const RFRowPass pass(*instance.columns);
         const RFColumnGob& object = *objectOf(field);
         const std::optional<CVRect> line = rfInstanceGetRowRect(instance, row);
@@ -322,7 +322,7 @@ private:
         CVPoint point;
     };
     std::optional<Spot> anySpot() {
-        const RFView& view = report().view;
+        const RFView& view = instance().view;
         for (int tries = 0; tries < 20; ++tries) {
             const int row = view.firstRow + pick(view.lastRow - view.firstRow + 1);
             const size_t field = size_t(pick(int(m_layout.fields.size())));
@@ -368,7 +368,7 @@ private:
         m_hasCome = hasCome;
         if (hasCome)
             m_chosenAt = {};
-        if (hasCome || !report().columns->typed) // a value is done with also where no key leads any further
+        if (hasCome || !instance().columns->typed) // a value is done with also where no key leads any further
             m_arrival = {m_records, m_past};
     }
 
@@ -389,11 +389,11 @@ private:
     // The key can be read, and no more: what is typed there goes nowhere else.
     void clickOnKey() {
         const std::optional<Spot> spot = anySpot();
-        const std::optional<CVRect> line = spot ? rfInstanceGetRowRect(report(), spot->row) : std::nullopt;
-        if (!line || report().view.scrollX > 0 || m_layout.style == std::u16string_view(u"form"))
+        const std::optional<CVRect> line = spot ? rfInstanceGetRowRect(instance(), spot->row) : std::nullopt;
+        if (!line || instance().view.scrollX > 0 || m_layout.style == std::u16string_view(u"form"))
             return;
         tell("click on the key of " + numbered(spot->row) + ", nds7");
-        m_form->click({10, std::min(line->top + 9, rfBandPlaces(report()).rows.bottom - 2)});
+        m_form->click({10, std::min(line->top + 9, rfBandPlaces(instance()).rows.bottom - 2)});
         m_form->type(u"nds7"); // also the letters of buttons
         noteArrival(false);
         expectItems();
@@ -415,7 +415,7 @@ private:
     // Behind the last record the keys lead to a new one, which stays only if somebody writes in it.
     void noticeOfferedRow() {
         const int rows = rfRowCount(m_form->window, RF_PRIMARY), known = int(m_records.size());
-        const bool isUntouched = report().columns->primary.row(rows - 1).status() == RFRowStatus::isNew;
+        const bool isUntouched = instance().columns->primary.row(rows - 1).status() == RFRowStatus::isNew;
         if (rows == known - 1 && m_isRowOffered && m_records.back().isEmpty())
             m_records.pop_back();
         else if (rows == known + 1 && isUntouched && look().row == known && !m_layout.definition.empty())
@@ -454,7 +454,7 @@ private:
 
     std::string shown(const Seen& seen) const {
         const RFColumnGob& column = *objectOf(size_t(seen.field));
-        const RFValueView item = report().columns->primary.item(seen.row, column.column);
+        const RFValueView item = instance().columns->primary.item(seen.row, column.column);
         return item.isNull() ? "" : ShrToUtf8(item.asText());
     }
 
@@ -557,7 +557,7 @@ private:
         const std::string_view layout = m_layout.name;
         const bool isCard = layout == "card" || layout == "form of a select" || layout == "notes";
         if (seen.field < 0 || m_layout.fields[size_t(seen.field)].kind != Kind::word || !seen.isInView ||
-            (!isCard && (size_t(seen.row) + 1 >= m_records.size() || report().columns->typed)))
+            (!isCard && (size_t(seen.row) + 1 >= m_records.size() || instance().columns->typed)))
             return;
         cvSetClipboardText(u"Mill Lane 5\r\nAyr");
         tell("two lines pasted into " + nameOf(seen));
@@ -654,7 +654,7 @@ private:
         const Seen current = look();
         for (int row = 0; row < rows; ++row)
             for (int field = 0; field < int(m_layout.fields.size()); ++field)
-                if (const Seen item{row, field}; item != current || !report().columns->typed)
+                if (const Seen item{row, field}; item != current || !instance().columns->typed)
                     expect(item, shown(item), "seen");
     }
 

@@ -16,7 +16,7 @@ protected:
         transaction = database.connect();
         open(0);
         rfSetTrans(form->window, transaction.get());
-        ASSERT_EQ(form->report->rowframe->Retrieve(), 3);
+        ASSERT_EQ(form->instance->report->Retrieve(), 3);
     }
     void open(uint32_t extendedStyle) {
         std::u16string definition =
@@ -75,8 +75,8 @@ TEST_P(RefusedRows, ArePutRightOrGivenUpAlone) {
 TEST_P(RefusedRows, LeaveTheOthersToBeSavedInAWindowWithTheHabitsOfForms) {
     database.run(u"insert into t values (4, 'four', 'x'), (5, 'five', 'x')");
     open(RF_EX_FORM_HABITS);
-    form->report->rowframe->table->connection.login = database.login();
-    ASSERT_EQ(form->report->rowframe->Retrieve(), 5);
+    form->instance->report->table->connection.login = database.login();
+    ASSERT_EQ(form->instance->report->Retrieve(), 5);
     fill(1, 3, u"mine");
     fill(2, 2, u"one");
     fill(4, 2, u"five");
@@ -131,8 +131,8 @@ TEST_P(RefusedRows, AreTakenAwayWhenTheyAreNew) {
 TEST_P(RefusedRows, ComeIntoView) {
     for (int id = 4; id <= 60; ++id)
         database.run(u"insert into t values (" + ShrIntegerText(id) + u", '" + ShrIntegerText(id) + u"', 'x')");
-    ASSERT_EQ(form->report->rowframe->Retrieve(), 60);
-    const RFView& view = form->report->view;
+    ASSERT_EQ(form->instance->report->Retrieve(), 60);
+    const RFView& view = form->instance->view;
     form->press("Ctrl+End, Shift+Tab, Ctrl+A");
     form->type(u"one");
     form->press("Ctrl+Home");
@@ -164,16 +164,16 @@ TEST_P(RefusedRows, WaitForTheServerToComeBack) {
     EXPECT_EQ(form->item(2, 3), "mine");
     form->press("Alt+S");
     EXPECT_EQ(form->messages.size(), 1u) << form->messages.back();
-    EXPECT_EQ(form->report->rowframe->Retrieve(), 3);
+    EXPECT_EQ(form->instance->report->Retrieve(), 3);
     EXPECT_EQ(form->item(2, 3), "mine");
 }
 
 TEST(RecordNames, AreNoTicks) {
     const Form form(formOf({{"done", "long", "checkbox.text=\"\" checkbox.on=\"1\" checkbox.off=\"0\""}, {"a"}},
                            R"(data(1, "Ann", 0, null,))"));
-    const RFDataBuffer& rows = form.report->columns->primary;
-    EXPECT_EQ(rfRecordName(*form.report, rows, 0), u"Ann");
-    EXPECT_EQ(rfRecordName(*form.report, rows, 1), u"");
+    const RFDataBuffer& rows = form.instance->columns->primary;
+    EXPECT_EQ(rfRecordName(*form.instance, rows, 0), u"Ann");
+    EXPECT_EQ(rfRecordName(*form.instance, rows, 1), u"");
 }
 
 } // namespace

@@ -52,7 +52,7 @@ std::u16string definition() {
 TEST(Regions, TakeTheirOwnTextsBack) {
     for (const char16_t* region : kRegions) {
         Form form(definition());
-        form.report->formats.setRegion(ShrRegion::named(region));
+        form.instance->formats.setRegion(ShrRegion::named(region));
         form.press("Down");
         for (int16_t column = 1; form.describe((u"#" + ShrIntegerText(column) + u".name").c_str()) != "!"; ++column) {
             const std::string name = form.describe((u"#" + ShrIntegerText(column) + u".name").c_str());

@@ -45,7 +45,7 @@ TEST(Repainting, ShowsAChangedValueWhereverItCounts) {
             shown();
             for (const auto& [row, value] : {std::pair{1, 9}, {3, 6}, {2, 9}, {1, 5}}) {
                 EXPECT_EQ(rfSetItemLong(form.window, row, 1, &value), 0);
-                EXPECT_FALSE(form.report->isLayoutStale);
+                EXPECT_FALSE(form.instance->isLayoutStale);
                 const QImage changed = shown();
                 form.control().window()->invalidateAll();
                 EXPECT_TRUE(changed == shown()) << reader << settings << ShrToUtf8(request) << row;
@@ -100,7 +100,7 @@ TEST(Repainting, ARowThatKeepsItsHeightMovesNoOther) {
                                       {u"another one that needs more than one line of a narrow column", false},
                                       {u"short", true}}) {
         EXPECT_EQ(rfSetItemString(form.window, 2, 1, text), 0);
-        EXPECT_EQ(form.report->isLayoutStale, moves) << ShrToUtf8(text);
+        EXPECT_EQ(form.instance->isLayoutStale, moves) << ShrToUtf8(text);
         const QImage changed = shown();
         form.modify(u"rowframe.detail.height=21 rowframe.detail.height=20");
         EXPECT_TRUE(changed == shown()) << ShrToUtf8(text);

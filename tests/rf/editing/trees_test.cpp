@@ -26,8 +26,8 @@ struct Tree : Form {
     // Where the heading of an order is, by its first row.
     int headingY(int row) {
         wait();
-        RFStrip strip(*report);
-        return 20 + strip.bandsOfLine(row - 1).front().top - report->view.scrollY + 10;
+        RFStrip strip(*instance);
+        return 20 + strip.bandsOfLine(row - 1).front().top - instance->view.scrollY + 10;
     }
     void clickSign(int row) { click({16, headingY(row)}), wait(); }
     void clickHeading(int row) { click({90, headingY(row)}), wait(); }
@@ -35,7 +35,7 @@ struct Tree : Form {
     void pressDelete() { click({125, 10}), wait(); }
     void pressNew() { click({185, 10}), wait(); }
     std::string data() const { return describe(u"rowframe.data"); }
-    bool sees(int row) { return wait(), rfTreeIsRowShown(*report, row - 1); }
+    bool sees(int row) { return wait(), rfTreeIsRowShown(*instance, row - 1); }
 };
 
 TEST(Trees, DeleteTakesNoRowThatNobodyHasMarked) {
@@ -82,7 +82,7 @@ TEST(Trees, WhatWasTypedIsKeptWhenTheKeysLeaveItsRow) {
         {"up to the heading", [](Tree& tree) { tree.press("Up"); }},
         {"its branch is closed", [](Tree& tree) { tree.clickSign(3); }},
         {"another branch is closed", [](Tree& tree) { tree.clickSign(1); }},
-        {"a host closes all", [](Tree& tree) { tree.report->rowframe->TreeCollapseAll(); }},
+        {"a host closes all", [](Tree& tree) { tree.instance->report->TreeCollapseAll(); }},
         {"a click on a heading", [](Tree& tree) { tree.clickHeading(5); }},
     };
     for (const auto& [what, leave] : ways) {
@@ -92,7 +92,7 @@ TEST(Trees, WhatWasTypedIsKeptWhenTheKeysLeaveItsRow) {
         leave(tree);
         tree.wait();
         EXPECT_EQ(tree.data(), typed) << what;
-        EXPECT_FALSE(tree.report->columns->typed) << what;
+        EXPECT_FALSE(tree.instance->columns->typed) << what;
     }
 }
 
@@ -139,7 +139,7 @@ TEST(Trees, ANewRowStandsUnderTheHeadingThatItsKeyJoins) {
 // Where the keys are, as eyes see it: "4/2" for an item, "heading 3" for that above row 3, "row 3" for a whole one.
 std::string placeOf(Tree& tree) {
     tree.wait();
-    const RFTreeNodes& nodes = *RFTreeNodes::of(*tree.report);
+    const RFTreeNodes& nodes = *RFTreeNodes::of(*tree.instance);
     const RFTreeNodes::Node marked = nodes.selected();
     if (tree.currentColumn() > 0)
         return std::to_string(tree.currentRow()) + "/" + std::to_string(tree.currentColumn()) +
@@ -172,7 +172,7 @@ TEST(Trees, AHeadingHasTheKeysOrAnItemHas) {
         {"and then its row", [](Tree& tree) { rfFindText(tree.window, u"6"), rfFindText(tree.window, u"6"); }, "5/1"},
         {"a change is taken back", [](Tree& tree) { tree.goTo(3, 2), tree.type(u"9"), tree.press("Up, Ctrl+Z"); },
          "3/2"},
-        {"its host marks it", [](Tree& tree) { tree.goTo(4, 2), tree.report->rowframe->TreeSelectNode(3, 1, true); },
+        {"its host marks it", [](Tree& tree) { tree.goTo(4, 2), tree.instance->report->TreeSelectNode(3, 1, true); },
          "heading 3"},
     };
     for (const auto& [what, act, place] : cases) {
@@ -181,7 +181,7 @@ TEST(Trees, AHeadingHasTheKeysOrAnItemHas) {
         EXPECT_EQ(placeOf(tree), place) << what;
         const bool isItem = std::isdigit(place.front());
         tree.type(u"7");
-        EXPECT_EQ(tree.report->columns->typed.has_value(), isItem) << what;
+        EXPECT_EQ(tree.instance->columns->typed.has_value(), isItem) << what;
     }
 }
 

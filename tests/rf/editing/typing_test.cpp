@@ -32,8 +32,8 @@ TEST(Typing, ASecondWindowShowsItsFocusToo) {
     const HostedReport other(kPeople, RF_VERTICAL_BAR);
     other.send(RF_WM_SHOWWINDOW, 1);
     form.press("Tab"); // whoever has the keys
-    EXPECT_TRUE(other.report->view.hasFocus);
-    EXPECT_FALSE(form.report->view.hasFocus);
+    EXPECT_TRUE(other.instance->view.hasFocus);
+    EXPECT_FALSE(form.instance->view.hasFocus);
 }
 
 TEST(Typing, KeysThatComeAtOnceLoseNothing) {
@@ -338,7 +338,7 @@ TEST(Typing, WhatABlockHasReplacedComesBackUnlessItWasSavedSince) {
         form.press("Ctrl+V");
         EXPECT_EQ(form.describe(u"rowframe.data"), "x\t7\r\ny\t8\r\nz\t9");
         if (isSaved)
-            form.report->rowframe->ResetUpdate();
+            form.instance->report->ResetUpdate();
         form.press("Down");
         form.type(typed);
         form.press(keys);
@@ -351,7 +351,7 @@ TEST(Typing, WhatABlockHasReplacedComesBackUnlessItWasSavedSince) {
 TEST(Typing, WhatWasSavedStaysAlsoWhenItIsTypedAgain) {
     Form form(formOf({{"a"}}, R"(data("old", "other",))"), 0, RF_EX_FORM_HABITS);
     form.type(u"saved\n");
-    form.report->rowframe->ResetUpdate();
+    form.instance->report->ResetUpdate();
     for (const char16_t* text : {u"wrong\n", u"saved\n"}) {
         form.press("Up");
         form.type(text);
@@ -820,8 +820,8 @@ TEST(Typing, CapitalsAreThoseOfTheUsersLanguage) {
         std::cerr << form.item(1, 1);
         for (const char16_t* text : {u"TITLE", u"title", u"Kırmızı", u"KIRMIZI", u"kirmizi"}) {
             Form list(formOf({{"a"}}, R"(data("Title", "TITLE", "kırmızı", "Kırmızı",))"));
-            rfQuickFilter(*list.report->rowframe, std::array{std::u16string(u"a")}, text);
-            std::cerr << ' ' << list.report->rowframe->RowCount();
+            rfQuickFilter(*list.instance->report, std::array{std::u16string(u"a")}, text);
+            std::cerr << ' ' << list.instance->report->RowCount();
         }
         exit(0);
     };
@@ -1008,7 +1008,7 @@ TEST(Typing, WhatWasTakenBackIsDoneAgainUntilSomethingElseIsChanged) {
         {[](Form& form) { form.type(u"x\n"), form.press("Ctrl+Z"), form.type(u"z\n"); }, "Ctrl+Y", "z b c"},
         {[](Form& form) {
              form.press("Alt+N"), form.type(u"x"), form.press("Alt+D");
-             form.report->rowframe->ResetUpdate();
+             form.instance->report->ResetUpdate();
          },
          "Ctrl+Z", "a b c"},
     };
@@ -1121,7 +1121,7 @@ TEST(Typing, AClickThatBringsTheWindowBackDoesNotGoIntoTheText) {
         const HostedReport other(kPeople, RF_VERTICAL_BAR);
         other.send(RF_WM_SHOWWINDOW, 1);
         form.wait();
-        EXPECT_FALSE(form.report->view.hasFocus);
+        EXPECT_FALSE(form.instance->view.hasFocus);
     }
     cvSetClipboardText(u"x\ny\n");
     form.click(cell(1, 1));
@@ -1223,7 +1223,7 @@ TEST(Typing, PageDownShowsEveryLineOfAPreview) {
         rows += "\"r\",";
     Form form(formOf({{"a"}}, "data(" + rows + ")", "print.printername=\"none\""), 0, RF_EX_FORM_HABITS);
     form.modify(u"rowframe.print.preview=yes");
-    const RFPreview& preview = *rfPreviewOf(*form.report);
+    const RFPreview& preview = *rfPreviewOf(*form.instance);
     const int height = preview.windowSize().height;
     int seen = height;
     for (int page = 0; page < 40; ++page, seen = preview.position().y + height) {

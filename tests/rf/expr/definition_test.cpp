@@ -28,7 +28,7 @@ public:
         ASSERT_TRUE(instance) << ShrToUtf8(error);
     }
     const RFComputeGob& field(std::u16string_view name) {
-        return *static_cast<const RFComputeGob*>(instance->rowframe->FindObjectByName(name));
+        return *static_cast<const RFComputeGob*>(instance->report->FindObjectByName(name));
     }
     std::string value(std::u16string_view name, int row) {
         return ShrToUtf8(rfInstanceEvalExprAsText(*instance, row, field(name).expression));
@@ -62,7 +62,7 @@ compute(band=detail alignment="0" expression="lookupdisplay(state) + '!'" border
 )text",
                               error);
     ASSERT_TRUE(instance) << ShrToUtf8(error);
-    const auto* field = static_cast<const RFComputeGob*>(instance->rowframe->FindObjectByName(u"shown"));
+    const auto* field = static_cast<const RFComputeGob*>(instance->report->FindObjectByName(u"shown"));
     ASSERT_TRUE(field);
     EXPECT_EQ(rfInstanceEvalExprAsText(*instance, 0, field->expression), u"closed!");
 }

@@ -93,7 +93,7 @@ TEST(EndedFiles, GiveTheHostNoBlockAndNoText) {
     const SavedReport& report = filled();
     ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
     ICV_RF_ExternalFunctions* const functions = CreateExternalFunctions();
-    auto* const json = static_cast<IRowframeEx*>(CreateRowframeInterface(report.report, RF_EXTENDED_INTERFACE));
+    auto* const json = static_cast<IRowframeEx*>(CreateRowframeInterface(report.instance, RF_EXTENDED_INTERFACE));
     const auto described = [&](const char16_t* request) {
         char16_t* const text = rfDescribe(report.window, request);
         rfStgFree(report.window, text);
@@ -103,13 +103,13 @@ TEST(EndedFiles, GiveTheHostNoBlockAndNoText) {
     const std::function<int()> works[] = {
         [&] {
             int32_t length = 0, result = 0;
-            methods->slots->GetFullState(methods, report.report, &block, &length, &result);
+            methods->slots->GetFullState(methods, report.instance, &block, &length, &result);
             rfFreeBlob(report.window, std::exchange(block, nullptr));
             return std::min(length, result);
         },
         [&] {
             int32_t length = 0, code = 0;
-            functions->slots->SaveDataToMemory(functions, report.report, &block, &length, &code);
+            functions->slots->SaveDataToMemory(functions, report.instance, &block, &length, &code);
             rfFreeBlob(report.window, std::exchange(block, nullptr));
             return code;
         },
@@ -159,11 +159,11 @@ protected:
     EndedRows() {
         const uint16_t number = RF_TYPE_LONG;
         rfContextAddFunction(context, u"asked", nullptr, number, &number, 1, answer, this);
-        report = rfCompile((tableOf(u"long id, char(20) name") + uR"rf(detail(height=9)
+        instance = rfCompile((tableOf(u"long id, char(20) name") + uR"rf(detail(height=9)
             group(level=1 header.height=9 trailer.height=0 by=("mod(id, 7)") sort="asked(-1 - mod(id, 7))"))rf")
-                               .c_str(),
-                           nullptr, context);
-        window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+                                 .c_str(),
+                             nullptr, context);
+        window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance);
         std::u16string text = manyRows(kCount);
         RFImportRequest request = {.text = text.data(), .flags = RF_IMPORT_STRING | RF_IMPORT_TABS};
         EXPECT_EQ(rfSendMessage(window, RFM_IMPORTFILE, 0, std::bit_cast<int64_t>(&request)), kCount);
@@ -205,7 +205,7 @@ protected:
 
     static constexpr int kCount = 10'000, kAtGroups = -1;
     RFContext* const context = rfCreateContext();
-    RFInstance* report = nullptr;
+    RFInstance* instance = nullptr;
     RFWindow window = 0;
     int calls = 0, endsAt = 0;
 };
@@ -244,7 +244,7 @@ TEST_F(EndedRows, StayAsTheyWere) {
 TEST_F(EndedRows, AreNotCalledCancelledWhenTheyHaveTheirOrder) {
     static int late;
     late = 0;
-    DS_SetNotifyFunc(report, [](RFWindow own, uint32_t, uint32_t event, RFWindow, void*, RFInstance*) -> int64_t {
+    DS_SetNotifyFunc(instance, [](RFWindow own, uint32_t, uint32_t event, RFWindow, void*, RFInstance*) -> int64_t {
         if (event >> 16 == RF_ROW_FOCUS_CHANGED)
             std::thread([&] { late = rfDBCancel(own); }).join();
         return 0;

@@ -40,7 +40,7 @@ TEST_F(FileDialogs, TheUserChoosesFileTypeAndEncoding) {
 
 TEST_F(FileDialogs, AWindowWithTheHabitsOfFormsWritesWhatOtherProgramsRead) {
     report.add({u"1", u"2"});
-    report.report->states.of<RFFormHabits>().turnOn(true);
+    report.instance->states.of<RFFormHabits>().turnOn(true);
     for (const auto& [name, written] : {std::pair{u"rows.csv", "id,n\r\n1,2\r\n"}, {u"rows.html", "<"}}) {
         user.inNextDialog([&, name = name] { choose(folder / ShrToUtf8(name).c_str()); });
         EXPECT_EQ(report.send(RFM_SAVEAS), 1);

@@ -21,7 +21,7 @@ TEST_F(Files, TextAndCsvComeBackEqual) {
             SavedReport copy(kAwkwardColumns);
             EXPECT_EQ(copy.import(folder / name, RF_IMPORT_BY_ENDING, {.start_row = 2}), 7);
             EXPECT_EQ(copy.values(), report.values());
-            EXPECT_EQ(copy.report->columns->primary.row(6).status(), RFRowStatus::newModified);
+            EXPECT_EQ(copy.instance->columns->primary.row(6).status(), RFRowStatus::newModified);
         }
     }
     EXPECT_NE(folder.read("F.CSV").find(",\"1234,5"), std::string::npos);
@@ -103,9 +103,10 @@ TEST_F(Files, DecimalsWithoutPlacesRefuseFractions) {
     SavedReport report(tableOf(u"decimal(0) n, decimal(2) price"));
     EXPECT_EQ(report.import(u"7,1.239\n2.9,1", kCsv), RF_IMPORT_REJECTED);
     EXPECT_EQ(report.values(), "7|1.24\nnull|null\n");
-    EXPECT_EQ(rfTableSetItemTyped(*report.report->columns, {0, 1, 1}, RFValueView::ofNumber(0.29 * 100)),
+    EXPECT_EQ(rfTableSetItemTyped(*report.instance->columns, {0, 1, 1}, RFValueView::ofNumber(0.29 * 100)),
               RFItemResult::done);
-    EXPECT_NE(rfTableSetItemTyped(*report.report->columns, {0, 1, 1}, RFValueView::ofNumber(2.9)), RFItemResult::done);
+    EXPECT_NE(rfTableSetItemTyped(*report.instance->columns, {0, 1, 1}, RFValueView::ofNumber(2.9)),
+              RFItemResult::done);
     EXPECT_EQ(report.values(), "29|1.24\nnull|null\n");
 }
 
@@ -142,7 +143,7 @@ TEST_F(Files, SourcesAndTheirFailures) {
 
     std::u16string name = folder.write("DATA.CSV", "x");
     RFImportRequest request = {name.data(), RF_IMPORT_BY_ENDING};
-    EXPECT_EQ(report.report->rowframe->Import(&request), 1);
+    EXPECT_EQ(report.instance->report->Import(&request), 1);
     EXPECT_EQ(std::pair(name, +request.flags), std::pair(folder / "DATA.csv", 0x808));
 }
 
@@ -200,7 +201,7 @@ TEST_F(Files, CodeTablesAndRulesApply) {
 }
 
 TEST_F(Files, DropDownListsThatValidateDoSoToo) {
-    const std::string kinds = R"(release 25; rowframe() table(column=(type=long name=code dbname="code")
+    const std::string kinds = R"(release 25; report() table(column=(type=long name=code dbname="code")
                                  column=(type=char(9) name=word dbname="word")))";
     folder.write("kinds.srf", kinds + R"( data(1, "one", 2, "two"))");
     folder.write("unfilled.srf", kinds);
@@ -222,7 +223,7 @@ TEST_F(Files, DropDownListsThatValidateDoSoToo) {
     for (const auto& [values, style, text, result, rows] : cases) {
         SavedReport report(tableOf(u"long kind" + values) +
                            uR"( column(band=detail id=1 x="0" y="0" width="9" height="9" )" + style + u")");
-        report.report->libraries = {folder / ""};
+        report.instance->libraries = {folder / ""};
         EXPECT_EQ(report.import(text, RF_IMPORT_STRING), result) << ShrToUtf8(style);
         EXPECT_EQ(report.values(), rows);
         EXPECT_EQ(report.message().ends_with("exists in the dropdown."), result < 0) << report.message();

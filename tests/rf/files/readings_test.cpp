@@ -34,21 +34,21 @@ std::string asArgument(Kind kind, const std::u16string& text) {
         u"release 25; table(column=(type=long name=v dbname=\"v\") retrieve=\"select :a\" arguments=((\"a\", " + type +
         u")))");
     const std::optional<std::u16string> given = text;
-    const auto read = rfInstanceArgumentsFromTexts(*report.report, RFArgumentTexts::passed, {&given, 1});
+    const auto read = rfInstanceArgumentsFromTexts(*report.instance, RFArgumentTexts::passed, {&given, 1});
     return textOf(read ? std::optional((*read)[0].values[0]) : std::nullopt);
 }
 
 std::string asItem(Kind kind, const std::u16string& text) {
     SavedReport report(tableOf(typeOf(kind) + u" v"));
     report.add({nullptr});
-    rfReportSetItemFromText(*report.report->rowframe, {RF_PRIMARY, 1, 1}, text.c_str());
-    return textOf(RFValue(report.report->columns->primary.item(0, 1)));
+    rfReportSetItemFromText(*report.instance->report, {RF_PRIMARY, 1, 1}, text.c_str());
+    return textOf(RFValue(report.instance->columns->primary.item(0, 1)));
 }
 
 std::string asFirstValue(Kind kind, const std::u16string& text) {
     const SavedReport report(tableOf(typeOf(kind) + u" v initial=\"" + text + u"\""));
-    rfTableAppendInitialRow(*report.report->columns, RFBufferKind::primary, RFEmptyInitial::isText);
-    return textOf(RFValue(report.report->columns->primary.item(0, 1)));
+    rfTableAppendInitialRow(*report.instance->columns, RFBufferKind::primary, RFEmptyInitial::isText);
+    return textOf(RFValue(report.instance->columns->primary.item(0, 1)));
 }
 
 std::string inExpression(Kind kind, const std::u16string& text) {
@@ -69,7 +69,7 @@ std::string inFile(Kind kind, const std::u16string& text, const std::string& nam
     const SavedReport report(tableOf(typeOf(kind) + u" v"));
     const std::u16string file = folder.write(name, before + ShrToUtf8(text) + behind);
     return rfImportByName(report.window, file.c_str(), 1) == 1
-               ? textOf(RFValue(report.report->columns->primary.item(0, 1)))
+               ? textOf(RFValue(report.instance->columns->primary.item(0, 1)))
                : "refused";
 }
 

@@ -37,7 +37,7 @@ ROWFRAME_ON_EVERY_DATABASE(SqlScript);
 TEST_P(SqlScript, MakesAndFillsATableNamedAfterTheFile) {
     const Folder folder;
     SavedReport report(tableOf(u"long id, char(3) note, decimal(2) price, datetime moment, date order, long id2"));
-    report.report->columns->columns[6].databaseName = u"other.id";
+    report.instance->columns->columns[6].databaseName = u"other.id";
     report.add({u"1", u"it's \\'); --\nΩ", u"-0.05", u"2024-01-31 10:20:30.000125", u"1850-01-02", u"7"});
     report.add({u"2", nullptr, nullptr, u"1965-01-31 10:20:30.000125", nullptr, nullptr});
     ASSERT_EQ(report.save(folder / "my \"sales\".sql", -RF_SAVE_SQL), 2);
@@ -160,9 +160,9 @@ TEST_F(Files, InQueryModeRowsAreSavedAndCriteriaImported) {
     report.add({u"7"});
     report.add({u"8"});
     report.modify(u"rowframe.querysort=yes");
-    ASSERT_TRUE(report.report->isQueryMode);
+    ASSERT_TRUE(report.instance->isQueryMode);
     EXPECT_EQ(report.import(u"> 4", RF_IMPORT_STRING), 1);
-    EXPECT_EQ(RFQueryMode::of(*report.report).text(1, 1), u"> 4"); // not in the sort row
+    EXPECT_EQ(RFQueryMode::of(*report.instance).text(1, 1), u"> 4"); // not in the sort row
 
     EXPECT_EQ(report.save(folder / "f.kvr", RF_SAVE_REPORT), 2);
     SavedReport copy(tableOf(u"long a"));
@@ -205,7 +205,7 @@ TEST_F(Files, HtmlInACodePageRefersToWhatThatLacks) {
     std::ranges::fill(months, u"Hornung");
     std::ranges::fill(days, u"Donnerstag");
     ICV_RF_ExternalFunctions* const functions = CreateExternalFunctions();
-    functions->slots->SetDateNames(functions, report.report, months, months, days, days);
+    functions->slots->SetDateNames(functions, report.instance, months, months, days, days);
     EXPECT_EQ(report.save(folder / "a.html", RF_SAVE_HTML_PAGE, RF_CODE_PAGE), 1);
     EXPECT_THAT(folder.read("a.html"), testing::HasSubstr("\xD9&#1078;&#128512;?"));
     EXPECT_THAT(folder.read("a.html"), testing::HasSubstr("Hornung, Donnerstag"));
@@ -329,9 +329,9 @@ TEST_F(Files, PdfIsMadeInMemory) {
                        u" detail(height=80) column(band=detail id=1 x=\"0\" y=\"0\" width=\"300\" height=\"80\")");
     report.add({u"1"});
     RFSaveAsRequest request = {.type = RF_SAVE_CSV};
-    EXPECT_EQ(rfSaveAsPdfBlob(*report.report->rowframe, request), 0);
+    EXPECT_EQ(rfSaveAsPdfBlob(*report.instance->report, request), 0);
     request.type = RF_SAVE_PDF;
-    ASSERT_EQ(rfSaveAsPdfBlob(*report.report->rowframe, request), 1);
+    ASSERT_EQ(rfSaveAsPdfBlob(*report.instance->report, request), 1);
     const std::string document(static_cast<char*>(request.blob), size_t(request.blob_length));
     EXPECT_THAT(document, testing::AllOf(testing::StartsWith("%PDF"), testing::EndsWith("%%EOF\n")));
     rfStgFree(report.window, static_cast<char16_t*>(request.blob));

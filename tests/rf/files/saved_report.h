@@ -39,19 +39,19 @@ public:
 
     // Plain texts of values; a null pointer is null.
     void add(std::initializer_list<const char16_t*> texts) {
-        RFColumnTable& table = *report->columns;
+        RFColumnTable& table = *instance->columns;
         const int row = table.primary.rowCount();
         int column = 0;
         for (const char16_t* text : texts) {
             const RFValueType type = table.columns[size_t(++column)].type;
             table.primary.PutItem(row, column, text ? RFValue::parse(text, type).value() : RFValue(RFValueView(type)));
         }
-        rfInstanceRowsChanged(*report, {RFRowsChange::inserted});
+        rfInstanceRowsChanged(*instance, {RFRowsChange::inserted});
     }
 
     // "1|a\n2|null\n"
     std::string values() const {
-        const RFColumnTable& table = *report->columns;
+        const RFColumnTable& table = *instance->columns;
         std::string all;
         for (int row = 0; row < table.primary.rowCount(); ++row)
             for (int column = 1; column < table.count(); ++column) {

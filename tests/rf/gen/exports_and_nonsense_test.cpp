@@ -63,9 +63,9 @@ TEST(GeneratingHost, HandsInPackedRecords) {
     char16_t error[256];
     char16_t* const text =
         rfSyntaxFromDesc(nullptr, nullptr, &block.head, u"select :days", &arguments.head, u"", error, nullptr);
-    RFInstance* const report = rfCompile(text, error, nullptr);
-    EXPECT_NE(report, nullptr) << ShrToUtf8(error);
-    rfFree(report);
+    RFInstance* const instance = rfCompile(text, error, nullptr);
+    EXPECT_NE(instance, nullptr) << ShrToUtf8(error);
+    rfFree(instance);
     EXPECT_THAT(
         taken(text),
         testing::AllOf(

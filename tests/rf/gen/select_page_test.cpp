@@ -62,17 +62,16 @@ protected:
     }
     void TearDown() override { sqlite3_cancel_auto_extension(reinterpret_cast<void (*)()>(addSequence)); }
 
-    RFRowframe& connected(RFInstance& report) {
-        report.rowframe->SetTransaction(transaction.get());
-        report.rowframe->InitRuntime();
-        return *report.rowframe;
+    RFRowframe& connected(RFInstance& instance) {
+        instance.report->SetTransaction(transaction.get());
+        instance.report->InitRuntime();
+        return *instance.report;
     }
 
     Generated show(std::u16string_view sql, const RFPageWishes& wishes,
                    const std::vector<RFRetrieveArgument>& arguments = {}, const RFRetrieveArgList& values = {}) {
         const auto rows = rfOpenSelect(rfExtensions(), sql, arguments, wishes);
-        EXPECT_GE(connected(*rows).Retrieve(false, &values), 0)
-            << ShrToUtf8(rows->rowframe->table->connection.errorText);
+        EXPECT_GE(connected(*rows).Retrieve(false, &values), 0) << ShrToUtf8(rows->report->table->connection.errorText);
         Generated page(RFGenerated{rfSelectPage(*rows), u""});
         connected(page.compiled());
         EXPECT_TRUE(rfGiveSelectedRows(*rows, page.compiled()));
@@ -103,7 +102,7 @@ TEST_P(SelectPage, RunsItsSelectOnceWhateverIsMadeOfIt) {
         EXPECT_EQ(runs(), std::to_string(rows) + "\n");
         rows += !isSqlite(); // the question took a number, too
 
-        EXPECT_GE(page.compiled().rowframe->Retrieve(false, nullptr), 1); // as a kept definition does
+        EXPECT_GE(page.compiled().report->Retrieve(false, nullptr), 1); // as a kept definition does
         rows += 3;
         EXPECT_EQ(runs(), std::to_string(rows) + "\n");
         rows += !isSqlite();
@@ -360,7 +359,7 @@ TEST_P(SelectPage, SaysWhatTheDatabaseHasToSayOfAMistake) {
     for (const auto& [sql, word] : cases) {
         const auto rows = rfOpenSelect(rfExtensions(), sql, {}, {u"tabular"});
         EXPECT_LT(connected(*rows).Retrieve(false, nullptr), 0);
-        EXPECT_THAT(ShrToUtf8(rows->rowframe->table->connection.errorText), HasSubstr(word));
+        EXPECT_THAT(ShrToUtf8(rows->report->table->connection.errorText), HasSubstr(word));
     }
 }
 
@@ -432,7 +431,7 @@ TEST_P(SelectPage, ShowsDatesAsDatesHoweverManyThereAre) {
                               {u"tabular"});
         for (const char* const name : {"latest", "day"}) {
             const auto& field =
-                dynamic_cast<const RFDataGob&>(*page.compiled().rowframe->FindObjectByName(ShrFromUtf8(name)));
+                dynamic_cast<const RFDataGob&>(*page.compiled().report->FindObjectByName(ShrFromUtf8(name)));
             RFShownText shown;
             EXPECT_EQ(field.GetText(page.compiled(), 0, shown), u"1/31/2024") << name;
         }
@@ -466,13 +465,13 @@ TEST_P(SelectPage, ShowsLaterDecimalsWhateverCameFirst) {
             connected(kept.compiled()).Retrieve(false, nullptr);
             for (Generated* const page : {&kept, &now}) {
                 SCOPED_TRACE(ShrToUtf8(column + (page == &kept ? u", kept after " : u", now after ") + rows));
-                RFInstance& report = page->compiled();
-                const int end = report.columns->primary.rowCount() - 1;
-                EXPECT_EQ(report.columns->primary.item(end, 1).asText(), value);
-                const auto& field = dynamic_cast<const RFDataGob&>(*report.rowframe->FindObjectByName(u"value"));
+                RFInstance& instance = page->compiled();
+                const int end = instance.columns->primary.rowCount() - 1;
+                EXPECT_EQ(instance.columns->primary.item(end, 1).asText(), value);
+                const auto& field = dynamic_cast<const RFDataGob&>(*instance.report->FindObjectByName(u"value"));
                 RFShownText shown;
-                EXPECT_EQ(ShrToUtf8(field.GetText(report, end, shown)), ShrToUtf8(last));
-                EXPECT_EQ(ShrToUtf8(field.GetText(report, 0, shown)), ShrToUtf8(end > 0 ? first : last));
+                EXPECT_EQ(ShrToUtf8(field.GetText(instance, end, shown)), ShrToUtf8(last));
+                EXPECT_EQ(ShrToUtf8(field.GetText(instance, 0, shown)), ShrToUtf8(end > 0 ? first : last));
             }
         }
 }
@@ -532,7 +531,7 @@ TEST_P(SelectPage, SaysWhichColumnIsMissing) {
     for (const RFPageWishes& wishes : {RFPageWishes{u"group", u"city"}, RFPageWishes{u"tabular", u"", u"", u"city"}}) {
         const auto rows = rfOpenSelect(rfExtensions(), u"select town, amount from sale", {}, wishes);
         EXPECT_LT(connected(*rows).Retrieve(false, nullptr), 0);
-        EXPECT_THAT(ShrToUtf8(rows->rowframe->table->connection.errorText),
+        EXPECT_THAT(ShrToUtf8(rows->report->table->connection.errorText),
                     HasSubstr("city: the select has no such column, only town, amount"));
         EXPECT_EQ(rfSelectPage(*rows), u"");
     }
@@ -555,7 +554,7 @@ TEST_P(SelectPage, ShowsWhatAProcedureGives) {
 
 TEST_P(SelectPage, KeepsToOneSheetWithWiderMargins) {
     Generated page = show(u"select town, amount from sale", {u"group", u"town", u"Sales", u""});
-    page.compiled().rowframe->settings.print.marginLeft += 1000;
+    page.compiled().report->settings.print.marginLeft += 1000;
     const std::vector<std::byte> pdf = rfPdfSaveToBlob(page.compiled());
     const std::string_view text(reinterpret_cast<const char*>(pdf.data()), pdf.size()), beginOfPage = "/Type /Page ";
     EXPECT_NE(text.find(beginOfPage), text.npos);
@@ -673,7 +672,7 @@ TEST_P(SelectPage, WhatMustNotBeNullCannotBeEmptiedButMayBeLeftOutOfNewRows) {
                  u"insert into job (name, hours, day, note, badge) values ('Ann', 1, '2024-01-31', 5, "
                  u"'123e4567-e89b-12d3-a456-426655440000')");
     Generated page = show(u"select * from job", {u"grid"});
-    RFRowframe& report = *page.compiled().rowframe;
+    RFRowframe& report = *page.compiled().report;
     page.compiled().states.of<RFFormHabits>().turnOn(true);
     ASSERT_EQ(report.InsertRow(0), 2);
     for (const auto& [column, isTaken] :
@@ -699,7 +698,7 @@ TEST_P(SelectPage, ANewRowBelongsToThoseThatWereAskedFor) {
                                           {u"town = :t or id = 3", "null"}}) {
         Generated page = show(u"select id, town from sale where " + std::u16string(condition), {u"grid"},
                               {{u"t", RFValueType::string}}, {{.values = {RFValueView::ofText(u"Ayr")}}});
-        const int row = page.compiled().rowframe->InsertRow(0);
+        const int row = page.compiled().report->InsertRow(0);
         const RFValueView item = page.compiled().columns->primary.item(row - 1, 2);
         EXPECT_EQ(item.isNull() ? "null" : ShrToUtf8(item.text), town) << ShrToUtf8(condition);
     }
@@ -711,7 +710,7 @@ TEST_P(SelectPage, AnEmptyColumnHasRoomForWhatIsWrittenThereLater) {
     for (const char16_t* style : {u"grid", u"tabular", u"form"}) {
         Generated page = show(u"select d, t, m, n, p, id from plan", {style});
         RFColumnTable& table = *page.compiled().columns;
-        ASSERT_EQ(page.compiled().rowframe->InsertRow(0), 1);
+        ASSERT_EQ(page.compiled().report->InsertRow(0), 1);
         for (int column = 1; const char16_t* value :
                              {u"2026-12-28", u"22:58:48", u"2026-12-28 22:58:48", u"-1234567890", u"8765432.25"}) {
             const std::optional<RFValue> written = RFValue::parse(value, table.columns[size_t(column)].type);

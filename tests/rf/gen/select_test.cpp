@@ -32,13 +32,13 @@ protected:
                                transaction->driver ? RFColumnSource::driver : RFColumnSource::classic);
     }
 
-    RFRowframe& retrieved(Generated& report, int rows, const RFRetrieveArgList* arguments = nullptr) {
-        RFRowframe& rowframe = *report.compiled().rowframe;
-        rowframe.SetTransaction(transaction.get());
-        rowframe.InitRuntime();
-        EXPECT_EQ(rowframe.Retrieve(false, arguments), rows)
-            << ShrToUtf8(rowframe.table->connection.errorText) << report.text;
-        return rowframe;
+    RFRowframe& retrieved(Generated& made, int rows, const RFRetrieveArgList* arguments = nullptr) {
+        RFRowframe& report = *made.compiled().report;
+        report.SetTransaction(transaction.get());
+        report.InitRuntime();
+        EXPECT_EQ(report.Retrieve(false, arguments), rows)
+            << ShrToUtf8(report.table->connection.errorText) << made.text;
+        return report;
     }
 
     void set(Generated& report, int row, int column, const RFValueView& value) {
@@ -100,14 +100,14 @@ TEST_P(FromSelect, LeavesToTheDatabaseWhatItFillsIn) {
                  identityType() + u" primary key, a integer, twice integer generated always as (a * 2) stored, flag " +
                  (isMariaDb() ? u"bit(1)" : u"boolean") +
                  (isPostgres() ? u", place integer not null default nextval('numbers'))" : u")"));
-    Generated report =
+    Generated made =
         generate(u"select id, a, twice, flag" + std::u16string(isPostgres() ? u", place" : u"") + u" from made");
-    RFRowframe& rowframe = retrieved(report, 0);
-    const int row = rowframe.InsertRow(0);
+    RFRowframe& report = retrieved(made, 0);
+    const int row = report.InsertRow(0);
     for (const int a : {3, 4}) {
-        set(report, row, 2, RFValueView::ofNumber(a));
-        set(report, row, 4, RFValueView::ofNumber(1));
-        EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(rowframe.table->connection.errorText);
+        set(made, row, 2, RFValueView::ofNumber(a));
+        set(made, row, 4, RFValueView::ofNumber(1));
+        EXPECT_EQ(report.Update(), 0) << ShrToUtf8(report.table->connection.errorText);
         ShrDbCommit(*transaction);
     }
     EXPECT_EQ(database.query(u"select id, a, twice, flag from made"), "1|4|8|1\n");
@@ -120,10 +120,10 @@ TEST_P(FromSelect, DoesNotCompareWhatTheDatabaseCannot) {
     for (const std::u16string type : {u"json", u"json[]", u"facts", u"point"}) {
         database.run(u"drop table if exists made; create table made (id integer primary key, a integer, b " + type +
                      u"); insert into made values (1, 2, " + (type == u"point" ? u"'(1,2)'" : u"'{}'") + u")");
-        Generated report = generate(u"select id, a, b from made");
-        RFRowframe& rowframe = retrieved(report, 1);
-        set(report, 1, 2, RFValueView::ofNumber(3));
-        EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(type + rowframe.table->connection.errorText);
+        Generated made = generate(u"select id, a, b from made");
+        RFRowframe& report = retrieved(made, 1);
+        set(made, 1, 2, RFValueView::ofNumber(3));
+        EXPECT_EQ(report.Update(), 0) << ShrToUtf8(type + report.table->connection.errorText);
         ShrDbCommit(*transaction);
     }
 }
@@ -188,12 +188,11 @@ TEST_P(FromSelect, ATextArgumentMeetsAnyType) {
 }
 
 TEST_P(FromSelect, UpdatesItsTableUnderTheNamesThatItHasThere) {
-    Generated report =
-        generate(u"select id as number, note as sold, big, unit_price * 2 as twice from sale order by id");
-    RFRowframe& rowframe = retrieved(report, 2);
-    set(report, 1, 2, RFValueView::ofText(u"bulb"));
-    set(report, rowframe.InsertRow(0), 2, RFValueView::ofText(u"new"));
-    EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(rowframe.table->connection.errorText);
+    Generated made = generate(u"select id as number, note as sold, big, unit_price * 2 as twice from sale order by id");
+    RFRowframe& report = retrieved(made, 2);
+    set(made, 1, 2, RFValueView::ofText(u"bulb"));
+    set(made, report.InsertRow(0), 2, RFValueView::ofText(u"new"));
+    EXPECT_EQ(report.Update(), 0) << ShrToUtf8(report.table->connection.errorText);
     ShrDbCommit(*transaction);
     EXPECT_EQ(database.query(u"select id, note, big from sale order by id"),
               "1|bulb|9007199254740993\n2|desk|2\n3|new|null\n");
@@ -255,12 +254,12 @@ TEST_P(FromSelect, ADateOfNoDayLeavesItsColumnOneOfDates) {
                  std::u16string(u"create table lease (id integer primary key, note varchar(9), till date, seen ") +
                  momentType() + u"); insert into lease values (1, 'a', " + noDay + u", " + noDay +
                  u"), (2, 'b', '2026-03-04', '2026-03-04 05:06:07')");
-    Generated report = generate(u"select * from lease order by id");
-    RFRowframe& rowframe = retrieved(report, 2);
-    EXPECT_EQ(report.answer("till.coltype evaluate('string(till)', 2)"), "date\n3/4/2026");
-    EXPECT_EQ(report.answer("seen.coltype"), "datetime");
-    set(report, 1, 2, RFValueView::ofText(u"new"));
-    EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(rowframe.table->connection.errorText);
+    Generated made = generate(u"select * from lease order by id");
+    RFRowframe& report = retrieved(made, 2);
+    EXPECT_EQ(made.answer("till.coltype evaluate('string(till)', 2)"), "date\n3/4/2026");
+    EXPECT_EQ(made.answer("seen.coltype"), "datetime");
+    set(made, 1, 2, RFValueView::ofText(u"new"));
+    EXPECT_EQ(report.Update(), 0) << ShrToUtf8(report.table->connection.errorText);
     ShrDbCommit(*transaction);
     EXPECT_EQ(database.query(u"select note from lease where till = " + noDay), "new\n");
 }
@@ -270,14 +269,14 @@ TEST_P(FromSelect, ATextWithoutRoomCanBeCorrected) {
     if (!isSqlite())
         return;
     database.run(u"create table t (id integer primary key, name varchar(5)); insert into t values (1, 'Stokholm')");
-    Generated report = generate(u"select * from t");
-    RFRowframe& rowframe = retrieved(report, 1);
-    ASSERT_EQ(rfSetCurrentItem(rowframe, 1, 2), 0);
-    rfTypeText(rowframe, u"Stockhoolm");
-    EXPECT_FALSE(rfAcceptText(rowframe));
-    rfTypeText(rowframe, u"Stockhlm");
-    EXPECT_TRUE(rfAcceptText(rowframe)) << report.text;
-    EXPECT_EQ(rowframe.Update(), 0);
+    Generated made = generate(u"select * from t");
+    RFRowframe& report = retrieved(made, 1);
+    ASSERT_EQ(rfSetCurrentItem(report, 1, 2), 0);
+    rfTypeText(report, u"Stockhoolm");
+    EXPECT_FALSE(rfAcceptText(report));
+    rfTypeText(report, u"Stockhlm");
+    EXPECT_TRUE(rfAcceptText(report)) << made.text;
+    EXPECT_EQ(report.Update(), 0);
     ShrDbCommit(*transaction);
     EXPECT_EQ(database.query(u"select name from t"), "Stockhlm\n");
 }
@@ -287,14 +286,14 @@ TEST_P(FromSelect, BytesMayBeTypedAsTheyAreShown) {
                  std::u16string(isPostgres()  ? u"bytea); insert into pic values (1, '\\x00ff')"
                                 : isMariaDb() ? u"varbinary(9)); insert into pic values (1, x'00ff')"
                                               : u"blob); insert into pic values (1, x'00ff')"));
-    Generated report = generate(u"select * from pic");
-    RFRowframe& rowframe = retrieved(report, 1);
-    EXPECT_FALSE(rfInstanceModify(rowframe.instance, u"data.tabsequence=20"));
-    ASSERT_EQ(rfSetCurrentItem(rowframe, 1, 2), 0);
-    rfTypeText(rowframe, rfEditorText(rowframe) + u"27");
-    EXPECT_TRUE(rfAcceptText(rowframe)) << report.text;
-    EXPECT_EQ(rowframe.Update(), 0);
-    EXPECT_EQ(retrieved(report, 1).instance.columns->primary.item(0, 2).text, u"0x00FF27");
+    Generated made = generate(u"select * from pic");
+    RFRowframe& report = retrieved(made, 1);
+    EXPECT_FALSE(rfInstanceModify(report.instance, u"data.tabsequence=20"));
+    ASSERT_EQ(rfSetCurrentItem(report, 1, 2), 0);
+    rfTypeText(report, rfEditorText(report) + u"27");
+    EXPECT_TRUE(rfAcceptText(report)) << made.text;
+    EXPECT_EQ(report.Update(), 0);
+    EXPECT_EQ(retrieved(made, 1).instance.columns->primary.item(0, 2).text, u"0x00FF27");
 }
 
 TEST_P(FromSelect, AColumnOfMixedValuesDoesNotHideItsRow) {
@@ -302,10 +301,10 @@ TEST_P(FromSelect, AColumnOfMixedValuesDoesNotHideItsRow) {
         return;
     database.run(u"create table mixed (id integer primary key, note text, anything);"
                  u"insert into mixed values (1, 'a', 5); insert into mixed values (2, 'b', 'five')");
-    Generated report = generate(u"select * from mixed");
-    RFRowframe& rowframe = retrieved(report, 2);
-    set(report, 1, 2, RFValueView::ofText(u"new"));
-    EXPECT_EQ(rowframe.Update(), 0);
+    Generated made = generate(u"select * from mixed");
+    RFRowframe& report = retrieved(made, 2);
+    set(made, 1, 2, RFValueView::ofText(u"new"));
+    EXPECT_EQ(report.Update(), 0);
 }
 
 TEST_P(FromSelect, TotalsAreNumbersAlsoWithoutRows) {
@@ -337,17 +336,17 @@ TEST_P(FromSelect, OddNamesAndTitlesMeanTheSame) {
     database.run(u"create table " + table + u" (" + writer.name(u"\"Key.1\"") + u" integer primary key, " +
                  writer.name(u"\"it's ~\"\"x\"\" \\\"") + u" varchar(9)); insert into " + table + u" values (1, 'a')");
     const std::u16string sql = u"select * -- all \"~\n from " + table;
-    Generated report = generate(sql);
-    RFRowframe& rowframe = retrieved(report, 1);
-    EXPECT_EQ(rowframe.table->source, sql);
-    set(report, 1, 2, RFValueView::ofText(u"b"));
-    EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(rowframe.table->connection.errorText);
+    Generated made = generate(sql);
+    RFRowframe& report = retrieved(made, 1);
+    EXPECT_EQ(report.table->source, sql);
+    set(made, 1, 2, RFValueView::ofText(u"b"));
+    EXPECT_EQ(report.Update(), 0) << ShrToUtf8(report.table->connection.errorText);
     ShrDbCommit(*transaction);
     EXPECT_EQ(database.query(u"select * from " + table), "1|b\n");
 
-    report = generate(sql, u"style(type=group) group(2) title('~\"Q~~1~\" ~'x~'')");
-    EXPECT_THAT(report.text, HasSubstr("text=\"~\"Q~~1~\" 'x'\""));
-    retrieved(report, 1);
+    made = generate(sql, u"style(type=group) group(2) title('~\"Q~~1~\" ~'x~'')");
+    EXPECT_THAT(made.text, HasSubstr("text=\"~\"Q~~1~\" 'x'\""));
+    retrieved(made, 1);
 }
 
 TEST_P(FromSelect, APointMayBePartOfAColumnsName) {

@@ -99,17 +99,17 @@ TEST(ChartRows, RangesAreTheGroupOrThePage) {
         ChartedReport::kSales + std::string(R"( group(level=1 header.height=0 trailer.height=0 by=("region")))");
     ChartedReport report(kTotals + "range=1", grouped);
     auto tableAt = [&](int row) {
-        return tableOf(
-            *zivFindGraph(rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, row, {})));
+        return tableOf(*zivFindGraph(
+            rfFindGraphObject(*report.instance->report, u"chart")->BuildGraph(*report.instance, row, {})));
     };
     EXPECT_EQ(tableAt(1), "pears apples | south: 4 3");
     EXPECT_EQ(tableAt(3), "pears apples | north: 12 1");
 
     EXPECT_EQ(report.modify(u"chart.range=-1"), "");
-    report.report->view.firstRow = 1;
-    report.report->view.lastRow = 2;
+    report.instance->view.firstRow = 1;
+    report.instance->view.lastRow = 2;
     EXPECT_EQ(tableAt(1), "apples pears | south: 3 - | north: - 2");
-    report.report->states.of<RFWebPaging>() = {.isWriting = true, .rowsPerPage = 3, .firstRow = 3, .endRow = 5};
+    report.instance->states.of<RFWebPaging>() = {.isWriting = true, .rowsPerPage = 3, .firstRow = 3, .endRow = 5};
     EXPECT_EQ(tableAt(1), "apples pears | north: 1 10");
 }
 
@@ -134,7 +134,7 @@ TEST(ChartRows, EveryGroupKeepsTheColoursOfTheOthers) {
             {0, {usual(1), ofHost}}, {2, {usual(3), ofHost}}, {4, {usual(4), usual(1)}}};
         for (const auto& [row, expected] : cases) {
             const BGRHandle handle =
-                rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, row, {300, 160});
+                rfFindGraphObject(*report.instance->report, u"chart")->BuildGraph(*report.instance, row, {300, 160});
             EXPECT_EQ(RFDocumentColors::shownBy(*zivFindGraph(handle)), expected) << things << " in row " << row;
         }
     }
@@ -162,7 +162,7 @@ TEST(ChartRows, TheChartFollowsWhatItIsMadeOfAndNothingElse) {
     EXPECT_EQ(report.table(), "pears apples | north: 24 2");
     report.modify(u"chart.values='max(amount for graph)'");
     EXPECT_EQ(report.table(), "pears apples | north: 10 1");
-    rfSetGraphSampleData(*report.report->rowframe, true);
+    rfSetGraphSampleData(*report.instance->report, true);
     EXPECT_EQ(report.chart()->GetSeries(3)->name(), u"Series 3");
 
     const BGRHandle last = report.handle();
@@ -183,7 +183,7 @@ TEST(ChartRows, TheHostMayDoAnythingWhenItHearsOfAChart) {
         EXPECT_EQ(report.table(), "pears apples | south: 4 3 | north: 12 1");
         report.modify(u"chart.title='again'");
         report.modify(u"destroy chart");
-        rfFree(report.report);
+        rfFree(report.instance);
     };
     EXPECT_ANY_THROW(report.handle());
     EXPECT_EQ(zivFindGraph(zivLastGraph()), nullptr);

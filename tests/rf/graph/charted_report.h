@@ -52,7 +52,7 @@ public:
         rfSetEventFlags(window, ~0u, ~0u, nullptr);
     }
 
-    BGRHandle handle() const { return rfGetGraphByName(*report->rowframe, u"Chart"); }
+    BGRHandle handle() const { return rfGetGraphByName(*instance->report, u"Chart"); }
     std::shared_ptr<BGRGRAPH> chart() const { return zivFindGraph(handle()); }
     std::string table() const { return tableOf(*chart()); }
 };

@@ -120,14 +120,14 @@ TEST_F(GraphFiles, APdfHoldsNothingButTheGraph) {
         ChartedReport::kSales +
             std::string(
                 R"( text(band=detail name=other text="Elsewhere" x="400" y="0" width="99" height="19" font.height="-9"))"));
-    ASSERT_EQ(rfGraphSaveAsPdf(report.report, u"chart", file("graph.pdf").c_str()), 1);
+    ASSERT_EQ(rfGraphSaveAsPdf(report.instance, u"chart", file("graph.pdf").c_str()), 1);
     ASSERT_EQ(rfSavePdf(report.window, file("whole.pdf").c_str()), 1);
     auto mentions = [&](const char* name) {
         return system(("pdftotext " + (folder / name).string() + " - | grep -q Elsewhere").c_str()) == 0;
     };
     EXPECT_FALSE(mentions("graph.pdf"));
     EXPECT_TRUE(mentions("whole.pdf"));
-    EXPECT_EQ(rfGraphSaveAsPdf(report.report, u"other", file("graph.pdf").c_str()), RF_FAILED);
+    EXPECT_EQ(rfGraphSaveAsPdf(report.instance, u"other", file("graph.pdf").c_str()), RF_FAILED);
 }
 
 } // namespace

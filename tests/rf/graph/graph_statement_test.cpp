@@ -56,11 +56,11 @@ TEST(GraphStatement, EveryListedNameIsChangedDescribedAndWritten) {
     const HostedReport copy(ShrFromUtf8(report.describe(u"rowframe.syntax")));
     for (const auto& [name, value] : given)
         EXPECT_EQ(describe(copy, name), value) << name;
-    const auto loaded = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*report.report).value(), nullptr);
+    const auto loaded = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*report.instance).value(), nullptr);
     ASSERT_TRUE(loaded);
     for (const auto& [name, value] : given)
         EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*loaded, ShrFromUtf8("chart." + name))), value) << name;
-    EXPECT_EQ(tableOf(*zivFindGraph(rfGetGraphByName(*loaded->rowframe, u"chart"))), "");
+    EXPECT_EQ(tableOf(*zivFindGraph(rfGetGraphByName(*loaded->report, u"chart"))), "");
     EXPECT_THAT(copy.describe(u"rowframe.syntax"), Not(HasSubstr("new3drendering")));
 }
 
@@ -161,7 +161,7 @@ TEST(GraphStatement, AxesAndTextsReachTheChart) {
         EXPECT_EQ(found.titleText.font.height, -12);
         const BGRHandle before = report.handle();
         report.modify(u"rowframe.zoom=200");
-        EXPECT_EQ(rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, 0, {}), before);
+        EXPECT_EQ(rfFindGraphObject(*report.instance->report, u"chart")->BuildGraph(*report.instance, 0, {}), before);
         EXPECT_EQ(found.titleText.font.height, -24);
     }
 }

@@ -40,7 +40,7 @@ protected:
         const CVPoint now = around.pointerPosition();
         around.move({now.x - point.x, now.y - point.y});
         std::array<int32_t, 3> found = {};
-        functions->slots->ObjectAtPointer(functions, shown.report, u"chart", &found[1], &found[2], &found[0]);
+        functions->slots->ObjectAtPointer(functions, shown.instance, u"chart", &found[1], &found[2], &found[0]);
         return found;
     }
 
@@ -101,9 +101,9 @@ TEST_F(GraphWindow, TheMouseFindsPointsOfEachGroup) {
 TEST_F(GraphWindow, AStyleShowsAtOnceAndGoesToTheClipboard) {
     shown();
     int32_t code = 0;
-    functions->slots->SetItemColor(functions, report.report, u"chart", 1, 2, 0, 0x0000FF, &code);
+    functions->slots->SetItemColor(functions, report.instance, u"chart", 1, 2, 0, 0x0000FF, &code);
     EXPECT_EQ(window().picture().pixel(inSecondColumn({10, 20})), 0x0000FFu);
-    functions->slots->Clipboard(functions, report.report, u"chart", &code);
+    functions->slots->Clipboard(functions, report.instance, u"chart", &code);
     EXPECT_EQ(cvClipboardPicture().pixel(inSecondColumn({})), 0x0000FFu);
 }
 
@@ -166,11 +166,11 @@ TEST(NestedGraph, FillsItsPlaceWithTheRowsOfEachParentRow) {
                               0);
     const std::u16string library = folder.u16string();
     const char16_t* libraries[] = {library.c_str()};
-    rfSetLibrary(parent.report, libraries, 1);
+    rfSetLibrary(parent.instance, libraries, 1);
     rfSetTrans(parent.window, transaction.get());
     EXPECT_EQ(rfRetrieve(parent.window, nullptr, 0), 2);
 
-    rfSetGraphSampleData(*parent.report->rowframe, true); // only for children without rows
+    rfSetGraphSampleData(*parent.instance->report, true); // only for children without rows
     parent.send(RF_WM_PAINT);
     const CVPicture picture = rfWindowGetRowframeCtrl(parent.window)->window()->picture();
     const CVColor column = BGRPalette().zivDefaultSeriesColor(1);
@@ -194,7 +194,7 @@ TEST(GraphTheme, GivesTheColoursOfSeriesInTurn) {
 TEST(GraphRowOrder, GoesBySeriesAndThenByCategory) {
     const ChartedReport report; // south pears, south apples, north pears, north apples, north pears
     auto compared = [&](int row, int other) {
-        RFGraphSortContext context = {report.report, u"chart"};
+        RFGraphSortContext context = {report.instance, u"chart"};
         const int order = rfGraphSortCmp(&context, row, other);
         return std::pair((order > 0) - (order < 0), context.series_changed);
     };

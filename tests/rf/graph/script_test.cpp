@@ -190,7 +190,7 @@ TEST(GraphScript, FilesFollowTheirTypeAndTheContext) {
 
 TEST(GraphScript, TheHostMayEndTheReportWhenItsChartIsBuilt) {
     ChartedReport report;
-    report.during = [&](int, const int64_t*) { rfFree(report.report); };
+    report.during = [&](int, const int64_t*) { rfFree(report.instance); };
     EXPECT_EQ(call(fngrSetDataPieExplode, {report, u"chart", 1, 1, 30}), "-1");
 }
 
@@ -218,7 +218,7 @@ protected:
     using S = ICV_RF_GraphFunctionsSlots;
     ICV_RF_GraphFunctions* functions = nullptr;
     const ChartedReport report; // pears apples | south: 4 3 | north: 12 1
-    RFInstance* instance = report.report;
+    RFInstance* instance = report.instance;
     const char16_t* name = u"chart";
 };
 

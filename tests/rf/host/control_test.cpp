@@ -54,7 +54,7 @@ TEST(ViewWindow, ScrollsByRowsPagesAndToTheEnd) {
     EXPECT_EQ(list.scroll(CVScrollStep::position, 5 * kRowHeight + 7), 5 * kRowHeight);
     EXPECT_EQ(list.scroll(CVScrollStep::end), end);
     EXPECT_EQ(list.scroll(CVScrollStep::lineForward), end);
-    EXPECT_EQ(list.report->view.lastRow, 99);
+    EXPECT_EQ(list.instance->view.lastRow, 99);
     EXPECT_EQ(list.view->window()->scrollRange(CVBar::vertical), (CVScrollRange{end, end, rowsInView * kRowHeight}));
     EXPECT_EQ(list.scroll(CVScrollStep::start), 0);
 }
@@ -64,11 +64,11 @@ TEST(ViewWindow, ARowTallerThanTheWindowIsSeenWhole) {
     rfSetDetailHeight(list.window, 1, 3, 1000);
     int before = 0, steps = 0;
     for (int y = list.scroll(CVScrollStep::pageForward); y != before; y = list.scroll(CVScrollStep::pageForward)) {
-        EXPECT_LE(y - before, list.report->pages.pageHeight);
+        EXPECT_LE(y - before, list.instance->pages.pageHeight);
         before = y;
         ASSERT_LT(++steps, 100);
     }
-    EXPECT_EQ(before, 3000 - list.report->pages.pageHeight);
+    EXPECT_EQ(before, 3000 - list.instance->pages.pageHeight);
 }
 
 TEST(ViewWindow, ScrollBarsComeAndGoWithTheSize) {
@@ -80,15 +80,15 @@ TEST(ViewWindow, ScrollBarsComeAndGoWithTheSize) {
     EXPECT_LT(window.pictureSize().height, 250);
 
     list.view->scrolling().HScroll(false, CVScrollStep::pageForward);
-    EXPECT_EQ(list.report->view.scrollX, 400 - window.pictureSize().width);
+    EXPECT_EQ(list.instance->view.scrollX, 400 - window.pictureSize().width);
     EXPECT_EQ(list.difference(), 0);
     list.scroll(CVScrollStep::end);
 
     window.resize({400, 20 * kRowHeight + kHeaderHeight});
     EXPECT_EQ(list.difference(), 0);
     EXPECT_EQ(window.pictureSize(), window.size());
-    EXPECT_EQ(list.report->view.scrollX, 0);
-    EXPECT_EQ(list.report->view.scrollY, 0);
+    EXPECT_EQ(list.instance->view.scrollX, 0);
+    EXPECT_EQ(list.instance->view.scrollY, 0);
 
     window.resize({1, 1});
     list.seen();
@@ -110,18 +110,18 @@ TEST(ViewWindow, TheHostHearsOfScrollingAndMayEndTheReport) {
     static int position;
     position = -1;
     rfSetEventFlags(list.window, 0, 1u << 23, nullptr);
-    DS_SetNotifyFunc(list.report,
-                     [](RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* report) -> int64_t {
+    DS_SetNotifyFunc(list.instance,
+                     [](RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* instance) -> int64_t {
                          if (event >> 16 == 2318) {
                              position = int(*rfGetNotifyArgs(window, nullptr));
-                             rfFree(report);
+                             rfFree(instance);
                          }
                          return 0;
                      });
     EXPECT_THROW(list.scroll(CVScrollStep::lineForward), std::exception);
     EXPECT_EQ(position, kRowHeight);
     EXPECT_EQ(rfWindowGetRowframeCtrl(list.window), nullptr);
-    EXPECT_EQ(rfFree(list.report), 0);
+    EXPECT_EQ(rfFree(list.instance), 0);
 }
 
 TEST(ViewWindow, GoesInAnyOrder) {
@@ -129,7 +129,7 @@ TEST(ViewWindow, GoesInAnyOrder) {
     closed.view->window()->close();
     EXPECT_EQ(rfRowCount(closed.window, RF_PRIMARY), 5);
     closed.view->window()->show();
-    rfFree(closed.report);
+    rfFree(closed.instance);
     EXPECT_EQ(rfShowWindow(closed.window), RF_UNKNOWN);
 
     SeenReport hidden(::list(5));

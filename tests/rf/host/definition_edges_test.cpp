@@ -22,12 +22,12 @@ const Text kGroups = kTable + u"group(level=1 by=(1)) group(level=2 by=(2)) ";
 
 // What went wrong on the way through the written text; empty when nothing did.
 std::string roundTrip(const RFInstance& instance) {
-    const Text written = rfSyntaxOf(*instance.rowframe);
+    const Text written = rfSyntaxOf(*instance.report);
     Text error;
     const auto again = rfCompile(written, error);
     if (!again)
         return ShrToUtf8(error);
-    const Text second = rfSyntaxOf(*again->rowframe);
+    const Text second = rfSyntaxOf(*again->report);
     const size_t at = size_t(std::ranges::mismatch(written, second).in1 - written.begin());
     const size_t from = at - std::min<size_t>(at, 20);
     return second == written ? "" : ShrToUtf8(written.substr(from, 60) + u" became " + second.substr(from, 60));
@@ -75,14 +75,14 @@ TEST(DefinitionEdges, RequestsAndTheirAnswers) {
     for (const auto& test : cases) {
         SCOPED_TRACE(ShrToUtf8(test.definition + u" / " + test.request));
         const HostedReport host((u"release 25; " + test.definition).c_str());
-        if (!host.report)
+        if (!host.instance)
             continue;
         EXPECT_EQ(host.modify(test.request.c_str()).empty(), !test.isRefused);
         if (test.question == u"rowframe.syntax")
             EXPECT_THAT(host.describe(test.question.c_str()), testing::HasSubstr(test.answer));
         else
             EXPECT_EQ(host.describe(test.question.c_str()), test.answer);
-        EXPECT_EQ(roundTrip(*host.report), "");
+        EXPECT_EQ(roundTrip(*host.instance), "");
     }
 }
 
@@ -102,18 +102,18 @@ TEST(DefinitionEdges, EveryAttributeSurvivesAwkwardValues) {
         Text error;
         const auto plain = rfCompile(definition, error);
         ASSERT_TRUE(plain) << ShrToUtf8(statement);
-        const RFObject* object = plain->rowframe.get();
+        const RFObject* object = plain->report.get();
         if (!statement.empty())
-            object = plain->rowframe->FindObjectByName(name);
+            object = plain->report->FindObjectByName(name);
         object->attributes().forEachAttribute(
             [&, &name = name, &statement = statement](std::u16string_view attribute, const RFAttribute& row) {
                 for (const char16_t* value : {u"\"\"", u"-1", u"40000", u"\"a ~\"b\""}) {
                     if (!row.modifiable)
                         return;
-                    const auto report = rfCompile(definition, error);
+                    const auto instance = rfCompile(definition, error);
                     const Text request = name + u"." + Text(attribute) + u"=" + value;
-                    rfInstanceModify(*report, request);
-                    EXPECT_EQ(roundTrip(*report), "") << ShrToUtf8(statement.substr(0, 8) + u" " + request);
+                    rfInstanceModify(*instance, request);
+                    EXPECT_EQ(roundTrip(*instance), "") << ShrToUtf8(statement.substr(0, 8) + u" " + request);
                 }
             });
     }
@@ -155,7 +155,7 @@ TEST(DefinitionEdges, QuestionsAboutPagesLayTheRowsOut) {
 TEST(DefinitionEdges, SortKeysSeeNoOtherRow) {
     const HostedReport host((kRows + u"data(3,1,2)").c_str());
     host.modify(u"rowframe.table.sort=\"b[1] a\"");
-    host.report->rowframe->sortRows();
+    host.instance->report->sortRows();
     EXPECT_EQ(host.rows(), "3 1 2");
 }
 
@@ -194,10 +194,10 @@ TEST(DefinitionEdges, TheDeepestExpressionsFitASmallStack) {
         for (int i = 1; i <= 30; ++i)
             fields += field(i, nested(u"abs(", 240, u"c" + ShrIntegerText(i - 1)));
         Text error;
-        const auto report = rfCompile(kRows + fields + u"data(3)", error);
-        EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*report, u"evaluate(\"c5\",1)")), "3");
-        rfInstanceDescribe(*report, u"evaluate(\"c30\",1)");
-        EXPECT_TRUE(rfInstanceModify(*report, u"c0.expression=\"" + nested(u"abs(", 5000, u"b") + u"\""));
+        const auto instance = rfCompile(kRows + fields + u"data(3)", error);
+        EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"evaluate(\"c5\",1)")), "3");
+        rfInstanceDescribe(*instance, u"evaluate(\"c30\",1)");
+        EXPECT_TRUE(rfInstanceModify(*instance, u"c0.expression=\"" + nested(u"abs(", 5000, u"b") + u"\""));
         return nullptr;
     };
 #if defined(__SANITIZE_ADDRESS__)

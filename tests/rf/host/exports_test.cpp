@@ -42,9 +42,9 @@ TEST(Exports, WithoutAPlaceForTheErrorTheUserReadsIt) {
     EXPECT_EQ(rfContextSetMessages(call.context, u"My application", 1), 0);
     EXPECT_EQ(rfCompile2(u"release 25; nonsense", &call), nullptr);
     EXPECT_EQ(user.messages.size(), 2u);
-    RFInstance* const report = rfCompile2(kList, &call);
-    const RFWindow window = rfCreateWindow(nullptr, nullptr, 0, 0, 0, 400, 200, 0, nullptr, nullptr, report);
-    EXPECT_TRUE(RF_User_Prompts_Are_NOT_Allowed(report));
+    RFInstance* const instance = rfCompile2(kList, &call);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, 0, 0, 0, 400, 200, 0, nullptr, nullptr, instance);
+    EXPECT_TRUE(RF_User_Prompts_Are_NOT_Allowed(instance));
     char16_t* const title = rfDescribe(window, u"rowframe.message.title");
     EXPECT_EQ(std::u16string(title), u"My application");
     rfStgFree(window, title);
@@ -56,13 +56,13 @@ TEST(Exports, WithoutAPlaceForTheErrorTheUserReadsIt) {
 TEST(Exports, WhatHasEndedIsNeverTakenForALaterOne) {
     constexpr char16_t kReport[] = u"release 25; table(column=(type=long name=a dbname=\"a\"))";
     const RFLogin login = {.vendor = u"SQLite"};
-    RFInstance* const report = rfCompile(kReport, nullptr, nullptr);
+    RFInstance* const instance = rfCompile(kReport, nullptr, nullptr);
     RFTransaction* const transaction = rfCreateTransaction(&login);
-    EXPECT_EQ(rfFree(report) + rfFreeTransaction(transaction), 2);
+    EXPECT_EQ(rfFree(instance) + rfFreeTransaction(transaction), 2);
     for (int i = 0; i < 100; ++i) {
         RFInstance* const later = rfCompile(kReport, nullptr, nullptr);
         RFTransaction* const laterTransaction = rfCreateTransaction(&login);
-        EXPECT_EQ(rfFree(report) + rfFreeTransaction(transaction), 0);
+        EXPECT_EQ(rfFree(instance) + rfFreeTransaction(transaction), 0);
         EXPECT_EQ(rfFree(later) + rfFreeTransaction(laterTransaction), 2);
     }
 }
@@ -79,20 +79,20 @@ TEST(Exports, ATextFromOutsideStaysAText) {
         {u"yes", u"yes"},
         {u"", u""}};
     for (const auto& [given, kept] : kCases) {
-        EXPECT_EQ(rfSetPropertyText(report.report, u"t.text", given), 0);
+        EXPECT_EQ(rfSetPropertyText(report.instance, u"t.text", given), 0);
         EXPECT_EQ(report.describe(u"t.text"), ShrToUtf8(kept));
     }
     for (const char16_t* const wrong : {u"", u"t.colour", u"t.text=\"a\" t.text", u"destroy t"})
-        EXPECT_EQ(rfSetPropertyText(report.report, wrong, u"x"), RF_FAILED) << ShrToUtf8(wrong);
+        EXPECT_EQ(rfSetPropertyText(report.instance, wrong, u"x"), RF_FAILED) << ShrToUtf8(wrong);
 }
 
 TEST(Exports, HostsCompareAsTheReportDoes) {
     Report report;
     rfSetSort(report.window, u"people d"); // Rome, Oslo, Bern
-    EXPECT_EQ(rfTableSortCmp(report.report, 1, 2), -1);
-    EXPECT_EQ(rfTableSortCmp(report.report, 3, 1), 1);
-    EXPECT_EQ(rfTableSortCmp(report.report, 2, 2), 0);
-    EXPECT_EQ(rfTableGroupSortCmp(report.report, 3, 2), 1);
+    EXPECT_EQ(rfTableSortCmp(report.instance, 1, 2), -1);
+    EXPECT_EQ(rfTableSortCmp(report.instance, 3, 1), 1);
+    EXPECT_EQ(rfTableSortCmp(report.instance, 2, 2), 0);
+    EXPECT_EQ(rfTableGroupSortCmp(report.instance, 3, 2), 1);
 
     const double one = 1, two = 2;
     const RFRankedValue small = {0, &one}, large = {0, &two}, null = {};
@@ -110,7 +110,7 @@ TEST(Exports, HostsCompareAsTheReportDoes) {
 
 TEST(Exports, RowsAndItems) {
     Report report;
-    ASSERT_NE(report.report, nullptr);
+    ASSERT_NE(report.instance, nullptr);
     EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 3);
     EXPECT_EQ(report.item(2, 1), "Oslo");
 
@@ -182,16 +182,16 @@ TEST(Exports, TheLastDatabaseErrorStays) {
 
 TEST(Exports, EventsBringTheNumberOfTheirWindow) {
     static uint32_t heard;
-    RFInstance* report = rfCompile(kList, nullptr, nullptr);
+    RFInstance* instance = rfCompile(kList, nullptr, nullptr);
     const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0,
-                                           std::bit_cast<void*>(uintptr_t(77)), nullptr, report);
-    DS_SetNotifyFunc(report, [](RFWindow, uint32_t, uint32_t event, RFWindow, void*, RFInstance*) -> int64_t {
+                                           std::bit_cast<void*>(uintptr_t(77)), nullptr, instance);
+    DS_SetNotifyFunc(instance, [](RFWindow, uint32_t, uint32_t event, RFWindow, void*, RFInstance*) -> int64_t {
         return heard = event;
     });
-    rfSetEventFlags(0, 0, 1u << 22, report);
+    rfSetEventFlags(0, 0, 1u << 22, instance);
     rfSetCurrentRowCol(window, 2, 0);
     EXPECT_EQ(heard, uint32_t(RF_ROW_FOCUS_CHANGING << 16 | 77));
-    rfFree(report);
+    rfFree(instance);
 }
 
 TEST(Exports, HandlesThatNameNoReport) {
@@ -200,7 +200,7 @@ TEST(Exports, HandlesThatNameNoReport) {
     {
         Report report;
         gone = report.window;
-        freed = report.report;
+        freed = report.instance;
     }
     int stranger = 0;
     for (RFWindow window : {0u, gone, 4000000000u}) {
@@ -250,17 +250,17 @@ TEST(Exports, LengthsBeyondTheResultDoNotReadAsFailures) {
 // The handler of an event ends the report that the event is about.
 TEST(Exports, AReportMayBeFreedByItsOwnEvent) {
     char16_t error[256];
-    RFInstance* report =
+    RFInstance* instance =
         rfCompile(uR"(release 25; table(column=(type=long name=a dbname="a") retrieve="select 1"))", error, nullptr);
-    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance);
     rfSetEventFlags(window, ~0u, ~0u, nullptr);
     rfSetDBvendor(window, u"SQLite");
     rfSetDBdatabase(window, u":memory:");
-    DS_SetNotifyFunc(report, [](RFWindow, uint32_t, uint32_t, RFWindow, void*, RFInstance* instance) -> int64_t {
+    DS_SetNotifyFunc(instance, [](RFWindow, uint32_t, uint32_t, RFWindow, void*, RFInstance* instance) -> int64_t {
         return rfFree(instance);
     });
     EXPECT_LT(rfRetrieve(window, nullptr, 0), 0);
-    EXPECT_EQ(rfFree(report), 0);
+    EXPECT_EQ(rfFree(instance), 0);
 }
 
 } // namespace

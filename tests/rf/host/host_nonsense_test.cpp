@@ -51,7 +51,7 @@ public:
         if constexpr (std::is_same_v<T, RFWindow>)
             return {m_live->window, 0, m_endedWindow, UINT32_MAX};
         else if constexpr (std::is_same_v<T, RFInstance*>)
-            return {m_live->report, nullptr, static_cast<RFInstance*>(static_cast<void*>(m_room.data()))};
+            return {m_live->instance, nullptr, static_cast<RFInstance*>(static_cast<void*>(m_room.data()))};
         else if constexpr (std::is_same_v<T, RFStorage*>)
             return {m_storage, nullptr};
         else if constexpr (std::is_integral_v<T>)
@@ -222,13 +222,15 @@ TEST_P(Nonsense, Windows) {
     for (RFInstance* taken : m_stock.of<RFInstance*>())
         EXPECT_EQ(rfCreateWindow(nullptr, nullptr, GetParam(), 0, 0, 0, 0, 0, nullptr, nullptr, taken), 0u);
     for (int32_t number : m_stock.of<int32_t>()) {
-        RFInstance* report = rfCompile(kCities, nullptr, nullptr);
-        rfCreateWindow(nullptr, nullptr, GetParam(), number, number, number, 50, UINT32_MAX, nullptr, nullptr, report);
-        EXPECT_EQ(rfFree(report), 1);
+        RFInstance* instance = rfCompile(kCities, nullptr, nullptr);
+        rfCreateWindow(nullptr, nullptr, GetParam(), number, number, number, 50, UINT32_MAX, nullptr, nullptr,
+                       instance);
+        EXPECT_EQ(rfFree(instance), 1);
         constexpr uint32_t kAllStyles = ~uint32_t(RF_REPORT_IN_RECORD); // that one makes the last argument a record
-        EXPECT_EQ(rfCreateWindowEx(UINT32_MAX, u"", u"", kAllStyles, 0, 0, number, 0, 0, nullptr, nullptr, report), 0u);
+        EXPECT_EQ(rfCreateWindowEx(UINT32_MAX, u"", u"", kAllStyles, 0, 0, number, 0, 0, nullptr, nullptr, instance),
+                  0u);
         EXPECT_EQ(rfCreateRichTextWindow(UINT32_MAX, number, nullptr, nullptr, kAllStyles, number, 0, 0, 0, UINT32_MAX,
-                                         nullptr, nullptr, report),
+                                         nullptr, nullptr, instance),
                   0u);
         rfSetDataStoreHWndBehavior(rfSetDataStoreHWndBehavior(number));
     }

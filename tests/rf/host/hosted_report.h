@@ -17,14 +17,14 @@ public:
     explicit HostedReport(std::u16string_view definition, uint32_t style = RF_DATA_STORE, uint32_t extendedStyle = 0,
                           void* host = nullptr) {
         char16_t error[256] = {};
-        report = rfCompile(std::u16string(definition).c_str(), error, host);
-        EXPECT_NE(report, nullptr) << ShrToUtf8(error);
-        window =
-            extendedStyle == 0
-                ? rfCreateWindow(nullptr, nullptr, style, 0, 0, 400, 200, 0, nullptr, nullptr, report)
-                : rfCreateWindowEx(extendedStyle, nullptr, nullptr, style, 0, 0, 400, 200, 0, nullptr, nullptr, report);
+        instance = rfCompile(std::u16string(definition).c_str(), error, host);
+        EXPECT_NE(instance, nullptr) << ShrToUtf8(error);
+        window = extendedStyle == 0
+                     ? rfCreateWindow(nullptr, nullptr, style, 0, 0, 400, 200, 0, nullptr, nullptr, instance)
+                     : rfCreateWindowEx(extendedStyle, nullptr, nullptr, style, 0, 0, 400, 200, 0, nullptr, nullptr,
+                                        instance);
         hosts()[window] = this;
-        DS_SetNotifyFunc(report, hear);
+        DS_SetNotifyFunc(instance, hear);
     }
     ~HostedReport() {
         hosts().erase(window);
@@ -53,7 +53,7 @@ public:
     int currentRow() const { return int(send(RFM_GETROW)); }
     int currentColumn() const { return int(rfGetCurrentCol(window, 0)); }
 
-    RFInstance* report = nullptr;
+    RFInstance* instance = nullptr;
     RFWindow window = 0;
 
     std::vector<int> heard;                          // the numbers of the events so far

@@ -74,7 +74,7 @@ struct Mischief {
 };
 
 const Mischief kMischiefs[] = {
-    {"EndsTheReport", [](Scene&, HostedReport& asked) { rfFree(asked.report); }},
+    {"EndsTheReport", [](Scene&, HostedReport& asked) { rfFree(asked.instance); }},
     {"EndsTheOwner", [](Scene& scene, HostedReport&) { rfDestroyWindow(scene.owner.window); }},
     {"EndsTheOthers",
      [](Scene& scene, HostedReport& asked) {

@@ -148,15 +148,15 @@ data(-6003, null))rf");
     for (const auto& [column, wanted] : cases) {
         char16_t text[20] = {};
         int32_t result = 1, length = 0;
-        methods->slots->GetItemString(methods, report.report, 1, column, text, 20, RF_PRIMARY, 0, &result);
+        methods->slots->GetItemString(methods, report.instance, 1, column, text, 20, RF_PRIMARY, 0, &result);
         EXPECT_EQ(ShrToUtf8(text), wanted);
         EXPECT_EQ(result, 0);
-        functions->slots->GetItemTextLengthEx(functions, report.report, 1, column, RF_PRIMARY, 0, &length);
+        functions->slots->GetItemTextLengthEx(functions, report.instance, 1, column, RF_PRIMARY, 0, &length);
         EXPECT_EQ(length, int32_t(std::string(wanted).size()));
     }
     EXPECT_EQ(report.item(1, 1001), "(3,001.5)");
     int32_t result = 0;
-    methods->slots->GetItemString(methods, report.report, 2, 1001, nullptr, 0, RF_PRIMARY, 0, &result);
+    methods->slots->GetItemString(methods, report.instance, 2, 1001, nullptr, 0, RF_PRIMARY, 0, &result);
     EXPECT_EQ(result, RF_UNKNOWN);
 }
 
@@ -175,7 +175,7 @@ TEST(Operations, WhatIsNotMadeHasAReason) {
 
     Report report(u"release 25; table(column=(type=long name=a dbname=\"a\") retrieve=\"select a from t where a = :a\" "
                   u"arguments=((\"a\", number)))");
-    EXPECT_EQ(rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report.report), 0u);
+    EXPECT_EQ(rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report.instance), 0u);
     EXPECT_EQ(reason(), "The report has a window already.");
     char16_t* const answer = rfModify(report.window, u"nothing.color='1'");
     EXPECT_EQ(reason(), ShrToUtf8(answer) + " There is no object \"nothing\".");
@@ -183,9 +183,9 @@ TEST(Operations, WhatIsNotMadeHasAReason) {
     EXPECT_EQ(rfRetrieve(report.window, nullptr, 0), RF_FAILED);
     EXPECT_EQ(reason(), "The select needs arguments.");
 
-    EXPECT_EQ(rfSaveLibrary(report.report, u"/proc/no/a.cvl", u"a"), 0);
+    EXPECT_EQ(rfSaveLibrary(report.instance, u"/proc/no/a.cvl", u"a"), 0);
     EXPECT_EQ(reason(), "/proc/no/a.cvl: there is no such library");
-    EXPECT_EQ(rfSaveRfoFile(report.report, u"/proc/no/a.rfo", u"a", 0), 0);
+    EXPECT_EQ(rfSaveRfoFile(report.instance, u"/proc/no/a.rfo", u"a", 0), 0);
     EXPECT_EQ(reason(), "/proc/no/a.rfo: No such file or directory");
     rfSetDBvendor(report.window, u"SQLite");
     rfSetDBdatabase(report.window, u"/proc/no/a.db");
@@ -360,9 +360,9 @@ struct Host {
 };
 Host host;
 
-int64_t hear(RFWindow window, uint32_t message, uint32_t event, RFWindow, void*, RFInstance* report) {
+int64_t hear(RFWindow window, uint32_t message, uint32_t event, RFWindow, void*, RFInstance* instance) {
     EXPECT_EQ(message, 273u);
-    EXPECT_EQ(rfGetProgram(window), report);
+    EXPECT_EQ(rfGetProgram(window), instance);
     const int number = int(event >> 16);
     const int64_t* arguments = rfGetNotifyArgs(window, nullptr);
     host.events.emplace_back(number, arguments[0]);
@@ -386,7 +386,7 @@ struct Events : testing::Test {
     Events() {
         host = {};
         rfSetEventFlags(report.window, ~0u, ~0u, nullptr);
-        DS_SetNotifyFunc(report.report, hear);
+        DS_SetNotifyFunc(report.instance, hear);
         rfSetCurrentRowCol(report.window, 1, 0);
         host.events.clear();
     }
@@ -430,7 +430,7 @@ TEST_F(Events, AnEventInsideAnotherLeavesItsArgumentsAndAnswer) {
     host.refused = 0;
     rfSetCurrentRowCol(report.window, 2, 0);
     EXPECT_EQ(row(), 2);
-    const int64_t* arguments = rfGetNotifyArgs(0, report.report);
+    const int64_t* arguments = rfGetNotifyArgs(0, report.instance);
     for (int i = 0; i < 8; ++i)
         EXPECT_EQ(arguments[i], 0);
 }
@@ -550,7 +550,7 @@ TEST(Operations, HandlesThatNameNoReportChangeNothing) {
     EXPECT_EQ(rfGetCurrentRowCol(report.window, nullptr, nullptr), RF_UNKNOWN);
     EXPECT_EQ(rfFitColumn(report.window, 1, INT32_MAX, 0, nullptr), 0);
     EXPECT_EQ(rfFitColumn(report.window, 1, INT32_MIN, 0, u"wide"), 0);
-    DS_Destroy(report.report);
+    DS_Destroy(report.instance);
     EXPECT_EQ(rfGetProgram(report.window), nullptr);
 }
 

@@ -29,10 +29,10 @@ public:
                            std::to_string(width) + "\") data(";
         for (int row = 1; row <= rows; ++row)
             text += (row > 1 ? "," : "") + std::to_string(row);
-        report = rfCompile(ShrFromUtf8(text + ")").c_str(), nullptr, nullptr);
-        window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 500, 500, 0, nullptr, nullptr, report);
+        instance = rfCompile(ShrFromUtf8(text + ")").c_str(), nullptr, nullptr);
+        window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 500, 500, 0, nullptr, nullptr, instance);
     }
-    ~PrintedReport() { rfFree(report); }
+    ~PrintedReport() { rfFree(instance); }
 
     std::string describe(const char16_t* request) const { return take(rfDescribe(window, request)); }
     void modify(const char16_t* request) const { EXPECT_EQ(take(rfModify(window, request)), ""); }
@@ -49,7 +49,7 @@ public:
         return sheet();
     }
 
-    RFInstance* report = nullptr;
+    RFInstance* instance = nullptr;
     RFWindow window = 0;
 
 private:
@@ -189,10 +189,10 @@ TEST(HostPrinting, GivesEverySheetToTheHost) {
     HostPrinter printer;
     static std::u16string said;
     rfInitLog([](int32_t, const char16_t* text) { said = text; });
-    EXPECT_EQ(rfPrintObject(list.report, 0, nullptr), RF_FAILED);
+    EXPECT_EQ(rfPrintObject(list.instance, 0, nullptr), RF_FAILED);
     EXPECT_EQ(said, u"There is no printer \"none\".");
     rfInitLog(nullptr);
-    EXPECT_EQ(rfPrintObject(list.report, 1, &printer.record), 0);
+    EXPECT_EQ(rfPrintObject(list.instance, 1, &printer.record), 0);
     EXPECT_EQ(printer.sheets, 3);
     list.modify(u"rowframe.print.copies=2 rowframe.print.page.range='2'");
     EXPECT_EQ(list.send(RFM_PRINT, 0, std::bit_cast<int64_t>(&printer.record)), 0);
@@ -200,7 +200,7 @@ TEST(HostPrinting, GivesEverySheetToTheHost) {
     EXPECT_EQ(list.send(RFM_PRINTCANCEL), RF_FAILED);
 
     const RFHostPrinter nothing{};
-    EXPECT_EQ(rfPrintObject(list.report, 0, &nothing), RF_FAILED);
+    EXPECT_EQ(rfPrintObject(list.instance, 0, &nothing), RF_FAILED);
     EXPECT_EQ(rfPrintObject(nullptr, 0, &printer.record), RF_FAILED);
 }
 
@@ -233,7 +233,7 @@ TEST(HostPrinting, TheReportMayBringItsPaper) {
                     return ADD_FAILURE() << sheets << ": ink at " << i % 400 << ", " << i / 400, -1;
             return 0;
         };
-        EXPECT_EQ(rfPrintObject(list.report, 0, &printer.record), 0);
+        EXPECT_EQ(rfPrintObject(list.instance, 0, &printer.record), 0);
         EXPECT_EQ(printer.sheets, sheets);
     }
 }
@@ -251,7 +251,7 @@ TEST(HostPrinting, TheReportMayAskForGreyPages) {
                 printer.pixels, [](uint32_t pixel) { return (pixel & 0xFF) * 0x010101 != (pixel & 0xFFFFFF); }));
             return 0;
         };
-        EXPECT_EQ(rfPrintObject(list.report, 0, &printer.record), 0);
+        EXPECT_EQ(rfPrintObject(list.instance, 0, &printer.record), 0);
         EXPECT_EQ(coloured == 0, overrides);
     }
 }
@@ -261,13 +261,13 @@ TEST(HostPrinting, StopsInEveryWayThatAHostHas) {
         [](const PrintedReport&) { return -1; },
         [](const PrintedReport& list) { return int32_t(list.send(RFM_PRINTCANCEL)); },
         [](const PrintedReport&) { return rfPrtAbortDlg(0, 273, 2, 0), rfPrtAbortProc(nullptr, 0); },
-        [](const PrintedReport& list) { return rfFree(list.report); },
+        [](const PrintedReport& list) { return rfFree(list.instance); },
     };
     for (const auto& way : ways) {
         const PrintedReport list(10);
         HostPrinter printer;
         printer.whenDone = [&] { return way(list); };
-        EXPECT_EQ(rfPrintObject(list.report, 0, &printer.record), RF_FAILED) << &way - ways;
+        EXPECT_EQ(rfPrintObject(list.instance, 0, &printer.record), RF_FAILED) << &way - ways;
         EXPECT_EQ(printer.sheets, 1);
     }
 }

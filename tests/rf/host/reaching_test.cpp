@@ -79,8 +79,8 @@ public:
     // False when nothing has changed since.
     bool look() {
         m_report.seen();
-        const int top = m_report.report->view.scrollY;
-        const std::pair now{top, top + rfBandPlaces(*m_report.report).rows.height()};
+        const int top = m_report.instance->view.scrollY;
+        const std::pair now{top, top + rfBandPlaces(*m_report.instance).rows.height()};
         if (!m_seen.empty() && m_seen.back() == now)
             return false;
         m_seen.push_back(now);
@@ -88,11 +88,11 @@ public:
     }
     // Lines of pixels, of rows and what stands between them, that were never seen.
     int missed() const {
-        std::vector<bool> lines(size_t(m_report.report->pages.totalHeight), true);
+        std::vector<bool> lines(size_t(m_report.instance->pages.totalHeight), true);
         for (const auto& [top, bottom] : m_seen)
             std::fill(lines.begin() + top, lines.begin() + std::min(bottom, int(lines.size())), false);
         int count = 0;
-        rfForEachStripBand(*m_report.report, 0, int(lines.size()), [&](const RFStripBand& band) {
+        rfForEachStripBand(*m_report.instance, 0, int(lines.size()), [&](const RFStripBand& band) {
             count += int(std::count(lines.begin() + band.top, lines.begin() + band.bottom, true));
         });
         return count;
@@ -126,7 +126,7 @@ TEST_P(Reaching, TheWheelShowsEveryLineOfAPreview) {
     SeenReport report(GetParam().definition);
     report.modify(u"rowframe.print.preview=yes");
     report.seen();
-    const RFPreview& preview = *rfPreviewOf(*report.report);
+    const RFPreview& preview = *rfPreviewOf(*report.instance);
     const int height = preview.canvas().size.height, sheets = preview.sheetCount();
     int bottom = 0;
     for (int turns = 0, before = -1; before != bottom; ++turns) {
@@ -147,7 +147,7 @@ TEST(ManyNotes, StayInViewWhileTheReportIsPrinted) {
     const SeenReport report(rows(8000, kTotal, 20, true));
     report.send(RFM_SCROLLTOROW, 0, 4000);
     const CVPicture before = report.seen();
-    RFPrintingState(*report.report, cvPrinterMetrics({})).restore();
+    RFPrintingState(*report.instance, cvPrinterMetrics({})).restore();
     EXPECT_EQ(cvPictureDifference(before, report.seen(), 0), 0);
     EXPECT_EQ(report.ask(u"firstrowonpage"), 4000);
 }
@@ -158,7 +158,7 @@ TEST(ManyNotes, StayInViewWhenOthersBelowMoveOn) {
     for (int notch = 0; notch < 20; ++notch)
         report.send(RF_WM_MOUSEWHEEL, RF_PAIR(0, 120));
     const CVPicture before = report.seen();
-    report.report->rowframe->DeleteRow(report.report->view.lastRow + 2);
+    report.instance->report->DeleteRow(report.instance->view.lastRow + 2);
     EXPECT_EQ(cvPictureDifference(before, report.seen(), 0), 0);
 }
 
@@ -166,11 +166,11 @@ TEST(ManyNotes, AreMeasuredBelowTheEndOfALongOne) {
     constexpr int kLong = 4067;
     SeenReport report(rows(8000, kTotal, 20, true));
     report.send(RFM_SCROLLTOROW, 0, kLong + 1);
-    const RFDataBuffer& rows = report.report->columns->primary;
+    const RFDataBuffer& rows = report.instance->columns->primary;
     const int32_t end = rows.layout(kLong).height;
-    ASSERT_GT(end, 2 * report.report->pages.pageHeight);
+    ASSERT_GT(end, 2 * report.instance->pages.pageHeight);
     report.view->scrolling().scrollBy(end - 50);
-    rfTableSetItemTyped(*report.report->columns, {0, kLong + 2, 3}, RFValueView::ofText(u"one word"));
+    rfTableSetItemTyped(*report.instance->columns, {0, kLong + 2, 3}, RFValueView::ofText(u"one word"));
     report.seen();
     EXPECT_EQ(rows.layout(kLong + 1).height, 20);
 }
@@ -182,22 +182,22 @@ TEST(ManyNotes, AreSeenAsTheyAreWhileTheOthersAreMeasured) {
         const SeenReport report(rows(8000, shape, 20, true));
         report.send(RFM_SCROLLTOROW, 0, 6001);
         const CVPicture before = report.seen();
-        const int firstRow = report.report->view.firstRow;
+        const int firstRow = report.instance->view.firstRow;
         for (int portion = 0; portion < kPortions; ++portion)
-            ASSERT_TRUE(rfLayoutOf(*report.report).measureFurtherRows(std::chrono::milliseconds(0)));
-        report.report->rowframe->DeleteRow(7500);
+            ASSERT_TRUE(rfLayoutOf(*report.instance).measureFurtherRows(std::chrono::milliseconds(0)));
+        report.instance->report->DeleteRow(7500);
         const CVPicture after = report.seen();
-        EXPECT_EQ(report.report->view.firstRow, firstRow);
+        EXPECT_EQ(report.instance->view.firstRow, firstRow);
         if (shape != kGroups) { // whose pages end elsewhere now
             EXPECT_EQ(cvPictureDifference(before, after, 0), 0);
         }
 
         for (int portion = 0; portion < kPortions; ++portion)
-            ASSERT_TRUE(rfLayoutOf(*report.report).measureFurtherRows(std::chrono::milliseconds(0)));
+            ASSERT_TRUE(rfLayoutOf(*report.instance).measureFurtherRows(std::chrono::milliseconds(0)));
         report.send(RFM_SCROLLTOROW, 0, 2001);
         report.seen();
-        for (int row = report.report->view.firstRow; row <= report.report->view.lastRow; ++row) {
-            const RFRowLayout& layout = report.report->columns->primary.layout(row);
+        for (int row = report.instance->view.firstRow; row <= report.instance->view.lastRow; ++row) {
+            const RFRowLayout& layout = report.instance->columns->primary.layout(row);
             if (layout.placeInLine == 0) {
                 EXPECT_EQ(layout.height, layout.measuredHeight) << row;
             }
@@ -209,16 +209,16 @@ TEST(Trees, StayInsideALongNoteWhenTheWindowGrows) {
     SeenReport report(rows(60, kTree, 20, true));
     report.send(RFM_SCROLLTOROW, 0, 13);
     report.view->scrolling().scrollBy(50);
-    const int before = report.report->view.scrollY;
+    const int before = report.instance->view.scrollY;
     report.send(RF_WM_SIZE, 0, RF_PAIR(300, 280));
     report.seen();
-    EXPECT_EQ(report.report->view.scrollY, before);
+    EXPECT_EQ(report.instance->view.scrollY, before);
 }
 
 TEST(Trees, EndWithAWholeLineAtTheTop) {
     SeenReport report(rows(60, kTree, 20, true));
     const int end = report.scroll(CVScrollStep::end);
-    EXPECT_EQ(end, rfInstanceRowPosition(*report.report, rfInstanceRowAtY(*report.report, end)));
+    EXPECT_EQ(end, rfInstanceRowPosition(*report.instance, rfInstanceRowAtY(*report.instance, end)));
 }
 
 // A window measures only the rows that are seen.
@@ -229,10 +229,10 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         [](const SeenReport&) {}, [](const SeenReport& report) { report.modify(u"t.width=90"); },
         [](const SeenReport& report) { report.modify(u"rowframe.zoom=130"); },
-        [](const SeenReport& report) { report.report->rowframe->InsertRow(4001, 0); },
-        [](const SeenReport& report) { report.report->rowframe->DeleteRow(3990, 0); },
+        [](const SeenReport& report) { report.instance->report->InsertRow(4001, 0); },
+        [](const SeenReport& report) { report.instance->report->DeleteRow(3990, 0); },
         [](const SeenReport& report) {
-            rfTableSetItemTyped(*report.report->columns, {0, 4003, 3}, RFValueView::ofText(std::u16string(80, u'w')));
+            rfTableSetItemTyped(*report.instance->columns, {0, 4003, 3}, RFValueView::ofText(std::u16string(80, u'w')));
         },
         [](const SeenReport& report) { report.send(RF_WM_SIZE, 0, RF_PAIR(280, 333)); },
         [](const SeenReport& report) {
@@ -247,7 +247,7 @@ void expectToBeSeenAlike(const SeenReport& window, const SeenReport& measured) {
         EXPECT_GT(measured.ask(u"verticalscrollmaximum"), 10000);
         for (const SeenReport* report : {&window, &measured})
             report->send(RFM_SCROLLTOROW, 0, row);
-        EXPECT_TRUE(measured.report->layout->isExact());
+        EXPECT_TRUE(measured.instance->layout->isExact());
         for (const int angle : {0, -120, -120, 120, 120, 120}) {
             for (const SeenReport* report : {&window, &measured})
                 report->send(RF_WM_MOUSEWHEEL, RF_PAIR(0, angle));
@@ -262,12 +262,12 @@ TEST_P(ChangedNotes, AreSeenAsIfAllWereMeasured) {
     GetParam()(window);
     GetParam()(measured);
     expectToBeSeenAlike(window, measured);
-    EXPECT_FALSE(window.report->layout->isExact());
+    EXPECT_FALSE(window.instance->layout->isExact());
     EXPECT_EQ(window.ask(u"verticalscrollmaximum"), measured.ask(u"verticalscrollmaximum"));
 }
 
 int measuredRows(const SeenReport& report) {
-    const RFDataBuffer& rows = report.report->columns->primary;
+    const RFDataBuffer& rows = report.instance->columns->primary;
     int count = 0;
     for (int row = 0; row < rows.rowCount(); ++row)
         count += rows.layout(row).measuredHeight >= 0;
@@ -277,10 +277,10 @@ int measuredRows(const SeenReport& report) {
 TEST(ManyNotes, InTreesAndSideBySideAreSeenAsIfAllWereMeasured) {
     using Changes = std::vector<void (*)(const SeenReport&)>;
     const auto nothing = [](const SeenReport&) {};
-    const auto insert = [](const SeenReport& report) { report.report->rowframe->InsertRow(4001, 0); };
-    const Changes ofTrees = {nothing, [](const SeenReport& report) { report.report->rowframe->TreeCollapse(4000, 1); },
-                             [](const SeenReport& report) { report.report->rowframe->TreeCollapseLevel(2); },
-                             [](const SeenReport& report) { report.report->rowframe->TreeExpandAll(); }};
+    const auto insert = [](const SeenReport& report) { report.instance->report->InsertRow(4001, 0); };
+    const Changes ofTrees = {nothing, [](const SeenReport& report) { report.instance->report->TreeCollapse(4000, 1); },
+                             [](const SeenReport& report) { report.instance->report->TreeCollapseLevel(2); },
+                             [](const SeenReport& report) { report.instance->report->TreeExpandAll(); }};
     for (const auto& [shape, changes] : {std::pair(kTree, ofTrees), std::pair(kSideBySide, Changes{nothing, insert})}) {
         const std::u16string definition = rows(8000, shape, 20, true);
         const SeenReport window(definition), measured(definition);
@@ -305,16 +305,16 @@ TEST_P(ChangedNotes, InGroupsStayInViewWhileTheOthersAreMeasured) {
     for (const int row : {4000, 1, 7999, 6000, 4001}) {
         window.send(RFM_SCROLLTOROW, 0, row);
         window.seen();
-        const RFView& view = window.report->view;
+        const RFView& view = window.instance->view;
         EXPECT_THAT(row - 1, testing::AllOf(testing::Ge(view.firstRow), testing::Le(view.lastRow)));
         for (int seen = view.firstRow; seen <= view.lastRow; ++seen)
-            EXPECT_EQ(window.report->columns->primary.layout(seen).height,
-                      measured.report->columns->primary.layout(seen).height);
+            EXPECT_EQ(window.instance->columns->primary.layout(seen).height,
+                      measured.instance->columns->primary.layout(seen).height);
     }
-    EXPECT_FALSE(window.report->layout->isExact());
-    const int first = window.report->view.firstRow;
+    EXPECT_FALSE(window.instance->layout->isExact());
+    const int first = window.instance->view.firstRow;
     EXPECT_EQ(window.ask(u"verticalscrollmaximum"), measured.ask(u"verticalscrollmaximum"));
-    EXPECT_EQ(window.report->view.firstRow, first);
+    EXPECT_EQ(window.instance->view.firstRow, first);
     for (const SeenReport* report : {&window, &measured})
         report->send(RFM_SCROLLTOROW, 0, 1);
     EXPECT_EQ(cvPictureDifference(window.seen(), measured.seen(), 0), 0);
@@ -329,14 +329,14 @@ TEST(ManyNotes, HaveTheSheetsOfAWholePreview) {
     for (const SeenReport* report : {&preview, &whole})
         report->modify(u"rowframe.print.preview=yes");
     EXPECT_GT(whole.ask(u"verticalscrollmaximum"), 100000);
-    EXPECT_TRUE(whole.report->layout->isExact());
+    EXPECT_TRUE(whole.instance->layout->isExact());
     EXPECT_EQ(cvPictureDifference(preview.seen(), whole.seen(), 0), 0);
-    EXPECT_FALSE(preview.report->layout->isExact());
+    EXPECT_FALSE(preview.instance->layout->isExact());
     for (const auto& [message, row] : std::vector<std::pair<uint32_t, int>>{
              {kNextPage, 0}, {RFM_SCROLLTOROW, 7000}, {kNextPage, 0}, {RFM_SCROLLTOROW, 20}, {kLastSheet, 0}}) {
         for (const SeenReport* report : {&preview, &whole})
             report->send(message, 0, row);
         EXPECT_EQ(cvPictureDifference(preview.seen(), whole.seen(), 0), 0) << message << " " << row;
     }
-    EXPECT_TRUE(preview.report->layout->isExact());
+    EXPECT_TRUE(preview.instance->layout->isExact());
 }

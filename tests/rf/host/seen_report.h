@@ -34,16 +34,16 @@ inline std::u16string list(int rows, int width = 150, int rowHeight = kRowHeight
 struct SeenReport {
     explicit SeenReport(const std::u16string& definition, uint32_t style = kBars) {
         char16_t error[256] = {};
-        report = rfCompile(definition.c_str(), error, nullptr);
-        EXPECT_TRUE(report) << std::string(error, error + 200);
-        window = rfCreateWindow(nullptr, u"Numbers", style, 0, 0, 300, 250, 0, nullptr, nullptr, report);
+        instance = rfCompile(definition.c_str(), error, nullptr);
+        EXPECT_TRUE(instance) << std::string(error, error + 200);
+        window = rfCreateWindow(nullptr, u"Numbers", style, 0, 0, 300, 250, 0, nullptr, nullptr, instance);
         view = rfWindowGetRowframeCtrl(window);
     }
-    ~SeenReport() { rfFree(report); }
+    ~SeenReport() { rfFree(instance); }
 
     int scroll(CVScrollStep step, int position = 0) {
         view->scrolling().VScroll(step, position);
-        return report->view.scrollY;
+        return instance->view.scrollY;
     }
     int64_t send(uint32_t message, int64_t first = 0, int64_t second = 0) const {
         return rfSendMessage(window, message, first, second);
@@ -63,7 +63,7 @@ struct SeenReport {
         const CVRect whole{0, 0, size.width, size.height};
         CVPictureDevice device(size);
         device.fillRect(whole, cvRgb(230, 230, 230));
-        rfPaintReport(*report, device, whole);
+        rfPaintReport(*instance, device, whole);
         return device.picture();
     }
     CVPicture seen() const {
@@ -78,7 +78,7 @@ struct SeenReport {
         return cvPictureDifference(shown, expected(), 0);
     }
 
-    RFInstance* report = nullptr;
+    RFInstance* instance = nullptr;
     RFWindow window = 0;
     RFRowframeCtrl* view = nullptr;
 };

@@ -119,7 +119,7 @@ TEST(SharedRows, ChangesThroughAnyReportFollowTheOwnersDefinition) {
 
 // Takes the place of a report's window.
 struct Watcher : RFReportView {
-    explicit Watcher(const HostedReport& report) : renderer(rfRendererOf(*report.report)), window(renderer.view()) {
+    explicit Watcher(const HostedReport& report) : renderer(rfRendererOf(*report.instance)), window(renderer.view()) {
         renderer.attachView(this);
     }
     ~Watcher() override { renderer.attachView(window); }
@@ -144,7 +144,7 @@ TEST(SharedRows, WindowsShowWhatOtherReportsDoToTheRows) {
         {"sort", [&] { rfSetSort(window, u"letter d"); }},
         {"filter", [&] { rfSetFilter(window, u"letter < 'f'"); }},
         {"move", [&] { rfRowsMove(window, 1, 1, RF_FILTERED, window, 1, RF_PRIMARY, RF_MOVE); }},
-        {"end", [&] { rfFree(owner.report); }},
+        {"end", [&] { rfFree(owner.instance); }},
     };
     for (const auto& [name, change] : changes) {
         peer.describe(u"rowframe.lastrowonpage");

@@ -80,9 +80,9 @@ TEST(Reports, LeaveTheirMemoryWhenTheyEnd) {
 
 TEST(Threads, EndAReportThatOthersUse) {
     for (int round = 0; round < 50; ++round) {
-        RFInstance* const report = rfCompile(kNumbers, nullptr, nullptr);
+        RFInstance* const instance = rfCompile(kNumbers, nullptr, nullptr);
         const RFWindow window =
-            rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+            rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance);
         std::vector<std::thread> threads;
         for (int number = 0; number < 4; ++number)
             threads.emplace_back([=] {
@@ -91,7 +91,7 @@ TEST(Threads, EndAReportThatOthersUse) {
                 EXPECT_EQ(ShrToUtf8(rfGetFailure()), "There is no such report, or no longer.");
             });
         std::this_thread::sleep_for(1ms);
-        EXPECT_EQ(rfFree(report), 1);
+        EXPECT_EQ(rfFree(instance), 1);
         for (std::thread& thread : threads)
             thread.join();
     }
@@ -109,7 +109,7 @@ TEST(Threads, AreRefusedWhereTheyWouldWaitForEachOther) {
             return;
         EXPECT_EQ(elsewhere([&] { return rfDeleteRow(report.window, 1); }), std::pair(int64_t(RF_UNKNOWN), kIsBusy));
         EXPECT_EQ(elsewhere([&] { return rfDeleteRow(sharing.window, 1); }), std::pair(int64_t(RF_UNKNOWN), kIsBusy));
-        EXPECT_EQ(elsewhere([&] { return rfFree(report.report); }), std::pair(int64_t(0), kIsBusy));
+        EXPECT_EQ(elsewhere([&] { return rfFree(report.instance); }), std::pair(int64_t(0), kIsBusy));
         EXPECT_EQ(elsewhere([&] { return rfDeleteRow(other.window, 1); }).first, 1);
         EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 3) << "this thread has it";
     };
@@ -140,18 +140,18 @@ TEST(Threads, AreRefusedWhateverTheHostIsCalledFor) {
     } cases[] = {
         {"of its scripts", [](RFInstance*) {}, evaluate},
         {"for all scripts",
-         [=](RFInstance* report) { functions->slots->SetHostFunctionCallback(functions, report, run); }, evaluate},
-        {"for files", [=](RFInstance* report) { functions->slots->SetResourceCallback(functions, report, find); },
+         [=](RFInstance* instance) { functions->slots->SetHostFunctionCallback(functions, instance, run); }, evaluate},
+        {"for files", [=](RFInstance* instance) { functions->slots->SetResourceCallback(functions, instance, find); },
          [=](const HostedReport& report) {
-             pictures->slots->SetRowFocusIndicatorByName(pictures, report.report, u"hand.png", 0, nullptr);
+             pictures->slots->SetRowFocusIndicatorByName(pictures, report.instance, u"hand.png", 0, nullptr);
          }},
-        {"for criteria", [=](RFInstance* report) { functions->slots->SetCriteriaCallback(functions, report, ask); },
+        {"for criteria", [=](RFInstance* instance) { functions->slots->SetCriteriaCallback(functions, instance, ask); },
          [](const HostedReport& report) { rfRetrieve(report.window, nullptr, 0); }},
         {"for printed sheets", [](RFInstance*) {},
          [=](const HostedReport& report) {
              std::vector<uint32_t> pixels(400 * 300);
              const RFHostPrinter printer{{pixels.data(), 400, 300, 400 * 4}, 96, endSheet, nullptr};
-             rfPrintObject(report.report, 0, &printer);
+             rfPrintObject(report.instance, 0, &printer);
          }},
     };
     std::list<HostedReport> reports;
@@ -163,7 +163,7 @@ TEST(Threads, AreRefusedWhateverTheHostIsCalledFor) {
                                                           RF_DATA_STORE, 0, context);
         rfSetDBvendor(report.window, u"SQLite");
         rfSetDBdatabase(report.window, u":memory:");
-        each.prepare(report.report);
+        each.prepare(report.instance);
         threads.emplace_back([&] {
             std::future<int> other;
             const std::function<void()> asked = [&] {

@@ -45,15 +45,16 @@ using Event = std::vector<int64_t>; // its number, then its first arguments
 
 // Takes the events of one report.
 struct Host {
-    explicit Host(RFInstance* report) {
+    explicit Host(RFInstance* instance) {
         self = this;
-        DS_SetNotifyFunc(report, [](RFWindow, uint32_t, uint32_t event, RFWindow, void*, RFInstance* from) -> int64_t {
-            const int64_t* arguments = rfGetNotifyArgs(0, from);
-            self->heard.push_back({event >> 16, arguments[0], arguments[1]});
-            if (self->answer)
-                rfSetRC(0, self->answer(event >> 16), from);
-            return 0;
-        });
+        DS_SetNotifyFunc(instance,
+                         [](RFWindow, uint32_t, uint32_t event, RFWindow, void*, RFInstance* from) -> int64_t {
+                             const int64_t* arguments = rfGetNotifyArgs(0, from);
+                             self->heard.push_back({event >> 16, arguments[0], arguments[1]});
+                             if (self->answer)
+                                 rfSetRC(0, self->answer(event >> 16), from);
+                             return 0;
+                         });
     }
     std::vector<Event> take() { return std::exchange(heard, {}); }
 
@@ -72,7 +73,7 @@ struct Canvas {
 
 TEST(WindowMessages, ScrollCommandsMoveTheViewAndTellTheHost) {
     SeenReport list(::list(5000));
-    Host host(list.report);
+    Host host(list.instance);
     const int end = (5000 - kRowsInView) * kRowHeight;
     const struct {
         int code, position, expected;
@@ -130,7 +131,7 @@ TEST(WindowMessages, NavigationMovesTheCurrentRowAndTheViewFollows) {
         EXPECT_EQ(list.send(RFM_GETROW), step.current) << step.message << " " << step.row;
     }
 
-    Host host(list.report);
+    Host host(list.instance);
     host.answer = [](uint32_t event) { return event == RF_ROW_FOCUS_CHANGING; };
     EXPECT_EQ(list.send(RFM_SCROLLTOROW, 0, 50), 1) << "the host keeps the row";
 }
@@ -267,7 +268,7 @@ TEST(WindowMessages, TwoPanesScrollEachOnItsOwn) {
             ASSERT_EQ(split.pixel({x, y}),
                       x >= 100 && x < 109 ? GetSysColor(CVSystemColor::buttonShadow) : whole.pixel({x, y}));
 
-    Host host(list.report);
+    Host host(list.instance);
     list.send(RF_WM_HSCROLL, RF_SCROLL_PAGE_FORWARD);
     list.send(RF_WM_HSCROLL, RF_PAIR(RF_SCROLL_TO_PIXEL, 300), 2);
     list.send(RF_WM_HSCROLL, RF_SCROLL_BOTTOM);
@@ -327,7 +328,7 @@ TEST(WindowMessages, TheWheelScrollsAndZooms) {
 TEST(WindowMessages, TheWheelShowsTheEndOfAPreviewedSheetBeforeTheNext) {
     SeenReport list(::list(100));
     list.modify(u"rowframe.print.preview=yes");
-    const RFPreview& preview = *rfPreviewOf(*list.report);
+    const RFPreview& preview = *rfPreviewOf(*list.instance);
     bool wasAtEdge = false;
     for (int turn = 0; turn < 100 && preview.sheet() == 0; ++turn) {
         wasAtEdge = preview.isAtEdge(true);
@@ -476,7 +477,7 @@ TEST(WindowMessages, WhatShowsTheTimeIsDrawnAgain) {
 
 TEST(WindowMessages, TheHostHearsOfKeysAndSizesButNotOfThoseOfADataStore) {
     SeenReport list(::list(100));
-    Host host(list.report);
+    Host host(list.instance);
     int64_t systemKey = 0;
     host.answer = [&](uint32_t) { return systemKey = list.send(RFM_GETSYSKEY), 5; };
     EXPECT_EQ(list.send(RF_WM_KEYDOWN, int(CVKey::pageDown)), 1);
@@ -490,12 +491,12 @@ TEST(WindowMessages, TheHostHearsOfKeysAndSizesButNotOfThoseOfADataStore) {
     EXPECT_EQ(list.ask(u"lastrowonpage"), 100);
 
     SeenReport store(::list(100), RF_DATA_STORE);
-    Host storeHost(store.report);
+    Host storeHost(store.instance);
     for (uint32_t message = RF_WM_MOVE; message < 1024; ++message)
         store.send(message, 1, message == RF_WM_SIZE ? RF_PAIR(70, 80) : 0);
     EXPECT_EQ(storeHost.take(), (std::vector<Event>{{RF_RESIZED, 1, 70}}));
     store.send(RF_WM_DESTROY);
-    EXPECT_EQ(rfFree(store.report), 0);
+    EXPECT_EQ(rfFree(store.instance), 0);
 }
 
 TEST(WindowMessages, AnyEventMayEndTheReport) {
@@ -507,7 +508,7 @@ TEST(WindowMessages, AnyEventMayEndTheReport) {
     for (const auto& [message, first] : messages) {
         for (int survived = 0;; ++survived) {
             SeenReport list(wide());
-            Host host(list.report);
+            Host host(list.instance);
             host.answer = [&](uint32_t) {
                 return int(host.heard.size()) > survived ? rfDestroyWindow(list.window) : 0;
             };
@@ -529,14 +530,14 @@ TEST(WindowMessages, NoneNeedsItsParameters) {
         for (uint32_t message = RF_WM_MOVE; message < 2100; ++message)
             if (message != RFM_PRINT && message != RFM_PRINTDIALOG)
                 list.send(message);
-        EXPECT_EQ(rfGetProgram(list.window), list.report) << "closing only asks";
+        EXPECT_EQ(rfGetProgram(list.window), list.instance) << "closing only asks";
         EXPECT_EQ(list.send(RFM_SAVEAS), RF_NOT_CHOSEN);
     }
 }
 
 TEST(WindowCreation, ComesOnceAndMayBeSwitchedOffForDataStores) {
     SeenReport list(::list(3));
-    EXPECT_EQ(rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, list.report), 0u);
+    EXPECT_EQ(rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, list.instance), 0u);
     list.seen();
     list.send(RFM_INSERTROW, 0, 1);
     EXPECT_EQ(list.difference(), 0) << "it is still a window that is seen";
@@ -545,7 +546,7 @@ TEST(WindowCreation, ComesOnceAndMayBeSwitchedOffForDataStores) {
     SeenReport store(::list(3), RF_DATA_STORE | RF_SPLIT_PANES);
     EXPECT_EQ(rfSetDataStoreHWndBehavior(1), 0);
     EXPECT_EQ(store.window, 0u);
-    EXPECT_FALSE(store.report->rowframe->InitRuntime()) << "it is ready";
+    EXPECT_FALSE(store.instance->report->InitRuntime()) << "it is ready";
 
     RFInstance* letter = rfCompile(u"release 25; rowframe(processing=7) table(column=(type=long name=a dbname=\"a\")) "
                                    u"detail(text=\"{\\rtf1 Hello}\")",
@@ -556,11 +557,11 @@ TEST(WindowCreation, ComesOnceAndMayBeSwitchedOffForDataStores) {
     EXPECT_EQ(rfGetProgram(window), letter);
     EXPECT_EQ(rfFree(letter), 1);
 
-    RFInstance* report = rfCompile(::list(3).c_str(), nullptr, nullptr);
-    EXPECT_EQ(rfCreateRichTextWindow(0, 0, nullptr, nullptr, 0, 0, 0, 50, 50, 0, nullptr, nullptr, report), 0u);
-    Host host(report);
-    host.answer = [&](uint32_t) { return rfFree(report); };
-    EXPECT_EQ(rfCreateWindowEx(0, nullptr, nullptr, kBars, 0, 0, 50, 50, 0, nullptr, nullptr, report), 0u);
+    RFInstance* instance = rfCompile(::list(3).c_str(), nullptr, nullptr);
+    EXPECT_EQ(rfCreateRichTextWindow(0, 0, nullptr, nullptr, 0, 0, 0, 50, 50, 0, nullptr, nullptr, instance), 0u);
+    Host host(instance);
+    host.answer = [&](uint32_t) { return rfFree(instance); };
+    EXPECT_EQ(rfCreateWindowEx(0, nullptr, nullptr, kBars, 0, 0, 50, 50, 0, nullptr, nullptr, instance), 0u);
     EXPECT_EQ(host.take().at(0).at(0), RF_RESIZED);
 }
 

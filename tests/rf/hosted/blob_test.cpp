@@ -42,15 +42,15 @@ protected:
     }
     int open(const std::string& object = kPicture) {
         report.emplace(blobReport(object, retrieve));
-        report->report->rowframe->table->connection.login = database.login();
+        report->instance->report->table->connection.login = database.login();
         report->during = [this](int event, const int64_t* arguments) {
             if (event == 1536)
                 error = std::to_string(arguments[0]) + " " + textArgument(arguments[1]);
         };
         return rfRetrieve(report->window, nullptr, 0);
     }
-    void change(int row, const std::string& bytes) { report->report->columns->primary.changeBlob(row - 1, 3, bytes); }
-    RFRowframe& rows() { return *report->report->rowframe; }
+    void change(int row, const std::string& bytes) { report->instance->columns->primary.changeBlob(row - 1, 3, bytes); }
+    RFRowframe& rows() { return *report->instance->report; }
 
     std::string retrieve = kRetrieve;
     const Folder temporary;
@@ -87,7 +87,7 @@ TEST_P(Blobs, GoWithCopiesAndNewKeysAndTheirFilesEndWithThem) {
     ASSERT_EQ(temporary.fileCount(), 1);
     EXPECT_EQ(std::filesystem::directory_iterator(temporary.path)->status().permissions(),
               std::filesystem::perms(0600));
-    rows().copyRows(1, 1, 0, *report->report, 4, 0);
+    rows().copyRows(1, 1, 0, *report->instance, 4, 0);
     const int32_t four = 4, nine = 9;
     rfSetItemLong(report->window, 4, 1, &four);
     rfSetItemLong(report->window, 2, 1, &nine);
@@ -105,14 +105,14 @@ TEST_P(Blobs, GoWithCopiesAndNewKeysAndTheirFilesEndWithThem) {
 TEST_P(Blobs, MoveToAnotherReportAndAreEditedInOneThatSharesThem) {
     ASSERT_EQ(open(R"(tableblob(filetype="rtf")"), 3);
     Form other(blobReport(R"(tableblob(filetype="rtf")", ")"));
-    rows().MoveRows(1, 1, 0, *other.report, 1, 0);
+    rows().MoveRows(1, 1, 0, *other.instance, 1, 0);
     EXPECT_TRUE(blobOf(other, 1) == large('a'));
     Screen{other};
     const auto files = temporary.fileCount(); // Qt may keep some there, too
     other.send(RFM_RESET);
     EXPECT_EQ(temporary.fileCount(), files - 1);
     ASSERT_EQ(open(R"(tableblob(filetype="rtf")"), 3);
-    rows().ShareData(*other.report);
+    rows().ShareData(*other.instance);
     other.send(RFM_SCROLLTOROW, 0, 3);
     other.click({280, 90});
     other.type(u"signed");
@@ -122,7 +122,7 @@ TEST_P(Blobs, MoveToAnotherReportAndAreEditedInOneThatSharesThem) {
     ASSERT_EQ(open(), 3);
     EXPECT_THAT(blobOf(*report, 3), HasSubstr("signed"));
 
-    rows().ShareData(*other.report);
+    rows().ShareData(*other.instance);
     report->modify(u"destroy shown"); // nobody would write it now
     other.click({280, 90});
     other.type(u"lost");
@@ -247,15 +247,15 @@ TEST(BlobObjects, StatementsAreCheckedAndWrittenBack) {
 
 TEST(BlobObjects, TravelWithTheChangesOfTheirRows) {
     const HostedReport sender(blobReport(kPicture)), receiver(blobReport(kPicture, ")"));
-    sender.report->rowframe->ResetUpdate();
-    sender.report->columns->primary.changeBlob(1, 3, "abc");
+    sender.instance->report->ResetUpdate();
+    sender.instance->columns->primary.changeBlob(1, 3, "abc");
     int rowCount = 0;
-    const std::vector<std::byte> changes = sender.report->rowframe->GetChangeBlob(rowCount);
+    const std::vector<std::byte> changes = sender.instance->report->GetChangeBlob(rowCount);
     const std::string_view bytes(reinterpret_cast<const char*>(changes.data()), changes.size());
     const std::string_view entry("\0\0\0\0\7\3\0\0\0abc\0", 13);
     ASSERT_NE(bytes.find(entry), bytes.npos);
-    EXPECT_LT(receiver.report->rowframe->SetChangeBlob(std::span(changes).first(bytes.find(entry) + 10)), 0);
-    ASSERT_GE(receiver.report->rowframe->SetChangeBlob(changes), 0);
+    EXPECT_LT(receiver.instance->report->SetChangeBlob(std::span(changes).first(bytes.find(entry) + 10)), 0);
+    ASSERT_GE(receiver.instance->report->SetChangeBlob(changes), 0);
     EXPECT_EQ(blobOf(receiver, 1), "abc");
 }
 

@@ -208,7 +208,7 @@ TEST(TableControl, IsEditedInPlaceAndTravelsInReportFiles) {
     const Folder folder;
     ASSERT_GE(rfSaveAs(form.window, (folder / "a.kvr").c_str(), 12, 0), 0);
     const HostedReport other(withOle("binaryindex=1"));
-    rfLoadDataOle((folder / "a.kvr").c_str(), other.report);
+    rfLoadDataOle((folder / "a.kvr").c_str(), other.instance);
     EXPECT_THAT(pdfPages(other)[0], testing::ContainsRegex("a +bcd"));
     rfUnregisterControl(u"table");
     rfOleReset(other.window, 1);
@@ -221,14 +221,14 @@ TEST(TableControl, TakesItsDataFromBesideALibraryEntry) {
     const HostedReport report(withOle("binaryindex=2"));
     const std::string_view cells = ShrBytesOf(u"a\tb\n");
     rfOleEmbed(report.window, u"box", u"Table", cells.data(), uint32_t(cells.size()));
-    RFOleGob& object = *rfOleObjects(*report.report->rowframe)[0];
+    RFOleGob& object = *rfOleObjects(*report.instance->report)[0];
     folder.write("boxes.bin", std::string("\1\0\0\0x", 5) + object.dataBlock);
     folder.write("boxes.srf", ShrToUtf8(withOle("binaryindex=2")));
 
     const std::u16string libraries[] = {folder / ""};
     const auto loaded = rfLibraryLoadReport(rfExtensions(), libraries, u"boxes", nullptr);
     ASSERT_TRUE(loaded);
-    RFOleGob& again = *rfOleObjects(*loaded->rowframe)[0];
+    RFOleGob& again = *rfOleObjects(*loaded->report)[0];
     again.takeDataOfLibrary(*loaded);
     EXPECT_EQ(again.dataBlock, object.dataBlock);
 }
@@ -276,14 +276,14 @@ TEST(Controls, ShareTheirCanvasWithFunctionsThatPaintAField) {
     const uint16_t types[] = {number, number};
     EXPECT_EQ(rfContextAddFunction(context, u"stripe", nullptr, RF_TYPE_TEXT, types, 2, stripe, nullptr), 0);
     char16_t error[256] = {};
-    RFInstance* const report = rfCompile(
+    RFInstance* const instance = rfCompile(
         u"release 25; rowframe(units=1) header(height=0) detail(height=80) "
         u"table(column=(type=long name=id dbname=\"id\")) data(1) compute(band=detail x=\"30\" y=\"10\" width=\"60\" "
         u"height=\"20\" expression=\"paint(stripe(getpaintdc(), getpaintrectx()))\")",
         error, context);
-    ASSERT_NE(report, nullptr) << ShrToUtf8(error);
+    ASSERT_NE(instance, nullptr) << ShrToUtf8(error);
     const RFWindow window =
-        rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 400, 200, 0, nullptr, nullptr, report);
+        rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 400, 200, 0, nullptr, nullptr, instance);
     std::vector<uint32_t> pixels(400 * 200, 0xFFFFFFFF);
     const RFCanvas canvas{pixels.data(), 400, 200, 1600};
     rfPaintDC(window, &canvas, nullptr);
@@ -372,7 +372,7 @@ TEST(Controls, MayEndTheReportInAnyCall) {
             for (const auto& each : steps)
                 if (calls < last)
                     each();
-            EXPECT_EQ(rfInstanceIsAlive(form.report), calls < last);
+            EXPECT_EQ(rfInstanceIsAlive(form.instance), calls < last);
             control.during = nullptr;
         }
     }

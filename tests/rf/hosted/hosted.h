@@ -58,7 +58,7 @@ inline std::u16string blobReport(const std::string& object,
 }
 
 inline RFItem& blobItem(const HostedReport& report, int row) {
-    return report.report->columns->primary.row(row - 1).item(3);
+    return report.instance->columns->primary.row(row - 1).item(3);
 }
 
 inline void putBlob(const HostedReport& report, int row, std::string_view bytes) {

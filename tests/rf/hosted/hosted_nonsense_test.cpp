@@ -16,7 +16,7 @@ TEST(HostedNonsense, HarmsNobody) {
     const HostedReport report(blobReport(R"(tableblob(filetype="rtf")"));
     for (const int64_t number : {0, 1, -1, 3, INT32_MAX, INT32_MIN}) {
         for (const bool hasReport : {false, true}) {
-            const SlotArguments given{hasReport ? report.report : nullptr, hasReport ? report.window : 77777, number,
+            const SlotArguments given{hasReport ? report.instance : nullptr, hasReport ? report.window : 77777, number,
                                       number ? u"shown" : nullptr};
             const auto all = [&](auto... functions) { (callWith(given, functions), ...); };
             all(rfRegisterControl, rfUnregisterControl, rfGetPaintCanvas, rfOleEmbed, rfOleSortCmp, rfOleGetControlInfo,

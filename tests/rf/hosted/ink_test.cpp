@@ -176,8 +176,8 @@ TEST(Ink, IsNotDrawnWhereItMustNotBe) {
     EXPECT_EQ(blobOf(form, 1), "of another program");
     // The rows change places while the pen is down.
     form.pressMouse(Form::kWindow, {120, 120});
-    form.report->rowframe->SetSort(u"id d");
-    form.report->rowframe->Sort();
+    form.instance->report->SetSort(u"id d");
+    form.instance->report->Sort();
     form.releaseMouse(Form::kWindow, {220, 120});
     EXPECT_EQ(blobOf(form, 2), "of another program");
 }
@@ -201,15 +201,15 @@ TEST(Ink, IsSavedClearedAndLoadedThroughTheSlots) {
     form.drag({120, 20}, {220, 20});
     const std::string drawn = blobOf(form, 1);
     int32_t result = 0;
-    CALL_SLOT(InkPictureSave, form.report, u"SHOWN", 1, (folder / "ink").c_str(), 0, 0, &result);
+    CALL_SLOT(InkPictureSave, form.instance, u"SHOWN", 1, (folder / "ink").c_str(), 0, 0, &result);
     EXPECT_EQ(folder.read("ink"), drawn);
     for (const auto& [row, isDone, answer] : {std::tuple(-2, 1, -5), {3, 0, -5}, {0, 1, 1}, {0, 1, -1}}) {
-        EXPECT_EQ(CALL_SLOT(InkPictureReset, form.report, u"shown", row, &result), isDone);
+        EXPECT_EQ(CALL_SLOT(InkPictureReset, form.instance, u"shown", row, &result), isDone);
         EXPECT_EQ(result, answer) << row;
     }
-    CALL_SLOT(InkPictureLoad, form.report, u"shown", 2, (folder / "ink").c_str(), 0, 0, &result);
+    CALL_SLOT(InkPictureLoad, form.instance, u"shown", 2, (folder / "ink").c_str(), 0, 0, &result);
     void* block = nullptr;
-    CALL_SLOT(InkPictureGetBlob, form.report, u"shown", 2, &block, &result);
+    CALL_SLOT(InkPictureGetBlob, form.instance, u"shown", 2, &block, &result);
     ASSERT_EQ(result, 1);
     EXPECT_EQ(std::string(static_cast<char*>(block) + 4, *static_cast<uint32_t*>(block)), drawn);
     rfStgFree(form.window, static_cast<char16_t*>(block));

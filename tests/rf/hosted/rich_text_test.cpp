@@ -85,7 +85,7 @@ TEST(RichText, StaysAsItCameUntilItIsEdited) {
     EXPECT_EQ(ShrToUtf8(text.plainText()), "plain bold{é\r\nnext!");
     EXPECT_EQ(text.blocks[1].paragraph.runs.back().format.styles, (RFFlags{CVTextStyle::bold, CVTextStyle::italic}));
     int32_t status = 0, flag = 0;
-    CALL_SLOT(GetTextStyle, form.report, 0, &flag, &status);
+    CALL_SLOT(GetTextStyle, form.instance, 0, &flag, &status);
     EXPECT_EQ(status, -1); // the next column has a plain editor
     EXPECT_EQ(form.edited(), "a");
 }
@@ -226,15 +226,15 @@ TEST(RichText, SelectionIsReadAndChangedThroughTheSlots) {
     Form form(formOf({{"note", "char(900)", "richedit.autoselect=yes"}}, R"(data("{\rtf1\fs20 plain {\b\fs30 bold}}"))",
                      {}, 60));
     int32_t status = 0, value = 0;
-    CALL_SLOT(GetTextSize, form.report, &value, &status);
+    CALL_SLOT(GetTextSize, form.instance, &value, &status);
     EXPECT_EQ(status, -2);
-    CALL_SLOT(SetTextSize, form.report, 14, &status);
-    CALL_SLOT(AddTextStyles, form.report, 0, 1, 0, 0, 0, 0, &status);
-    CALL_SLOT(SetTextAlignment, form.report, 1, &status);
-    CALL_SLOT(SetTextFont, form.report, u"Courier", &status);
-    CALL_SLOT(GetTextSize, form.report, &value, &status);
+    CALL_SLOT(SetTextSize, form.instance, 14, &status);
+    CALL_SLOT(AddTextStyles, form.instance, 0, 1, 0, 0, 0, 0, &status);
+    CALL_SLOT(SetTextAlignment, form.instance, 1, &status);
+    CALL_SLOT(SetTextFont, form.instance, u"Courier", &status);
+    CALL_SLOT(GetTextSize, form.instance, &value, &status);
     EXPECT_EQ(std::pair(value, status), std::pair(14, 0));
-    CALL_SLOT(GetTextStyle, form.report, 5, &value, &status);
+    CALL_SLOT(GetTextStyle, form.instance, 5, &value, &status);
     EXPECT_EQ(value, 1);
     form.send(RFM_ACCEPTTEXT);
     EXPECT_THAT(form.item(1, 1), testing::AllOf(HasSubstr("Courier;"), HasSubstr("\\qc"), HasSubstr("\\fs28\\ul plain"),
@@ -422,7 +422,7 @@ TEST_P(LettersOfADatabase, AreFetchedAsNeeded) {
     Form form(ShrFromUtf8(
         "release 25; rowframe(processing=7 richtext.toolbar=yes) detail(text=\"{\\rtf1 " + field("id") +
         R"(}") table(column=(type=long name=id dbname="id") retrieve="select id from t order by id" retrieve.asneeded=yes))"));
-    form.report->rowframe->table->connection.login = database.login();
+    form.instance->report->table->connection.login = database.login();
     EXPECT_EQ(rfRetrieve(form.window, nullptr, 0), 2);
     for (int turn = 0; turn < 3; ++turn)
         form.click({180, 14});
@@ -444,7 +444,7 @@ TEST(Letters, AreWrittenBackAndTravelInReportFiles) {
     ASSERT_GE(rfSaveAs(report.window, (folder / "a.kvr").c_str(), 12, 0), 0);
     RFInstance* loaded = rfLoadFile((folder / "a.kvr").c_str(), nullptr);
     ASSERT_NE(loaded, nullptr);
-    EXPECT_EQ(loaded->rowframe->detail->text(), report.report->rowframe->detail->text());
+    EXPECT_EQ(loaded->report->detail->text(), report.instance->report->detail->text());
     rfFree(loaded);
 }
 
@@ -462,7 +462,7 @@ TEST(Letters, ShowNoFileThatIsNoRichText) {
     const HostedReport report(u"release 25; rowframe(processing=7 richtext.initialfile=\"" +
                               folder.write("users.txt", "root:secret") +
                               u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
-    EXPECT_EQ(ShrToUtf8(report.report->rowframe->detail->text()), "");
+    EXPECT_EQ(ShrToUtf8(report.instance->report->detail->text()), "");
 }
 
 TEST(Letters, HaveTheMarginsAndTheLetterheadOfTheirDocument) {
@@ -474,7 +474,7 @@ TEST(Letters, HaveTheMarginsAndTheLetterheadOfTheirDocument) {
     const HostedReport report(u"release 25; rowframe(units=1 processing=7 richtext.initialfile=\"" + file +
                               u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
     EXPECT_EQ(report.describe(u"rowframe.print.margin.left rowframe.print.margin.top"), "96\n96");
-    EXPECT_THAT(ShrToUtf8(report.report->rowframe->detail->text()), HasSubstr(R"({\*\secret kept})"));
+    EXPECT_THAT(ShrToUtf8(report.instance->report->detail->text()), HasSubstr(R"({\*\secret kept})"));
     const auto wordsOf = [&](const HostedReport& printed) {
         rfSavePdf(printed.window, (folder / "letter.pdf").c_str());
         return outputOf(folder, "pdftotext -bbox letter.pdf - | "
@@ -594,38 +594,38 @@ TEST(Letters, AreWrittenInLikeADocument) {
     EXPECT_THAT(pages[1],
                 testing::ContainsRegex("To \\}.*Bob, dear\n\\$ is due, +\\}.*Bob\nEnd of \\{it\\}\nNext +7.00!"));
     EXPECT_EQ(form.describe(u"rowframe.syntax.modified"), "yes");
-    EXPECT_THAT(ShrToUtf8(form.report->rowframe->detail->text()), HasSubstr("its result}}}"));
+    EXPECT_THAT(ShrToUtf8(form.instance->report->detail->text()), HasSubstr("its result}}}"));
 
-    const std::u16string written = form.report->rowframe->detail->text();
+    const std::u16string written = form.instance->report->detail->text();
     form.modify(u"rowframe.richtext.displayonly=yes");
     form.click({200, 150});
     form.type(u"no");
-    EXPECT_EQ(form.report->rowframe->detail->text(), written);
+    EXPECT_EQ(form.instance->report->detail->text(), written);
 }
 
 TEST(Letters, TellWhoeverWritesForHowManyAndAreTakenBackOnceTheyWereLeft) {
     Form form(letter(), 0, RF_EX_FORM_HABITS);
-    const std::u16string before = form.report->rowframe->detail->text();
+    const std::u16string before = form.instance->report->detail->text();
     const Screen unwritten(form);
     form.click({200, 150});
     EXPECT_FALSE(Screen(form) == unwritten) << "before the first word";
     form.press("Ctrl+A, Delete, Escape");
-    EXPECT_EQ(form.report->rowframe->detail->text(), u"");
+    EXPECT_EQ(form.instance->report->detail->text(), u"");
     form.press("Ctrl+Z");
-    EXPECT_EQ(form.report->rowframe->detail->text(), before);
+    EXPECT_EQ(form.instance->report->detail->text(), before);
     form.press("Ctrl+Y");
-    EXPECT_EQ(form.report->rowframe->detail->text(), u"");
+    EXPECT_EQ(form.instance->report->detail->text(), u"");
 }
 
 // Word processors store one for programs that know no other form.
 TEST(Letters, WhatIsWrittenKeepsEachPictureOnce) {
     const std::string second = "{\\nonshppict{\\pict\\wmetafile8 " + std::string(200, '0') + "}}";
     Form form(letter({}, "{\\*\\shppict{\\pict\\pngblip 89504e47}}" + second));
-    const std::u16string before = form.report->rowframe->detail->text();
+    const std::u16string before = form.instance->report->detail->text();
     form.click({200, 150});
-    EXPECT_EQ(form.report->rowframe->detail->text(), before) << "until somebody writes";
+    EXPECT_EQ(form.instance->report->detail->text(), before) << "until somebody writes";
     form.type(u"x");
-    const std::string written = ShrToUtf8(form.report->rowframe->detail->text());
+    const std::string written = ShrToUtf8(form.instance->report->detail->text());
     EXPECT_THAT(written, HasSubstr("{\\pict\\pngblip 89504e47}"));
     EXPECT_THAT(written, Not(HasSubstr("nonshppict")));
 }
@@ -679,7 +679,7 @@ TEST(Letters, TheButtonSaveIsTheKeyForTheHost) {
     form.click({375, 14});
     EXPECT_THAT(form.events(), testing::Contains(RF_KEY_PRESSED));
     form.type(u" words");
-    EXPECT_THAT(ShrToUtf8(cvReadRtf(form.report->rowframe->detail->text()).plainText()), HasSubstr("more words"));
+    EXPECT_THAT(ShrToUtf8(cvReadRtf(form.instance->report->detail->text()).plainText()), HasSubstr("more words"));
     EXPECT_THAT(form.describe(u"rowframe.syntax"), Not(HasSubstr("toolbar=yes")));
 }
 
@@ -697,9 +697,9 @@ TEST(Letters, TakeTheTextOfTheirFileIntoLibraries) {
     const char16_t* const libraries[] = {library.c_str()};
     const std::unique_ptr<RFInstance, decltype(&rfFree)> kept(rfLoadLibrary(libraries, 1, u"letter", nullptr), rfFree);
     ASSERT_NE(kept, nullptr);
-    EXPECT_EQ(cvReadRtf(kept->rowframe->detail->text()).plainText(), u"Hello");
-    EXPECT_EQ(cvReadRtf(kept->rowframe->footer->text()).plainText(), u"Below");
-    EXPECT_TRUE(kept->rowframe->settings.richText.hasStatusBar);
+    EXPECT_EQ(cvReadRtf(kept->report->detail->text()).plainText(), u"Hello");
+    EXPECT_EQ(cvReadRtf(kept->report->footer->text()).plainText(), u"Below");
+    EXPECT_TRUE(kept->report->settings.richText.hasStatusBar);
     const std::u16string lost = folder / "b.cvl";
     const std::unique_ptr<RFInstance, decltype(&rfFree)> without(rfCompile(definition.c_str(), nullptr, nullptr),
                                                                  rfFree);
@@ -745,7 +745,7 @@ TEST(Letters, AreWrittenInWhereTheyWereScrolledTo) {
     form.click({40, 100});
     form.type(u"XYZ");
     form.press("Escape");
-    EXPECT_THAT(ShrToUtf8(cvReadRtf(form.report->rowframe->detail->text()).plainText()), HasSubstr("linXYZe18x"));
+    EXPECT_THAT(ShrToUtf8(cvReadRtf(form.instance->report->detail->text()).plainText()), HasSubstr("linXYZe18x"));
 }
 
 TEST(Letters, CanBecomeReportsOfAnotherStyle) {
@@ -778,20 +778,21 @@ TEST(Letters, ServeAWordProcessorOfTheHost) {
     HostedReport report(letter());
     RFRichTextHostSettings settings = {};
     ASSERT_EQ(
-        CreateExternalFunctions()->slots->GetRichTextSettings(CreateExternalFunctions(), report.report, &settings), 1);
+        CreateExternalFunctions()->slots->GetRichTextSettings(CreateExternalFunctions(), report.instance, &settings),
+        1);
     void* second = nullptr;
     rfrte_next_column(nullptr, settings.column_fields, &second);
     RFRichTextColumn column = {};
-    rfrte_column(nullptr, report.report, second, &column);
+    rfrte_column(nullptr, report.instance, second, &column);
     EXPECT_EQ(int(column.flags), RF_FIELD_VISIBLE | RF_FIELD_LINE_REMOVE | RF_FIELD_FIXED_WIDTH);
     char16_t* text = nullptr;
-    rfrte_expr_compute(nullptr, report.report, settings.computed_fields, 0, 1, &text);
+    rfrte_expr_compute(nullptr, report.instance, settings.computed_fields, 0, 1, &text);
     EXPECT_THAT(ShrToUtf8(text), testing::StartsWith("Page $$PAGENO$$/"));
     rfStgFree(report.window, text);
 
     const auto update = [&](const char16_t* typed) {
         int32_t result = -9;
-        rfrte_update_inputfield(nullptr, report.report, 2, 3, typed, settings.column_fields, 1, 1, &result);
+        rfrte_update_inputfield(nullptr, report.instance, 2, 3, typed, settings.column_fields, 1, 1, &result);
         return std::to_string(result) + " " + report.item(2, 3);
     };
     EXPECT_EQ(update(u"-1"), "0 7");

@@ -30,7 +30,7 @@ public:
         : HostedReport(definition, style) {}
     ~JsonReport() { slots.DeleteThis(json); }
 
-    IRowframeEx* const json = static_cast<IRowframeEx*>(CreateRowframeInterface(report, RF_EXTENDED_INTERFACE));
+    IRowframeEx* const json = static_cast<IRowframeEx*>(CreateRowframeInterface(instance, RF_EXTENDED_INTERFACE));
     const IRowframeExSlots& slots = *json->slots;
 
     template <typename Slot, typename... Arguments>

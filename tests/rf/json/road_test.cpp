@@ -67,7 +67,7 @@ TEST_F(JsonRoad, ChangesAreSavedOnceWithTheirPicturesAndAnswered) {
     rfSetTrans(office.window, transaction.get());
     const int row = rfInsertRow(laptop.window, 0);
     rfSetItemString(laptop.window, row, 2, u"roof");
-    laptop.report->columns->primary.changeBlob(row - 1, 3, "picture");
+    laptop.instance->columns->primary.changeBlob(row - 1, 3, "picture");
     const std::string changes = laptop.exported(&IRowframeExSlots::ExportJson14, 1, 1);
     EXPECT_EQ(laptop.byPosition(changes), 1) << "it has them already";
     for (const bool hasRetrieved : {false, false, true}) {
@@ -79,7 +79,7 @@ TEST_F(JsonRoad, ChangesAreSavedOnceWithTheirPicturesAndAnswered) {
     }
     EXPECT_EQ(laptop.byName(office.exported(&IRowframeExSlots::ExportJson14, 1, 1)), 1) << laptop.errors;
     EXPECT_EQ(laptop.rows(), "1");
-    EXPECT_EQ(rfTableModifiedCount(*laptop.report->columns), 0);
+    EXPECT_EQ(rfTableModifiedCount(*laptop.instance->columns), 0);
     ShrDbCommit(*transaction);
     EXPECT_EQ(database.query(u"select no, title, cast(body as text) from jobs"), "1|roof|picture\n");
 
@@ -132,25 +132,25 @@ TEST_F(JsonRoad, ImportsInsideTheEventsOfARetrieveAndAnUpdate) {
 }
 
 TEST_F(JsonRoad, TheBaseInterface) {
-    auto* base = static_cast<IBaseRowframe*>(CreateRowframeInterface(copy.report, RF_BASE_INTERFACE));
+    auto* base = static_cast<IBaseRowframe*>(CreateRowframeInterface(copy.instance, RF_BASE_INTERFACE));
     const IBaseRowframeSlots& slots = *base->slots;
     EXPECT_EQ(slots.Retrieve(base, 0, nullptr), 4);
-    EXPECT_EQ(slots.InsertRow(base, copy.report, 2), 2);
-    EXPECT_EQ(slots.InsertRowInBuffer(base, source.report, 0, RF_FILTERED), 1);
+    EXPECT_EQ(slots.InsertRow(base, copy.instance, 2), 2);
+    EXPECT_EQ(slots.InsertRowInBuffer(base, source.instance, 0, RF_FILTERED), 1);
     EXPECT_EQ(slots.GetChild(base, u"name", nullptr), nullptr);
     rfDeleteRow(copy.window, 1);
     slots.ResetUpdate(base);
     rfDeleteRow(copy.window, 2);
     EXPECT_EQ(slots.Update(base, 0, 0), 1);
     EXPECT_EQ(stored(), "1|one\n3|three\n4|four\n");
-    rfFree(copy.report);
+    rfFree(copy.instance);
     EXPECT_EQ(slots.Update(base, 0, 0), RF_FAILED);
     slots.DeleteThis(base);
 }
 
 TEST_F(JsonRoad, NothingPretendsToHaveReachedARestService) {
     ASSERT_EQ(rfRetrieve(copy.window, nullptr, 0), 4);
-    auto* rest = static_cast<IRestRowframe*>(CreateRowframeInterface(copy.report, RF_REST_INTERFACE));
+    auto* rest = static_cast<IRestRowframe*>(CreateRowframeInterface(copy.instance, RF_REST_INTERFACE));
     const IRestRowframeSlots& slots = *rest->slots;
     EXPECT_EQ(slots.RetrieveGuarded(rest, nullptr, 0), RF_FAILED);
     EXPECT_EQ(ShrToUtf8(rfGetFailure()), "This build has no REST client.");
@@ -162,7 +162,7 @@ TEST_F(JsonRoad, NothingPretendsToHaveReachedARestService) {
     IDataCommand* own = slots.CreateDataCommand(rest, RF_REST_RETRIEVE_OR_UPDATE);
     EXPECT_NE(own, cached);
     own->slots->DeleteThis(own);
-    slots.RetrieveWithModel(rest, copy.report, nullptr, 0, nullptr);
+    slots.RetrieveWithModel(rest, copy.instance, nullptr, 0, nullptr);
     EXPECT_EQ(copy.heard.back(), RF_DB_ERROR);
     EXPECT_EQ(copy.rows(), "1 2 3 4");
     slots.DeleteThis(rest);
@@ -192,7 +192,7 @@ TEST(JsonWithOthers, DropDownRowsTravelAndTheEntryGivesTheName) {
     std::ofstream(folder / "people.srf") << ShrToUtf8(people);
     const char16_t* libraries[] = {library.c_str()};
     JsonReport report(people);
-    rfSetLibrary(report.report, libraries, 1);
+    rfSetLibrary(report.instance, libraries, 1);
 
     EXPECT_EQ(report.byName(dataObject(R"("primary-rows":[{"row-status":0,"columns":{"home":[2]}}],)"
                                        R"("rfchilds":{"HOME":[{"town":"Oslo","id":2},{"id":"x"}],"nobody":[]})")),
@@ -231,7 +231,7 @@ TEST(JsonWithOthers, EachRowHasItsOwnNestedRows) {
     const char16_t* libraries[] = {library.c_str()};
     JsonReport parent("id long",
                       R"(report(band=detail name=lines dataobject="lines" x="0" y="0" width="90" height="70"))");
-    rfSetLibrary(parent.report, libraries, 1);
+    rfSetLibrary(parent.instance, libraries, 1);
     ISettings* settings = CreateDotNetDataStoreSettings();
     settings->slots->SetSwitch(settings, 1); // and there is no database
     ASSERT_EQ(parent.byPosition("[[1],[2]]"), 2);
@@ -239,7 +239,7 @@ TEST(JsonWithOthers, EachRowHasItsOwnNestedRows) {
     const auto rowsOf = [&](int row, const char16_t* added) {
         ICV_RF_ExternalFunctions* functions = CreateExternalFunctions();
         RFInstance* child = nullptr;
-        functions->slots->AcquireNestedInstance(functions, parent.report, u"lines", row, &child, nullptr);
+        functions->slots->AcquireNestedInstance(functions, parent.instance, u"lines", row, &child, nullptr);
         auto* json = static_cast<IRowframeEx*>(CreateRowframeInterface(child, RF_EXTENDED_INTERFACE));
         EXPECT_GE(json->slots->ImportJson14(json, added), 0);
         const std::string rows = ShrToUtf8(rfHostText(json->slots->ExportJson16(json)));
@@ -272,7 +272,7 @@ TEST(JsonWithOthers, TotalsGroupsWindowAndPeersFollow) {
 TEST(JsonWithOthers, AnEventMayEndTheReportOrTheInterface) {
     for (const char* text : {R"([{"i":1},{"i":"x"}])", R"({"i":1})"}) {
         JsonReport ended("i long"), deleted("i long"), busy("i long");
-        ended.during = [&](int, const int64_t*) { rfFree(ended.report); };
+        ended.during = [&](int, const int64_t*) { rfFree(ended.instance); };
         EXPECT_EQ(ended.byName(text), RF_JSON_NO_REPORT);
         EXPECT_EQ(ended.byName(text), RF_JSON_NO_REPORT);
         EXPECT_EQ(ended.plain(), "(null)");

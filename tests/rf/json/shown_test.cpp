@@ -29,7 +29,7 @@ struct SavingWhatIsShown : testing::Test {
 
     int render(int type) {
         int32_t result = 0;
-        shown.slots.RenderRequest(shown.json, shown.report, type, path.u16string().c_str(), RF_UTF8, &result);
+        shown.slots.RenderRequest(shown.json, shown.instance, type, path.u16string().c_str(), RF_UTF8, &result);
         return result;
     }
     void modify(const char16_t* request) { EXPECT_EQ(shown.modify(request), ""); }

@@ -124,7 +124,7 @@ TEST(Growing, ObjectsSlideOverAnEmptyOneThatBeginsWhereAnotherEnds) {
                              "line(name=rule band=detail x1=\"0\" y1=\"45\" x2=\"80\" y2=\"45\" slideup=directlyabove)",
                          {{"", "Bremen"}, {"text", "Wien"}});
     report.layOut(300, 300);
-    const RFGob& rule = *report.instance->rowframe->detail->objects.back();
+    const RFGob& rule = *report.instance->report->detail->objects.back();
     EXPECT_EQ(rfObjectRowY(*report.instance, rule, 0), 20);
     EXPECT_GT(rfObjectRowY(*report.instance, rule, 1), 30);
 }
@@ -138,7 +138,7 @@ TEST(Growing, LinesWithoutHeightStandInTheirOrder) {
                              "slideup=allabove)",
                          {{"c/o Mill", "Flat 2"}, {"", "Flat 2"}, {"c/o Mill", ""}, {"", ""}});
     report.layOut(300, 300);
-    const auto& objects = report.instance->rowframe->detail->objects;
+    const auto& objects = report.instance->report->detail->objects;
     for (int row = 0; row < 4; ++row) {
         int32_t y = 20;
         for (const auto& object : objects) {

@@ -68,8 +68,8 @@ public:
 
     // As a window of this size shows it.
     void layOut(int width, int height) {
-        instance->rowframe->SetViewSize(width, height);
-        instance->rowframe->Relayout(true);
+        instance->report->SetViewSize(width, height);
+        instance->report->Relayout(true);
     }
     // Paper has as many pixels as the screen here.
     void beginPrinting() {
@@ -86,7 +86,7 @@ public:
         return device.picture();
     }
 
-    RFRowframe& report() { return *instance->rowframe; }
+    RFRowframe& report() { return *instance->report; }
     const RFRowLayout& row(int index) { return instance->columns->primary.layout(index); }
 
     std::unique_ptr<RFInstance> instance;

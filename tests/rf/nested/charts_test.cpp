@@ -17,7 +17,7 @@ TEST_F(NestedCharts, WhatTheyShowHasOneColourInTheWholeDocument) {
         for (const int row : {1, 3, 2}) {
             RFInstance* nested = nullptr;
             acquire(u"c", row, &nested);
-            RFGraphGob& object = *rfFindGraphObject(*nested->rowframe, u"g");
+            RFGraphGob& object = *rfFindGraphObject(*nested->report, u"g");
             const auto chart = zivFindGraph(object.BuildGraph(*nested, kFirstRow, {300, 200}));
             // The second row is asked for last, when its numbers are known from the others.
             const std::vector<uint32_t> expected = {chart->palette.zivDefaultSeriesColor(row),

@@ -15,32 +15,32 @@ struct NestedCopies : Family {
             retrieve="SELECT no, title FROM jobs ORDER BY no"))");
         open("detail(height=16 height.autosize=yes) " + numbers("n <= 2") + child("detail", "jobs"));
         rfResetTrans(parent->window);
-        parent->report->rowframe->table->connection.login = database.login();
+        parent->instance->report->table->connection.login = database.login();
         EXPECT_EQ(retrieve(), 2);
     }
-    Report reopened(RFInstance& report) {
-        Report opened = rfLoadFullState(report.extensions, nullptr, *rfGetFullState(report), nullptr).instance;
-        opened->rowframe->InitRuntime();
+    Report reopened(RFInstance& instance) {
+        Report opened = rfLoadFullState(instance.extensions, nullptr, *rfGetFullState(instance), nullptr).instance;
+        opened->report->InitRuntime();
         return opened;
     }
     // For the first row of the parent.
     template <typename Work>
-    static auto withJobs(RFInstance& report, Work work) {
-        const RFNestedReport nested(*report.rowframe->nestedReports[0], 0);
+    static auto withJobs(RFInstance& instance, Work work) {
+        const RFNestedReport nested(*instance.report->nestedReports[0], 0);
         EXPECT_TRUE(nested);
-        return work(*nested.child().rowframe);
+        return work(*nested.child().report);
     }
-    static std::vector<std::byte> changesOf(RFInstance& report) {
-        return withJobs(report, [count = 0](RFRowframe& jobs) mutable { return jobs.GetChangeBlob(count); });
+    static std::vector<std::byte> changesOf(RFInstance& instance) {
+        return withJobs(instance, [count = 0](RFRowframe& jobs) mutable { return jobs.GetChangeBlob(count); });
     }
-    static int take(RFInstance& report, const std::vector<std::byte>& changes) {
-        return withJobs(report, [&](RFRowframe& jobs) { return jobs.SetChangeBlob(changes); });
+    static int take(RFInstance& instance, const std::vector<std::byte>& changes) {
+        return withJobs(instance, [&](RFRowframe& jobs) { return jobs.SetChangeBlob(changes); });
     }
-    static int save(RFInstance& report) {
-        return withJobs(report, [](RFRowframe& jobs) { return jobs.Update(); });
+    static int save(RFInstance& instance) {
+        return withJobs(instance, [](RFRowframe& jobs) { return jobs.Update(); });
     }
-    static void add(RFInstance& report, std::u16string_view title = u"roof") {
-        withJobs(report, [&](RFRowframe& jobs) {
+    static void add(RFInstance& instance, std::u16string_view title = u"roof") {
+        withJobs(instance, [&](RFRowframe& jobs) {
             const int row = jobs.InsertRow(0) - 1;
             jobs.instance.columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(title));
         });
@@ -48,7 +48,7 @@ struct NestedCopies : Family {
 };
 
 TEST_F(NestedCopies, ANewRowIsSavedOnceAlsoAfterALostAnswerAndARestart) {
-    RFInstance& office = *parent->report;
+    RFInstance& office = *parent->instance;
     Report laptop = reopened(office);
     add(*laptop);
     for (int times = 0; times < 3; ++times) {
@@ -65,14 +65,14 @@ TEST_F(NestedCopies, ANewRowIsSavedOnceAlsoAfterALostAnswerAndARestart) {
 
 // The rows of a child go with those of its parent, and so does its copy.
 TEST_F(NestedCopies, WhatARetrieveOfTheParentGaveUpIsNoLongerSpokenOf) {
-    RFInstance& office = *parent->report;
+    RFInstance& office = *parent->instance;
     const Report laptop = reopened(office);
-    laptop->rowframe->table->connection.login = database.login();
+    laptop->report->table->connection.login = database.login();
     add(*laptop, u"bad");
     EXPECT_EQ(take(office, changesOf(*laptop)), 0);
     EXPECT_EQ(save(office), -1);
     const std::vector<std::byte> answer = changesOf(office);
-    EXPECT_EQ(laptop->rowframe->Retrieve(), 2);
+    EXPECT_EQ(laptop->report->Retrieve(), 2);
     EXPECT_EQ(take(*laptop, answer), 0);
     EXPECT_EQ(changesOf(*laptop), std::vector<std::byte>());
     add(*laptop);
@@ -82,13 +82,13 @@ TEST_F(NestedCopies, WhatARetrieveOfTheParentGaveUpIsNoLongerSpokenOf) {
 }
 
 TEST_F(NestedCopies, AnAnswerToAFullStateIsUnderstood) {
-    const Report laptop = reopened(*parent->report);
+    const Report laptop = reopened(*parent->instance);
     add(*laptop);
     for (int times = 0; times < 2; ++times) {
-        const Report office = rfTakeFullState(*parent->report, *rfGetFullState(*laptop)).instance;
+        const Report office = rfTakeFullState(*parent->instance, *rfGetFullState(*laptop)).instance;
         ASSERT_TRUE(office);
-        office->rowframe->InitRuntime();
-        office->rowframe->table->connection.login = database.login();
+        office->report->InitRuntime();
+        office->report->table->connection.login = database.login();
         EXPECT_EQ(save(*office), 0);
         EXPECT_EQ(take(*laptop, changesOf(*office)), times == 0 ? 0 : -1) << "there is nothing to tell";
     }

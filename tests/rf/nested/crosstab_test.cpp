@@ -64,13 +64,13 @@ TEST_F(NestedCrosstab, OnlyACompositeMayGiveItArguments) {
     defineCrosstab("n = :p", R"(arguments=(("p", number)))");
     open(kGrowing + numbers("n <= 3") + child("detail", "x", R"(nest_arguments=(("n")))"));
     retrieve();
-    EXPECT_EQ(printOf(*parent->report).words(), "");
+    EXPECT_EQ(printOf(*parent->instance).words(), "");
     EXPECT_THAT(parent->message(), HasSubstr("rosstab"));
 
     openThroughComposite();
     EXPECT_EQ(retrieve(), 3);
     const std::string printed = "k10 k11 r 10 11 21 all21 k20 r 20 20 all20 k30 k31 k32 r 30 31 32 93 all93";
-    EXPECT_EQ(printOf(*parent->report).words(), printed);
+    EXPECT_EQ(printOf(*parent->instance).words(), printed);
     EXPECT_EQ(printedFromFile(), printed);
 }
 
@@ -91,7 +91,7 @@ TEST_F(NestedCrosstab, NoColumnIsLostOrCutWhateverTheWidthsOfTheOthers) {
             SCOPED_TRACE(keys + place);
             openComposite(place);
             ASSERT_EQ(retrieve(), 3);
-            const Printout printout = printOf(*parent->report, 90); // one row on each page
+            const Printout printout = printOf(*parent->instance, 90); // one row on each page
             EXPECT_EQ(withoutPages(printout.words("k")) + " ", keys);
             std::set<std::string> printed;
             for (const PrintedText& one : printout.startingWith("all"))
@@ -120,7 +120,7 @@ TEST_F(NestedCrosstab, GoesOnUnderItsOwnHeaderWhereAPageEnds) {
            "processing=4 crosstab.dynamic=yes");
     openComposite();
     ASSERT_EQ(retrieve(), 3);
-    const Printout printout = printOf(*parent->report, 170);
+    const Printout printout = printOf(*parent->instance, 170);
     EXPECT_EQ(printout.words("k"), "k1 k2 | k2 k3 | k3");
     EXPECT_EQ(withoutPages(printout.words("r")),
               "r10 r11 r12 r13 r14 r15 r20 r21 r22 r23 r24 r25 r30 r31 r32 r33 r34 r35");
@@ -140,20 +140,20 @@ TEST_F(NestedCrosstab, NewListsReachEveryRowFromItsOwnSource) {
     defineCrosstab("n < 3");
     open(kGrowing + numbers("n <= 2") + child("detail", "x"));
     retrieve();
-    EXPECT_EQ(printOf(*parent->report).words(), "k1 k2 r 1 2 3 all3 k1 k2 r 1 2 3 all3");
+    EXPECT_EQ(printOf(*parent->instance).words(), "k1 k2 r 1 2 3 all3 k1 k2 r 1 2 3 all3");
 
     database.run(u"DELETE FROM t WHERE n = 1");
     const RFWindow second = acquire(u"x", 2);
     rfSetTrans(second, transaction.get());
     EXPECT_EQ(rfRetrieve(second, nullptr, 0), 1);
-    EXPECT_EQ(printOf(*parent->report).words(), "k1 k2 r 1 2 3 all3 k2 r 2 2 all2");
+    EXPECT_EQ(printOf(*parent->instance).words(), "k1 k2 r 1 2 3 all3 k2 r 2 2 all2");
     EXPECT_EQ(printedFromFile(), "k1 k2 r 1 2 3 all3 k2 r 2 2 all2");
 
     ShrDbCommit(*transaction);
     database.run(u"DROP TABLE t");
     EXPECT_EQ(rfModify(second, u"rowframe.crosstab.rows=\"'row' + n\""), nullptr);
-    EXPECT_EQ(printOf(*parent->report).words("row"), "row1 row2 row2 | row1 row2"); // there stands the first total
-    EXPECT_EQ(printOf(*parent->report).words("k"), "k1 k2 k2");
+    EXPECT_EQ(printOf(*parent->instance).words("row"), "row1 row2 row2 | row1 row2"); // there stands the first total
+    EXPECT_EQ(printOf(*parent->instance).words("k"), "k1 k2 k2");
     EXPECT_THAT(errors, IsEmpty());
 }
 

@@ -83,9 +83,9 @@ std::string withoutPages(std::string words) {
     return words;
 }
 
-Printout printOf(RFInstance& report, int height) {
+Printout printOf(RFInstance& instance, int height) {
     NotingSheets sheets(height);
-    RFPrintJob(report, sheets, {}).run();
+    RFPrintJob(instance, sheets, {}).run();
     return sheets.printout;
 }
 
@@ -141,13 +141,13 @@ HostedReport& Family::open(const std::string& statements, const std::string& set
     parent = std::make_unique<HostedReport>(ShrFromUtf8(definitionOf(statements, settings)), style);
     const std::u16string library = folder.u16string();
     const char16_t* const libraries[] = {library.c_str()};
-    rfSetLibrary(parent->report, libraries, 1);
+    rfSetLibrary(parent->instance, libraries, 1);
     rfSetTrans(parent->window, transaction.get());
     return *parent;
 }
 
 RFWindow Family::acquire(const char16_t* name, int row, RFInstance** nested) const {
     RFWindow window = 0;
-    functions->slots->AcquireNestedInstance(functions, parent->report, name, row, nested, &window);
+    functions->slots->AcquireNestedInstance(functions, parent->instance, name, row, nested, &window);
     return window;
 }

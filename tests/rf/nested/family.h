@@ -27,7 +27,7 @@ struct Printout {
 };
 std::string withoutPages(std::string words); // without the bars
 // On sheets of 400 pixels by this height.
-Printout printOf(RFInstance& report, int height = 1000);
+Printout printOf(RFInstance& instance, int height = 1000);
 
 // A field of 100 by 16 pixels.
 std::string field(const std::string& band, const std::string& expression, int x = 0, int y = 0,

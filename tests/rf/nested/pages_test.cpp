@@ -35,7 +35,7 @@ TEST_F(NestedPages, AChildGoesOnUnderItsHeaderAndWhatFollowsMovesDown) {
     open(kGrowing + numbers("n <= 3") + field("detail", "'P' + n") + child("detail", "c", kByRow, 16) +
          field("detail", "'end'", 0, 32, "slideup=allabove") + "detail(height=48 height.autosize=yes)");
     ASSERT_EQ(retrieve(), 3);
-    EXPECT_EQ(printOf(*parent->report, 184).words(),
+    EXPECT_EQ(printOf(*parent->instance, 184).words(),
               "P1 head c1.1 c1.2 foot end P2 head c2.1 c2.2 foot | head c2.3 c2.4 foot end P3 head c3.1 c3.2 c3.3 foot "
               "| head c3.4 c3.5 c3.6 foot end");
 }
@@ -71,7 +71,7 @@ TEST_F(NestedPages, NoRowIsLostDoubledOrCut) {
             }
             for (int height = 240; height < 340; height += 7) {
                 SCOPED_TRACE(name + " in " + band + " on sheets of " + std::to_string(height));
-                const Printout printout = printOf(*parent->report, height);
+                const Printout printout = printOf(*parent->instance, height);
                 ASSERT_EQ(withoutPages(printout.words("x")) + " ", expected);
                 EXPECT_EQ(printout.startingWith("row").size(), 4u);
                 expectNothingCutOrCovered(printout);
@@ -89,7 +89,7 @@ TEST_F(NestedPages, NoPageIsBegunForBlankSpace) {
          "group(level=1 header.height=0 trailer.height=0 newpage=yes by=(\"n\")) " + field("detail", "'P' + n") +
          child("detail", "c", "", 16));
     retrieve();
-    EXPECT_EQ(printOf(*parent->report, 100).words(), "P1 c1 c2 c3 c4 c5 c6 c7 c8 | P2 c1 c2 c3 c4 c5 c6 c7 c8");
+    EXPECT_EQ(printOf(*parent->instance, 100).words(), "P1 c1 c2 c3 c4 c5 c6 c7 c8 | P2 c1 c2 c3 c4 c5 c6 c7 c8");
 }
 
 TEST_F(NestedPages, ARowCountsOnItsPageNotOnThatOfItsHeader) {
@@ -98,7 +98,7 @@ TEST_F(NestedPages, ARowCountsOnItsPageNotOnThatOfItsHeader) {
          "group(level=1 header.height=16 header.height.autosize=yes trailer.height=0 newpage=yes by=(\"n\")) " +
          child("header.1", "c") + field("detail", "'row'") + field("footer", "count(n for page)"));
     retrieve();
-    EXPECT_EQ(printOf(*parent->report, 80).words(), "c c c c 0 | c c row 1 | c c c c 0 | c c row 1");
+    EXPECT_EQ(printOf(*parent->instance, 80).words(), "c c c c 0 | c c row 1 | c c c c 0 | c c row 1");
 }
 
 TEST_F(NestedPages, HeadersAndFootersShowTheChildOfTheirRow) {
@@ -107,7 +107,7 @@ TEST_F(NestedPages, HeadersAndFootersShowTheChildOfTheirRow) {
     open("header(height=16 height.autosize=yes) detail(height=16) footer(height=16) " + numbers("n <= 3") +
          child("header", "h", kByRow) + field("detail", "'r' + n") + child("footer", "f"));
     retrieve();
-    EXPECT_EQ(printOf(*parent->report, 80).words(), "h1.1 h1.2 r1 r2 f9 | h3.1 h3.2 r3 f9");
+    EXPECT_EQ(printOf(*parent->instance, 80).words(), "h1.1 h1.2 r1 r2 f9 | h3.1 h3.2 r3 f9");
 }
 
 TEST_F(NestedPages, ABoxShowsTheRowsThatFitAndAnEmptyChildNothing) {
@@ -115,7 +115,7 @@ TEST_F(NestedPages, ABoxShowsTheRowsThatFitAndAnEmptyChildNothing) {
     open("detail(height=80) " + numbers("n <= 3") +
          child("detail", "c", kByRow + R"( height.autosize=no height="70")"));
     retrieve();
-    EXPECT_EQ(printOf(*parent->report).words(), "head c2.1 c2.2 foot head c3.1 c3.2 foot");
+    EXPECT_EQ(printOf(*parent->instance).words(), "head c2.1 c2.2 foot head c3.1 c3.2 foot");
 }
 
 TEST_F(NestedPages, AHeaderWithAChildStaysWithItsRow) {
@@ -124,7 +124,7 @@ TEST_F(NestedPages, AHeaderWithAChildStaysWithItsRow) {
          "group(level=1 header.height=32 header.height.autosize=yes trailer.height=0 by=(\"n\")) " +
          field("header.1", "'G' + n") + child("header.1", "c", kByRow, 16) + field("detail", "'row' + n"));
     retrieve();
-    EXPECT_EQ(printOf(*parent->report, 170).words(), "G1 head c1.1 foot row1 | G2 head c2.2 foot row2");
+    EXPECT_EQ(printOf(*parent->instance, 170).words(), "G1 head c1.1 foot row1 | G2 head c2.2 foot row2");
 }
 
 TEST_F(NestedPages, AChildHasItsGroundsWhereItsObjectShowsThem) {
@@ -148,7 +148,7 @@ TEST_F(NestedPages, PrintingTellsOfGroundsThatItsObjectLeavesOut) {
         open("detail(height=80) " + numbers("n <= 2") + child("detail", "c", isShown ? "showbackground=yes" : ""));
         retrieve();
         warnings.clear();
-        printOf(*parent->report);
+        printOf(*parent->instance);
         EXPECT_EQ(
             std::ranges::count_if(warnings, [](const auto& one) { return one.find("showbackground=yes") != one.npos; }),
             isShown ? 0 : 1);
@@ -161,7 +161,7 @@ TEST_F(NestedPages, EachLabelShowsTheChildOfItsRow) {
          "processing=2 label.width=120 label.height=40 label.rows=2 label.columns=2");
     retrieve();
     database.run(u"DELETE FROM t"); // the retrieve has brought them all
-    EXPECT_EQ(printOf(*parent->report, 100).words(), "c1 c2 c3 c4 | c5");
+    EXPECT_EQ(printOf(*parent->instance, 100).words(), "c1 c2 c3 c4 | c5");
 }
 
 // The sheets are 400 wide.
@@ -180,7 +180,7 @@ TEST_F(NestedPages, TheChildrenDecideHowManySheetsGoAcross) {
     for (const auto& [object, expected, sheets] : cases) {
         open(kGrowing + kComposite + object, "processing=5");
         retrieve();
-        const Printout printout = printOf(*parent->report);
+        const Printout printout = printOf(*parent->instance);
         EXPECT_EQ(printout.words(), expected);
         EXPECT_EQ(printout.pages, sheets);
         for (const PrintedText& cell : printout.texts)
@@ -195,7 +195,7 @@ TEST_F(NestedPages, AFrameMovesToTheNextSheetWithItsGrid) {
         open(kGrowing + kComposite + child("detail", "grid", std::string("slideleft=yes border=\"2\" x=\"") + x + "\""),
              "processing=5");
         retrieve();
-        const Printout printout = printOf(*parent->report);
+        const Printout printout = printOf(*parent->instance);
         EXPECT_EQ(printout.words(), expected);
         ASSERT_FALSE(printout.filled.empty());
         EXPECT_EQ(printout.filled.front(), printout.texts.front().page);
@@ -208,10 +208,10 @@ TEST_F(NestedPages, WhatReplacesAGridThatHasMovedStandsInItsDefinedPlace) {
     define("plain", row);
     open(kGrowing + kComposite + child("detail", "grid", "slideleft=yes x=\"730\""), "processing=5", 0);
     retrieve();
-    RFInstance& report = *parent->report;
+    RFInstance& instance = *parent->instance;
     auto shift = [&] {
-        report.rowframe->Relayout(true);
-        return rfShiftOnPaper(report, *report.rowframe->FindObjectByName(u"grid"));
+        instance.report->Relayout(true);
+        return rfShiftOnPaper(instance, *instance.report->FindObjectByName(u"grid"));
     };
     EXPECT_GT(shift(), 0);
     EXPECT_EQ(parent->modify(u"grid.dataobject='plain'"), "");
@@ -235,7 +235,7 @@ TEST_F(NestedPages, ACompositeStartsPagesAndKeepsFootersDown) {
                  child("detail", "b", second + " slideup=allabove", 16),
              "processing=5");
         ASSERT_EQ(retrieve(), 1);
-        const Printout printout = printOf(*parent->report, 100);
+        const Printout printout = printOf(*parent->instance, 100);
         EXPECT_EQ(printout.words(), expected) << first;
         EXPECT_EQ(printout.startingWith("p")[0].y > 84, first == "trail_footer=no");
     }
@@ -250,7 +250,7 @@ TEST_F(NestedPages, ACompositeHasNoEmptyPages) {
              child("detail", "b", below, 48) + child("detail", "none", below, 72),
          "processing=5");
     ASSERT_EQ(retrieve(), 1);
-    EXPECT_EQ(printOf(*parent->report, 100).words(), "a a | b b");
+    EXPECT_EQ(printOf(*parent->instance, 100).words(), "a a | b b");
 }
 
 TEST_F(NestedPages, AChildFillsMoreThanAHundredPagesButAnAbsurdRowDoesNot) {
@@ -260,14 +260,14 @@ TEST_F(NestedPages, AChildFillsMoreThanAHundredPagesButAnAbsurdRowDoesNot) {
                field("detail", "'x'"));
     open(kGrowing + kComposite + child("detail", "long"), "processing=5");
     retrieve();
-    const Printout printout = printOf(*parent->report, 160);
+    const Printout printout = printOf(*parent->instance, 160);
     EXPECT_EQ(printout.texts.size(), 3600u);
     EXPECT_EQ(printout.pages, 360);
 
     define("tall", "header(height=2000000000) detail(height=2000000000) " + numbers("n <= 2") + field("detail", "'x'"));
     open(kGrowing + kComposite + child("detail", "tall"), "processing=5");
     retrieve();
-    EXPECT_LE(printOf(*parent->report, 160).pages, 300);
+    EXPECT_LE(printOf(*parent->instance, 160).pages, 300);
 }
 
 TEST_F(NestedPages, ThePreviewHasThePrintersPagesAtAnyZoom) {

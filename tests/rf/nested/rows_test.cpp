@@ -65,7 +65,7 @@ TEST_F(NestedRows, ArgumentsOfEveryTypeReachTheChild) {
                         field("detail", shown));
         open(kGrowing + numbers("n = 1") + child("detail", "c", "nest_arguments=((\"" + given + "\"))"));
         EXPECT_EQ(retrieve(), 1) << type;
-        EXPECT_EQ(printOf(*parent->report).words(), expected) << type;
+        EXPECT_EQ(printOf(*parent->instance).words(), expected) << type;
     }
     EXPECT_THAT(errors, IsEmpty());
 }
@@ -78,7 +78,7 @@ TEST_F(NestedRows, CriteriaNameItemsOfTheParentAndStoredRowsServeEveryRow) {
     open(kGrowing + numbers("n IN (2, 3)") + child("detail", "c", R"(criteria="> :n")") +
          child("detail", "s", "slideup=allabove", 16));
     retrieve();
-    EXPECT_EQ(printOf(*parent->report).words(), "3 4 9 8 4 9 8");
+    EXPECT_EQ(printOf(*parent->instance).words(), "3 4 9 8 4 9 8");
     EXPECT_THAT(errors, IsEmpty());
 }
 
@@ -90,7 +90,7 @@ TEST_F(NestedRows, CriteriaOfADefinitionMeanTheSameInEveryRegion) {
          {std::pair("> 1.500", "2 3 4"), {"in (2.000, 3)", "2 3"}, {"< 2,5", "1 2"}}) {
         open(kGrowing + numbers("n = 1") + child("detail", "c", "criteria=\"" + std::string(criteria) + '"'));
         retrieve();
-        EXPECT_EQ(printOf(*parent->report).words(), expected) << criteria;
+        EXPECT_EQ(printOf(*parent->instance).words(), expected) << criteria;
     }
 }
 
@@ -101,7 +101,7 @@ TEST_F(NestedRows, WhatDoesNotReduceTheRowsIsWarnedOf) {
                                              {R"(nest_arguments=(("n")))", "nest_arguments do not count"}}) {
         open(kGrowing + numbers("n = 2") + child("detail", "hidden", attribute));
         retrieve();
-        printOf(*parent->report);
+        printOf(*parent->instance);
         EXPECT_THAT(warnings, Contains(HasSubstr(message)));
     }
 }
@@ -120,10 +120,10 @@ TEST_F(NestedRows, DropDownsOfChildrenRetrieveTooAndTravelApart) {
     define("d", withList("other"));
     open(withList("outer") + kGrowing + child("detail", "c", "", 16) + child("detail", "d", "", 32));
     retrieve();
-    EXPECT_EQ(printOf(*parent->report).words(), "outer1 inner1 other1");
+    EXPECT_EQ(printOf(*parent->instance).words(), "outer1 inner1 other1");
     const auto restored =
-        rfLoadFullState(parent->report->extensions, nullptr, *rfGetFullState(*parent->report), nullptr);
-    restored.instance->rowframe->InitRuntime();
+        rfLoadFullState(parent->instance->extensions, nullptr, *rfGetFullState(*parent->instance), nullptr);
+    restored.instance->report->InitRuntime();
     EXPECT_EQ(printOf(*restored.instance).words(), "outer1 inner1 other1");
 }
 
@@ -132,15 +132,15 @@ TEST_F(NestedRows, AnOwnerThatLogsInSharesItsOneConnection) {
                     field("detail", "'x' + n"));
     open(kGrowing + numbers("n <= 2") + child("detail", "c"));
     rfResetTrans(parent->window);
-    parent->report->rowframe->table->connection.login = database.login();
+    parent->instance->report->table->connection.login = database.login();
     // Only the connection that made the table sees it.
     parent->during = [&](int event, const int64_t*) {
         if (event == RF_SQL_PREVIEW)
-            ShrDbPrepare(**RFKeptConnection::find(*parent->report), u"CREATE TEMP TABLE mark (a)")->execute({});
+            ShrDbPrepare(**RFKeptConnection::find(*parent->instance), u"CREATE TEMP TABLE mark (a)")->execute({});
     };
     EXPECT_EQ(retrieve(), 2);
-    EXPECT_EQ(RFKeptConnection::find(*parent->report), nullptr);
-    EXPECT_EQ(printOf(*parent->report).words(), "x0 x0");
+    EXPECT_EQ(RFKeptConnection::find(*parent->instance), nullptr);
+    EXPECT_EQ(printOf(*parent->instance).words(), "x0 x0");
 }
 
 struct NestedOnServers : Family, testing::WithParamInterface<TestDatabaseKind> {
@@ -156,12 +156,12 @@ TEST_P(NestedOnServers, ChildrenRetrieveOverATransactionOrALoginAlsoAfterOneFail
         open(kGrowing + numbers("n <= 2") + child("detail", "bad", "name=c " + kByRow));
         if (logsIn) {
             rfResetTrans(parent->window);
-            parent->report->rowframe->table->connection.login = database.login();
+            parent->instance->report->table->connection.login = database.login();
         }
         EXPECT_EQ(retrieve(), -1);
         EXPECT_EQ(parent->modify(u"c.dataobject='c'"), "");
         EXPECT_EQ(retrieve(), 2);
-        EXPECT_EQ(printOf(*parent->report).words(), "10 g11 11 g12 20 g21 21 g22");
+        EXPECT_EQ(printOf(*parent->instance).words(), "10 g11 11 g12 20 g21 21 g22");
     }
 }
 
@@ -173,9 +173,9 @@ TEST_F(NestedRows, EachRowKeepsItsChildRowsAndHostsChangeThem) {
     const RFWindow second = acquire(u"c", 2, &nested);
     const double changed = 200;
     EXPECT_GE(rfSetItemDouble(second, 1, 1, &changed), 0);
-    EXPECT_EQ(printOf(*parent->report).words(), "10 11 200 21 30 31");
+    EXPECT_EQ(printOf(*parent->instance).words(), "10 11 200 21 30 31");
     EXPECT_EQ(rfUpdate(second), 0); // it still shows the row that it was acquired for
-    EXPECT_EQ(ShrToUtf8(nested->rowframe->table->connection.errorText), "");
+    EXPECT_EQ(ShrToUtf8(nested->report->table->connection.errorText), "");
     functions->slots->ReleaseNestedInstance(functions, nullptr, nested, 2);
     ShrDbCommit(*transaction);
     EXPECT_EQ(database.query(u"SELECT n FROM t WHERE n IN (20, 200)"), "200\n");
@@ -183,11 +183,11 @@ TEST_F(NestedRows, EachRowKeepsItsChildRowsAndHostsChangeThem) {
     database.run(u"DELETE FROM t");
     rfSetSort(parent->window, u"n d");
     rfSetFilter(parent->window, u"n <> 2");
-    EXPECT_EQ(printOf(*parent->report).words(), "30 31 10 11");
+    EXPECT_EQ(printOf(*parent->instance).words(), "30 31 10 11");
     rfSetFilter(parent->window, u"");
     rfDeleteRow(parent->window, 1);
     rfStgFree(second, rfModify(second, u"rowframe.detail.height=600"));
-    EXPECT_THAT(printOf(*parent->report).words(),
+    EXPECT_THAT(printOf(*parent->instance).words(),
                 testing::MatchesRegex("(200 \\| 21 \\| 10 \\| 11|10 \\| 11 \\| 200 \\| 21)"));
     EXPECT_EQ(acquire(u"c", 3), 0u);
 }
@@ -197,7 +197,7 @@ TEST_F(NestedRows, ACompositeHandsOutItsChildren) {
     open(kComposite + child("detail", "c"), "processing=5");
     RFInstance* nested = nullptr;
     RFWindow window = 0;
-    methods->slots->GetChild(methods, parent->report, u"C", &nested, &window);
+    methods->slots->GetChild(methods, parent->instance, u"C", &nested, &window);
     ASSERT_NE(nested, nullptr);
     EXPECT_EQ(parent->send(RFM_GETCHILDHWND, 0, std::bit_cast<int64_t>(&u"c")), window);
     EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 0);
@@ -206,18 +206,18 @@ TEST_F(NestedRows, ACompositeHandsOutItsChildren) {
     rfSetSort(window, u"n d");
     retrieve();
     EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 2);
-    EXPECT_EQ(printOf(*parent->report).words(), "2 1");
+    EXPECT_EQ(printOf(*parent->instance).words(), "2 1");
 
     const HostedReport source(ShrFromUtf8(definitionOf(R"(table(column=(type=long name=n dbname="n")) data(7, 5))")));
-    source.report->rowframe->ShareData(*nested);
-    EXPECT_EQ(printOf(*parent->report).words(), "7 5");
+    source.instance->report->ShareData(*nested);
+    EXPECT_EQ(printOf(*parent->instance).words(), "7 5");
 }
 
 TEST_F(NestedRows, AreCountedForTheHost) {
     define("c", kTens);
     open(kParent);
     retrieve();
-    printOf(*parent->report);
+    printOf(*parent->instance);
     EXPECT_EQ(parent->send(RFM_GETTABLEVALUE), 6);
     rfInsertRow(acquire(u"c", 2), 0);
     EXPECT_EQ(parent->send(RFM_GETTABLEVALUE), 7);
@@ -247,7 +247,7 @@ TEST_F(NestedRows, AFaultIsToldOnce) {
         errors.clear();
         open(kGrowing + numbers("n <= 3") + object);
         EXPECT_EQ(retrieve(), message == "nonsense" ? -1 : 3) << object;
-        const Printout printout = printOf(*parent->report);
+        const Printout printout = printOf(*parent->instance);
         EXPECT_THAT(errors, ElementsAre(HasSubstr(message))) << object;
         EXPECT_EQ(printout.texts.empty(), message != "nonsense") << object; // a failed select says so on the page
     }
@@ -263,19 +263,19 @@ TEST_F(NestedRows, TheHostMayEndParentOrChildInAnyEvent) {
             RFInstance* nested = nullptr;
             acquire(u"c", 1, &nested);
             int events = 0;
-            RFInstance* const victim = endsParent ? parent->report : nested;
+            RFInstance* const victim = endsParent ? parent->instance : nested;
             nested->events.handler = [&](RFInstance&, RFEventCode) {
                 if (events++ == fatal)
                     rfFree(victim);
             };
             retrieve();
             ASSERT_GT(events, fatal);
-            EXPECT_EQ(rfInstanceIsAlive(parent->report), !endsParent);
+            EXPECT_EQ(rfInstanceIsAlive(parent->instance), !endsParent);
             if (endsParent)
                 continue;
-            printOf(*parent->report);
+            printOf(*parent->instance);
             retrieve();
-            EXPECT_EQ(printOf(*parent->report).words(), "10 11 20 21 30 31");
+            EXPECT_EQ(printOf(*parent->instance).words(), "10 11 20 21 30 31");
         }
     }
 }
@@ -286,17 +286,17 @@ TEST_F(NestedRows, TheOwnersCallbackServesChildren) {
     retrieve();
     RFInstance* nested = nullptr;
     acquire(u"c", 1, &nested);
-    parent->report->states.of<RFHostSettings>().resolveResource =
+    parent->instance->states.of<RFHostSettings>().resolveResource =
         RFResourceCallback([](const char16_t*, char16_t* file, auto...) { return *file = u'!', int32_t(1); });
-    EXPECT_EQ(ShrToUtf8(nested->rowframe->ResolveResourceName(u"logo.png")), "!");
+    EXPECT_EQ(ShrToUtf8(nested->report->ResolveResourceName(u"logo.png")), "!");
 }
 
 TEST_F(NestedRows, ADesignRecordTellsOfTheObject) {
     open(kGrowing + numbers("n <= 3") + child("detail", "c", kByRow + R"( criteria="1" newpage=yes slideup=allabove)"));
     RFInfoContext context;
     RFNestedReportInfo info;
-    rfInfoBegin(parent->report, &context);
-    rfInfoReport(&context, parent->report->rowframe->FindObjectByName(u"c"), &info);
+    rfInfoBegin(parent->instance, &context);
+    rfInfoReport(&context, parent->instance->report->FindObjectByName(u"c"), &info);
     EXPECT_EQ(ShrToUtf8(info.dataobject) + ShrToUtf8(info.criteria) + ShrToUtf8(info.width), "c1300");
     EXPECT_TRUE(info.newpage && info.trail_footer && !info.showbackground && info.height_autosize &&
                 info.slideup_allabove);
@@ -306,27 +306,27 @@ TEST_F(NestedRows, ADesignRecordTellsOfTheObject) {
 
 TEST_F(NestedRows, ChildrenComeFromALibraryAndKeepTheirChangesInAFullState) {
     const std::u16string library = (folder / "all.cvl").u16string();
-    ASSERT_TRUE(rfLibraryWriteNew(*open(kTens).report, library, u"c"));
-    ASSERT_TRUE(rfLibraryWriteEntry(*open(kParent).report, library, u"parent"));
-    const RFExtensions& extensions = parent->report->extensions;
+    ASSERT_TRUE(rfLibraryWriteNew(*open(kTens).instance, library, u"c"));
+    ASSERT_TRUE(rfLibraryWriteEntry(*open(kParent).instance, library, u"parent"));
+    const RFExtensions& extensions = parent->instance->extensions;
     const auto first = rfLibraryLoadReport(extensions, {&library, 1}, u"parent", nullptr);
-    first->rowframe->InitRuntime();
-    first->rowframe->SetTransaction(transaction.get());
-    first->rowframe->Retrieve();
-    first->rowframe->DeleteRow(1);
+    first->report->InitRuntime();
+    first->report->SetTransaction(transaction.get());
+    first->report->Retrieve();
+    first->report->DeleteRow(1);
     {
-        const RFNestedReport nested(*first->rowframe->nestedReports[0], 1);
-        RFRowframe& child = *nested.child().rowframe;
+        const RFNestedReport nested(*first->report->nestedReports[0], 1);
+        RFRowframe& child = *nested.child().report;
         nested.child().columns->primary.SetItemKeepOriginal(0, 1, RFValueView::ofLong(300));
         ASSERT_EQ(child.MoveRows(1, 1, RF_PRIMARY, nested.child(), 1, RF_FILTERED), 0);
         ASSERT_EQ(child.DeleteRow(1), 1);
     }
 
     const auto second = rfLoadFullState(extensions, nullptr, *rfGetFullState(*first), nullptr).instance;
-    second->rowframe->InitRuntime();
+    second->report->InitRuntime();
     EXPECT_EQ(printOf(*second).words(), "20 21");
-    second->rowframe->SetTransaction(transaction.get());
-    EXPECT_EQ(RFNestedReport(*second->rowframe->nestedReports[0], 1).child().rowframe->Update(), 0);
+    second->report->SetTransaction(transaction.get());
+    EXPECT_EQ(RFNestedReport(*second->report->nestedReports[0], 1).child().report->Update(), 0);
     ShrDbCommit(*transaction);
     EXPECT_EQ(database.query(u"SELECT n FROM t WHERE n IN (30, 31, 300)"), "300\n");
 }
@@ -336,25 +336,25 @@ TEST_F(NestedRows, WhatIsAddedToANewRowIsKeptWithoutADatabase) {
     define("c", kTens);
     open(kParent);
     retrieve();
-    const auto openAgain = [&](RFInstance& report) {
-        const auto state = rfGetFullState(report);
+    const auto openAgain = [&](RFInstance& instance) {
+        const auto state = rfGetFullState(instance);
         EXPECT_TRUE(state);
-        auto opened = rfLoadFullState(parent->report->extensions, nullptr, state.value_or(""), nullptr).instance;
-        opened->rowframe->InitRuntime();
+        auto opened = rfLoadFullState(parent->instance->extensions, nullptr, state.value_or(""), nullptr).instance;
+        opened->report->InitRuntime();
         return opened;
     };
-    auto laptop = openAgain(*parent->report);
-    const int row = laptop->rowframe->InsertRow(0) - 1;
+    auto laptop = openAgain(*parent->instance);
+    const int row = laptop->report->InsertRow(0) - 1;
     for (const bool isAddedTo : {false, true}) {
         {
-            const RFNestedReport nested(*laptop->rowframe->nestedReports[0], row);
+            const RFNestedReport nested(*laptop->report->nestedReports[0], row);
             ASSERT_TRUE(nested);
             if (isAddedTo)
-                nested.child().rowframe->InsertRow(0);
+                nested.child().report->InsertRow(0);
         }
         laptop = openAgain(*laptop);
-        const RFNestedReport nested(*laptop->rowframe->nestedReports[0], row);
-        EXPECT_EQ(nested.child().rowframe->RowCount(), isAddedTo);
+        const RFNestedReport nested(*laptop->report->nestedReports[0], row);
+        EXPECT_EQ(nested.child().report->RowCount(), isAddedTo);
     }
 }
 
@@ -365,7 +365,7 @@ TEST_F(NestedRows, AReportFileBringsItsChildrenAndTheirRows) {
          child("summary", "c", R"(name=last nest_arguments=(("5")))"));
     retrieve();
     rfSetSort(parent->window, u"n d");
-    const std::string printed = printOf(*parent->report).words();
+    const std::string printed = printOf(*parent->instance).words();
     EXPECT_THAT(printed, testing::StartsWith("30 g31 31 g32 20 g21"));
     const std::u16string file = (folder / "all.kvr").u16string();
     ASSERT_GT(rfSaveAs(parent->window, file.c_str(), RF_SAVE_REPORT, RF_UTF8), 0);
@@ -390,13 +390,13 @@ TEST_F(NestedRows, AReportFileServesTheHeadersAndFootersOfAnyPaper) {
     retrieve();
     const std::u16string file = (folder / "all.kvr").u16string();
     ASSERT_GT(rfSaveAs(parent->window, file.c_str(), RF_SAVE_REPORT, RF_UTF8), 0);
-    EXPECT_EQ(rfNestedFindRowEntry(*parent->report->rowframe->nestedReports[2], 5), nullptr); // once for each group
+    EXPECT_EQ(rfNestedFindRowEntry(*parent->instance->report->nestedReports[2], 5), nullptr); // once for each group
 
     RFInstance* loaded = rfLoadFile(file.c_str(), nullptr);
     const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, loaded);
     EXPECT_GE(rfLoadData(file.c_str(), window), 0);
     for (const int height : {130, 200})
-        EXPECT_EQ(printOf(*loaded, height).words(), printOf(*parent->report, height).words());
+        EXPECT_EQ(printOf(*loaded, height).words(), printOf(*parent->instance, height).words());
     EXPECT_THAT(errors, IsEmpty());
     rfFree(loaded);
 }

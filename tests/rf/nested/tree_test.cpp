@@ -28,10 +28,10 @@ struct Tree : Family {
         retrieve();
         parent->heard.clear();
     }
-    RFRowframe& report() const { return *parent->report->rowframe; }
-    std::string shown() const { return printOf(*parent->report).words(); }
+    RFRowframe& report() const { return *parent->instance->report; }
+    std::string shown() const { return printOf(*parent->instance).words(); }
     std::pair<int, int> selected() const {
-        const auto node = RFTreeNodes::of(*parent->report)->selected();
+        const auto node = RFTreeNodes::of(*parent->instance)->selected();
         return node ? std::pair(node->row + 1, node->level + 1) : std::pair(0, 0);
     }
     std::vector<uint32_t> pixels() const {
@@ -46,9 +46,9 @@ TEST_F(Tree, FoldedRowsAreNotPrintedButCount) {
     plant();
     EXPECT_EQ(shown(), "A0=10 A1=26");
     int32_t result = 0, isExpanded = 0;
-    methods->slots->TreeExpand(methods, parent->report, 7, 1, &result);
+    methods->slots->TreeExpand(methods, parent->instance, 7, 1, &result);
     EXPECT_EQ(result, 1);
-    methods->slots->TreeIsExpanded(methods, parent->report, 5, 1, &isExpanded, &result);
+    methods->slots->TreeIsExpanded(methods, parent->instance, 5, 1, &isExpanded, &result);
     EXPECT_EQ(std::pair(result, isExpanded), std::pair(0, 1));
     EXPECT_EQ(shown(), "A0=10 A1=26 B2+ B3+");
     report().TreeExpandRecursive(2, 1);
@@ -83,9 +83,9 @@ TEST_F(Tree, HostsHearRefuseAndAreToldWhatIsMissing) {
                                    Event(3073, -1, -1), Event(3077, 2, 3), Event(3078, 2, 3)));
     EXPECT_EQ(selected(), std::pair(0, 0));
 
-    parent->during = [&](int, const int64_t*) { rfFree(parent->report); };
+    parent->during = [&](int, const int64_t*) { rfFree(parent->instance); };
     int32_t result = 0;
-    methods->slots->TreeCollapseAll(methods, parent->report, &result);
+    methods->slots->TreeCollapseAll(methods, parent->instance, &result);
     EXPECT_EQ(result, -1);
     open("detail(height=20) " + numbers("n < 3"));
     EXPECT_EQ(report().TreeExpandAll(), -16);
@@ -103,11 +103,11 @@ TEST_F(Tree, FoldsFollowTheirRowsUntilANewOrder) {
     const double five = 5;
     rfSetItemDouble(parent->window, 4, 1, &five);
     EXPECT_EQ(shown(), "A0=9 B0+ B1+ A1=26 B2- 5 6 B3+");
-    report().MoveRows(4, 7, RF_PRIMARY, *parent->report, 1, RF_PRIMARY);
+    report().MoveRows(4, 7, RF_PRIMARY, *parent->instance, 1, RF_PRIMARY);
     EXPECT_EQ(shown(), "A1=26 B2- 5 6 B3+ A0=9 B0+ B1+");
     rfSetSort(parent->window, u"n a");
     EXPECT_EQ(shown(), "A0=9 A1=26");
-    parent->report->states.of<RFFormHabits>().turnOn(true);
+    parent->instance->states.of<RFFormHabits>().turnOn(true);
     report().TreeExpand(1, 1);
     rfSetSort(parent->window, u"n d");
     EXPECT_EQ(shown(), "A1=26 A0=9 B1+ B0+");
@@ -134,7 +134,7 @@ TEST_F(Tree, ClicksAndKeysOpenCloseAndSelect) {
     for (int step = 0; step < 20; ++step)
         user.press("Down");
     EXPECT_EQ(selected(), std::pair(57, 1));
-    const RFInstance& instance = *parent->report;
+    const RFInstance& instance = *parent->instance;
     EXPECT_EQ(instance.view.scrollY + instance.pages.pageHeight, 15 * 20);
     parent->send(RF_WM_VSCROLL, 0);
     EXPECT_EQ(instance.view.scrollY + instance.pages.pageHeight, 14 * 20);
@@ -148,7 +148,7 @@ TEST(TreeOfEditedRows, OpensAndClosesByTheSameTwoKeys) {
                   column(band=detail id=2 x="50" y="0" width="80" height="18" tabsequence=10)
                   data("bolt", "a", "nut", "b"))",
               0, RF_EX_FORM_HABITS);
-    const auto isOpen = [&] { return rfTreeIsRowShown(*form.report, 0); };
+    const auto isOpen = [&] { return rfTreeIsRowShown(*form.instance, 0); };
     form.press("Right");
     EXPECT_TRUE(isOpen());
     form.type(u"x");
@@ -206,7 +206,7 @@ TEST_F(Tree, AGridMakesRoomForItsLevels) {
              "header(height=20)",
          "processing=9");
     retrieve();
-    const Printout printout = printOf(*parent->report);
+    const Printout printout = printOf(*parent->instance);
     const auto xOf = [&](const char* text) { return printout.startingWith(text).at(0).x; };
     EXPECT_THAT((std::vector{xOf("title"), xOf("A0"), xOf("B0"), xOf("1"), xOf("second")}),
                 ElementsAre(2, 34, 54, 74, 176));
@@ -228,7 +228,7 @@ TEST_F(Tree, AMirroredGridScrollsToTheEdgesOfItsColumns) {
         columns += field("detail", "'c'", 200 + 100 * column, 0, R"(width="60")");
     open(treeOf("rtollayout=yes") + columns, "processing=9", RF_HORIZONTAL_BAR);
     retrieve();
-    RFInstance& grid = *parent->report;
+    RFInstance& grid = *parent->instance;
     grid.view.scrollX = 10;
     const int32_t position = 10 + rfGridScrollAmount(grid, RFSidewaysScroll::lineRight, false, 7);
     EXPECT_EQ(position + 2, rfObjectRowX(grid, **(report().detail->objects.end() - 2), 0));
@@ -240,7 +240,7 @@ TEST_F(Tree, EachRowOfAParentHasItsOwnFolds) {
     retrieve();
     RFInstance* nested = nullptr;
     acquire(u"c", 2, &nested);
-    nested->rowframe->TreeExpand(1, 1);
+    nested->report->TreeExpand(1, 1);
     EXPECT_EQ(shown(), "A0=10 A1=26 A0=10 B0+ B1+ A1=26");
 }
 
@@ -250,7 +250,7 @@ TEST_F(Tree, AClickReachesTheTreeOfANestedReport) {
     open("detail(height=20 height.autosize=yes) " + numbers("n <= 2") + child("detail", "c"), "", RF_VERTICAL_BAR);
     retrieve();
     parent->send(RF_WM_SHOWWINDOW, 1);
-    const CVRect paper = rfPreviewOf(*parent->report)->canvas().paper;
+    const CVRect paper = rfPreviewOf(*parent->instance)->canvas().paper;
     user.click(ScriptedUser::kWindow, {paper.left + 16, paper.top + 70});
     EXPECT_EQ(shown(), "A0=10 A1=26 A0=10 A1=26 B2+ B3+");
 }

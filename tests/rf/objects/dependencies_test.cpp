@@ -37,7 +37,7 @@ std::string namesOf(const RFDependentObjects& objects) {
 TEST(Dependencies, FollowTheExpressions) {
     ObjectTest report(kObjects);
     ASSERT_TRUE(report) << ShrToUtf8(report.error);
-    RFDependencies& dependencies = report.instance->rowframe->dependencies;
+    RFDependencies& dependencies = report.instance->report->dependencies;
     auto column = [&](int number) { return namesOf(dependencies.ofColumn(number)); };
     auto other = [&](RFDependency what) { return namesOf(dependencies.of(what)); };
     EXPECT_EQ(column(1), "next* title");
@@ -85,7 +85,7 @@ data("a", 1, null, "b", 2, null, "c", 3, null))--",
         if (!instance)
             return;
         instance->view.width = instance->view.height = 200;
-        instance->rowframe->Relayout(true);
+        instance->report->Relayout(true);
         rfInstanceComputeVisibleRows(*instance);
         rfRendererOf(*instance).attachView(&view);
     }
@@ -99,7 +99,7 @@ TEST(Refresh, PaintsExactlyWhatChanged) {
     RFInstance& instance = *report.instance;
     View& view = report.view;
 
-    rfInstanceRefreshObject(instance, *instance.rowframe->FindObjectByName(u"label"), 1);
+    rfInstanceRefreshObject(instance, *instance.report->FindObjectByName(u"label"), 1);
     EXPECT_EQ(view.areas, (std::vector{CVRect::at(10, 22, 30, 10)}));
     view.areas.clear();
 
@@ -114,7 +114,7 @@ TEST(Refresh, PaintsExactlyWhatChanged) {
 
     // The summary stands wherever the rows end, and turned text anywhere.
     for (std::u16string_view name : {u"end", u"turned"}) {
-        rfInstanceRefreshObject(instance, *instance.rowframe->FindObjectByName(name), 0);
+        rfInstanceRefreshObject(instance, *instance.report->FindObjectByName(name), 0);
         EXPECT_TRUE(std::exchange(view.isWhole, false));
         EXPECT_TRUE(view.areas.empty());
     }

@@ -39,7 +39,7 @@ table(column=(type=char(10) name=name dbname="t.name") column=(type=long name=am
     // The first one, whatever band it stands in.
     RFGob& object() const {
         RFGob* found = nullptr;
-        instance->rowframe->forEachBand([&](RFBand& band) {
+        instance->report->forEachBand([&](RFBand& band) {
             if (!found && !band.objects.empty())
                 found = band.objects.front().get();
         });

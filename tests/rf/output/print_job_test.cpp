@@ -137,10 +137,10 @@ TEST_F(PrintJob, SetsTheReportOutOnPaper) {
 TEST_F(PrintJob, SkipsAPageThatTheHostLeavesOut) {
     std::string events;
     instance().events.mask1 = ~0u;
-    instance().events.handler = [&](RFInstance& report, RFEventCode code) {
-        events += std::to_string(int(code)) + "(" + std::to_string(report.events.arguments[0].number) + "," +
-                  std::to_string(report.events.arguments[1].number) + ") ";
-        report.events.answer = code == RFEventCode::printPage && report.events.arguments[0].number == 2;
+    instance().events.handler = [&](RFInstance& instance, RFEventCode code) {
+        events += std::to_string(int(code)) + "(" + std::to_string(instance.events.arguments[0].number) + "," +
+                  std::to_string(instance.events.arguments[1].number) + ") ";
+        instance.events.answer = code == RFEventCode::printPage && instance.events.arguments[0].number == 2;
     };
     EXPECT_EQ(print({.copies = 2}), "1:0-4 3:10-11 1:0-4 3:10-11");
     EXPECT_EQ(events, "2323(3,0) 2324(1,1) 2324(2,1) 2324(3,1) 2324(1,2) 2324(2,2) 2324(3,2) 2325(4,0) ");
@@ -149,11 +149,11 @@ TEST_F(PrintJob, SkipsAPageThatTheHostLeavesOut) {
 TEST_F(PrintJob, StopsWhenItIsCancelled) {
     instance().events.mask1 = ~0u;
     int64_t sheetsAtTheEnd = -1;
-    instance().events.handler = [&](RFInstance& report, RFEventCode code) {
-        if (code == RFEventCode::printPage && report.events.arguments[0].number == 2)
-            report.printJob->cancel();
+    instance().events.handler = [&](RFInstance& instance, RFEventCode code) {
+        if (code == RFEventCode::printPage && instance.events.arguments[0].number == 2)
+            instance.printJob->cancel();
         if (code == RFEventCode::printEnd)
-            sheetsAtTheEnd = report.events.arguments[0].number;
+            sheetsAtTheEnd = instance.events.arguments[0].number;
     };
     EXPECT_EQ(print(), "failed 1:0-4");
     EXPECT_EQ(sheetsAtTheEnd, 1);
@@ -163,9 +163,9 @@ TEST_F(PrintJob, StopsWhenItIsCancelled) {
 
 TEST_F(PrintJob, FollowsRowsThatTheHostDeletesMeanwhile) {
     instance().events.mask1 = ~0u;
-    instance().events.handler = [&](RFInstance& report, RFEventCode code) {
-        if (code == RFEventCode::printPage && report.events.arguments[0].number == 2)
-            report.rowframe->DiscardRows(1, 5);
+    instance().events.handler = [&](RFInstance& instance, RFEventCode code) {
+        if (code == RFEventCode::printPage && instance.events.arguments[0].number == 2)
+            instance.report->DiscardRows(1, 5);
     };
     EXPECT_EQ(print(), "1:0-4 2:5-6");
 }
@@ -173,13 +173,13 @@ TEST_F(PrintJob, FollowsRowsThatTheHostDeletesMeanwhile) {
 TEST_F(PrintJob, BeginsASlowSheetAgainWhenItsRowsChange) {
     make({}, 3);
     RecordingTarget target;
-    const auto slowly = [&](RFInstance& report, CVDevice& device) {
-        if (report.rowframe->RowCount() == 3) {
+    const auto slowly = [&](RFInstance& instance, CVDevice& device) {
+        if (instance.report->RowCount() == 3) {
             std::this_thread::sleep_for(std::chrono::milliseconds(60));
-            report.rowframe->DiscardRows(1, 1); // as a handler of some message would
-            report.printJob->PumpPrintMessages();
+            instance.report->DiscardRows(1, 1); // as a handler of some message would
+            instance.printJob->PumpPrintMessages();
         }
-        target.painter()(report, device);
+        target.painter()(instance, device);
     };
     EXPECT_TRUE(RFPrintJob(instance(), target, {}, slowly).run());
     EXPECT_EQ(target.sheets, "1:0-1");
@@ -188,8 +188,8 @@ TEST_F(PrintJob, BeginsASlowSheetAgainWhenItsRowsChange) {
 TEST_F(PrintJob, SurvivesTheEndOfItsReport) {
     const CVLibraryCall call; // as every host comes in
     instance().events.mask1 = ~0u;
-    instance().events.handler = [&](RFInstance& report, RFEventCode code) {
-        if (code == RFEventCode::printPage && report.events.arguments[0].number == 2)
+    instance().events.handler = [&](RFInstance& instance, RFEventCode code) {
+        if (code == RFEventCode::printPage && instance.events.arguments[0].number == 2)
             m_report.reset();
     };
     EXPECT_EQ(print(), "failed 1:0-4");
@@ -199,29 +199,29 @@ TEST_F(PrintJob, SurvivesTheEndOfItsReport) {
 TEST_F(PrintJob, RefusesASecondJobOnTheSameReport) {
     instance().events.mask1 = ~0u;
     std::string inner = "none";
-    instance().events.handler = [&](RFInstance& report, RFEventCode code) {
+    instance().events.handler = [&](RFInstance& instance, RFEventCode code) {
         if (code != RFEventCode::printStart)
             return;
         RecordingTarget target;
-        inner = RFPrintJob(report, target, {}, target.painter()).run() ? "printed" : "refused";
+        inner = RFPrintJob(instance, target, {}, target.painter()).run() ? "printed" : "refused";
     };
     EXPECT_EQ(print(), "1:0-4 2:5-9 3:10-11");
     EXPECT_EQ(inner, "refused");
 }
 
 TEST_F(PrintJob, ShowsTheReportAsBeforeAfterwards) {
-    RFInstance& report = instance();
-    report.rowframe->SetViewSize(500, 170);
-    report.view.scrollY = 77;
-    report.rowframe->Relayout(true);
-    const int32_t height = report.pages.totalHeight, pageHeight = report.pages.pageHeight;
+    RFInstance& instance = this->instance();
+    instance.report->SetViewSize(500, 170);
+    instance.view.scrollY = 77;
+    instance.report->Relayout(true);
+    const int32_t height = instance.pages.totalHeight, pageHeight = instance.pages.pageHeight;
     print();
-    EXPECT_EQ(report.view.scrollY, 77);
-    EXPECT_EQ(report.view.width, 500);
-    EXPECT_FALSE(report.units.isPrinting);
-    EXPECT_EQ(report.pages.pageHeight, pageHeight);
-    EXPECT_EQ(report.pages.totalHeight, height);
-    EXPECT_TRUE(report.printStart.isNull());
+    EXPECT_EQ(instance.view.scrollY, 77);
+    EXPECT_EQ(instance.view.width, 500);
+    EXPECT_FALSE(instance.units.isPrinting);
+    EXPECT_EQ(instance.pages.pageHeight, pageHeight);
+    EXPECT_EQ(instance.pages.totalHeight, height);
+    EXPECT_TRUE(instance.printStart.isNull());
 }
 
 TEST(PaperSize, FollowsCodeAndOrientation) {
@@ -249,10 +249,10 @@ TEST_F(PrintJob, WritesAPdfDocument) {
     RFNativePdfRequest request;
     request.fileName = file.u16string();
     request.orientation = 1;
-    const auto painter = [](RFInstance& report, CVDevice& device) {
-        for (int row = report.view.firstRow; row <= report.view.lastRow; ++row) {
+    const auto painter = [](RFInstance& instance, CVDevice& device) {
+        for (int row = instance.view.firstRow; row <= instance.view.lastRow; ++row) {
             const int top =
-                rfBandPlaces(report).rows.top + report.columns->primary.layout(row).top - report.view.scrollY;
+                rfBandPlaces(instance).rows.top + instance.columns->primary.layout(row).top - instance.view.scrollY;
             ShrDrawText(device, u"Row " + ShrIntegerText(row), CVRect::at(10, top, 200, 50), CVFont(), {}, kBlack);
         }
     };

@@ -177,7 +177,7 @@ TEST_F(Queues, GiveEachReaderPaperOfTheirOwn) {
                         "print.margin.bottom=1500 " +
                         on("Hall") + test.settings + ")" + kTwoColumns + test.behind +
                         "data(\"Ann\", 1, \"Ann\", 3, \"Bob\", 1, \"Cid\", 1, \"Cid\", 2)"));
-        ASSERT_TRUE(report.report->rowframe->Print({}));
+        ASSERT_TRUE(report.instance->report->Print({}));
         EXPECT_EQ(summaryOf(pagesOf(server.nextJob("Hall").pdf)), test.pages) << test.settings << test.behind;
     }
 }

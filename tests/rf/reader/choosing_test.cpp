@@ -198,7 +198,7 @@ TEST(Saving, IsHeard) {
     definition.insert(definition.find(u") column(band"), uR"(retrieve="select a, b from t" update="t" updatewhere=1)");
     ReadForm form(definition);
     rfSetTrans(form.window, transaction.get());
-    ASSERT_EQ(form.report->rowframe->Retrieve(), 1);
+    ASSERT_EQ(form.instance->report->Retrieve(), 1);
     form.press("Tab");
     form.type(u"new");
     form.news();

@@ -39,7 +39,7 @@ protected:
         form = std::make_unique<ReadForm>(definition);
         const std::u16string library = folder.u16string();
         const char16_t* libraries[] = {library.c_str()};
-        rfSetLibrary(form->report, libraries, 1);
+        rfSetLibrary(form->instance, libraries, 1);
         rfSetTrans(form->window, transaction.get());
         ASSERT_EQ(rfRetrieve(form->window, nullptr, 0), rows);
         form->wait();
@@ -88,7 +88,7 @@ TEST_F(NestedRows, TellTheirNews) {
     EXPECT_EQ(valueOf(lamp), "lamp") << "another row's rows were shown meanwhile";
     form->news();
 
-    RFReportGob& object = *form->report->rowframe->nestedReports.front();
+    RFReportGob& object = *form->instance->report->nestedReports.front();
     {
         const RFNestedReport kept(object, 0);
         kept.keepForHost();

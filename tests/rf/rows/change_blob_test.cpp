@@ -18,7 +18,7 @@ struct Orders : TestReport {
     }
     std::vector<std::byte> changes() {
         int count = 0;
-        return rowframe().GetChangeBlob(count);
+        return report().GetChangeBlob(count);
     }
     void rename(int row, std::u16string_view name) {
         table().primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name));
@@ -81,7 +81,7 @@ TEST(changeBlob, TheWholeBlock) {
     report.add({u"untouched", u"1"});
     report.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofNumber(2.5));
     int count = 0;
-    const std::vector<std::byte> blob = report.rowframe().GetChangeBlob(count);
+    const std::vector<std::byte> blob = report.report().GetChangeBlob(count);
     const std::string written = hex(std::span(blob).first(lengthOfRows(blob)));
     EXPECT_EQ(count, 1);
     auto text = [](std::u16string_view text) {
@@ -112,15 +112,15 @@ TEST(changeBlob, TheWholeBlock) {
 
 TEST(changeBlob, CarriesChangesToAnotherCopy) {
     Orders client, server;
-    RFRowframe& rowframe = client.rowframe();
+    RFRowframe& report = client.report();
     client.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
-    rowframe.DeleteRow(2);
-    rowframe.MoveRows(2, 2, 0, client.instance, 1, 2);
+    report.DeleteRow(2);
+    report.MoveRows(2, 2, 0, client.instance, 1, 2);
     client.table().filtered.SetItemKeepOriginal(0, 3, RFValueView::ofNumber(33));
-    rowframe.InsertRow(1);
+    report.InsertRow(1);
     client.table().primary.SetItemKeepOriginal(0, 1, RFValueView::ofLong(5));
 
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     EXPECT_EQ(server.column(1), u"1,4,5");
     EXPECT_EQ(server.column(2), u"A,d,-");
     EXPECT_EQ(server.column(1, RFBufferKind::deleted), u"2");
@@ -133,19 +133,19 @@ TEST(changeBlob, CarriesChangesToAnotherCopy) {
     // The ids that new rows get in the other copy may be those of yet other rows here.
     Orders author, reader;
     for (const int id : {10, 11}) {
-        author.rowframe().InsertRow(0);
+        author.report().InsertRow(0);
         author.table().primary.SetItemKeepOriginal(4, 1, RFValueView::ofLong(id));
         if (id == 10)
-            author.rowframe().MoveRows(5, 5, 0, author.instance, 1, 2);
+            author.report().MoveRows(5, 5, 0, author.instance, 1, 2);
     }
-    EXPECT_EQ(reader.rowframe().SetChangeBlob(author.changes()), 0);
+    EXPECT_EQ(reader.report().SetChangeBlob(author.changes()), 0);
     EXPECT_EQ(reader.column(1), u"1,2,3,4,11");
     EXPECT_EQ(reader.column(1, RFBufferKind::filtered), u"10");
 
     // A copy without rows takes them as they come.
     Orders empty;
-    empty.rowframe().resetRows();
-    EXPECT_EQ(empty.rowframe().SetChangeBlob(client.changes()), 0);
+    empty.report().resetRows();
+    EXPECT_EQ(empty.report().SetChangeBlob(client.changes()), 0);
     EXPECT_EQ(empty.column(1), u"5,1");
 }
 
@@ -155,8 +155,8 @@ TEST(changeBlob, WhatWasSavedBeforeHidesNoChange) {
     for (int row = 0; row < 4; row++)
         client.table().primary.row(row).flags.set(RFRowFlag::written);
     client.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
-    client.rowframe().DeleteRow(2);
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    client.report().DeleteRow(2);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     EXPECT_EQ(server.column(2), u"A,c,d");
     EXPECT_EQ(server.column(2, RFBufferKind::deleted), u"b") << "the database still has it";
     EXPECT_EQ(server.table().primary.row(0).status(), RFRowStatus::dataModified);
@@ -165,23 +165,23 @@ TEST(changeBlob, WhatWasSavedBeforeHidesNoChange) {
 TEST(changeBlob, WhatTheSenderSavedLeavesOtherChangesUnsaved) {
     Orders client, server;
     client.rename(0, u"A");
-    client.rowframe().DeleteRow(2);
-    client.rowframe().InsertRow(0);
+    client.report().DeleteRow(2);
+    client.report().InsertRow(0);
     client.rename(3, u"new");
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     EXPECT_EQ(server.unsaved(), "A1new3b-");
     server.save();
     client.rename(2, u"D"); // while the server was at work
-    EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+    EXPECT_EQ(client.report().SetChangeBlob(server.changes()), 0);
     EXPECT_EQ(client.unsaved(), "D1");
 
     // A new row that changes while the server inserts it is not inserted once more.
-    client.rowframe().InsertRow(0);
+    client.report().InsertRow(0);
     client.rename(4, u"e");
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     server.save();
     client.rename(4, u"E");
-    EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+    EXPECT_EQ(client.report().SetChangeBlob(server.changes()), 0);
     EXPECT_EQ(client.unsaved(), "E1");
     EXPECT_TRUE(client.table().primary.row(4).hasOriginal(2)) << "or an update would not write it";
 
@@ -191,9 +191,9 @@ TEST(changeBlob, WhatTheSenderSavedLeavesOtherChangesUnsaved) {
     author.save();
     reader.rename(0, u"mine");
     reader.rename(1, u"B");
-    reader.rowframe().DeleteRow(3);
-    reader.rowframe().InsertRow(0);
-    EXPECT_EQ(reader.rowframe().SetChangeBlob(author.changes()), 0);
+    reader.report().DeleteRow(3);
+    reader.report().InsertRow(0);
+    EXPECT_EQ(reader.report().SetChangeBlob(author.changes()), 0);
     EXPECT_EQ(reader.unsaved(), "mine1B12c-");
 }
 
@@ -201,21 +201,21 @@ TEST(changeBlob, WhatTheSenderSavedLeavesOtherChangesUnsaved) {
 TEST(changeBlob, WhatOneCopySavedSaysNothingOfTheChangesOfOthers) {
     Orders first, second, server;
     first.rename(2, u"C");
-    first.rowframe().DeleteRow(2);
-    first.rowframe().InsertRow(0);
+    first.report().DeleteRow(2);
+    first.report().InsertRow(0);
     first.rename(3, u"new");
-    EXPECT_EQ(server.rowframe().SetChangeBlob(first.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(first.changes()), 0);
     second.rename(0, u"A");
     second.save();
     second.rename(3, u"D");
     const std::vector<std::byte> changes = second.changes();
-    EXPECT_EQ(server.rowframe().SetChangeBlob(changes), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(changes), 0);
     EXPECT_EQ(server.unsaved(), "C1D1new3b-");
     first.rename(0, u"copy");
     first.changes();
     first.table().primary.setRowStatus(0, RFRowStatus::newModified);
     first.rename(3, u"newer");
-    EXPECT_EQ(first.rowframe().SetChangeBlob(changes), 0);
+    EXPECT_EQ(first.report().SetChangeBlob(changes), 0);
     EXPECT_EQ(first.table().primary.row(3).status(), RFRowStatus::newModified) << "nobody has inserted it";
     EXPECT_EQ(first.table().primary.row(0).status(), RFRowStatus::newModified) << "it is to be another row";
 }
@@ -223,16 +223,16 @@ TEST(changeBlob, WhatOneCopySavedSaysNothingOfTheChangesOfOthers) {
 // Nor is it forgotten: each answer names it to whoever asked.
 TEST(changeBlob, ADeletionThatIsDoneIsNotDoneAgain) {
     Orders client, other, server;
-    client.rowframe().DeleteRow(2);
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    client.report().DeleteRow(2);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     server.save();
-    server.rowframe().ResetUpdate();
+    server.report().ResetUpdate();
     client.rename(0, u"A");
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     EXPECT_EQ(server.unsaved(), "A1");
-    other.rowframe().DeleteRow(2);
+    other.report().DeleteRow(2);
     for (Orders* copy : {&client, &other}) {
-        EXPECT_EQ(copy->rowframe().SetChangeBlob(server.changes()), 0);
+        EXPECT_EQ(copy->report().SetChangeBlob(server.changes()), 0);
         EXPECT_EQ(copy->unsaved(), "A1");
     }
 }
@@ -241,19 +241,19 @@ TEST(changeBlob, ADeletionThatIsDoneIsNotDoneAgain) {
 TEST(changeBlob, RowsThatChangeWhileTheyAreSavedKnowWhatWasSaved) {
     Orders client, server;
     RFDataBuffer &rows = client.table().primary, &deleted = client.table().deleted;
-    client.rowframe().InsertRow(0);
+    client.report().InsertRow(0);
     for (const int row : {0, 1, 4}) {
         client.rename(row, u"first");
         rows.SetItemKeepOriginal(row, 3, RFValueView::ofNumber(9));
     }
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     server.save();
     client.rename(0, u"second");
     client.rename(0, u"third");
-    client.rowframe().DeleteRow(5);
-    client.rowframe().DeleteRow(2);
+    client.report().DeleteRow(5);
+    client.report().DeleteRow(2);
     for (int answer = 0; answer < 2; answer++) { // the server repeats itself
-        EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+        EXPECT_EQ(client.report().SetChangeBlob(server.changes()), 0);
         EXPECT_EQ(client.unsaved(), "third1first-first-");
         EXPECT_EQ(rows.item(0, 2, true).text, u"first");
         EXPECT_FALSE(rows.row(0).hasOriginal(3)) << "this value is saved";
@@ -268,11 +268,11 @@ TEST(changeBlob, RowsThatAreMarkedWhileTheyAreSavedKnowWhatWasSaved) {
     RFDataBuffer& rows = client.table().primary;
     client.rename(0, u"A");
     client.rename(1, u"B");
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     server.save();
     rows.setRowStatus(0, RFRowStatus::dataModified);
     rows.setColumnModified(1, 3, true);
-    EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+    EXPECT_EQ(client.report().SetChangeBlob(server.changes()), 0);
     EXPECT_EQ(client.unsaved(), "A1B1");
     EXPECT_EQ(rows.item(0, 2, true).text, u"A");
     EXPECT_EQ(rows.item(1, 2, true).text, u"B");
@@ -281,15 +281,15 @@ TEST(changeBlob, RowsThatAreMarkedWhileTheyAreSavedKnowWhatWasSaved) {
 TEST(changeBlob, ADeletionCanBeWithdrawn) {
     for (const bool isTooLate : {false, true}) {
         Orders client, server;
-        client.rowframe().DeleteRow(2);
-        EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+        client.report().DeleteRow(2);
+        EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
         if (isTooLate)
             server.save();
-        client.rowframe().MoveRows(1, 1, 1, client.instance, 4, 0);
+        client.report().MoveRows(1, 1, 1, client.instance, 4, 0);
         if (isTooLate) {
-            EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+            EXPECT_EQ(client.report().SetChangeBlob(server.changes()), 0);
         }
-        EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+        EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
         EXPECT_EQ(server.unsaved(), isTooLate ? "b3" : "b1") << "the row is inserted again";
     }
 }
@@ -299,11 +299,11 @@ TEST(changeBlob, AServerThatChangesRowsHearsOfLaterChanges) {
     Orders client, server;
     client.rename(1, u"B");
     client.rename(2, u"C");
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     for (const int row : {1, 2})
         server.table().primary.SetItemKeepOriginal(row, 3, RFValueView::ofNumber(7));
-    client.rowframe().DeleteRow(2);
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    client.report().DeleteRow(2);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     EXPECT_EQ(server.unsaved(), "C1B-");
     EXPECT_EQ(server.column(3), u"1.5,3,4");
 }
@@ -313,14 +313,14 @@ TEST(changeBlob, NumbersFromTheDatabaseStay) {
     Orders client, server;
     for (Orders* copy : {&client, &server})
         copy->table().columns[1].flags.set(RFColumnFlag::identity);
-    client.rowframe().InsertRow(0);
+    client.report().InsertRow(0);
     client.rename(4, u"new");
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     server.table().primary.SetItem(4, 1, RFValueView::ofLong(5));
     server.save();
-    EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+    EXPECT_EQ(client.report().SetChangeBlob(server.changes()), 0);
     client.rename(4, u"newer");
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     EXPECT_EQ(server.column(1), u"1,2,3,4,5");
 }
 
@@ -328,15 +328,15 @@ TEST(changeBlob, NumbersFromTheDatabaseStay) {
 TEST(changeBlob, ANewRowThatWasSentCanBeDeleted) {
     for (const bool isInserted : {false, true}) {
         Orders client, server;
-        client.rowframe().InsertRow(0);
+        client.report().InsertRow(0);
         client.rename(4, u"new");
-        EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+        EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
         if (isInserted) {
             server.save();
-            server.rowframe().ResetUpdate();
+            server.report().ResetUpdate();
         }
-        client.rowframe().DeleteRow(5);
-        EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+        client.report().DeleteRow(5);
+        EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
         EXPECT_EQ(server.column(2), u"a,b,c,d");
         EXPECT_EQ(server.table().deleted.row(0).isNew(), !isInserted) << "whether the database knows it";
     }
@@ -344,21 +344,21 @@ TEST(changeBlob, ANewRowThatWasSentCanBeDeleted) {
 
 TEST(changeBlob, BothCopiesSpeakOfARowByTheSameId) {
     Orders client, server;
-    client.rowframe().InsertRow(0);
-    client.rowframe().DeleteRow(5);
-    client.rowframe().InsertRow(0);
+    client.report().InsertRow(0);
+    client.report().DeleteRow(5);
+    client.report().InsertRow(0);
     for (const std::u16string_view name : {u"e", u"E"}) {
         client.rename(4, name);
-        EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+        EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     }
     EXPECT_EQ(server.column(2), u"a,b,c,d,E");
 
     // A server that has no rows of its own gives back what it could not save.
-    server.rowframe().resetRows();
+    server.report().resetRows();
     client.rename(2, u"C");
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     server.rename(0, u"checked");
-    EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+    EXPECT_EQ(client.report().SetChangeBlob(server.changes()), 0);
     EXPECT_EQ(client.column(2), u"a,b,checked,d,E");
 }
 
@@ -366,18 +366,18 @@ TEST(changeBlob, RefusesWhatDoesNotFit) {
     Orders client;
     EXPECT_TRUE(client.changes().empty());
     client.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
-    client.rowframe().DeleteRow(2);
+    client.report().DeleteRow(2);
     std::vector<std::byte> blob = client.changes();
 
     TestReport other({{u"id", RFValueType::longInteger}, {u"day", RFValueType::date}, {u"price", RFValueType::number}});
-    EXPECT_EQ(other.rowframe().SetChangeBlob(blob), -3);
-    EXPECT_EQ(other.rowframe().SetChangeBlob({}), -1);
+    EXPECT_EQ(other.report().SetChangeBlob(blob), -3);
+    EXPECT_EQ(other.report().SetChangeBlob({}), -1);
 
     // Cut off anywhere: whole rows or nothing.
     for (size_t size = 0; size < blob.size(); size++) {
         Orders server;
         const bool isOfEarlierRelease = size == lengthOfRows(blob);
-        EXPECT_EQ(server.rowframe().SetChangeBlob(std::span(blob).first(size)), isOfEarlierRelease ? 0 : -1) << size;
+        EXPECT_EQ(server.report().SetChangeBlob(std::span(blob).first(size)), isOfEarlierRelease ? 0 : -1) << size;
         std::u16string names = server.column(2);
         EXPECT_TRUE(names == u"a,b,c,d" || names == u"A,b,c,d" || names == u"A,c,d") << size;
     }
@@ -391,7 +391,7 @@ TEST(changeBlob, RefusesDecimalsThatNoTextCanShow) {
     client.add({u"1"});
     client.table().primary.SetItemKeepOriginal(0, 1, RFValueView::ofDecimal(RFDecimal::fromInteger(2)));
     int count = 0;
-    const std::vector<std::byte> good = client.rowframe().GetChangeBlob(count);
+    const std::vector<std::byte> good = client.report().GetChangeBlob(count);
     RF_MI_DATA_BLOB two;
     two.writeDecimal(RFDecimal::fromInteger(2));
     const auto at = std::ranges::search(good, two.takeBytes()).begin() - good.begin();
@@ -400,6 +400,6 @@ TEST(changeBlob, RefusesDecimalsThatNoTextCanShow) {
         std::vector<std::byte> blob = good;
         blob[size_t(at + byte)] = std::byte(value);
         Prices server;
-        EXPECT_EQ(server.rowframe().SetChangeBlob(blob), value == 9 << 2 ? 0 : -1) << byte;
+        EXPECT_EQ(server.report().SetChangeBlob(blob), value == 9 << 2 ? 0 : -1) << byte;
     }
 }

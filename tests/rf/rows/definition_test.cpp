@@ -36,7 +36,7 @@ data("b", "y", 3, "a", "x", 2, "a", "x", 3, "a", null, 0, "a", "z", 4, "b", "x",
 
 TEST(DefinedRows, FilterAndSort) {
     auto instance = compile(kSales);
-    RFRowframe& report = *instance->rowframe;
+    RFRowframe& report = *instance->report;
     EXPECT_EQ(report.ApplyFilter(), 1);
     EXPECT_EQ(report.Sort(), 1);
     std::u16string rows;
@@ -56,14 +56,14 @@ TEST(DefinedRows, ConditionsSeeTheRowsInOrder) {
         {u"n = max(n for group 1)", u"region a n a", u"859"},
     };
     for (const Case& c : cases) {
-        auto instance = compile(uR"-(release 25; rowframe() detail(height=20)
+        auto instance = compile(uR"-(release 25; report() detail(height=20)
 table(column=(type=char(10) name=region dbname="region") column=(type=long name=n dbname="n") filter=")-" +
                                 c.filter + uR"-(" sort=")-" + c.sort + uR"-(")
 group(level=1 by=("region") header.height=0 trailer.height=0)
 data("a", 3, "c", 9, "a", 1, "c", 7, "b", 5, "a", 8, "b", 2))-");
-        instance->rowframe->InitRuntime();
+        instance->report->InitRuntime();
         std::u16string rows;
-        for (int row = 0; row < instance->rowframe->RowCount(); row++)
+        for (int row = 0; row < instance->report->RowCount(); row++)
             rows += instance->columns->primary.item(row, 2).asText();
         EXPECT_EQ(rows, c.expected) << ShrToUtf8(c.filter);
     }
@@ -71,14 +71,14 @@ data("a", 3, "c", 9, "a", 1, "c", 7, "b", 5, "a", 8, "b", 2))-");
 
 TEST(DefinedRows, RepeatedValuesAreShownOnce) {
     auto instance = compile(kSales);
-    instance->rowframe->ApplyFilter();
-    instance->rowframe->Sort();
+    instance->report->ApplyFilter();
+    instance->report->Sort();
     std::string shown;
     RFRepeatedValues repeated(*instance);
     for (int row = 0; row < 5; row++) {
         repeated.moveTo(row);
         for (std::u16string_view name : {u"region", u"half", u"city"}) {
-            const RFGob* object = instance->rowframe->FindObjectByName(name);
+            const RFGob* object = instance->report->FindObjectByName(name);
             shown += repeated.hides(*object) ? '-' : 'x';
         }
         shown += ' ';
@@ -88,7 +88,7 @@ TEST(DefinedRows, RepeatedValuesAreShownOnce) {
 
 TEST(DefinedRows, RequiredItemsThatAreEmpty) {
     auto instance = compile(kSales);
-    RFRowframe& report = *instance->rowframe;
+    RFRowframe& report = *instance->report;
     auto found = report.FindRequired(0, 1, 0, false);
     ASSERT_TRUE(found);
     EXPECT_EQ(found->row, 4);
@@ -101,7 +101,7 @@ TEST(DefinedRows, RequiredItemsThatAreEmpty) {
 
 TEST(DefinedRows, PendingFilter) {
     auto instance = compile(kSales);
-    RFRowframe& report = *instance->rowframe;
+    RFRowframe& report = *instance->report;
     report.SetFilter(u"n > 3");
     report.SetFilterPending();
     report.SetFilter(u"n = 0");

@@ -54,7 +54,7 @@ TEST(ItemFile, RowsMoveToTheDiskAndBack) {
     check();
     EXPECT_EQ(report.table().primary.item(1, 1, true).text, u"two");
     rows.setOnDisk(true);
-    report.rowframe().resetRows();
+    report.report().resetRows();
     report.add({u"new"});
     EXPECT_EQ(report.column(1), u"new");
 }

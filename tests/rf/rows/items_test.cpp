@@ -42,7 +42,7 @@ TEST(Items, AChangeKeepsWhatWasRetrieved) {
 
 TEST(Items, ANewRowHasNoOriginals) {
     TestReport report = orders();
-    ASSERT_EQ(report.rowframe().InsertRow(0), 1);
+    ASSERT_EQ(report.report().InsertRow(0), 1);
     RFDataBuffer& rows = report.table().primary;
     EXPECT_EQ(rows.row(0).status(), RFRowStatus::isNew);
     rows.SetItemKeepOriginal(0, 1, RFValueView::ofLong(7));
@@ -120,7 +120,7 @@ TEST(Items, InitialValues) {
                        {u"f", RFValueType::string},
                        {u"g", RFValueType::number, {}, u"$1,234.50"},
                        {u"h", RFValueType::date, {}, u"12/31/2026"}});
-    ASSERT_EQ(report.rowframe().InsertRow(0), 1);
+    ASSERT_EQ(report.report().InsertRow(0), 1);
     RFDataBuffer& rows = report.table().primary;
     EXPECT_EQ(rows.item(0, 1).text, std::u16string(10, u' '));
     EXPECT_FALSE(rows.item(0, 2).isNull());

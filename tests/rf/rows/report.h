@@ -18,7 +18,7 @@ struct TestReport {
         instance.isQuiet = true;
         instance.columns = std::make_unique<RFColumnTable>(instance);
         instance.names = std::make_unique<RFExprContext>(instance);
-        instance.rowframe = std::make_unique<RFRowframe>(instance);
+        instance.report = std::make_unique<RFRowframe>(instance);
         for (const TestColumn& column : columns) {
             RFColumnDef& added = table().columns.emplace_back();
             added.name = column.name;
@@ -31,7 +31,7 @@ struct TestReport {
     }
 
     RFColumnTable& table() { return *instance.columns; }
-    RFRowframe& rowframe() { return *instance.rowframe; }
+    RFRowframe& report() { return *instance.report; }
 
     // A row as it comes from a database. Empty texts are null.
     void add(std::initializer_list<std::u16string_view> values) {

@@ -41,18 +41,18 @@ TEST(Sort, ByAnyKeys) {
     };
     for (const Case& c : cases) {
         Sales report;
-        EXPECT_EQ(report.rowframe().SetSort(c.sort), 1);
-        EXPECT_EQ(report.rowframe().Sort(), 1);
+        EXPECT_EQ(report.report().SetSort(c.sort), 1);
+        EXPECT_EQ(report.report().Sort(), 1);
         EXPECT_EQ(report.column(1), c.expected) << ShrToUtf8(c.sort);
     }
 }
 
 TEST(Sort, EqualRowsKeepTheirOrderAndRowsTheirIds) {
     Sales report;
-    report.rowframe().SetSort(u"region A");
-    report.rowframe().Sort();
-    report.rowframe().SetSort(u"amount A");
-    report.rowframe().Sort();
+    report.report().SetSort(u"region A");
+    report.report().Sort();
+    report.report().SetSort(u"amount A");
+    report.report().Sort();
     EXPECT_EQ(report.column(1), u"4,5,3,2,1,6");
     for (int row = 0; row < 6; row++)
         EXPECT_EQ(report.table().primary.row(row).id, report.table().primary.item(row, 1).longInteger);
@@ -60,13 +60,13 @@ TEST(Sort, EqualRowsKeepTheirOrderAndRowsTheirIds) {
 
 TEST(Sort, ABadTextLeavesTheOldOrder) {
     Sales report;
-    report.rowframe().SetSort(u"id D");
-    EXPECT_EQ(report.rowframe().SetSort(u"id A, nosuch A"), -1);
-    EXPECT_EQ(report.rowframe().SetSort(u"id ) A"), -1);
-    report.rowframe().Sort();
+    report.report().SetSort(u"id D");
+    EXPECT_EQ(report.report().SetSort(u"id A, nosuch A"), -1);
+    EXPECT_EQ(report.report().SetSort(u"id ) A"), -1);
+    report.report().Sort();
     EXPECT_EQ(report.column(1), u"6,5,4,3,2,1");
-    EXPECT_EQ(report.rowframe().SetSort(u""), 1);
-    EXPECT_EQ(report.rowframe().Sort(), 0);
+    EXPECT_EQ(report.report().SetSort(u""), 1);
+    EXPECT_EQ(report.report().Sort(), 0);
 }
 
 // Many texts take other ways than few, and long common beginnings yet others: all must give the same order.
@@ -86,12 +86,12 @@ TEST(Sort, ManyTexts) {
     }
     std::stable_sort(texts.begin(), texts.end(),
                      [](const auto& a, const auto& b) { return ShrCompareLocale(a, b) < 0; });
-    report.rowframe().SetSort(u"s A");
-    report.rowframe().Sort();
+    report.report().SetSort(u"s A");
+    report.report().Sort();
     for (int i = 0; i < int(texts.size()); i++)
         ASSERT_EQ(report.table().primary.item(i, 1).text, texts[i]) << i;
-    report.rowframe().SetSort(u"n A, s D");
-    report.rowframe().Sort();
+    report.report().SetSort(u"n A, s D");
+    report.report().Sort();
     for (int i = 1; i < int(texts.size()); i++) {
         RFValueView n = report.table().primary.item(i, 2), before = report.table().primary.item(i - 1, 2);
         ASSERT_GE(n.longInteger, before.longInteger);
@@ -107,12 +107,12 @@ TEST(Filter, WhatWasHiddenBeforeMakesNoDifference) {
          {std::pair{u"getrow() <= 2", u"6,5"}, {u"cumulativesum(id) < 16", u"6,5,4"}, {u"id[1] = 3 or id = 6", u"6,4"}})
         for (const std::u16string_view before : {u"", u"id < 4", u"1 = 2"}) {
             Sales report;
-            report.rowframe().SetSort(u"id d");
-            report.rowframe().Sort();
-            report.rowframe().SetFilter(before);
-            report.rowframe().ApplyFilter();
-            EXPECT_EQ(report.rowframe().SetFilter(condition), 0);
-            report.rowframe().ApplyFilter();
+            report.report().SetSort(u"id d");
+            report.report().Sort();
+            report.report().SetFilter(before);
+            report.report().ApplyFilter();
+            EXPECT_EQ(report.report().SetFilter(condition), 0);
+            report.report().ApplyFilter();
             EXPECT_EQ(report.column(1), expected) << ShrToUtf8(before);
         }
 }
@@ -122,53 +122,53 @@ TEST(Filter, AnOrderByTotalsFollowsTheRowsThatAreSeen) {
                                               {u"id > 2 and getrow() > 0", u"5,6,3,4"},
                                               {u"getrow() = 1 or getrow() = 4", u"4,1"}}) {
         Sales report;
-        report.rowframe().SetSort(u"if(id > avg(id for all), 0, 1) a, id a");
-        report.rowframe().Sort();
-        report.rowframe().SetFilter(u"id < 4");
-        report.rowframe().ApplyFilter();
+        report.report().SetSort(u"if(id > avg(id for all), 0, 1) a, id a");
+        report.report().Sort();
+        report.report().SetFilter(u"id < 4");
+        report.report().ApplyFilter();
         EXPECT_EQ(rfInstanceDescribe(report.instance, u"evaluate('avg(id for all)', 1)"), u"2"); // a field shows it
-        report.rowframe().SetFilter(condition);
-        report.rowframe().ApplyFilter();
+        report.report().SetFilter(condition);
+        report.report().ApplyFilter();
         EXPECT_EQ(report.column(1), expected) << ShrToUtf8(condition);
     }
 }
 
 TEST(Filter, HidesRowsAndBringsThemBack) {
-    Sales report;
-    RFRowframe& rowframe = report.rowframe();
-    EXPECT_EQ(rowframe.SetFilter(u"amount > 8 and region like 'n%'"), 0);
-    EXPECT_EQ(report.column(1), u"1,2,3,4,5,6") << "not applied yet";
-    EXPECT_EQ(rowframe.ApplyFilter(), 4);
-    EXPECT_EQ(report.column(1), u"1,6");
-    EXPECT_EQ(report.column(1, RFBufferKind::filtered), u"5,4,3,2");
+    Sales sales;
+    RFRowframe& report = sales.report();
+    EXPECT_EQ(report.SetFilter(u"amount > 8 and region like 'n%'"), 0);
+    EXPECT_EQ(sales.column(1), u"1,2,3,4,5,6") << "not applied yet";
+    EXPECT_EQ(report.ApplyFilter(), 4);
+    EXPECT_EQ(sales.column(1), u"1,6");
+    EXPECT_EQ(sales.column(1, RFBufferKind::filtered), u"5,4,3,2");
 
     // Unknown is not true: rows 3 and 4 have no region or no amount.
-    rowframe.SetFilter(u"region <> 'north'");
-    EXPECT_EQ(rowframe.ApplyFilter(), 3);
-    EXPECT_EQ(report.column(1), u"2,4,5") << "in the order of the select";
+    report.SetFilter(u"region <> 'north'");
+    EXPECT_EQ(report.ApplyFilter(), 3);
+    EXPECT_EQ(sales.column(1), u"2,4,5") << "in the order of the select";
 
-    EXPECT_EQ(rowframe.SetFilter(u"region = "), -1);
-    EXPECT_EQ(rowframe.SetFilter(u"amount"), -1);
-    EXPECT_EQ(rowframe.ApplyFilter(), 3) << "the old condition holds";
+    EXPECT_EQ(report.SetFilter(u"region = "), -1);
+    EXPECT_EQ(report.SetFilter(u"amount"), -1);
+    EXPECT_EQ(report.ApplyFilter(), 3) << "the old condition holds";
 
-    rowframe.SetSort(u"id A");
-    EXPECT_EQ(rowframe.SetFilter(u""), 0);
-    EXPECT_EQ(rowframe.ApplyFilter(), 0);
-    EXPECT_EQ(report.column(1), u"1,2,3,4,5,6") << "rows that come back are put in order";
+    report.SetSort(u"id A");
+    EXPECT_EQ(report.SetFilter(u""), 0);
+    EXPECT_EQ(report.ApplyFilter(), 0);
+    EXPECT_EQ(sales.column(1), u"1,2,3,4,5,6") << "rows that come back are put in order";
 
-    rowframe.SetFilter(u"id < 4");
-    rowframe.ApplyFilter();
-    rowframe.SetFilter(u"id = max(id)");
-    rowframe.ApplyFilter();
-    EXPECT_EQ(report.column(1), u"6") << "totals of a condition are those of all rows that it is asked about";
+    report.SetFilter(u"id < 4");
+    report.ApplyFilter();
+    report.SetFilter(u"id = max(id)");
+    report.ApplyFilter();
+    EXPECT_EQ(sales.column(1), u"6") << "totals of a condition are those of all rows that it is asked about";
 }
 
 TEST(Filter, ComparesByCodeUnitWhenAsked) {
     Sales report;
-    report.rowframe().SetFilter(u"region > 'Z'");
-    report.rowframe().ApplyFilter();
+    report.report().SetFilter(u"region > 'Z'");
+    report.report().ApplyFilter();
     EXPECT_EQ(report.column(1), u"");
-    report.rowframe().SetFilter(u"region > 'Z' \\s  ");
-    report.rowframe().ApplyFilter();
+    report.report().SetFilter(u"region > 'Z' \\s  ");
+    report.report().ApplyFilter();
     EXPECT_EQ(report.column(1), u"1,4,6");
 }

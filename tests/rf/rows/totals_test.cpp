@@ -22,10 +22,10 @@ struct Sales : TestReport {
 
     void group(std::u16string_view by, std::u16string_view sort = {}) {
         auto group = std::make_unique<RFGroup>(instance);
-        group->level = int(rowframe().groups.size());
+        group->level = int(report().groups.size());
         group->breaks = {compile(by)};
         group->sort = sort;
-        rowframe().groups.push_back(std::move(group));
+        report().groups.push_back(std::move(group));
     }
     RFProperty compile(std::u16string_view text) {
         std::u16string message;
@@ -141,10 +141,10 @@ TEST(Totals, FollowChanges) {
     EXPECT_EQ(report.value(u"sum(n)"), "3");
     rfTableSetItemTyped(report.table(), {0, 1, 3}, RFValueView::ofNumber(10));
     EXPECT_EQ(report.value(u"sum(n)"), "12");
-    report.rowframe().DeleteRow(1);
+    report.report().DeleteRow(1);
     EXPECT_EQ(report.value(u"sum(n)"), "2");
-    report.rowframe().SetFilter(u"n > 2");
-    report.rowframe().ApplyFilter();
+    report.report().SetFilter(u"n > 2");
+    report.report().ApplyFilter();
     EXPECT_EQ(report.value(u"sum(n)"), "0");
 }
 
@@ -202,7 +202,7 @@ TEST(Groups, MayGoWhileTheirTotalsAreKept) {
     const RFProperty sum = report.compile(u"sum(n for group 1)");
     const auto value = [&] { return rfExprEvaluate(*sum, {report.instance, report.table(), 0}); };
     EXPECT_EQ(value().view().asNumber(), 1);
-    report.rowframe().groups.clear();
+    report.report().groups.clear();
     report.ordered();
     for (int n = 2; n < 4; n++) {
         EXPECT_TRUE(value().isNull());
@@ -227,7 +227,7 @@ TEST(Groups, OrderedByTheirTotals) {
     EXPECT_EQ(report.value(u"sum(n for group 1)", 2), "5");
     const auto compare = [&](int row, int other) { return rfCompareRowsByGroups(report.instance, row, other); };
     EXPECT_EQ(std::vector({compare(0, 1), compare(4, 3), compare(3, 2), compare(2, 2)}), (std::vector{-1, 1, 1, 0}));
-    report.rowframe().resetRows();
+    report.report().resetRows();
     EXPECT_EQ(report.value(u"sum(n for group 1)"), "-");
 }
 

@@ -5,16 +5,16 @@
 namespace {
 
 const std::u16string kEveryType = ShrFromUtf8(
-    "release 25; rowframe() table(" +
+    "release 25; report() table(" +
     columnsOf("char(2) t, number n, decimal(3) d, real r, long l, ulong u, datetime at, date day, time clock") + R"()
     data("éé", 0.5, -123456789012345678901234.5, 1.5, -7, 4294967295, 1899-12-31 12:00:00, 2024-02-29, 01:02:03,
          "", null, null, null, null, null, null, null, null))");
 
 ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
 
-ICV_ResultSet* setOf(RFInstance* report, int buffer = RF_PRIMARY) {
+ICV_ResultSet* setOf(RFInstance* instance, int buffer = RF_PRIMARY) {
     ICV_ResultSet* set = nullptr;
-    methods->slots->CreateResultSet(methods, report, buffer, &set, nullptr);
+    methods->slots->CreateResultSet(methods, instance, buffer, &set, nullptr);
     return set;
 }
 
@@ -22,11 +22,11 @@ TEST(ResultSet, RefillsTheWindowThatItCameFrom) {
     for (const uint32_t style : {uint32_t(RF_DATA_STORE), uint32_t(RF_VISIBLE)}) {
         HostedReport host(kEveryType, style);
         const std::string before = host.describe(u"rowframe.data");
-        ICV_ResultSet* set = setOf(host.report);
+        ICV_ResultSet* set = setOf(host.instance);
         int32_t result = 1, count = 0;
-        methods->slots->CreateFromResultSet(methods, host.window, nullptr, set, &host.report, &result);
+        methods->slots->CreateFromResultSet(methods, host.window, nullptr, set, &host.instance, &result);
         EXPECT_EQ(result, 0);
-        EXPECT_EQ(rfGetProgram(host.window), host.report);
+        EXPECT_EQ(rfGetProgram(host.window), host.instance);
         EXPECT_EQ(host.describe(u"rowframe.data"), before);
 
         // Its report is gone.
@@ -40,7 +40,7 @@ TEST(ResultSet, RefillsTheWindowThatItCameFrom) {
 TEST(ResultSet, TakesNonsense) {
     const HostedReport host(kEveryType);
     for (const int number : {INT32_MIN, -1, 0, 1, 3, 10, INT32_MAX}) {
-        ICV_ResultSet* set = setOf(host.report, number);
+        ICV_ResultSet* set = setOf(host.instance, number);
         const ICV_ResultSetSlots& slots = *set->slots;
         EXPECT_EQ(slots.GetRowCount(set, nullptr), number == 0 || number == 1 ? RF_S_OK : RF_E_FAIL);
         slots.QueryInterface(set, nullptr, nullptr);
@@ -111,7 +111,7 @@ TEST(ComponentServer, GetsEveryTypeOrTheReason) {
     const auto send = [&](const RFComponentServer* server, int buffer = RF_PRIMARY) {
         int32_t result = 1;
         rfSetComponentServer(server);
-        methods->slots->SendResultSetToServer(methods, host.report, buffer, &result);
+        methods->slots->SendResultSetToServer(methods, host.instance, buffer, &result);
         return result;
     };
     answerToRow = [] { return RF_SERVER_DONE; };
@@ -128,7 +128,7 @@ TEST(ComponentServer, GetsEveryTypeOrTheReason) {
     EXPECT_EQ(send(&other), RF_NO_SERVER_FUNCTION);
     answerToRow = [] { return 0; };
     EXPECT_EQ(send(&kServer), RF_SERVER_REFUSED);
-    answerToRow = [&] { return rfFree(host.report), RF_SERVER_DONE; };
+    answerToRow = [&] { return rfFree(host.instance), RF_SERVER_DONE; };
     EXPECT_EQ(send(&kServer), RF_FAILED);
     EXPECT_TRUE(received.ends_with("end 1"));
     rfSetComponentServer(nullptr);

@@ -45,7 +45,7 @@ TEST(ServiceRetrieve, FillsTheSourceOfACrosstab) {
 TEST(ServiceRetrieve, NestedReportsWaitForTheirOwnerAndTellItsHost) {
     const SoapServer& server = SoapServer::get();
     for (const std::string method : {"items", "missing"}) {
-        std::ofstream(server.file("child.srf")) << "release 25; rowframe() table(" << columnsOf("long id")
+        std::ofstream(server.file("child.srf")) << "release 25; report() table(" << columnsOf("long id")
                                                 << " webservice=" << clause(method) << kNumber << ")";
         ServiceReport parent(
             "long id", clause("item"), kNumber,
@@ -53,12 +53,12 @@ TEST(ServiceRetrieve, NestedReportsWaitForTheirOwnerAndTellItsHost) {
                                 x="0" y="0" width="90" height="70"))");
         const std::u16string folder = ShrFromUtf8(server.file(""));
         const char16_t* libraries[] = {folder.c_str()};
-        rfSetLibrary(parent.report, libraries, 1);
+        rfSetLibrary(parent.instance, libraries, 1);
         const auto childRows = [&] {
-            return RFNestedReport(*parent.report->rowframe->nestedReports[0], 0).child().rowframe->RowCount();
+            return RFNestedReport(*parent.instance->report->nestedReports[0], 0).child().report->RowCount();
         };
         server.traffic();
-        parent.report->rowframe->InsertRow(0, RF_PRIMARY);
+        parent.instance->report->InsertRow(0, RF_PRIMARY);
         EXPECT_EQ(childRows(), 0);
         EXPECT_EQ(server.traffic(), "");
         EXPECT_EQ(parent.retrieve({u"3"}), method == "items" ? 1 : RF_FAILED);
@@ -175,7 +175,7 @@ TEST(ServiceRetrieve, TheProgramNeedsNoDatabase) {
     const std::string definition = SoapServer::get().file("items.srf"), output = SoapServer::get().file("output");
     const std::string program = std::filesystem::canonical("/proc/self/exe").replace_filename("rowframe");
     const auto run = [&](const std::string& method) {
-        std::ofstream(definition) << "release 25; rowframe() table(" << columnsOf("long id, char(9) name")
+        std::ofstream(definition) << "release 25; report() table(" << columnsOf("long id, char(9) name")
                                   << " webservice=" << clause(method) << kNumber << ")";
         const int status = std::system((program + " " + definition + " --arg 3 >" + output + " 2>&1").c_str());
         return (status == 0 ? "" : "failed: ") + cvReadFile(ShrFromUtf8(output)).value_or("");
@@ -188,7 +188,7 @@ TEST(ServiceRetrieve, TheProgramNeedsNoDatabase) {
 std::string compileError(const std::string& service) {
     char16_t error[256] = {};
     rfFree(rfCompile(
-        ShrFromUtf8("release 25; rowframe() table(" + columnsOf("long a") + " webservice=" + service + ")").c_str(),
+        ShrFromUtf8("release 25; report() table(" + columnsOf("long a") + " webservice=" + service + ")").c_str(),
         error, nullptr));
     return ShrToUtf8(error);
 }
@@ -217,7 +217,7 @@ TEST(ServiceRetrieve, ReadsLocalDescriptionsInRpcStyleWithImports) {
     EXPECT_EQ(report.location, "Assembly:rpc.wsdl");
     const std::u16string folder = ShrFromUtf8(server.file(""));
     const char16_t* libraries[] = {folder.c_str()};
-    rfSetLibrary(report.report, libraries, 1);
+    rfSetLibrary(report.instance, libraries, 1);
     EXPECT_EQ(report.retrieved({u"hi"}), "hi");
 
     server.traffic();
@@ -347,9 +347,9 @@ TEST(ServiceRetrieve, TheHostMayCancelOrEndTheReportWhileItWaits) {
     for (const bool ends : {false, true}) {
         ServiceReport report(kItemColumns, clause("items"));
         report.connect({.endpoint = ShrFromUtf8(SoapServer::get().address("silent")).c_str()});
-        CVTimer later([&] { ends ? rfFree(report.report) : rfDBCancel(report.window); });
+        CVTimer later([&] { ends ? rfFree(report.instance) : rfDBCancel(report.window); });
         later.startOnce(std::chrono::milliseconds(500));
-        EXPECT_LE(report.report->rowframe->Retrieve(true), 0);
+        EXPECT_LE(report.instance->report->Retrieve(true), 0);
         EXPECT_EQ(report.error, ""); // the time limit would have been one
     }
 }

@@ -66,8 +66,8 @@ class ServiceReport : public HostedReport {
 public:
     ServiceReport(const std::string& columns, const std::string& service, const std::string& more = "",
                   const std::string& objects = "")
-        : HostedReport(ShrFromUtf8("release 25; rowframe() table(" + columnsOf(columns) + " webservice=" + service +
-                                   " " + more + ") " + objects)) {
+        : HostedReport(ShrFromUtf8("release 25; report() table(" + columnsOf(columns) + " webservice=" + service + " " +
+                                   more + ") " + objects)) {
         rfSetEventFlags(window, ~0u, ~0u, nullptr);
         answers[RF_WEB_SERVICE_ERROR] = 1;
         during = [this](int event, const int64_t* told) {
@@ -87,7 +87,7 @@ public:
     int connect(const RFWebServiceConnection& connection) const {
         int32_t result = 0;
         ICV_RF_SemanticFunctions* methods = CreateSemanticFunctions();
-        methods->slots->SetWebServiceConnection(methods, report, &connection, &result);
+        methods->slots->SetWebServiceConnection(methods, instance, &connection, &result);
         return result;
     }
     // "1,a;2,null", or what went wrong.
@@ -95,10 +95,10 @@ public:
         return retrieve(std::move(arguments)) < 0 ? "failed: " + error : table();
     }
     std::string table() const {
-        const RFDataBuffer& rows = report->columns->primary;
+        const RFDataBuffer& rows = instance->columns->primary;
         std::string text;
         for (int row = 0; row < rows.rowCount(); ++row)
-            for (int column = 1; column < report->columns->count(); ++column) {
+            for (int column = 1; column < instance->columns->count(); ++column) {
                 const RFValueView value = rows.item(row, column);
                 text += (column > 1 ? "," : row > 0 ? ";" : "") + (value.isNull() ? "null" : ShrToUtf8(value.asText()));
             }

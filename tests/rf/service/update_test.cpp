@@ -37,17 +37,17 @@ public:
         SoapServer::get().calls();
     }
     void rename(int row, const char16_t* name) const { rfSetItemString(window, row, 2, name); }
-    int changed() const { return rfTableModifiedCount(*report->columns) + rfRowCount(window, RF_DELETED); }
+    int changed() const { return rfTableModifiedCount(*instance->columns) + rfRowCount(window, RF_DELETED); }
 };
 
 TEST(ServiceUpdate, DeletesInsertsAndUpdates) {
     Shop shop(inserts() + updates() + deletes());
     shop.rename(2, u"jug");
     shop.rename(4, nullptr);
-    shop.report->rowframe->DeleteRow(3, RF_PRIMARY);
-    const int row = shop.report->rowframe->InsertRow(0, RF_PRIMARY);
+    shop.instance->report->DeleteRow(3, RF_PRIMARY);
+    const int row = shop.instance->report->InsertRow(0, RF_PRIMARY);
     shop.rename(row, u"<new>");
-    shop.report->columns->primary.SetItem(row - 1, 3, RFValueView::ofNumber(1.25));
+    shop.instance->columns->primary.SetItem(row - 1, 3, RFValueView::ofNumber(1.25));
     rfSetFilter(shop.window, u"isNull(id) or id <> 4");
     std::vector<int64_t> counts;
     shop.during = [&](int event, const int64_t* told) {
@@ -63,7 +63,7 @@ TEST(ServiceUpdate, DeletesInsertsAndUpdates) {
 
 TEST(ServiceUpdate, AfterAFailureOnlyTheRestIsSent) {
     Shop shop(updates() + deletes());
-    shop.report->rowframe->DeleteRow(1, RF_PRIMARY);
+    shop.instance->report->DeleteRow(1, RF_PRIMARY);
     shop.rename(1, u"a");
     shop.rename(2, u"bad");
     shop.rename(3, u"c");
@@ -102,8 +102,8 @@ TEST(ServiceUpdate, AChangeIsSentAgainOnlyWhenTheServerAsks) {
 TEST(ServiceUpdate, RowsWithoutAMethodStayUnsaved) {
     Shop shop(updates());
     shop.rename(3, u"mug");
-    shop.report->rowframe->DeleteRow(4, RF_PRIMARY);
-    shop.rename(shop.report->rowframe->InsertRow(0, RF_PRIMARY), u"new");
+    shop.instance->report->DeleteRow(4, RF_PRIMARY);
+    shop.rename(shop.instance->report->InsertRow(0, RF_PRIMARY), u"new");
     EXPECT_EQ(rfUpdate(shop.window), 0);
     EXPECT_EQ(SoapServer::get().calls(), "change 3 Cup>mug");
     EXPECT_EQ(shop.changed(), 2);
@@ -123,7 +123,7 @@ TEST(ServiceUpdate, AWrongArgumentFailsTheRowBeforeTheCall) {
 TEST(ServiceUpdate, TheHostMayEndTheReportWhenItHearsOfAFailure) {
     Shop shop(updates());
     shop.rename(3, u"bad");
-    shop.during = [&](int event, const int64_t*) { event == RF_WEB_SERVICE_ERROR&& rfFree(shop.report); };
+    shop.during = [&](int event, const int64_t*) { event == RF_WEB_SERVICE_ERROR&& rfFree(shop.instance); };
     EXPECT_LT(rfUpdate(shop.window), 0);
 }
 

@@ -148,11 +148,11 @@ TEST(RestoredReport, TakesThePlaceOfTheOldOne) {
 TEST(PopUp, HasTheNumberOfAllPopUps) {
     const Form parent(formOf({{"a"}}, ""));
     for (const auto& [style, number] : {std::pair(0u, 7), std::pair(RF_POP_UP, 10)}) {
-        RFInstance* report = rfCompile(formOf({{"a"}}, "").c_str(), nullptr, nullptr);
+        RFInstance* instance = rfCompile(formOf({{"a"}}, "").c_str(), nullptr, nullptr);
         rfCreateWindow(nullptr, nullptr, style, 20, 30, 200, 100, parent.window, std::bit_cast<void*>(uintptr_t(7)),
-                       nullptr, report);
-        EXPECT_EQ(report->events.controlNumber, number);
-        rfFree(report);
+                       nullptr, instance);
+        EXPECT_EQ(instance->events.controlNumber, number);
+        rfFree(instance);
     }
 }
 

@@ -5,7 +5,7 @@
 #include "tests/rf/host/hosted_report.h"
 
 struct SlotArguments {
-    RFInstance* report = nullptr;
+    RFInstance* instance = nullptr;
     RFWindow window = 0;
     int64_t number = 0;
     const char16_t* text = nullptr;
@@ -15,7 +15,7 @@ struct SlotArguments {
     T of() const {
         using Target = std::remove_pointer_t<T>;
         if constexpr (std::is_same_v<T, RFInstance*>)
-            return report;
+            return instance;
         else if constexpr (std::is_same_v<T, RFWindow>)
             return window;
         else if constexpr (std::is_arithmetic_v<T>)

@@ -22,23 +22,23 @@ void tryAll(const std::vector<Slot>& slots) {
     std::optional<HostedReport> live;
     for (const Slot& slot : slots) {
         SCOPED_TRACE(slot.name);
-        const auto call = [&](RFInstance* report, RFWindow window, int64_t number, const char16_t* text, void* out) {
+        const auto call = [&](RFInstance* instance, RFWindow window, int64_t number, const char16_t* text, void* out) {
             std::ranges::fill(room, 0);
-            slot.call({report, window, number, text, out});
+            slot.call({instance, window, number, text, out});
         };
         for (const int64_t number : {int64_t(0), int64_t(1), int64_t(-1), int64_t(INT32_MIN), int64_t(1001)}) {
             for (void* out : {static_cast<void*>(nullptr), static_cast<void*>(room.data())}) {
                 const char16_t* text = out ? u"/nowhere/\"~(" : nullptr;
                 if (!live || rfRowCount(live->window, RF_PRIMARY) != 2)
                     live.emplace(kCities);
-                call(live->report, live->window, number, text, out);
+                call(live->instance, live->window, number, text, out);
                 call(nullptr, 0, number, text, out);
                 call(static_cast<RFInstance*>(static_cast<void*>(foreign.data())), UINT32_MAX, number, text, out);
             }
         }
         const HostedReport ended(kCities);
-        rfFree(ended.report);
-        call(ended.report, ended.window, 1, u"city", room.data());
+        rfFree(ended.instance);
+        call(ended.instance, ended.window, 1, u"city", room.data());
         EXPECT_EQ(std::ranges::count(foreign, 0), 1024);
     }
 }
@@ -120,7 +120,7 @@ TEST(Nonsense, ListsThatAreNone) {
 TEST(Nonsense, Paths) {
     const HostedReport cities(kCities);
     EXPECT_EQ(rfCreateObjectStorage(UINT32_MAX, nullptr, nullptr), nullptr);
-    EXPECT_EQ(rfNewRfoObject(cities.report, nullptr, 9), nullptr);
+    EXPECT_EQ(rfNewRfoObject(cities.instance, nullptr, 9), nullptr);
     RFObjectStorage* root = rfCreateObjectStorage(cities.window, nullptr, nullptr);
     RFHostArray hollow{nullptr, 5, -1, 1};
     const RFHostValue values[] = {
@@ -180,11 +180,11 @@ void fillAll(RFInfoContext* context, const void* object, void (*... fill)(RFInfo
 TEST(Nonsense, DesignRecords) {
     const HostedReport cities(kCities), ended(kCities);
     RFInfoContext open, outlived, closed, foreign{.allocations = &foreign};
-    rfInfoBegin(cities.report, &open);
-    rfInfoBegin(ended.report, &outlived);
+    rfInfoBegin(cities.instance, &open);
+    rfInfoBegin(ended.instance, &outlived);
     rfInfoBegin(nullptr, &closed);
-    rfInfoBegin(cities.report, nullptr);
-    rfFree(ended.report);
+    rfInfoBegin(cities.instance, nullptr);
+    rfFree(ended.instance);
     for (RFInfoContext* context : {&open, &outlived, &closed, &foreign, static_cast<RFInfoContext*>(nullptr)}) {
         const bool isOpen = context == &open;
         RFRegionInfo region;
@@ -208,14 +208,14 @@ TEST(Nonsense, DesignRecords) {
         rfInfoEnd(context);
         rfInfoEnd(context);
     }
-    RFExprCheck dead{.report = ended.report, .source = u"1 = 1"}, empty{.report = cities.report};
+    RFExprCheck dead{.report = ended.instance, .source = u"1 = 1"}, empty{.report = cities.instance};
     for (RFExprCheck* check : {&dead, &empty, static_cast<RFExprCheck*>(nullptr)})
         EXPECT_FALSE(rfInfoVerifyCompute(check) || rfInfoVerifyFilter(check) || rfInfoVerifyStmt(check) ||
                      rfInfoParseStmt(check));
-    EXPECT_FALSE(rfInfoProcessType(ended.report) || rfInfoTableExtract(ended.report));
+    EXPECT_FALSE(rfInfoProcessType(ended.instance) || rfInfoTableExtract(ended.instance));
     EXPECT_EQ(rfInfoGetRFWidth(ended.window), RF_UNKNOWN);
-    rfInfoSetKVRFileName(ended.report, u"x");
-    rfInfoSetKVRFileName(cities.report, u"/nowhere/x");
+    rfInfoSetKVRFileName(ended.instance, u"x");
+    rfInfoSetKVRFileName(cities.instance, u"/nowhere/x");
     rfInfoFunctions(nullptr, UINT32_MAX, -7, nullptr, nullptr);
     RFTextList* names = rfInfoResourceNames(nullptr, nullptr, nullptr, nullptr);
     EXPECT_EQ(names->count, 0);

@@ -19,7 +19,7 @@ std::unique_ptr<RFInstance> loaded(std::string_view image) {
 }
 
 std::string textOf(const RFInstance& instance) {
-    return ShrToUtf8(rfSyntaxOf(*instance.rowframe) + rfSyntaxDataOf(*instance.rowframe));
+    return ShrToUtf8(rfSyntaxOf(*instance.report) + rfSyntaxDataOf(*instance.report));
 }
 
 // Knows the container and nothing of the library.
@@ -126,10 +126,10 @@ TEST(Image, GivesTheSameDefinitionAndTheSameBytesAgain) {
             definitions.push_back(ShrFromUtf8(*cvReadFile(ShrFromUtf8(file.path().string()))));
     size_t imaged = 0;
     for (const std::u16string& definition : definitions) {
-        const auto report = compiled(definition);
-        const std::string before = textOf(*report);
-        const auto image = rfImageSaveReport(*report);
-        EXPECT_EQ(textOf(*report), before);
+        const auto instance = compiled(definition);
+        const std::string before = textOf(*instance);
+        const auto image = rfImageSaveReport(*instance);
+        EXPECT_EQ(textOf(*instance), before);
         if (!image) // it has a kind of object without places
             continue;
         ++imaged;
@@ -148,27 +148,27 @@ TEST(Image, GivesTheSameDefinitionAndTheSameBytesAgain) {
 // Changes every attribute that requests can change, and looks what an image forgets of that.
 std::set<std::string> forgottenOf(const std::u16string& owner, const RFAttributeTable& attributes) {
     std::set<std::string> forgotten;
-    const auto report = compiled(kEverything);
+    const auto instance = compiled(kEverything);
     const auto answer = [](RFInstance& instance, const std::u16string& path) {
         return rfInstanceDescribe(instance, path);
     };
     std::vector<std::u16string> names;
     attributes.forEachAttribute([&](std::u16string_view name, const RFAttribute& attribute) {
         const bool isOfRunningReport = !attribute.inStatement && !attribute.written;
-        if (!isOfRunningReport && !name.starts_with(u"data") && answer(*report, owner + std::u16string(name)) != u"!")
+        if (!isOfRunningReport && !name.starts_with(u"data") && answer(*instance, owner + std::u16string(name)) != u"!")
             names.emplace_back(name);
     });
     for (const std::u16string& name : names) {
-        const std::u16string before = answer(*report, owner + name);
+        const std::u16string before = answer(*instance, owner + name);
         const bool isOfOtherStyle = before == u"?" && name.find(u'.') != name.npos && owner.starts_with(u"as_") &&
                                     !name.starts_with(u"font.") && !name.starts_with(u"background.") &&
                                     !name.starts_with(u"tooltip.") && !name.starts_with(u"html.");
         for (const char16_t* value : {u"yes", u"no", u"'2'", u"'3'", u"upper", u"allabove"}) {
-            if (isOfOtherStyle || name == u"processing" || rfInstanceModify(*report, owner + name + u"=" + value) ||
-                answer(*report, owner + name) == before)
+            if (isOfOtherStyle || name == u"processing" || rfInstanceModify(*instance, owner + name + u"=" + value) ||
+                answer(*instance, owner + name) == before)
                 continue;
-            const auto again = loaded(rfImageSaveReport(*report).value());
-            if (!again || answer(*again, owner + name) != answer(*report, owner + name))
+            const auto again = loaded(rfImageSaveReport(*instance).value());
+            if (!again || answer(*again, owner + name) != answer(*instance, owner + name))
                 forgotten.insert(ShrToUtf8(name));
             break;
         }
@@ -179,7 +179,7 @@ std::set<std::string> forgottenOf(const std::u16string& owner, const RFAttribute
 TEST(Image, HasAPlaceForEveryAttributeButThese) {
     using testing::ElementsAre;
     const auto instance = compiled(kEverything);
-    const RFRowframe& report = *instance->rowframe;
+    const RFRowframe& report = *instance->report;
     std::set<std::string> ofObjects;
     report.forEachObject([&](RFGob& object) { ofObjects.merge(forgottenOf(object.name + u".", object.attributes())); });
     EXPECT_THAT(ofObjects,
@@ -222,13 +222,13 @@ TEST(Image, OfTheOtherByteOrderLoads) {
         record(8).put(4, 10).all,
         record(4).put(0, 258).all,
     };
-    const auto report = loaded(image.image(true));
-    ASSERT_TRUE(report);
+    const auto instance = loaded(image.image(true));
+    ASSERT_TRUE(instance);
     EXPECT_EQ(
-        rfInstanceDescribe(*report, u"rowframe.timer_interval rowframe.units rowframe.detail.height rowframe.data"),
+        rfInstanceDescribe(*instance, u"rowframe.timer_interval rowframe.units rowframe.detail.height rowframe.data"),
         u"750\n2\n70\n258");
-    EXPECT_THAT(textOf(*report), testing::HasSubstr("x2=\"5\tid * 2\""));
-    EXPECT_EQ(report->rowframe->settings.print.copies, 1);
+    EXPECT_THAT(textOf(*instance), testing::HasSubstr("x2=\"5\tid * 2\""));
+    EXPECT_EQ(instance->report->settings.print.copies, 1);
 }
 
 TEST(Image, ThatLiesIsRefused) {
@@ -266,9 +266,9 @@ TEST(Image, ThatLiesIsRefused) {
 TEST(Image, OfAnEarlierReleaseLacksPlacesAndLeavesTheirValues) {
     Entries image;
     image.all.push_back(Bytes().add(5).all);
-    const auto report = compiled(kGoods);
+    const auto instance = compiled(kGoods);
     const std::string bytes = image.image();
-    RFImageReader reader(*report, bytes);
+    RFImageReader reader(*instance, bytes);
     const RFImageRecord record(reader, 1, RFImageReader::Use::record);
     int32_t known = 1, added = 2;
     std::u16string text = u"as it was";
@@ -283,12 +283,12 @@ TEST(Image, OfAnEarlierReleaseLacksPlacesAndLeavesTheirValues) {
 }
 
 TEST(Image, InMemoryMustBeOfOurVersion) {
-    const auto report = compiled(kGoods);
-    RFInstance* again = rfLoadMemory(rfImageSaveReport(*report)->data(), nullptr);
+    const auto instance = compiled(kGoods);
+    RFInstance* again = rfLoadMemory(rfImageSaveReport(*instance)->data(), nullptr);
     ASSERT_TRUE(again);
-    EXPECT_EQ(textOf(*again), textOf(*report));
+    EXPECT_EQ(textOf(*again), textOf(*instance));
     rfFree(again);
-    EXPECT_FALSE(rfLoadMemory(rfImageSaveReport(*report, 2200)->data(), nullptr));
+    EXPECT_FALSE(rfLoadMemory(rfImageSaveReport(*instance, 2200)->data(), nullptr));
 }
 
 } // namespace

@@ -19,7 +19,7 @@ std::vector<std::filesystem::path> keptFiles(const char* ending) {
 }
 
 std::string definitionOf(const RFInstance& instance) {
-    return ShrToUtf8(rfSyntaxOf(*instance.rowframe));
+    return ShrToUtf8(rfSyntaxOf(*instance.report));
 }
 
 TEST(KeptFiles, GiveTheirDefinitionsAndRows) {
@@ -33,10 +33,10 @@ TEST(KeptFiles, GiveTheirDefinitionsAndRows) {
         ASSERT_TRUE(image) << path;
         EXPECT_EQ(definitionOf(*image), definitionOf(*source)) << path;
 
-        const std::unique_ptr<RFInstance> report(rfLoadFile(file.c_str(), nullptr));
-        EXPECT_EQ(rfLoadDataProg(file.c_str(), report.get()), 0) << path;
+        const std::unique_ptr<RFInstance> instance(rfLoadFile(file.c_str(), nullptr));
+        EXPECT_EQ(rfLoadDataProg(file.c_str(), instance.get()), 0) << path;
         if (path.stem() == "goods" || path.stem() == "compound") {
-            const RFDataBuffer& rows = *report->columns->buffer(0);
+            const RFDataBuffer& rows = *instance->columns->buffer(0);
             ASSERT_EQ(rows.rowCount(), 3) << path;
             EXPECT_EQ(ShrToUtf8(rows.item(0, 4).asText() + rows.item(2, 2).asText() + rows.item(2, 3).asText()),
                       "2024-02-29Größe 漢-7")
@@ -54,11 +54,11 @@ TEST(KeptFiles, OfLibrariesHaveTheSameEntries) {
                 continue;
             const std::unique_ptr<RFInstance> entry(
                 rfLoadLibrary(libraries, 1, ShrFromUtf8(file.stem().string()).c_str(), nullptr)),
-                report(rfLoadFile(ShrFromUtf8(file.string()).c_str(), nullptr));
+                instance(rfLoadFile(ShrFromUtf8(file.string()).c_str(), nullptr));
             ASSERT_TRUE(entry) << file;
             const std::u16string request =
                 u"rowframe.objects rowframe.bands rowframe.table.select rowframe.detail.height";
-            EXPECT_EQ(rfInstanceDescribe(*entry, request), rfInstanceDescribe(*report, request)) << file;
+            EXPECT_EQ(rfInstanceDescribe(*entry, request), rfInstanceDescribe(*instance, request)) << file;
         }
     }
 }

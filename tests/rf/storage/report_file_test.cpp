@@ -46,7 +46,7 @@ TEST_F(ReportFile, HoldsDefinitionAndRowsButNoPassword) {
     HostedReport saved(kThreeGoods);
     rfSetDBlogpass(saved.window, u"sesame");
     saved.modify(u"rowframe.export.pdf.nativepdf.userpassword='sesame'");
-    ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.report));
+    ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.instance));
     EXPECT_EQ(cvReadFile(path("a.kvr"))->find(ShrBytesOf(u"sesame")), std::string::npos);
     EXPECT_EQ(namesIn(*ShrOpenStorage(path("a.kvr"))),
               "FSInfo source object RSM data original_data olestg/ rfstg/ neststg/ ");
@@ -56,7 +56,7 @@ TEST_F(ReportFile, HoldsDefinitionAndRowsButNoPassword) {
     ASSERT_TRUE(again);
     EXPECT_EQ(rowsOf(*again), "|||");
     EXPECT_EQ(rfLoadDataProg(path("a.kvr").c_str(), again.get()), 0);
-    EXPECT_EQ(rowsOf(*again), rowsOf(*saved.report));
+    EXPECT_EQ(rowsOf(*again), rowsOf(*saved.instance));
 
     // A file that is not there has no rows to give; one that is no report file is a failure.
     EXPECT_EQ(rfLoadData(path("none").c_str(), saved.window), 0);
@@ -91,20 +91,20 @@ TEST_F(ReportFile, KeepsItsFormAndNoRowsOfEarlierSaves) {
         const std::u16string file = path("f.kvr");
         if (form == ShrStorageForm::compound) {
             EXPECT_EQ(rfSaveData(file.c_str(), saved.window), RF_NO_STORAGE);
-            ASSERT_EQ(rfSaveFile(file.c_str(), kGoods, saved.report, nullptr, nullptr), 1);
+            ASSERT_EQ(rfSaveFile(file.c_str(), kGoods, saved.instance, nullptr, nullptr), 1);
             EXPECT_EQ(namesIn(*ShrOpenStorage(file)), "object source olestg/ ");
             EXPECT_EQ(rfGetKvrDataVersion(file.c_str()), RF_FAILED);
         } else {
-            ASSERT_TRUE(rfKVRSaveReportFile(file, *saved.report));
+            ASSERT_TRUE(rfKVRSaveReportFile(file, *saved.instance));
         }
         const auto travels = [&] {
             EXPECT_EQ(rfSaveData(file.c_str(), saved.window), 0);
             EXPECT_EQ(rfLoadData(file.c_str(), loaded.window), 0);
             return loaded.rows() + "|" + loaded.rows(RF_DELETED);
         };
-        saved.report->rowframe->DeleteRow(2);
+        saved.instance->report->DeleteRow(2);
         EXPECT_EQ(travels(), "1 3|2");
-        saved.report->rowframe->ResetUpdate();
+        saved.instance->report->ResetUpdate();
         EXPECT_EQ(travels(), "1 3|");
         EXPECT_EQ(ShrOpenStorage(file)->form, form);
 
@@ -118,35 +118,35 @@ TEST_F(ReportFile, KeepsItsFormAndNoRowsOfEarlierSaves) {
 
 TEST_F(ReportFile, ManyRowsGoStraightToTheFileAndBack) {
     HostedReport saved(kGoods), loaded(kGoods);
-    RFDataBuffer& rows = saved.report->columns->primary;
+    RFDataBuffer& rows = saved.instance->columns->primary;
     constexpr int kRows = 9000;
     for (int row = 0; row < kRows; ++row) {
         rows.PutItem(row, 1, RFValueView::ofLong(row));
         rows.SetItem(row, 2, RFValueView::ofText(std::u16string(row == 5000 ? 150'000 : row % 23, u'a' + row % 26)));
     }
     rows.SetItemKeepOriginal(kRows - 1, 2, RFValueView::ofText(u"changed"));
-    ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.report));
+    ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.instance));
     ShrStorage inMemory(ShrStorageForm::portable, u"Temp");
-    ASSERT_TRUE(rfKVRSaveReportToStorage(inMemory, *saved.report, false));
+    ASSERT_TRUE(rfKVRSaveReportToStorage(inMemory, *saved.instance, false));
     EXPECT_TRUE(cvReadFile(path("a.kvr")) == ShrPortableImage(inMemory));
     EXPECT_TRUE(ShrOpenStorage(path("a.kvr"))->findStream(u"data")->bytes == inMemory.findStream(u"data")->bytes);
 
     const auto opened = rfKVROpenToLoad(path("a.kvr"));
     EXPECT_TRUE(opened->findStream(u"data")->inFile && opened->findStream(u"original_data")->inFile);
     ASSERT_EQ(rfLoadData(path("a.kvr").c_str(), loaded.window), 0);
-    EXPECT_TRUE(rowsOf(*loaded.report) == rowsOf(*saved.report));
-    EXPECT_TRUE(loaded.report->columns->primary.item(kRows - 1, 2, true).text == rows.item(kRows - 1, 2, true).text);
+    EXPECT_TRUE(rowsOf(*loaded.instance) == rowsOf(*saved.instance));
+    EXPECT_TRUE(loaded.instance->columns->primary.item(kRows - 1, 2, true).text == rows.item(kRows - 1, 2, true).text);
 
     // Cut short by somebody else while it is open, and before it is opened.
     std::filesystem::resize_file(folder / "a.kvr", 400'000);
-    EXPECT_FALSE(rfKVRLoadData(*opened, *loaded.report, false));
+    EXPECT_FALSE(rfKVRLoadData(*opened, *loaded.instance, false));
     EXPECT_FALSE(rfKVROpenToLoad(path("a.kvr")));
 }
 
 TEST_F(ReportFile, OfAReportThatLostAColumnLoads) {
     HostedReport saved(kThreeGoods);
     ASSERT_EQ(saved.modify(u"destroy column price"), "");
-    const auto restored = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*saved.report), nullptr);
+    const auto restored = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*saved.instance), nullptr);
     ASSERT_EQ(restored.result, RFRestoredAs::newReport);
     EXPECT_EQ(rowsOf(*restored.instance), "1,nail,2024-02-29,1.5, 2,,-,-, 3,-,-,0, |||");
 }
@@ -159,10 +159,10 @@ TEST_F(ReportFile, GroupsThatLostTheirColumnLoad) {
     EXPECT_EQ(host.describe(u"evaluate('total', 1)"), "1");
     EXPECT_EQ(host.modify(u"destroy column b"), "");
     EXPECT_EQ(host.describe(u"evaluate('total', 1)"), "3");
-    const auto image = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*host.report).value(), nullptr);
+    const auto image = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*host.instance).value(), nullptr);
     ASSERT_TRUE(image);
     std::u16string error;
-    const auto text = rfCompile(rfSyntaxOf(*host.report->rowframe), error);
+    const auto text = rfCompile(rfSyntaxOf(*host.instance->report), error);
     ASSERT_TRUE(text) << ShrToUtf8(error);
     EXPECT_EQ(rfInstanceDescribe(*image, u"evaluate('total', 1)"), u"3");
 }
@@ -174,46 +174,45 @@ TEST_F(ReportFile, FullStateUpdatesAsTheReportWould) {
         database.run(u"create table goods (id integer, name text, price numeric, day date, weight double);"
                      "insert into goods values (1, 'nail', 0.05, '2024-02-29', null), (2, 'bolt', null, null, 2),"
                      "(3, 'nut', 3, null, 3), (4, 'saw', 4, null, null), (5, 'axe', 5, null, 5)");
-        std::unique_ptr<RFInstance> instance = compiled(kGoods);
-        instance->rowframe->table->connection.login = database.login();
-        RFWindow window =
-            rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance.get());
-        RFInstance* report = instance.release();
+        std::unique_ptr<RFInstance> owner = compiled(kGoods);
+        owner->report->table->connection.login = database.login();
+        RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, owner.get());
+        RFInstance* instance = owner.release();
         const char16_t* arguments[] = {u"axe"};
         ASSERT_EQ(rfRetrieve(window, arguments, 1), 4);
-        RFDataBuffer& rows = report->columns->primary;
+        RFDataBuffer& rows = instance->columns->primary;
         rows.SetItemKeepOriginal(0, 1, RFValueView::ofLong(10));
         rows.SetItemKeepOriginal(1, 3, RFValueView::ofLong(2));
         rows.SetItemKeepOriginal(2, 2, RFValueView::ofText(u"gone"));
-        report->rowframe->DeleteRow(3);
-        rows.SetItemKeepOriginal(report->rowframe->InsertRow(0) - 1, 1, RFValueView::ofLong(6));
-        report->rowframe->SetFilter(u"id <> 2");
-        report->rowframe->ApplyFilter();
+        instance->report->DeleteRow(3);
+        rows.SetItemKeepOriginal(instance->report->InsertRow(0) - 1, 1, RFValueView::ofLong(6));
+        instance->report->SetFilter(u"id <> 2");
+        instance->report->ApplyFilter();
         rows.SetItemKeepOriginal(1, 1, RFValueView::ofLong(2)); // it stays in view until the next filtering
 
         if (isRestored) {
-            auto restored = rfLoadFullState(rfExtensions(), report, *rfGetFullState(*report), nullptr);
+            auto restored = rfLoadFullState(rfExtensions(), instance, *rfGetFullState(*instance), nullptr);
             ASSERT_EQ(restored.result, RFRestoredAs::sameLayout);
-            RFInstance* old = std::exchange(report, restored.instance.release());
-            window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
-            EXPECT_EQ(rowsOf(*report), rowsOf(*old));
-            EXPECT_EQ(report->rowframe->GetRowIdFromRow(3, 0), old->rowframe->GetRowIdFromRow(3, 0));
-            EXPECT_EQ(report->columns->arguments[0].values.at(0).view().text, u"axe");
+            RFInstance* old = std::exchange(instance, restored.instance.release());
+            window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance);
+            EXPECT_EQ(rowsOf(*instance), rowsOf(*old));
+            EXPECT_EQ(instance->report->GetRowIdFromRow(3, 0), old->report->GetRowIdFromRow(3, 0));
+            EXPECT_EQ(instance->columns->arguments[0].values.at(0).view().text, u"axe");
             rfFree(old);
-            report->rowframe->table->connection.login = database.login();
+            instance->report->table->connection.login = database.login();
         }
         static std::vector<std::string>* heard;
         heard = &statements[isRestored];
-        DS_SetNotifyFunc(report,
+        DS_SetNotifyFunc(instance,
                          [](RFWindow from, uint32_t, uint32_t event, RFWindow, void*, RFInstance* one) -> int64_t {
                              if (event >> 16 == RF_SQL_PREVIEW)
                                  heard->push_back(textArgument(rfGetNotifyArgs(from, one)[2]));
                              return 0;
                          });
         rfSetEventFlags(window, ~0u, ~0u, nullptr);
-        EXPECT_EQ(report->rowframe->Update(), 0);
+        EXPECT_EQ(instance->report->Update(), 0);
         statements[isRestored].push_back(database.query(u"select id, name, price from goods order by id, name"));
-        rfFree(report);
+        rfFree(instance);
     }
     EXPECT_GT(statements[0].size(), 5u);
     EXPECT_EQ(statements[1], statements[0]);
@@ -221,16 +220,16 @@ TEST_F(ReportFile, FullStateUpdatesAsTheReportWould) {
 
 TEST_F(ReportFile, ChangesThatWentAsAFullStateAreSettledByTheAnswer) {
     HostedReport client(kThreeGoods);
-    RFRowframe& report = *client.report->rowframe;
-    RFDataBuffer& rows = client.report->columns->primary;
+    RFRowframe& report = *client.instance->report;
+    RFDataBuffer& rows = client.instance->columns->primary;
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
     rows.SetItemKeepOriginal(report.InsertRow(0) - 1, 1, RFValueView::ofLong(4));
-    const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+    const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.instance), nullptr).instance;
     for (const int saved : {0, 3})
         server->columns->primary.row(saved).flags.set(RFRowFlag::written);
     rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"meanwhile"));
     int count = 0;
-    EXPECT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
+    EXPECT_EQ(report.SetChangeBlob(server->report->GetChangeBlob(count)), 0);
     std::string statuses;
     for (int row = 0; row < rows.rowCount(); ++row)
         statuses += std::to_string(int(rows.row(row).status()));
@@ -238,25 +237,26 @@ TEST_F(ReportFile, ChangesThatWentAsAFullStateAreSettledByTheAnswer) {
 }
 
 // As an update does.
-void save(RFInstance& report) {
-    for (RFDataBuffer* buffer : report.columns->buffers())
+void save(RFInstance& instance) {
+    for (RFDataBuffer* buffer : instance.columns->buffers())
         for (int row = 0; row < buffer->rowCount(); ++row)
             if (buffer->row(row).flags.word() != 0)
                 buffer->row(row).flags.set(RFRowFlag::written);
-    report.rowframe->ResetUpdate();
+    instance.report->ResetUpdate();
 }
 
 // Each time another server is made from the full state, saves it or not, and answers by its changes.
 TEST_F(ReportFile, FullStatesAreSettledAgainAndAgain) {
     HostedReport client(kThreeGoods);
-    RFRowframe& report = *client.report->rowframe;
-    RFDataBuffer& rows = client.report->columns->primary;
+    RFRowframe& report = *client.instance->report;
+    RFDataBuffer& rows = client.instance->columns->primary;
     const auto answer = [&](bool isSaved) {
-        const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+        const auto server =
+            rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.instance), nullptr).instance;
         if (isSaved)
             save(*server);
         int count = 0;
-        EXPECT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
+        EXPECT_EQ(report.SetChangeBlob(server->report->GetChangeBlob(count)), 0);
     };
     int count = 0;
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"went by itself"));
@@ -274,16 +274,16 @@ TEST_F(ReportFile, FullStatesAreSettledAgainAndAgain) {
 // While the user goes on: the deletion is done, and the edited row is to be saved again.
 TEST_F(ReportFile, EditsDuringTheSaveOfAFullStateAreToBeSaved) {
     HostedReport client(kThreeGoods);
-    RFRowframe& report = *client.report->rowframe;
-    RFDataBuffer& rows = client.report->columns->primary;
+    RFRowframe& report = *client.instance->report;
+    RFDataBuffer& rows = client.instance->columns->primary;
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
     report.DeleteRow(2);
-    const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+    const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.instance), nullptr).instance;
     save(*server);
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"bolt"));
-    ASSERT_TRUE(rfGetFullState(*client.report)) << "a backup";
+    ASSERT_TRUE(rfGetFullState(*client.instance)) << "a backup";
     int count = 0;
-    EXPECT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
+    EXPECT_EQ(report.SetChangeBlob(server->report->GetChangeBlob(count)), 0);
     EXPECT_EQ(rows.row(0).status(), RFRowStatus::dataModified);
     EXPECT_EQ(report.DeletedCount(), 0);
 }
@@ -292,23 +292,23 @@ TEST_F(ReportFile, EditsDuringTheSaveOfAFullStateAreToBeSaved) {
 TEST_F(ReportFile, RowsThatComeBackWhileTheyAreDeletedAreInsertedAgain) {
     for (const bool isFullState : {false, true}) {
         HostedReport client(kThreeGoods), keptServer(kThreeGoods);
-        RFRowframe& report = *client.report->rowframe;
-        client.report->columns->columns[1].flags.set(RFColumnFlag::identity);
+        RFRowframe& report = *client.instance->report;
+        client.instance->columns->columns[1].flags.set(RFColumnFlag::identity);
         report.DeleteRow(2);
         std::unique_ptr<RFInstance> madeServer;
         int count = 0;
         if (isFullState) {
-            madeServer = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+            madeServer = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.instance), nullptr).instance;
         } else {
-            ASSERT_EQ(keptServer.report->rowframe->SetChangeBlob(report.GetChangeBlob(count)), 0);
+            ASSERT_EQ(keptServer.instance->report->SetChangeBlob(report.GetChangeBlob(count)), 0);
         }
-        ASSERT_TRUE(rfGetFullState(*client.report));
-        report.MoveRows(1, 1, 1, *client.report, 3, 0);
-        ASSERT_TRUE(rfGetFullState(*client.report));
-        RFInstance& server = isFullState ? *madeServer : *keptServer.report;
+        ASSERT_TRUE(rfGetFullState(*client.instance));
+        report.MoveRows(1, 1, 1, *client.instance, 3, 0);
+        ASSERT_TRUE(rfGetFullState(*client.instance));
+        RFInstance& server = isFullState ? *madeServer : *keptServer.instance;
         save(server);
-        ASSERT_EQ(report.SetChangeBlob(server.rowframe->GetChangeBlob(count)), 0);
-        const RFDataBuffer& rows = client.report->columns->primary;
+        ASSERT_EQ(report.SetChangeBlob(server.report->GetChangeBlob(count)), 0);
+        const RFDataBuffer& rows = client.instance->columns->primary;
         EXPECT_EQ(rows.row(2).status(), RFRowStatus::newModified) << isFullState;
         EXPECT_TRUE(rows.item(2, 1).isNull()) << "the database gives it another number";
     }
@@ -318,29 +318,29 @@ TEST_F(ReportFile, RowsThatComeBackWhileTheyAreDeletedAreInsertedAgain) {
 TEST_F(ReportFile, ARefusedSaveTakesBackNothingThatWasDoneMeanwhile) {
     for (const bool isFullState : {false, true}) {
         HostedReport client(kThreeGoods), keptServer(kThreeGoods);
-        RFRowframe& report = *client.report->rowframe;
-        RFDataBuffer& rows = client.report->columns->primary;
+        RFRowframe& report = *client.instance->report;
+        RFDataBuffer& rows = client.instance->columns->primary;
         rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"first"));
         rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"refused"));
         report.DeleteRow(3);
         std::unique_ptr<RFInstance> madeServer;
         int count = 0;
         if (isFullState) {
-            madeServer = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+            madeServer = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.instance), nullptr).instance;
         } else {
-            ASSERT_EQ(keptServer.report->rowframe->SetChangeBlob(report.GetChangeBlob(count)), 0);
+            ASSERT_EQ(keptServer.instance->report->SetChangeBlob(report.GetChangeBlob(count)), 0);
         }
         rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"second"));
-        report.MoveRows(1, 1, 1, *client.report, 3, 0);
+        report.MoveRows(1, 1, 1, *client.instance, 3, 0);
         report.DeleteRow(2);
-        RFInstance& server = isFullState ? *madeServer : *keptServer.report;
-        ASSERT_EQ(report.SetChangeBlob(server.rowframe->GetChangeBlob(count)), 0);
+        RFInstance& server = isFullState ? *madeServer : *keptServer.instance;
+        ASSERT_EQ(report.SetChangeBlob(server.report->GetChangeBlob(count)), 0);
         ASSERT_EQ(report.RowCount(), 2) << isFullState;
         EXPECT_EQ(rows.item(0, 2).text, u"second") << isFullState;
-        EXPECT_EQ(client.report->columns->deleted.item(0, 2).text, u"refused") << isFullState;
+        EXPECT_EQ(client.instance->columns->deleted.item(0, 2).text, u"refused") << isFullState;
         if (!isFullState) {
-            ASSERT_EQ(server.rowframe->SetChangeBlob(report.GetChangeBlob(count)), 0);
-            EXPECT_EQ(server.rowframe->RowCount(), 2) << "it hears that a row is back, and that another one went";
+            ASSERT_EQ(server.report->SetChangeBlob(report.GetChangeBlob(count)), 0);
+            EXPECT_EQ(server.report->RowCount(), 2) << "it hears that a row is back, and that another one went";
             EXPECT_EQ(server.columns->deleted.item(0, 2).text, u"refused");
         }
     }
@@ -350,28 +350,28 @@ TEST_F(ReportFile, ARefusedSaveTakesBackNothingThatWasDoneMeanwhile) {
 TEST_F(ReportFile, AnswersDoNotSpeakOfBackups) {
     for (const bool isFullState : {false, true}) {
         HostedReport client(kThreeGoods), keptServer(kThreeGoods);
-        RFRowframe& report = *client.report->rowframe;
-        RFDataBuffer& rows = client.report->columns->primary;
+        RFRowframe& report = *client.instance->report;
+        RFDataBuffer& rows = client.instance->columns->primary;
         const auto madeServer =
-            rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+            rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.instance), nullptr).instance;
         for (const int id : {4, 5})
             rows.SetItemKeepOriginal(report.InsertRow(0) - 1, 1, RFValueView::ofLong(id));
         report.DeleteRow(2);
-        ASSERT_TRUE(rfGetFullState(*client.report));
+        ASSERT_TRUE(rfGetFullState(*client.instance));
         report.DeleteRow(3);
-        report.MoveRows(1, 1, 1, *client.report, 1, 0);
+        report.MoveRows(1, 1, 1, *client.instance, 1, 0);
 
-        RFInstance& server = isFullState ? *madeServer : *keptServer.report;
+        RFInstance& server = isFullState ? *madeServer : *keptServer.instance;
         for (const int id : {6, 7})
-            server.columns->primary.SetItemKeepOriginal(server.rowframe->InsertRow(0) - 1, 1, RFValueView::ofLong(id));
+            server.columns->primary.SetItemKeepOriginal(server.report->InsertRow(0) - 1, 1, RFValueView::ofLong(id));
         if (!isFullState)
-            server.rowframe->DeleteRow(2);
+            server.report->DeleteRow(2);
         save(server);
         int count = 0;
         if (!isFullState) {
             ASSERT_FALSE(report.GetChangeBlob(count).empty());
         }
-        ASSERT_EQ(report.SetChangeBlob(server.rowframe->GetChangeBlob(count)), 0);
+        ASSERT_EQ(report.SetChangeBlob(server.report->GetChangeBlob(count)), 0);
         EXPECT_EQ(report.DeletedCount(), 0) << isFullState;
         EXPECT_EQ(rows.row(0).status(), RFRowStatus::notModified) << isFullState;
         if (isFullState) {
@@ -383,15 +383,15 @@ TEST_F(ReportFile, AnswersDoNotSpeakOfBackups) {
 // There is nobody who has to be told of deletions.
 TEST_F(ReportFile, BackupsLeaveNoChangesBehind) {
     HostedReport hosted(kThreeGoods);
-    RFRowframe& report = *hosted.report->rowframe;
-    hosted.report->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
+    RFRowframe& report = *hosted.instance->report;
+    hosted.instance->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
     report.DeleteRow(2);
     report.DeleteRow(2);
-    ASSERT_TRUE(rfGetFullState(*hosted.report));
-    report.MoveRows(1, 1, 1, *hosted.report, 1, 0);
-    EXPECT_EQ(hosted.report->columns->primary.row(0).status(), RFRowStatus::notModified);
+    ASSERT_TRUE(rfGetFullState(*hosted.instance));
+    report.MoveRows(1, 1, 1, *hosted.instance, 1, 0);
+    EXPECT_EQ(hosted.instance->columns->primary.row(0).status(), RFRowStatus::notModified);
     report.DeleteRow(2);
-    save(*hosted.report);
+    save(*hosted.instance);
     int count = 0;
     EXPECT_TRUE(report.GetChangeBlob(count).empty());
 }
@@ -399,50 +399,50 @@ TEST_F(ReportFile, BackupsLeaveNoChangesBehind) {
 // A full state may be a backup, and a copy repeats with each blob what it saved long ago.
 TEST_F(ReportFile, ChangesInAFullStateAreNotTakenForSaved) {
     HostedReport client(kThreeGoods), server(kThreeGoods);
-    RFRowframe& report = *client.report->rowframe;
+    RFRowframe& report = *client.instance->report;
     const auto blobOf = [](HostedReport& from) {
         int count = 0;
-        return from.report->rowframe->GetChangeBlob(count);
+        return from.instance->report->GetChangeBlob(count);
     };
-    RFDataBuffer& rows = client.report->columns->primary;
+    RFDataBuffer& rows = client.instance->columns->primary;
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
-    ASSERT_EQ(server.report->rowframe->SetChangeBlob(blobOf(client)), 0);
-    server.report->columns->primary.row(0).flags.set(RFRowFlag::written);
-    server.report->rowframe->ResetUpdate();
+    ASSERT_EQ(server.instance->report->SetChangeBlob(blobOf(client)), 0);
+    server.instance->columns->primary.row(0).flags.set(RFRowFlag::written);
+    server.instance->report->ResetUpdate();
     const auto answer = blobOf(server);
     ASSERT_EQ(report.SetChangeBlob(answer), 0);
     EXPECT_EQ(rows.row(0).status(), RFRowStatus::notModified);
 
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"bolt"));
     report.DeleteRow(2);
-    ASSERT_TRUE(rfGetFullState(*client.report));
+    ASSERT_TRUE(rfGetFullState(*client.instance));
     ASSERT_EQ(report.SetChangeBlob(answer), 0);
     EXPECT_EQ(rows.row(0).status(), RFRowStatus::dataModified);
     EXPECT_EQ(report.DeletedCount(), 1);
 
     const int added = report.InsertRow(0) - 1;
     rows.SetItemKeepOriginal(added, 1, RFValueView::ofLong(4));
-    ASSERT_EQ(server.report->rowframe->SetChangeBlob(blobOf(client)), 0);
-    server.report->columns->primary.row(3).flags.set(RFRowFlag::written);
+    ASSERT_EQ(server.instance->report->SetChangeBlob(blobOf(client)), 0);
+    server.instance->columns->primary.row(3).flags.set(RFRowFlag::written);
     rows.SetItemKeepOriginal(added, 2, RFValueView::ofText(u"filled in later"));
-    ASSERT_TRUE(rfGetFullState(*client.report));
+    ASSERT_TRUE(rfGetFullState(*client.instance));
     ASSERT_EQ(report.SetChangeBlob(blobOf(server)), 0);
     EXPECT_EQ(rows.row(added).status(), RFRowStatus::dataModified);
 
-    const auto joined = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*server.report), nullptr).instance;
+    const auto joined = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*server.instance), nullptr).instance;
     joined->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"rivet"));
     ASSERT_TRUE(rfGetFullState(*joined));
-    ASSERT_EQ(joined->rowframe->SetChangeBlob(answer), 0);
+    ASSERT_EQ(joined->report->SetChangeBlob(answer), 0);
     EXPECT_EQ(joined->columns->primary.row(0).status(), RFRowStatus::dataModified);
 }
 
 TEST_F(ReportFile, FullStateTellsHowItFits) {
     HostedReport goods(kGoods), other(kEverything);
-    const std::string block = *rfGetFullState(*goods.report);
-    goods.report->view.scrollY = 40;
-    EXPECT_EQ(rfLoadFullState(rfExtensions(), goods.report, block, nullptr).instance->view.scrollY, 40);
-    EXPECT_EQ(rfLoadFullState(rfExtensions(), other.report, block, nullptr).result, RFRestoredAs::otherLayout);
-    EXPECT_EQ(rfLoadFullState(rfExtensions(), goods.report, block.substr(1), nullptr).result, RFRestoredAs::failure);
+    const std::string block = *rfGetFullState(*goods.instance);
+    goods.instance->view.scrollY = 40;
+    EXPECT_EQ(rfLoadFullState(rfExtensions(), goods.instance, block, nullptr).instance->view.scrollY, 40);
+    EXPECT_EQ(rfLoadFullState(rfExtensions(), other.instance, block, nullptr).result, RFRestoredAs::otherLayout);
+    EXPECT_EQ(rfLoadFullState(rfExtensions(), goods.instance, block.substr(1), nullptr).result, RFRestoredAs::failure);
 }
 
 constexpr char16_t kTwoColumns[] =
@@ -470,21 +470,21 @@ TEST_F(ReportFile, DataStreamsOfEveryAgeAreRead) {
          {today, dataStream("105", 524, wide, decimal), dataStream("104", 524, wide, old),
           dataStream("000", 82, wide, old), dataStream("071", 262, narrow, old), dataStream("075", 41, narrow, old),
           dataStream("081", 262, narrow, Bytes{{}, true}.add(int64_t(-5)).add(int16_t(2)).all, true)}) {
-        const auto report = compiled(kTwoColumns);
-        EXPECT_TRUE(rfKVRReadRows(*report, stream, {})) << stream.substr(0, 6);
-        EXPECT_EQ(rowsOf(*report), "café,-0.05, |||");
-        EXPECT_TRUE(rfKVRWriteDataStream(*report, {}) == today);
+        const auto instance = compiled(kTwoColumns);
+        EXPECT_TRUE(rfKVRReadRows(*instance, stream, {})) << stream.substr(0, 6);
+        EXPECT_EQ(rowsOf(*instance), "café,-0.05, |||");
+        EXPECT_TRUE(rfKVRWriteDataStream(*instance, {}) == today);
     }
 
-    const auto report = compiled(kTwoColumns);
+    const auto instance = compiled(kTwoColumns);
     for (const std::string& damaged :
          {dataStream("110", 524, wide.substr(0, 8), decimal), dataStream("110", 524, wide.substr(1), decimal),
           dataStream("110", 524, wide, old), dataStream("110", 524, wide, std::string(16, '\x7D')),
           Bytes{today}.put(8, 4).all, Bytes{today}.put(12 + 530 + 524, 7).all, today.substr(0, today.size() - 1)})
-        EXPECT_FALSE(rfKVRReadRows(*report, damaged, {}));
-    EXPECT_EQ(rowsOf(*report), "|||");
-    EXPECT_FALSE(rfKVRReadRows(*report, Bytes{today}.put(12 + 3 * 530, INT32_MAX).all, {}));
-    EXPECT_EQ(rowsOf(*report), "café,-0.05, |||");
+        EXPECT_FALSE(rfKVRReadRows(*instance, damaged, {}));
+    EXPECT_EQ(rowsOf(*instance), "|||");
+    EXPECT_FALSE(rfKVRReadRows(*instance, Bytes{today}.put(12 + 3 * 530, INT32_MAX).all, {}));
+    EXPECT_EQ(rowsOf(*instance), "café,-0.05, |||");
 }
 
 TEST_F(ReportFile, WithAnOldImageIsCompiledFromItsText) {
@@ -495,9 +495,9 @@ TEST_F(ReportFile, WithAnOldImageIsCompiledFromItsText) {
         ShrStorage storage;
         storage.createStream(u"object", Bytes{version}.raw("", 5).all);
         storage.createStream(u"source", source);
-        const auto report = rfKVRLoadReport(rfExtensions(), storage, nullptr);
-        ASSERT_TRUE(report) << version;
-        EXPECT_EQ(report->rowframe->settings.print.documentName, u"é");
+        const auto instance = rfKVRLoadReport(rfExtensions(), storage, nullptr);
+        ASSERT_TRUE(instance) << version;
+        EXPECT_EQ(instance->report->settings.print.documentName, u"é");
     }
 }
 
@@ -543,18 +543,18 @@ TEST_F(ReportFile, TakesAlongWhatOtherRoomsBring) {
 }
 
 TEST_F(ReportFile, BringsItsDropDownListsAndTheirRows) {
-    const std::string kinds = "release 25; rowframe() table(column=(type=long name=code dbname=\"code\")"
+    const std::string kinds = "release 25; report() table(column=(type=long name=code dbname=\"code\")"
                               "column=(type=char(9) name=word dbname=\"word\")) data(1, \"one\", 2, \"two\")";
     cvReplaceFile(path("kinds.srf"), std::as_bytes(std::span(kinds)));
     HostedReport saved(kThreeGoods + uR"(column(band=detail id=1 name=id x="0" y="0" width="9" height="9"
                                          ddrf.name=kinds ddrf.datacolumn=code ddrf.displaycolumn=word))");
-    saved.report->libraries = {path("")};
-    ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.report));
+    saved.instance->libraries = {path("")};
+    ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.instance));
     std::filesystem::remove(folder / "kinds.srf");
     EXPECT_EQ(namesIn(*ShrOpenStorage(path("a.kvr"))->findStorage(u"neststg")), "dataddrf_0_1_0 ");
 
     const std::unique_ptr<RFInstance> again(rfLoadFile(path("a.kvr").c_str(), nullptr));
-    again->rowframe->InitRuntime();
+    again->report->InitRuntime();
     for (int round = 0; round < 2; ++round)
         EXPECT_EQ(rfLoadDataProg(path("a.kvr").c_str(), again.get()), 0);
     EXPECT_EQ(rfInstanceDescribe(*again, u"evaluate('lookupdisplay(id)', 2)"), u"two");
@@ -570,22 +570,22 @@ TEST_F(ReportFile, RowsOfADefinitionAreStoredWithIt) {
     HostedReport host(kThreeGoods + uR"(column(band=detail id=1 name=id x="0" y="0" width="9" height="9"
                                         ddrf.name=list ddrf.datacolumn=code ddrf.displaycolumn=word)
                                         report(band=detail dataobject="list" x="0" y="9" width="9" height="9"))");
-    host.report->libraries = {path("")};
-    const auto libraryCopyOf = [&](RFInstance& report) {
-        EXPECT_EQ(rfSaveRfoFile(&report, path("a.cvl").c_str(), u"entry", 1), 1);
+    host.instance->libraries = {path("")};
+    const auto libraryCopyOf = [&](RFInstance& instance) {
+        EXPECT_EQ(rfSaveRfoFile(&instance, path("a.cvl").c_str(), u"entry", 1), 1);
         return rfLibraryLoadReport(rfExtensions(), std::vector{path("a.cvl")}, u"entry", nullptr);
     };
     HostedReport running(ShrFromUtf8(list));
-    rfInstanceModify(*running.report, u"destroy column gone");
-    running.report->rowframe->SetFilter(u"code > 1");
-    running.report->rowframe->ApplyFilter();
-    EXPECT_EQ(rowsOf(*libraryCopyOf(*running.report)), "-,2,-, -,3,three, -,1,one, |||");
-    running.report->rowframe->resetRows();
-    running.report->rowframe->InsertRow(0);
-    EXPECT_EQ(rowsOf(*libraryCopyOf(*running.report)), "|||") << "these came otherwise";
+    rfInstanceModify(*running.instance, u"destroy column gone");
+    running.instance->report->SetFilter(u"code > 1");
+    running.instance->report->ApplyFilter();
+    EXPECT_EQ(rowsOf(*libraryCopyOf(*running.instance)), "-,2,-, -,3,three, -,1,one, |||");
+    running.instance->report->resetRows();
+    running.instance->report->InsertRow(0);
+    EXPECT_EQ(rowsOf(*libraryCopyOf(*running.instance)), "|||") << "these came otherwise";
 
     ShrStorage storage;
-    ASSERT_TRUE(rfKVRSaveReportToStorage(storage, *host.report, false));
+    ASSERT_TRUE(rfKVRSaveReportToStorage(storage, *host.instance, false));
     const auto again = rfKVRLoadReport(rfExtensions(), storage, nullptr);
     EXPECT_EQ(rowsOf(*rfLoadNamedReport(*again, u"list")), "7,1,one, 8,2,-, 9,3,three, |||");
 }
@@ -594,8 +594,8 @@ using Library = InFolder;
 
 TEST_F(Library, TheFirstThatHoldsANameWins) {
     const auto columnsOf = [&](std::vector<std::u16string> libraries, const char16_t* entry) {
-        const auto report = rfLibraryLoadReport(rfExtensions(), libraries, entry, nullptr);
-        return report ? report->columns->count() - 1 : 0;
+        const auto instance = rfLibraryLoadReport(rfExtensions(), libraries, entry, nullptr);
+        return instance ? instance->columns->count() - 1 : 0;
     };
     const auto goods = compiled(kGoods), two = compiled(kTwoColumns);
     const std::u16string library = path("a.cvl"), here = path("");

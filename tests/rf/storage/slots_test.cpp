@@ -21,10 +21,10 @@ const std::u16string kTwoGoods = std::u16string(kGoods) + u"data(1, null, null, 
 
 TEST_F(StorageSlots, AFullStateComesBackInAWindowLikeTheOld) {
     HostedReport old(kTwoGoods, RF_VERTICAL_BAR);
-    old.report->rowframe->DeleteRow(1);
+    old.instance->report->DeleteRow(1);
     void *block = nullptr, *storage = nullptr;
     int32_t length = 0, result = 0;
-    ASSERT_EQ(GetFullState(old.report, &block, &length, &result), 1);
+    ASSERT_EQ(GetFullState(old.instance, &block, &length, &result), 1);
     EXPECT_EQ(result, 1);
 
     RFInstance* made = nullptr;
@@ -37,16 +37,16 @@ TEST_F(StorageSlots, AFullStateComesBackInAWindowLikeTheOld) {
     EXPECT_EQ(result, 1);
     EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 1);
     EXPECT_EQ(rfRowCount(window, RF_DELETED), 1);
-    EXPECT_EQ(made->view.height, old.report->view.height);
+    EXPECT_EQ(made->view.height, old.instance->view.height);
     rfFree(made);
 
     for (const int32_t givesWindows : {1, 0}) {
         const int32_t before = rfSetDataStoreHWndBehavior(givesWindows);
-        RestoreFullStateInWindow(old.report, 0, block, length, 1, nullptr, nullptr, nullptr, &storage, &made, &window,
+        RestoreFullStateInWindow(old.instance, 0, block, length, 1, nullptr, nullptr, nullptr, &storage, &made, &window,
                                  &result);
         rfSetDataStoreHWndBehavior(before);
         EXPECT_EQ(window != 0, givesWindows != 0);
-        EXPECT_EQ(made->rowframe->RowCount(), 1);
+        EXPECT_EQ(made->report->RowCount(), 1);
         EXPECT_TRUE(made->isDataStore);
         rfFree(made);
     }
@@ -70,9 +70,9 @@ TEST_F(StorageSlots, AServersReportKeepsItsTableWhateverAClientSends) {
         HostedReport client(theirs.replace(theirs.find(from), from.size(), to));
         void *block = nullptr, *storage = nullptr;
         int32_t length = 0, result = 0;
-        ASSERT_EQ(GetFullState(client.report, &block, &length, &result), 1);
+        ASSERT_EQ(GetFullState(client.instance, &block, &length, &result), 1);
         RFInstance* made = nullptr;
-        EXPECT_EQ(RestoreFullState(server.report, block, length, &storage, &made, &result), 1);
+        EXPECT_EQ(RestoreFullState(server.instance, block, length, &storage, &made, &result), 1);
         EXPECT_EQ(result, from.empty() ? 1 : -1) << ShrToUtf8(to);
         EXPECT_EQ(made != nullptr, from.empty());
         rfFree(made);
@@ -86,7 +86,7 @@ TEST_F(StorageSlots, NothingOfAClientsDefinitionReachesTheServer) {
     const std::u16string leak = u"profilestring('" + path("server.ini") + u"', 'db', 'password', '')";
     const std::u16string place = u"band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\"";
     const auto definition = [&](std::u16string_view style, std::u16string_view more) {
-        return u"release 25; rowframe() detail(height=20) table(column=(type=long name=id dbname=\"id\" key=yes "
+        return u"release 25; report() detail(height=20) table(column=(type=long name=id dbname=\"id\" key=yes "
                u"update=yes) column=(type=char(9) name=name dbname=\"name\" update=yes) column=(type=blob name=photo "
                u"dbname=\"photo\") retrieve=\"select id, name from "
                u"track\" update=\"track\" updatewhere=1) column(name=name id=2 alignment=\"0\" " +
@@ -102,17 +102,17 @@ TEST_F(StorageSlots, NothingOfAClientsDefinitionReachesTheServer) {
         {u"visible=\"1~t" + leak + u"= 'x'\"", u""}};
     for (const auto& [style, more] : copies) {
         HostedReport client(definition(style, more));
-        client.report->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"edited"));
-        EXPECT_EQ(client.report->rowframe->SetSort(leak + u" a"), 1);
-        EXPECT_EQ(client.report->rowframe->SetFilter(leak + u" = 'x'"), 0);
+        client.instance->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"edited"));
+        EXPECT_EQ(client.instance->report->SetSort(leak + u" a"), 1);
+        EXPECT_EQ(client.instance->report->SetFilter(leak + u" = 'x'"), 0);
         void *block = nullptr, *storage = nullptr;
         int32_t length = 0, result = 0;
-        ASSERT_EQ(GetFullState(client.report, &block, &length, &result), 1);
+        ASSERT_EQ(GetFullState(client.instance, &block, &length, &result), 1);
         RFInstance* made = nullptr;
-        EXPECT_EQ(RestoreFullState(server.report, block, length, &storage, &made, &result), 1);
+        EXPECT_EQ(RestoreFullState(server.instance, block, length, &storage, &made, &result), 1);
         rfStgFree(0, static_cast<char16_t*>(block));
         ASSERT_EQ(result, 1) << ShrToUtf8(style + more);
-        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*made->rowframe)), ShrToUtf8(rfSyntaxOf(*server.report->rowframe)));
+        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*made->report)), ShrToUtf8(rfSyntaxOf(*server.instance->report)));
         EXPECT_EQ(made->columns->primary.item(0, 2).text, u"edited");
         EXPECT_EQ(made->columns->primary.item(0, 2, true).text, u"a");
         rfFree(made);
@@ -127,15 +127,15 @@ TEST_F(StorageSlots, AServerTakesOverWhatUsersMayArrange) {
         column(name=name id=2 band=detail alignment="0" x="50" y="0" width="50" height="9") data(1, "a", 2, "b", 3, "c"))";
     HostedReport server(grid), client(grid);
     EXPECT_EQ(client.modify(u"name.width=80"), "");
-    EXPECT_EQ(client.report->rowframe->SetSort(u"id d"), 1);
-    EXPECT_EQ(client.report->rowframe->Sort(), 1);
-    EXPECT_EQ(client.report->rowframe->SetFilter(u"id > 1"), 0);
-    EXPECT_EQ(client.report->rowframe->ApplyFilter(), 1);
+    EXPECT_EQ(client.instance->report->SetSort(u"id d"), 1);
+    EXPECT_EQ(client.instance->report->Sort(), 1);
+    EXPECT_EQ(client.instance->report->SetFilter(u"id > 1"), 0);
+    EXPECT_EQ(client.instance->report->ApplyFilter(), 1);
     void *block = nullptr, *storage = nullptr;
     int32_t length = 0, result = 0;
-    ASSERT_EQ(GetFullState(client.report, &block, &length, &result), 1);
+    ASSERT_EQ(GetFullState(client.instance, &block, &length, &result), 1);
     RFInstance* made = nullptr;
-    EXPECT_EQ(RestoreFullState(server.report, block, length, &storage, &made, &result), 1);
+    EXPECT_EQ(RestoreFullState(server.instance, block, length, &storage, &made, &result), 1);
     rfStgFree(0, static_cast<char16_t*>(block));
     ASSERT_EQ(result, 1);
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*made, u"name.width rowframe.table.sort rowframe.table.filter")),
@@ -147,24 +147,24 @@ TEST_F(StorageSlots, AServerTakesOverWhatUsersMayArrange) {
 
 TEST_F(StorageSlots, RowsInMemoryKeepTheirStatus) {
     HostedReport from(kTwoGoods), to(kGoods);
-    from.report->rowframe->InsertRow(0);
+    from.instance->report->InsertRow(0);
     void* block = nullptr;
     int32_t length = 0, code = 1;
-    ASSERT_EQ(SaveDataToMemory(from.report, &block, &length, &code), 1);
-    EXPECT_EQ(LoadDataFromMemory(to.report, block, length, &code), 1);
+    ASSERT_EQ(SaveDataToMemory(from.instance, &block, &length, &code), 1);
+    EXPECT_EQ(LoadDataFromMemory(to.instance, block, length, &code), 1);
     EXPECT_EQ(code, 0);
     EXPECT_EQ(to.rows(), "1 2 null");
-    EXPECT_TRUE(to.report->columns->primary.row(2).isNew());
+    EXPECT_TRUE(to.instance->columns->primary.row(2).isNew());
     rfStgFree(0, static_cast<char16_t*>(block));
 }
 
 TEST_F(StorageSlots, LibrariesListTheirEntries) {
-    const auto report = compiled(kGoods);
+    const auto instance = compiled(kGoods);
     const std::u16string library = path("a.cvl");
     char16_t text[100];
     EXPECT_EQ(LibraryEntryNames(library.c_str(), text, 100), 0);
-    rfSaveRfoFile(report.get(), library.c_str(), u"one", 1);
-    rfSaveLibrary(report.get(), library.c_str(), u"two");
+    rfSaveRfoFile(instance.get(), library.c_str(), u"one", 1);
+    rfSaveLibrary(instance.get(), library.c_str(), u"two");
     EXPECT_EQ(LibraryEntryNames(library.c_str(), text, 7), 1);
     EXPECT_EQ(ShrToUtf8(text), "one\ttw");
     int32_t length = 0;
@@ -181,7 +181,7 @@ TEST_F(StorageSlots, LibrariesListTheirEntries) {
     storage->findStorage(u"times")->createStream(u"one.rfo", Bytes().add(uint32_t(1706696430)).all);
     storage->createStorage(u"comments").createStream(u"one.rfo", "for\tall\r\nshops");
     ASSERT_TRUE(ShrSaveStorage(*storage, library));
-    rfSaveLibrary(report.get(), library.c_str(), u"two");
+    rfSaveLibrary(instance.get(), library.c_str(), u"two");
     EXPECT_EQ(LibraryDirectory(library.c_str(), text, 100), 1);
     EXPECT_THAT(ShrToUtf8(text), testing::MatchesRegex("one\t01/31/2024 .*:30\tfor all  shops\r\ntwo\t.*\t"));
     EXPECT_THAT(ShrToUtf8(text), testing::Not(testing::HasSubstr("two\t01/31/2024")));

@@ -197,22 +197,22 @@ TEST_F(Storage, OfAHostTakesAReportAndItsRows) {
     for (bool canCopy : {true, false}) {
         ForeignStorage storage(canCopy), other(canCopy);
         HostedReport saved(std::u16string(kGoods) + u"data(7, \"nail\", 0.05, null, null)");
-        EXPECT_EQ(rfSaveStorage(&storage, kGoods, saved.report, nullptr, nullptr), 1);
-        EXPECT_EQ(saved.report->rowframe->InsertRow(0), 2);
+        EXPECT_EQ(rfSaveStorage(&storage, kGoods, saved.instance, nullptr, nullptr), 1);
+        EXPECT_EQ(saved.instance->report->InsertRow(0), 2);
         EXPECT_EQ(rfSaveDataStorage(&storage, saved.window), 0);
         EXPECT_EQ(rfSaveDataCopyStorage(&storage, &other, nullptr, nullptr), RF_NO_STORAGE);
         EXPECT_EQ(rfSaveDataCopyStorage(&other, &storage, nullptr, nullptr), 0);
-        RFInstance* report = rfLoadStorage(&storage, nullptr);
-        ASSERT_TRUE(report);
+        RFInstance* instance = rfLoadStorage(&storage, nullptr);
+        ASSERT_TRUE(instance);
         const RFWindow window =
-            rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+            rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance);
         EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 1) << "that of the definition";
-        EXPECT_EQ(rfLoadDataStorage(&other, report, 0), 0);
+        EXPECT_EQ(rfLoadDataStorage(&other, instance, 0), 0);
         EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 2);
         EXPECT_EQ(rfSaveDataStorage(&other, 0), 0);
-        EXPECT_EQ(rfLoadDataStorage(&other, report, 0), 0);
+        EXPECT_EQ(rfLoadDataStorage(&other, instance, 0), 0);
         EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 0);
-        rfFree(report);
+        rfFree(instance);
     }
 }
 

@@ -108,9 +108,9 @@ TEST(PostedHistory, BringsAFreshReportToTheSameRows) {
     RFColumnTable& table = *first.instance->columns;
     rfTableSetItemTyped(table, {0, 1, 1}, RFValueView::ofLong(11)); // a key, and no user could
     rfTableSetItemTyped(table, {0, 2, 4}, RFValueView::ofLong(0));
-    first.instance->rowframe->DeleteRow(3);
-    first.instance->rowframe->InsertRow(1);
-    first.instance->rowframe->InsertRow(0);
+    first.instance->report->DeleteRow(3);
+    first.instance->report->InsertRow(1);
+    first.instance->report->InsertRow(0);
     rfTableSetItemTyped(table, {0, 4, 3}, RFValueView(RFValueType::longInteger));
     rfTableSetItemTyped(table, {0, 4, 2}, RFValueView::ofText(u"a\r\n~\"b"));
     first.page();
@@ -126,7 +126,7 @@ TEST(PostedHistory, BringsAFreshReportToTheSameRows) {
     WebReport other(kPeople);
     EXPECT_EQ(first.post("", context + changes), 0);
     EXPECT_EQ(other.post("", context + changes), 0);
-    EXPECT_EQ(first.instance->rowframe->RowCount(), 4);
+    EXPECT_EQ(first.instance->report->RowCount(), 4);
     EXPECT_EQ(other.rows(), first.rows());
 
     WebReport distrustful(kPeople, "rowframe.htmlgen.disabledatacontext=yes");
@@ -141,29 +141,29 @@ TEST(PostedHistory, IsNotBroughtAgainByAnOlderPage) {
     database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
                  u"insert into people values (1, 'Ann', 10, 1)");
     const auto transaction = database.connect();
-    WebReport report(kEdited);
-    RFRowframe& rowframe = *report.instance->rowframe;
-    rowframe.SetTransaction(transaction.get());
-    ASSERT_EQ(rowframe.Retrieve(), 1);
-    report.page();
-    ASSERT_EQ(report.post("AppendRow", report.context() + "((ModifyRow 0 ((1 0 '1')) ((3 0 '11'))))"), 2);
-    report.page();
-    const std::string older = report.context() + "((ModifyRow 1 ((1 1 )) ((2 0 'Eve'))))";
-    report.page();
-    EXPECT_EQ(report.post("", older), 0);
-    EXPECT_EQ(report.rows(), "1,Ann,11,1|,Eve,5,");
-    report.page();
-    const std::string newer = report.context();
-    ASSERT_EQ(rowframe.Retrieve(), 1);
-    EXPECT_EQ(report.post("", newer), 0);
-    EXPECT_EQ(report.rows(), "1,Ann,11,1|,Eve,5,");
-    report.page();
-    const std::string last = report.context() + "((ModifyRow 1 ((1 1 )) ((3 0 '6'))))";
-    EXPECT_EQ(report.post("Update", report.context()), 1);
-    report.page();
-    EXPECT_EQ(report.post("Update", last), -1) << "the row has a key by now";
+    WebReport page(kEdited);
+    RFRowframe& report = *page.instance->report;
+    report.SetTransaction(transaction.get());
+    ASSERT_EQ(report.Retrieve(), 1);
+    page.page();
+    ASSERT_EQ(page.post("AppendRow", page.context() + "((ModifyRow 0 ((1 0 '1')) ((3 0 '11'))))"), 2);
+    page.page();
+    const std::string older = page.context() + "((ModifyRow 1 ((1 1 )) ((2 0 'Eve'))))";
+    page.page();
+    EXPECT_EQ(page.post("", older), 0);
+    EXPECT_EQ(page.rows(), "1,Ann,11,1|,Eve,5,");
+    page.page();
+    const std::string newer = page.context();
+    ASSERT_EQ(report.Retrieve(), 1);
+    EXPECT_EQ(page.post("", newer), 0);
+    EXPECT_EQ(page.rows(), "1,Ann,11,1|,Eve,5,");
+    page.page();
+    const std::string last = page.context() + "((ModifyRow 1 ((1 1 )) ((3 0 '6'))))";
+    EXPECT_EQ(page.post("Update", page.context()), 1);
+    page.page();
+    EXPECT_EQ(page.post("Update", last), -1) << "the row has a key by now";
     EXPECT_EQ(database.query(u"select name, pay from people"), "Ann|11\nEve|5\n");
-    rowframe.SetTransaction(nullptr);
+    report.SetTransaction(nullptr);
 }
 
 // Each post is answered by a report that is loaded anew, and has what others saved since the page was made.
@@ -264,23 +264,23 @@ TEST(PostedActions, SaveNoRowWithoutWhatItNeeds) {
     database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
                  u"insert into people values (1, 'Ann', 10, null), (2, 'Bob', 20, null)");
     const auto transaction = database.connect();
-    WebReport report(kEdited, "name.edit.required=yes pay.edit.required=yes");
-    report.modify("create column(band=detail id=4 name=r x='0' y='0' height='9' width='9' edit.required=yes)");
-    RFRowframe& rowframe = *report.instance->rowframe;
-    rowframe.SetTransaction(transaction.get());
-    ASSERT_EQ(rowframe.Retrieve(), 2);
+    WebReport page(kEdited, "name.edit.required=yes pay.edit.required=yes");
+    page.modify("create column(band=detail id=4 name=r x='0' y='0' height='9' width='9' edit.required=yes)");
+    RFRowframe& report = *page.instance->report;
+    report.SetTransaction(transaction.get());
+    ASSERT_EQ(report.Retrieve(), 2);
     for (const char* empty : {"(2 0 '')", "(2 1 )"}) {
         const std::string changes = "(ModifyRow 0 ((1 0 '1')) ((3 0 '11')))(ModifyRow 1 ((1 0 '2')) ((3 0 '22')";
-        EXPECT_EQ(report.post("Update", "(htmlrf 0)(7 )(" + changes + empty + ")))"), -1);
+        EXPECT_EQ(page.post("Update", "(htmlrf 0)(7 )(" + changes + empty + ")))"), -1);
         EXPECT_EQ(std::u16string_view(rfGetFailure()), u"Value required for this item.");
-        EXPECT_EQ(report.rows(), "1,Ann,11,|2,,22,");
-        EXPECT_THAT(report.page(), testing::HasSubstr("htmlrf.missingColumn = 2;"));
+        EXPECT_EQ(page.rows(), "1,Ann,11,|2,,22,");
+        EXPECT_THAT(page.page(), testing::HasSubstr("htmlrf.missingColumn = 2;"));
         EXPECT_EQ(database.query(u"select sum(pay) from people"), "30\n");
     }
-    EXPECT_EQ(report.post("Update", "(htmlrf 0)(7 )((ModifyRow 1 ((1 0 '2')) ((2 0 'Eve'))))"), 1);
-    EXPECT_THAT(report.page(), testing::Not(testing::HasSubstr("htmlrf.missingColumn")));
-    EXPECT_EQ(report.rows(), "1,Ann,11,|2,Eve,22,");
-    rowframe.SetTransaction(nullptr);
+    EXPECT_EQ(page.post("Update", "(htmlrf 0)(7 )((ModifyRow 1 ((1 0 '2')) ((2 0 'Eve'))))"), 1);
+    EXPECT_THAT(page.page(), testing::Not(testing::HasSubstr("htmlrf.missingColumn")));
+    EXPECT_EQ(page.rows(), "1,Ann,11,|2,Eve,22,");
+    report.SetTransaction(nullptr);
 }
 
 // Databases give rows as they find them, and that may change with what is saved.
@@ -292,14 +292,13 @@ TEST(PostedActions, LeaveASavedRowWhereItStoodUnlessItsSelectHasAnOrder) {
                      u"create index found_by on people (pay, name, rank);"
                      u"insert into people values (1, 'Ann', 10, 1), (2, 'Bob', 20, 1), (3, 'Cy', 30, 1)");
         const auto transaction = database.connect();
-        WebReport report(kEdited,
-                         std::string("rowframe.table.select='select * from people where pay > 0") + order + "'");
-        RFRowframe& rowframe = *report.instance->rowframe;
-        rowframe.SetTransaction(transaction.get());
-        ASSERT_EQ(rowframe.Retrieve(), 3);
-        EXPECT_EQ(report.post("Update", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((3 0 '99'))))"), 1);
-        EXPECT_EQ(report.rows(), rows);
-        rowframe.SetTransaction(nullptr);
+        WebReport page(kEdited, std::string("rowframe.table.select='select * from people where pay > 0") + order + "'");
+        RFRowframe& report = *page.instance->report;
+        report.SetTransaction(transaction.get());
+        ASSERT_EQ(report.Retrieve(), 3);
+        EXPECT_EQ(page.post("Update", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((3 0 '99'))))"), 1);
+        EXPECT_EQ(page.rows(), rows);
+        report.SetTransaction(nullptr);
     }
 }
 
@@ -309,15 +308,15 @@ TEST(PostedActions, TellWhyACommitWasRefused) {
                  u"create table bosses (id integer references people (id) deferrable initially deferred);"
                  u"insert into people values (1, 'Ann', 10, 1); insert into bosses values (1)");
     const auto transaction = database.connect();
-    WebReport report(kEdited);
-    RFRowframe& rowframe = *report.instance->rowframe;
-    rowframe.SetTransaction(transaction.get());
-    ASSERT_EQ(rowframe.Retrieve(), 1);
-    rowframe.DeleteRow(1);
-    EXPECT_EQ(report.post("Update", "(htmlrf 0)"), -1);
-    EXPECT_TRUE(rowframe.table->connection.errorText == u"FOREIGN KEY constraint failed");
+    WebReport page(kEdited);
+    RFRowframe& report = *page.instance->report;
+    report.SetTransaction(transaction.get());
+    ASSERT_EQ(report.Retrieve(), 1);
+    report.DeleteRow(1);
+    EXPECT_EQ(page.post("Update", "(htmlrf 0)"), -1);
+    EXPECT_TRUE(report.table->connection.errorText == u"FOREIGN KEY constraint failed");
     EXPECT_EQ(ShrToUtf8(rfGetFailure()), "A rule of the database does not allow that. Nothing was saved.");
-    rowframe.SetTransaction(nullptr);
+    report.SetTransaction(nullptr);
 }
 
 // The log does. What a trigger says is meant for people, though.
@@ -330,23 +329,23 @@ TEST(PostedActions, TellVisitorsNothingOfTheServer) {
                                       u"create trigger no_zoe before update on people when new.name = 'Zoe' "
                                       u"begin select raise(abort, 'No Zoe, please'); end"));
     ASSERT_TRUE(ShrDbCommit(*transaction));
-    WebReport report(kEdited);
-    RFRowframe& rowframe = *report.instance->rowframe;
-    rowframe.SetTransaction(transaction.get());
+    WebReport page(kEdited);
+    RFRowframe& report = *page.instance->report;
+    report.SetTransaction(transaction.get());
     const auto reasonFor = [&](const char* change) {
-        EXPECT_EQ(rowframe.Retrieve(), 2);
-        EXPECT_EQ(report.post("Update", std::string("(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) (") + change + ")))"), -1);
+        EXPECT_EQ(report.Retrieve(), 2);
+        EXPECT_EQ(page.post("Update", std::string("(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) (") + change + ")))"), -1);
         return ShrToUtf8(rfGetFailure());
     };
     EXPECT_EQ(reasonFor("(2 0 'Bob')"), "\"1 Bob\": There is another row with the same value, where each must have its "
                                         "own. Nothing was saved.");
     EXPECT_EQ(reasonFor("(3 0 '99')"), "\"1 Ann\": A rule of the database does not allow that. Nothing was saved.");
     EXPECT_EQ(reasonFor("(2 0 'Zoe')"), "\"1 Zoe\": No Zoe, please. Nothing was saved.");
-    ASSERT_EQ(rowframe.Retrieve(), 2);
+    ASSERT_EQ(report.Retrieve(), 2);
     database.run(u"drop table people");
-    EXPECT_EQ(report.post("Retrieve", ""), -1);
+    EXPECT_EQ(page.post("Retrieve", ""), -1);
     EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The database could not do it.");
-    rowframe.SetTransaction(nullptr);
+    report.SetTransaction(nullptr);
 }
 
 // It was ended before it answered, and somebody goes back to the page and saves once more: that of another process, or
@@ -364,8 +363,8 @@ TEST(PostedActions, DoNotSaveANewRowThatAnotherReportHasSaved) {
             page.replace(page.find("(7"), 2, "(" + std::to_string(RFWebGenState::of(*ended.instance).generation));
         }
         for (const auto& [host, result, count] : {std::tuple(&ended, 1, "2\n"), {&report, -1, "2\n"}}) {
-            host->instance->rowframe->SetTransaction(transaction.get());
-            ASSERT_GT(host->instance->rowframe->Retrieve(), 0);
+            host->instance->report->SetTransaction(transaction.get());
+            ASSERT_GT(host->instance->report->Retrieve(), 0);
             EXPECT_EQ(host->post("Update", page + "((ModifyRow 1 ((1 1 )) ((3 0 '50'))))"), result);
             if (result < 0) {
                 EXPECT_THAT(ShrToUtf8(rfGetFailure()), testing::HasSubstr("may be saved already"));
@@ -376,7 +375,7 @@ TEST(PostedActions, DoNotSaveANewRowThatAnotherReportHasSaved) {
         EXPECT_EQ(report.post("Update", report.context()), 1) << "somebody has read that, and wants another one";
         EXPECT_EQ(database.query(u"select count(*) from people where name = 'Eve' and pay = 50"), "2\n");
         for (WebReport* const host : {&ended, &report})
-            host->instance->rowframe->SetTransaction(nullptr);
+            host->instance->report->SetTransaction(nullptr);
     }
 }
 

@@ -18,7 +18,7 @@ struct WebReport {
         if (!instance)
             throw std::runtime_error(ShrToUtf8(error));
         instance->isDataStore = true;
-        instance->rowframe->InitRuntime();
+        instance->report->InitRuntime();
         modify(request);
     }
 

@@ -54,7 +54,7 @@ protected:
     }
     static std::string numberOf(const std::string& page) { return find(page, "_rows(\\d+)\\.js"); }
     static void useTemplate(WebReport& report, const std::string& text) {
-        static_cast<RFXHTMLTemplate&>(*report.instance->rowframe->output->xhtmlExport->templates[0]).xhtml =
+        static_cast<RFXHTMLTemplate&>(*report.instance->report->output->xhtmlExport->templates[0]).xhtml =
             ShrFromUtf8(text);
     }
 
@@ -98,7 +98,7 @@ TEST_F(Xhtml, LargeRulesAreSplitBehindALine) {
     EXPECT_EQ(rfCssSplitPoint(std::string(180'225, '\n')), 60'076u);
     WebReport report = open(kPeople);
     for (int row = 0; row < 900; ++row)
-        report.instance->rowframe->InsertRow(0);
+        report.instance->report->InsertRow(0);
     for (const char* kind : {"xhtml", "xmlweb"}) {
         const std::string number = numberOf(report.ask("rowframe.data." + std::string(kind)));
         EXPECT_LT(content("webRF" + number + ".css").size(), 3000u) << "rows that look alike share their rules";
@@ -119,7 +119,7 @@ TEST_F(Xhtml, ALongTextTakesNoMemoryForRowsToCome) {
     for (int row = 1; row < 5'000; ++row)
         definition += ",null";
     const WebReport report = open(definition + ")");
-    EXPECT_LT(rfGenerateXHTML(*report.instance->rowframe, false).value().capacity(), 100'000'000u);
+    EXPECT_LT(rfGenerateXHTML(*report.instance->report, false).value().capacity(), 100'000'000u);
 }
 
 TEST_F(Xhtml, TheSpareRowLeavesNoTrace) {
@@ -128,7 +128,7 @@ TEST_F(Xhtml, TheSpareRowLeavesNoTrace) {
     EXPECT_THAT(content("webRF" + number + ".xml"), HasSubstr("<detail row=\"-1\""));
     EXPECT_THAT(content("webRF_rows" + number + ".js"), Not(HasSubstr("InsertRow")));
     EXPECT_EQ(report.rows(), before);
-    EXPECT_EQ(report.instance->rowframe->DeletedCount(), 0);
+    EXPECT_EQ(report.instance->report->DeletedCount(), 0);
 }
 
 TEST_F(Xhtml, AReportOfALibraryGivesItsNameToFilesAndClientObject) {

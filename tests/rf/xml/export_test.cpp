@@ -31,7 +31,7 @@ TEST_F(Xml, EveryTypeHoldsUnderItsSchemaAndComesBackInEveryRegion) {
 
 TEST_F(Xml, TheDefaultTemplateFollowsColumnsAndGroups) {
     SavedReport plain(tableOf(u"long id, blob picture, datetime at, char(9) odd"));
-    plain.report->columns->columns[4].name = u"1 & 2";
+    plain.instance->columns->columns[4].name = u"1 & 2";
     plain.add({u"1", nullptr, u"2024-03-05 14:07:09.00025", u"a\1\r"});
     EXPECT_EQ(plain.describe(u"rowframe.data.xml"),
               R"(<?xml version="1.0" encoding="UTF-16LE" standalone="no"?><data><data_row><id>1</id>)"
@@ -124,7 +124,7 @@ TEST_F(Xml, TextsStandForObjectsAndExpressions) {
             withTemplate(u"<r>\n <v __cvband='detail'>" + std::u16string(xml) + u"</v>\n</r><!--end-->"));
         report.add({u"1", nullptr});
         report.add({u"3", u"2024-02-29"});
-        report.report->printStart = RFDateTime::dateTime(2024, 2, 9, 13, 5, 0); // as in a print job: the day is fixed
+        report.instance->printStart = RFDateTime::dateTime(2024, 2, 9, 13, 5, 0); // as in a print job: the day is fixed
         EXPECT_THAT(textOf(report), StartsWith("<!--end--><r>"));
         EXPECT_THAT(textOf(report), HasSubstr("<v>" + std::string(plain) + "</v></r>"));
         expectValid(report);
@@ -151,7 +151,7 @@ TEST_F(Xml, BlobsAreHexadecimalDigits) {
         for (int row = 0; row < 4; ++row)
             report.add({u"1"});
         for (int row = 0; row < 3; ++row)
-            rfMakeBlobCell(report.report->columns->primary.row(row).item(2)).content = RFKeptBytes(contents[row]);
+            rfMakeBlobCell(report.instance->columns->primary.row(row).item(2)).content = RFKeptBytes(contents[row]);
         EXPECT_TRUE(textOf(report) == "<r><b>0001ABFF7A</b><b/><b>" + std::string(40'000, '7') + "</b><b/></r>");
         EXPECT_THAT(textOf(report, u"xmlschema"), HasSubstr("xs:hexBinary"));
         expectValid(report);
@@ -302,8 +302,8 @@ TEST_F(Xml, NumbersWithoutASignAreToldAsSuch) {
     database.run(u"create table small (n smallint unsigned not null); insert into small values (65535)");
     std::u16string definition = tableOf(u"long n");
     const SavedReport report(definition.insert(definition.size() - 1, u"retrieve=\"select n from small\""));
-    report.report->rowframe->table->connection.login = database.login();
-    ASSERT_EQ(report.report->rowframe->Retrieve(), 1);
+    report.instance->report->table->connection.login = database.login();
+    ASSERT_EQ(report.instance->report->Retrieve(), 1);
     EXPECT_THAT(textOf(report, u"xmlschema"), HasSubstr(R"(name="n" type="xs:unsignedShort")"));
     expectValid(report);
 }
@@ -321,9 +321,9 @@ protected:
         return text.insert(text.size() - 1, u"retrieve=\"select id, price, name from orders " + std::u16string(rest));
     }
     void retrieve(const SavedReport& report) const {
-        report.report->libraries = {ShrFromUtf8(folder.path)};
-        report.report->rowframe->table->connection.login = database.login();
-        ASSERT_GE(report.report->rowframe->Retrieve(), 0);
+        report.instance->libraries = {ShrFromUtf8(folder.path)};
+        report.instance->report->table->connection.login = database.login();
+        ASSERT_GE(report.instance->report->Retrieve(), 0);
     }
     TestDatabase database{GetParam()};
 };
@@ -375,7 +375,7 @@ TEST_P(XmlOnDatabase, AProcedureIsDescribedWithoutRunningAgain) {
 TEST_P(XmlOnDatabase, APaintedSelectThatCannotBeBuiltIsReported) {
     std::u16string definition = tableOf(u"number id");
     const SavedReport report(definition.insert(definition.size() - 1, u"retrieve=\"CVSELECT(nonsense\""));
-    report.report->rowframe->table->connection.login = database.login();
+    report.instance->report->table->connection.login = database.login();
     EXPECT_THAT(textOf(report, u"xmlschema"), HasSubstr("xs:double"));
     EXPECT_EQ(report.message(), "Arguments for select are invalid or incomplete.");
 }

@@ -70,12 +70,12 @@ void invertPolygon(CVDevice& device, const std::vector<CVPoint>& corners, CVPoin
 } // namespace
 
 RFWindow windowOf(BGRAnchor& anchor) {
-    RFInstance* report = anchor.GetExpressionAnchor();
-    if (!report)
+    RFInstance* instance = anchor.GetExpressionAnchor();
+    if (!instance)
         return 0;
-    report->isDataStore = true;
+    instance->isDataStore = true;
     anchor.destroyReport = rfDestroyReport;
-    return rfNestedWindow(report);
+    return rfNestedWindow(instance);
 }
 
 int32_t ZIV_Init(void*) {
@@ -277,10 +277,10 @@ int32_t rfGraphSortCmp(RFGraphSortContext* context, int32_t row, int32_t otherRo
     });
 }
 
-int32_t rfGraphSaveAsPdf(RFInstance* report, const char16_t* graph, const char16_t* file) {
-    return rfWithReport<int32_t>(report, RF_FAILED, [&](RFRowframe& rowframe) -> int {
+int32_t rfGraphSaveAsPdf(RFInstance* instance, const char16_t* graph, const char16_t* file) {
+    return rfWithReport<int32_t>(instance, RF_FAILED, [&](RFRowframe& report) -> int {
         const ShrReasonScope call;
-        if (rfSaveGraphAsPdf(rowframe, rfHostText(graph), rfHostText(file)))
+        if (rfSaveGraphAsPdf(report, rfHostText(graph), rfHostText(file)))
             return 1;
         call.explain(u"There is no such graph.");
         return RF_FAILED;

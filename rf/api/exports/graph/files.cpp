@@ -9,7 +9,7 @@ int32_t ZIV_SaveAs(RFGraph graph, const char16_t* file, int32_t format, int32_t 
         std::optional request = BGRSaveRequest{std::u16string(rfHostText(file)), int16_t(format),
                                                (options & ZIV_WITH_HEADINGS) != 0, int16_t(encoding)};
         if (request->file.empty() && request->format != ZIV_TO_CLIPBOARD) {
-            const bool mayAsk = !chart.home.report || !chart.home.report->isQuiet;
+            const bool mayAsk = !chart.home.instance || !chart.home.instance->isQuiet;
             request = mayAsk ? zivSaveGraphDataDialog(request->withHeadings) : std::nullopt;
         }
         if (!request)

@@ -20,7 +20,7 @@ inline RFGraph hostHandleOf(BGRHandle handle) {
 }
 
 inline RFWindow windowOf(const BGRGRAPH& chart) {
-    return chart.home.window == 0 && chart.home.report ? rfControlOf(*chart.home.report) : chart.home.window;
+    return chart.home.window == 0 && chart.home.instance ? rfControlOf(*chart.home.instance) : chart.home.window;
 }
 
 RFWindow windowOf(BGRAnchor&); // it gets one only when somebody asks

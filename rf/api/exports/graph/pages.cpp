@@ -28,17 +28,17 @@ bool isText(int32_t text) {
 
 std::optional<std::u16string> editExpression(BGRAnchor& anchor, std::u16string_view expression) {
     const RFWindow window = windowOf(anchor);
-    RFInstance* report = rfControlReport(window);
-    if (!report)
+    RFInstance* instance = rfControlReport(window);
+    if (!instance)
         return std::nullopt;
     rfStgFree(window, rfModify(window, (rfLoadMessage(RFMessage::chartExpressionTitle) +
                                         std::u16string(textpage::kTemplate.title) + u"'")
                                            .c_str()));
     char16_t* text = nullptr;
-    report->isQuiet = report->isDataStore = false; // or nobody would be asked
+    instance->isQuiet = instance->isDataStore = false; // or nobody would be asked
     const bool isConfirmed = rfExprDialog(window, std::u16string(expression).c_str(), nullptr, &text, 0) == 0;
     if (rfControlReport(window))
-        report->isQuiet = report->isDataStore = true;
+        instance->isQuiet = instance->isDataStore = true;
     if (!isConfirmed)
         return std::nullopt;
     const std::u16string edited(rfHostText(text));

@@ -9,10 +9,10 @@
 
 ScriptedChart::ScriptedChart(RFRowframe* report, const char16_t* name) : m_name(rfHostText(name)) {
     try {
-        m_report = report ? &report->instance : nullptr;
+        m_instance = report ? &report->instance : nullptr;
         m_graph = report ? hostHandleOf(rfGetGraphByName(*report, m_name)) : nullptr;
     } catch (const RFInvalidObjectException&) {
-        m_report = nullptr;
+        m_instance = nullptr;
     }
 }
 
@@ -20,7 +20,7 @@ void ScriptedChart::redraw() const {
     withGraph(m_graph, [](BGRGRAPH& chart) { return chart.ReleaseDirectXSession(), 0; });
     if (m_control && m_control->redraw)
         ShrHostFunction(m_control->redraw)(m_control->user);
-    rfWithReport(m_report, 0, [](RFRowframe& report) {
+    rfWithReport(m_instance, 0, [](RFRowframe& report) {
         RFRenderingEngine& renderer = rfRendererOf(report.instance);
         renderer.invalidateAll(false);
         if (!report.instance.columns->rows().isInPass()) // not in the middle of painting
@@ -44,7 +44,7 @@ std::optional<int32_t> ScriptedChart::objectAtPointer(int32_t* series, int32_t* 
     if (m_control) {
         std::ranges::copy(m_control->pointer, place);
     } else {
-        const RFWindow window = rfLiveReport(m_report) ? rfControlOf(*m_report) : 0;
+        const RFWindow window = rfLiveReport(m_instance) ? rfControlOf(*m_instance) : 0;
         RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
         if (!control || !control->window())
             return std::nullopt;
@@ -52,7 +52,7 @@ std::optional<int32_t> ScriptedChart::objectAtPointer(int32_t* series, int32_t* 
         place[0] = pointer.x;
         place[1] = pointer.y;
         // The chart of a group or of the summary stands with the last of its rows.
-        const int row = rfInstanceRowAtPoint(*m_report, RFViewPoint(*m_report, pointer).point());
+        const int row = rfInstanceRowAtPoint(*m_instance, RFViewPoint(*m_instance, pointer).point());
         if (rfClientToObject(window, m_name.c_str(), place, row + 1) < 0)
             return std::nullopt;
         showGroupOf(row);
@@ -64,16 +64,16 @@ std::optional<int32_t> ScriptedChart::objectAtPointer(int32_t* series, int32_t* 
 
 // The groups take turns in one chart, and another one may have been painted last.
 void ScriptedChart::showGroupOf(int row) const {
-    RFGraphGob* const object = rfFindGraphObject(*m_report->rowframe, m_name);
+    RFGraphGob* const object = rfFindGraphObject(*m_instance->report, m_name);
     const std::shared_ptr<BGRGRAPH> chart = zivFindGraph(handleOf(m_graph));
-    if (object && chart && object->range == 1 && object->BuildGraph(*m_report, row, chart->size) == handleOf(m_graph) &&
-        chart->isDirty)
+    if (object && chart && object->range == 1 &&
+        object->BuildGraph(*m_instance, row, chart->size) == handleOf(m_graph) && chart->isDirty)
         chart->RenderToCache();
 }
 
 int32_t ScriptedChart::saveAs(const char16_t* file, int32_t format, bool withHeadings, int32_t encoding) const {
     if (format == kPdfFormat)
-        return rfGraphSaveAsPdf(m_report, m_name.c_str(), file);
+        return rfGraphSaveAsPdf(m_instance, m_name.c_str(), file);
     return verdict(ZIV_SaveAs(m_graph, file, format, withHeadings ? format | ZIV_WITH_HEADINGS : format, encoding));
 }
 

@@ -37,7 +37,7 @@ private:
 
     RFGraph m_graph = nullptr;
     std::optional<RFGraphControl> m_control;
-    RFInstance* m_report = nullptr; // host code may end it
+    RFInstance* m_instance = nullptr; // host code may end it
     std::u16string m_name;
 };
 

@@ -70,11 +70,11 @@ std::string jsonList(const std::vector<std::u16string>& names) {
 
 } // namespace
 
-void rfCollectDependentGroups(RFInstance* report) {
+void rfCollectDependentGroups(RFInstance* instance) {
     std::vector<std::u16string> groups;
-    if (const auto* called = report ? report->states.find<RFCalledGroups>() : nullptr)
+    if (const auto* called = instance ? instance->states.find<RFCalledGroups>() : nullptr)
         groups = called->names;
-    if (isCollecting && (!report || report->host))
+    if (isCollecting && (!instance || instance->host))
         exchangeGroups(std::move(groups));
 }
 

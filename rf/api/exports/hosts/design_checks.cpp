@@ -166,6 +166,6 @@ RFTextList* rfInfoResourceNames(void*, void*, const char16_t* library, const cha
     return rfCaught<RFTextList*>([&] {
         const std::unique_ptr<RFInstance, decltype(&rfFree)> loaded(rfLoadLibrary(&library, 1, entry, nullptr), rfFree);
         return static_cast<RFTextList*>(
-            rfNewHostList(loaded ? ResourceNames(*loaded->rowframe).names : std::vector<std::u16string>()));
+            rfNewHostList(loaded ? ResourceNames(*loaded->report).names : std::vector<std::u16string>()));
     });
 }

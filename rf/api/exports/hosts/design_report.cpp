@@ -14,7 +14,7 @@ namespace {
 template <typename Record>
 const Record* fieldsOf(RFInfoState& state, RFObjectKind kind) {
     std::vector<RFGob*> objects;
-    state.instance.rowframe->forEachObject([&](RFGob& object) {
+    state.instance.report->forEachObject([&](RFGob& object) {
         if (object.kind == kind)
             objects.push_back(&object);
     });

@@ -131,7 +131,7 @@ void rfInfoBegin(RFInstance* instance, RFInfoContext* context) {
     *context = {.column = -1};
     rfWithReport<int>(instance, 0, [&](RFRowframe& report) {
         auto state = std::make_unique<RFInfoState>(report.instance);
-        addRegions(*state, *state->instance.rowframe);
+        addRegions(*state, *state->instance.report);
         context->report = &state->instance;
         context->tree = treeOf(*state, report.tree.get());
         context->regions = &state->regions;

@@ -80,7 +80,7 @@ void keepFor(RFInstance& instance, HostTransaction& transaction) {
     auto& kept = instance.states.of<KeptTransactions>().all;
     if (std::ranges::find(kept, transaction.self) != kept.end())
         return;
-    if (instance.events.running.empty() && !instance.rowframe->table->connection.retrieve)
+    if (instance.events.running.empty() && !instance.report->table->connection.retrieve)
         std::erase_if(kept, [](const auto& earlier) { return !earlier->self; });
     kept.push_back(transaction.self);
     const std::lock_guard lock(transaction.mutex);
@@ -128,7 +128,7 @@ int32_t rfFreeTransaction(RFTransaction* handle) {
     const std::shared_ptr<HostTransaction> transaction = std::move(found->self);
     for (const RFInstanceRef& user : transaction->users)
         if (RFInstance* instance = user.get();
-            instance && instance->rowframe->table->connection.transaction == transaction.get())
+            instance && instance->report->table->connection.transaction == transaction.get())
             rfResetTrans(rfHandleOf(*instance));
     return rfCaught<int32_t>([&] {
         transaction->hasRowsPending = false;
@@ -186,6 +186,6 @@ const char16_t* rfTransactionError(RFTransaction* handle) {
     return transaction ? transaction->errorText.c_str() : refuseUnknown<const char16_t*>(nullptr);
 }
 
-int32_t rfIsNewDriver(RFInstance* report) {
-    return rfWithReport<int32_t>(report, 0, rfUsesNewDriver);
+int32_t rfIsNewDriver(RFInstance* instance) {
+    return rfWithReport<int32_t>(instance, 0, rfUsesNewDriver);
 }

@@ -113,7 +113,7 @@ RFBand* groupBand(RFCompileContext& context, std::u16string_view name) {
     if (!number)
         return nullptr;
     int level = int(number->view().longInteger) - (dynamic_cast<RFModifyContext*>(&context) ? 1 : 0);
-    for (const auto& group : context.instance.rowframe->groups)
+    for (const auto& group : context.instance.report->groups)
         if (group->level == level)
             return kind == u"header" ? &group->header : &group->trailer;
     return nullptr;
@@ -152,7 +152,7 @@ void RFBand::afterChange(RFModifyContext& context, const RFAttribute&) {
 
 void RFBand::WriteSyntax(RFSyntaxWriter& writer) const {
     writer.raw(kKinds[kind].keyword);
-    if (kind == RFBandKind::header && instance.rowframe->headers.size() > 1)
+    if (kind == RFBandKind::header && instance.report->headers.size() > 1)
         writer.raw(u"[" + ShrIntegerText(index + 1) + u"]");
     writer.raw(u"(");
     attributes().write(writer, *this);
@@ -202,7 +202,7 @@ int RFBand::CountGobsOfKind(RFObjectKind wanted) const {
 }
 
 bool rfSyntaxParseHeader(RFCompileContext& context, int number) {
-    RFBand& band = headerBand(*context.instance.rowframe, number);
+    RFBand& band = headerBand(*context.instance.report, number);
     band.height = 0;
     band.heightAutosize = false;
     band.background = {};
@@ -211,15 +211,15 @@ bool rfSyntaxParseHeader(RFCompileContext& context, int number) {
 }
 
 bool rfSyntaxParseDetail(RFCompileContext& context) {
-    return parseBand(context, *context.instance.rowframe->detail);
+    return parseBand(context, *context.instance.report->detail);
 }
 
 bool rfSyntaxParseFooter(RFCompileContext& context) {
-    return parseBand(context, *context.instance.rowframe->footer);
+    return parseBand(context, *context.instance.report->footer);
 }
 
 bool rfSyntaxParseSummary(RFCompileContext& context) {
-    return parseBand(context, *context.instance.rowframe->summary);
+    return parseBand(context, *context.instance.report->summary);
 }
 
 RFBand* rfSyntaxParseBandRef(RFCompileContext& context) {
@@ -234,7 +234,7 @@ RFBand* rfSyntaxParseBandRef(RFCompileContext& context) {
         number = std::max(*given, 1);
     }
 
-    RFRowframe& report = *context.instance.rowframe;
+    RFRowframe& report = *context.instance.report;
     if (number != 0) {
         auto found = std::find_if(report.headers.begin(), report.headers.end(),
                                   [&](const auto& header) { return header->index + 1 == number; });

@@ -144,7 +144,7 @@ bool rfSyntaxParseGroup(RFCompileContext& context) {
         return false;
     instance.tracksPointer |= group->header.pointer || group->trailer.pointer;
 
-    auto& groups = instance.rowframe->groups;
+    auto& groups = instance.report->groups;
     auto place =
         std::find_if(groups.begin(), groups.end(), [&](const auto& other) { return other->level >= group->level; });
     groups.insert(place, std::move(group));

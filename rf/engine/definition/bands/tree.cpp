@@ -190,7 +190,7 @@ void RFTree::WriteSyntax(RFSyntaxWriter& writer) const {
 }
 
 bool rfSyntaxParseTree(RFCompileContext& context) {
-    RFRowframe& report = *context.instance.rowframe;
+    RFRowframe& report = *context.instance.report;
     if (!report.tree)
         report.tree = std::make_unique<RFTree>(report);
     bool isRead = report.tree->attributes().parse(context, *report.tree);

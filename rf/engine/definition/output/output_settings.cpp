@@ -11,7 +11,7 @@ void RFOutputSettings::forEach(const std::function<void(RFOutputSetting&)>& visi
 }
 
 RFOutputSettings& rfOutputSettings(RFCompileContext& context) {
-    return *context.instance.rowframe->output;
+    return *context.instance.report->output;
 }
 
 bool rfSyntaxParseOutputInto(RFCompileContext& context, RFOutputSetting& fresh) {

@@ -196,5 +196,5 @@ const RFAttributeTable& RFXMLImport::attributes() const {
 }
 
 const RFExportTemplates& RFXMLImport::choices(const RFInstance& instance) const {
-    return instance.rowframe->output->xmlExport->templates;
+    return instance.report->output->xmlExport->templates;
 }

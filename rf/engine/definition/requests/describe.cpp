@@ -80,7 +80,7 @@ bool describeItem(RFDescribeContext& context) {
 
     std::u16string_view name = std::u16string_view(path).substr(0, dot);
     std::u16string_view attribute = std::u16string_view(path).substr(dot + 1);
-    RFRowframe& report = *context.instance.rowframe;
+    RFRowframe& report = *context.instance.report;
     if (name == u"rowframe")
         return report.Describe(context, attribute) == RFOutcome::done;
     if (const RFGob* object = report.FindObjectByName(name))

@@ -73,7 +73,7 @@ bool modifyAllObjects(RFModifyContext& context) {
 
     size_t valueStart = context.scanner.position();
     size_t valueEnd = valueStart;
-    context.instance.rowframe->forEachBand([&](RFBand& band) {
+    context.instance.report->forEachBand([&](RFBand& band) {
         for (const auto& object : band.objects) {
             if (object->name.empty())
                 continue;
@@ -131,7 +131,7 @@ bool destroy(RFModifyContext& context) {
     std::u16string name = ShrLower(*word);
     if (name == u"column")
         return rfModifyDestroyColumn(context);
-    RFGob* object = context.instance.rowframe->FindObjectByName(name);
+    RFGob* object = context.instance.report->FindObjectByName(name);
     if (!object)
         return context.refuse(rfUnknownObject(context.instance, name));
     // It may be the very object whose expression called the host.
@@ -165,7 +165,7 @@ bool applyStatement(RFModifyContext& context) {
 
     std::u16string_view name = std::u16string_view(path).substr(0, dot);
     std::u16string_view attribute = std::u16string_view(path).substr(dot + 1);
-    RFRowframe& report = *context.instance.rowframe;
+    RFRowframe& report = *context.instance.report;
     if (name == u"rowframe") // takes the "=" itself: its paths may go on behind a bracket
         return report.Modify(context, attribute) == RFOutcome::done;
     if (RFGob* object = report.FindObjectByName(name))
@@ -205,7 +205,7 @@ bool applyToReportOrTemplates(RFModifyContext& context, std::u16string_view requ
 
 void rfModifyDestroyObject(RFModifyContext& context, RFGob& object) {
     RFInstance& instance = context.instance;
-    instance.rowframe->forgetObjectName(object);
+    instance.report->forgetObjectName(object);
     std::erase(context.changedObjects, &object);
     object.Release(instance);
     bool isSummary = object.band->kind == RFBandKind::summary;
@@ -213,18 +213,18 @@ void rfModifyDestroyObject(RFModifyContext& context, RFGob& object) {
                            instance.columns->columns[static_cast<RFColumnGob&>(object).column].hasSeveralObjects;
     object.band->UnlinkGob(object);
     if (wasOneOfSeveral)
-        rfModifyFindColumnObjects(*instance.rowframe);
+        rfModifyFindColumnObjects(*instance.report);
     context.effects.set(RFModifyEffect::contentWidth);
     context.effects.set(RFModifyEffect::gridRebuild);
     context.effects.set(RFModifyEffect::regroup); // totals of a field that is gone
     noticeLabels(context);
-    if (isSummary && instance.rowframe->summary->objects.empty())
+    if (isSummary && instance.report->summary->objects.empty())
         context.effects.set(RFModifyEffect::relayout);
 }
 
 std::optional<std::u16string> rfInstanceModify(RFInstance& instance, std::u16string_view request) {
     RFModifyContext context(instance, request);
-    instance.rowframe->settings.isModified = true; // first, so that a statement can take it back
+    instance.report->settings.isModified = true; // first, so that a statement can take it back
     while (context.scanner.peek() != ShrTokenClass::end && !context.effects.has(RFModifyEffect::stop)) {
         const size_t start = context.scanner.position();
         context.remark.clear();

@@ -40,7 +40,7 @@ void rfArrangeObjects(RFRowframe& report) {
 
 void rfModifyRefresh(RFModifyContext& context) {
     RFInstance& instance = context.instance;
-    RFRowframe& report = *instance.rowframe;
+    RFRowframe& report = *instance.report;
     ++instance.changeCount;
     if (auto* shown = instance.states.find<RFShownChanges>()) {
         shown->isProviderStale = true;

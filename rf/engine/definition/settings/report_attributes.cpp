@@ -364,7 +364,7 @@ constexpr RFAttribute kTableRequests[] = {request(yesNo<&RFTable::retrievesAsNee
 constexpr RFAttributeCodec kHasNestedReports = {nullptr,
                                                 [](RFDescribeContext& context, const RFAttribute&, const void*) {
                                                     context.answerYesNo(
-                                                        !context.instance.rowframe->nestedReports.empty());
+                                                        !context.instance.report->nestedReports.empty());
                                                 },
                                                 nullptr};
 

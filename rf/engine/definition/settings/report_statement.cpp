@@ -30,7 +30,7 @@ void startAgain(RFRowframe& report) {
 } // namespace
 
 bool rfSyntaxParseRowframe(RFCompileContext& context) {
-    RFRowframe& report = *context.instance.rowframe;
+    RFRowframe& report = *context.instance.report;
     startAgain(report);
     if (!report.attributes().parse(context, report))
         return false;

@@ -69,7 +69,7 @@ void RFViewport3D::WriteSyntax(RFSyntaxWriter& writer) const {
 }
 
 bool rfSyntaxParseViewport3D(RFCompileContext& context) {
-    RFViewport3D& viewport = context.instance.rowframe->viewport3D;
+    RFViewport3D& viewport = context.instance.report->viewport3D;
     viewport.isGiven = true;
     return viewport.attributes().parse(context, viewport);
 }

@@ -87,8 +87,8 @@ void rfConvertCalculatedColumns(RFInstance& instance) {
     auto isCalculated = [](const RFColumnDef& column) { return column.compute != nullptr; };
     if (std::none_of(table.columns.begin(), table.columns.end(), isCalculated))
         return;
-    replaceObjects(*instance.rowframe, table);
-    addHiddenFields(*instance.rowframe, table);
+    replaceObjects(*instance.report, table);
+    addHiddenFields(*instance.report, table);
 
     // Numbers of other columns must not shift, so only those at the end go without a trace.
     while (isCalculated(table.columns.back()))

@@ -138,6 +138,6 @@ bool rfSyntaxParseSparse(RFCompileContext& context) {
             return false;
     }
     if (names)
-        context.instance.rowframe->settings.sparse = std::move(*names);
+        context.instance.report->settings.sparse = std::move(*names);
     return names.has_value();
 }

@@ -38,7 +38,7 @@ void describeColumns(RFDescribeContext& context, const RFAttribute&, const void*
         if (&column == &instance.columns->columns.front() || column.isDeleted())
             continue;
         if (column.name.empty())
-            column.name = instance.rowframe->makeUniqueName();
+            column.name = instance.report->makeUniqueName();
         if (!names.empty())
             names += u'\t';
         names += column.name;
@@ -108,7 +108,7 @@ void describeCrosstabData(RFDescribeContext& context, const RFAttribute&, const 
 }
 
 void writeCrosstabData(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void*) {
-    const auto& slots = writer.instance.rowframe->table->crosstabData; // they go with the columns
+    const auto& slots = writer.instance.report->table->crosstabData; // they go with the columns
     for (size_t slot = 0; slot < slots.size(); ++slot) {
         std::u16string indexed(name);
         if (slot > 0)
@@ -144,7 +144,7 @@ std::u16string sortText(const RFTable& table, std::span<const RFSortKey> keys, s
 bool parseSort(RFCompileContext& context, const RFAttribute&, void* owner) {
     auto text = context.readText();
     if (text && context.isModifying())
-        return context.instance.rowframe->SetSort(*text) == 1;
+        return context.instance.report->SetSort(*text) == 1;
     if (text)
         ownerAs<RFTable>(owner)->sort = std::move(*text);
     return text.has_value();
@@ -176,7 +176,7 @@ void writeSort(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribu
 bool parseFilter(RFCompileContext& context, const RFAttribute&, void* owner) {
     auto text = context.readText();
     if (text && context.isModifying())
-        return context.instance.rowframe->SetFilter(*text) == 0;
+        return context.instance.report->SetFilter(*text) == 0;
     if (text)
         ownerAs<RFTable>(owner)->filter = std::move(*text);
     return text || context.isModifying();
@@ -301,12 +301,12 @@ bool rfSyntaxParseTable(RFCompileContext& context) {
     if (!parts)
         return false;
     context.instance.columns = std::move(parts->columns);
-    context.instance.rowframe->table = std::move(parts->table);
+    context.instance.report->table = std::move(parts->table);
     return true;
 }
 
 void rfTableApplyRowSettings(RFInstance& instance) {
-    RFRowframe& report = *instance.rowframe;
+    RFRowframe& report = *instance.report;
     bool wasQuiet = std::exchange(instance.isQuiet, true); // what does not compile keeps its text
     const auto warn = [&](const char16_t* what, const std::u16string& text) {
         ShrLog(ShrLogSeverity::error, // other rows would pass for the right ones

@@ -19,7 +19,7 @@ namespace {
 
 // Column numbers and names have changed: everything that may refer to them is compiled again.
 void recompileExpressions(RFModifyContext& context) {
-    context.instance.rowframe->forEachProperty([&](RFProperty& property, const RFAttribute&) {
+    context.instance.report->forEachProperty([&](RFProperty& property, const RFAttribute&) {
         if (property && (!property->isConstant() || property->deferred))
             property = context.deferProperty(property->source, property->expected, property->axis);
     });
@@ -53,7 +53,7 @@ int16_t* shownColumn(RFGob& object) {
 
 void destroyObjectsOf(RFModifyContext& context, int column) {
     std::vector<RFGob*> shown;
-    context.instance.rowframe->forEachObject([&](RFGob& object) {
+    context.instance.report->forEachObject([&](RFGob& object) {
         if (const int16_t* const number = shownColumn(object); number && *number == column)
             shown.push_back(&object);
     });
@@ -73,7 +73,7 @@ std::vector<RFGob*> withTheirGridColumns(const RFInstance& instance, const std::
 
 void destroyBrokenFields(RFModifyContext& context) {
     std::vector<RFGob*> broken;
-    context.instance.rowframe->forEachObject([&](RFGob& object) {
+    context.instance.report->forEachObject([&](RFGob& object) {
         const auto* field = object.kind == RFObjectKind::compute ? static_cast<RFComputeGob*>(&object) : nullptr;
         if (field && (!field->expression || field->expression->deferred))
             broken.push_back(&object);
@@ -86,7 +86,7 @@ void destroyBrokenFields(RFModifyContext& context) {
 bool isAtWork(const RFInstance& instance) {
     const RFInstance& owner = instance.columns->owner().instance;
     return instance.columns->rows().isInPass() || instance.textBeingChecked || owner.textBeingChecked ||
-           (owner.isRetrieving && owner.rowframe->table->connection.retrieve);
+           (owner.isRetrieving && owner.report->table->connection.retrieve);
 }
 
 // The items of all rows change with the columns: reports that show those rows lose them, and cannot do it themselves.
@@ -177,13 +177,13 @@ bool rfModifyTable(RFModifyContext& context) {
     RFInstance& instance = context.instance;
     if (isAtWork(instance))
         return false;
-    instance.rowframe->ShareDataOff();
-    instance.rowframe->table->connection.retrieve = nullptr;
+    instance.report->ShareDataOff();
+    instance.report->table->connection.retrieve = nullptr;
 
     // Objects follow their columns by name; those whose column is gone go with it.
     std::unique_ptr<RFColumnTable> old = std::exchange(instance.columns, std::move(parts->columns));
     std::vector<RFGob*> orphans;
-    instance.rowframe->forEachObject([&](RFGob& object) {
+    instance.report->forEachObject([&](RFGob& object) {
         int16_t* const shown = shownColumn(object);
         if (!shown)
             return;
@@ -195,9 +195,9 @@ bool rfModifyTable(RFModifyContext& context) {
         else if (value && value->editAs<RFCheckBoxSettings>())
             column.values = rfColumnCheckBoxCodeTable(value->edit);
     });
-    rfModifyFindColumnObjects(*instance.rowframe);
-    parts->table->connection = std::move(instance.rowframe->table->connection);
-    instance.rowframe->table = std::move(parts->table);
+    rfModifyFindColumnObjects(*instance.report);
+    parts->table->connection = std::move(instance.report->table->connection);
+    instance.report->table = std::move(parts->table);
     for (RFGob* object : withTheirGridColumns(instance, orphans))
         rfModifyDestroyObject(context, *object);
     recompileExpressions(context);

@@ -178,7 +178,7 @@ std::span<const RFRetrievalArgument> RFExprContext::arguments() const {
 }
 
 int RFExprContext::groupCount() const {
-    return instance.rowframe ? int(instance.rowframe->groups.size()) : 0;
+    return instance.report ? int(instance.report->groups.size()) : 0;
 }
 
 bool RFExprContext::isGeneratedColumn(int, int) const {

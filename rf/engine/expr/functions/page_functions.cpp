@@ -18,8 +18,8 @@ using namespace rfexpr;
 namespace {
 
 int columnsPerSheet(const RFInstance& instance) {
-    bool hasColumns = instance.rowframe && instance.units.isOnPaper();
-    return hasColumns ? std::max<int>(1, instance.rowframe->settings.print.columns) : 1;
+    bool hasColumns = instance.report && instance.units.isOnPaper();
+    return hasColumns ? std::max<int>(1, instance.report->settings.print.columns) : 1;
 }
 
 int sheetsFor(int pages, const RFInstance& instance) {

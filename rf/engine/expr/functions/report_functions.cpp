@@ -48,7 +48,7 @@ private:
 };
 
 std::u16string_view describe(RFExprEvaluator& e, std::u16string_view request) {
-    if (!e.context.instance.rowframe)
+    if (!e.context.instance.report)
         return kNullText;
     Questions& questions = e.context.instance.states.of<Questions>();
     if (questions.depth > 0 && !questions.mayAskAgain()) {
@@ -73,9 +73,9 @@ std::u16string_view typedText(RFExprEvaluator& e) {
         return e.texts.copy(*text);
     static const RFPropertyExpr kCurrentText(RFExprKind::text);
     const RFNestedEvaluation nested(kCurrentText, e.context); // the item's format may ask again
-    if (!nested.isAllowed() || !instance.rowframe || !rfCurrentObject(*instance.rowframe))
+    if (!nested.isAllowed() || !instance.report || !rfCurrentObject(*instance.report))
         return kNullText;
-    const std::optional<std::u16string> text = rfCurrentText(*instance.rowframe);
+    const std::optional<std::u16string> text = rfCurrentText(*instance.report);
     e.findRow(); // its format may have called the host
     return text ? e.texts.copy(*text) : kNullText;
 }
@@ -108,8 +108,8 @@ std::u16string_view displayText(const RFExprNode& node, RFExprEvaluator& e) {
 const RFLetteredGob* letteredObject(const RFExprNode& node, const RFExprEvaluator& e) {
     if (rfExprIsColumn(node))
         return e.context.table.columns[size_t(node.number)].object;
-    const RFRowframe* rowframe = e.context.instance.rowframe.get();
-    const RFGob* object = rowframe && !node.text.empty() ? rowframe->FindObjectByName(node.text) : nullptr;
+    const RFRowframe* report = e.context.instance.report.get();
+    const RFGob* object = report && !node.text.empty() ? report->FindObjectByName(node.text) : nullptr;
     return object && object->kind == RFObjectKind::compute ? static_cast<const RFLetteredGob*>(object) : nullptr;
 }
 
@@ -126,7 +126,7 @@ double fontHeight(const RFExprNode& node, RFExprEvaluator& e) {
 
 ShrSettings settingsOf(const RFExprEvaluator& e, std::u16string_view file) {
     constexpr uint64_t kLargest = 16 << 20; // each call reads it
-    const RFRowframe* report = e.context.instance.rowframe.get();
+    const RFRowframe* report = e.context.instance.report.get();
     std::optional<std::u16string> found = cvFindFile(report ? report->ResolveResourceName(file) : std::u16string(file));
     return found ? ShrSettings::parseFile(cvReadNamedFile(*found, kLargest).value_or("")) : ShrSettings();
 }

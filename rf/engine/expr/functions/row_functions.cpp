@@ -63,11 +63,11 @@ double rowHeight(RFExprEvaluator& e) {
     const RFDataBuffer& rows = e.context.table.primary;
     bool isShown = e.context.buffer == RFBufferKind::primary && rows.isRow(e.context.row);
     const RFRowLayout* layout = isShown ? &rows.layout(e.context.row) : nullptr;
-    if (!layout || !instance.rowframe)
+    if (!layout || !instance.report)
         return kNullNumber;
     if (layout->hasOwnHeight)
         return layout->ownHeight;
-    const RFBand* detail = instance.rowframe->detail.get();
+    const RFBand* detail = instance.report->detail.get();
     if (!detail || !detail->heightAutosize)
         return detail ? detail->height : 0;
     return instance.units.fromPixelsY(layout->height);
@@ -83,7 +83,7 @@ double viewportHeight(RFExprEvaluator& e) {
 
 template <auto Member>
 double viewport(RFExprEvaluator& e) {
-    return e.context.instance.rowframe->viewport3D.*Member;
+    return e.context.instance.report->viewport3D.*Member;
 }
 
 template <auto Member>

@@ -79,7 +79,7 @@ constexpr RFAttributeCodec kColumnTabSequence = {
             (context.isModifying() && context.instance.presentation == RFPresentation::crosstab))
             return false;
         ownerAs<RFColumnGob>(owner)->tabSequence = position == 0 ? kNotInTabOrder : position;
-        context.instance.rowframe->hasTabOrder |= context.isModifying();
+        context.instance.report->hasTabOrder |= context.isModifying();
         return true;
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
@@ -164,7 +164,7 @@ int RFColumnGob::Accept(IRFVisitor& visitor) {
 }
 
 bool RFColumnGob::readAttributes(RFCompileContext& context) {
-    band = context.instance.rowframe->detail.get();
+    band = context.instance.report->detail.get();
     RFEditStyleReader styles(*this);
     while (auto word = context.scanner.next(ShrTokenClass::word)) {
         std::u16string name = ShrLower(*word);

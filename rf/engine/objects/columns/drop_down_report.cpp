@@ -43,7 +43,7 @@ RFValue withoutPadding(const RFValueView& value) {
 }
 
 RFValue valueOf(RFInstance& child, const RFDataBuffer& rows, int row, int column) {
-    const RFComputeGob* field = rfReportComputedField(*child.rowframe, column);
+    const RFComputeGob* field = rfReportComputedField(*child.report, column);
     if (!field || !field->expression)
         return withoutPadding(rows.item(row, column));
     return withoutPadding(rfExprEvaluate(*field->expression, {child, *child.columns, row, rows.GetKind()}).view());
@@ -137,9 +137,9 @@ void RFDropDownReport::load(RFInstance& parent, std::u16string name) {
         parent.workplace->join(*m_child->workplace);
         m_child->isDataStore = parent.isDataStore;
         m_child->isQuiet = parent.isQuiet;
-        m_child->rowframe->InitRuntime();
+        m_child->report->InitRuntime();
         if (old)
-            handOver(*old->rowframe, *m_child->rowframe);
+            handOver(*old->report, *m_child->report);
     } else if (!name.empty() && !isCircle && !parent.libraries.empty()) {
         ShrLog(ShrLogSeverity::warning,
                u"The drop-down report " + name + u" cannot be loaded: its column shows codes.");
@@ -155,8 +155,8 @@ const std::vector<RFDropDownReport::Entry>& RFDropDownReport::entries() {
     if (m_readAt == now)
         return m_entries;
     const RFRowPass pass(table);
-    const int data = rfReportColumnNumber(*child.rowframe, m_dataColumn);
-    const int display = rfReportColumnNumber(*child.rowframe, m_displayColumn);
+    const int data = rfReportColumnNumber(*child.report, m_dataColumn);
+    const int display = rfReportColumnNumber(*child.report, m_displayColumn);
     std::vector<Entry> entries;
     const auto read = [&](const RFDataBuffer& rows) {
         for (int row = 0; data != 0 && row < rows.rowCount(); ++row) {
@@ -209,7 +209,7 @@ bool RFDropDownReport::hasNamesakes(std::u16string_view display) {
 bool RFDropDownReport::hidesData(std::u16string_view text) {
     const RFRowPass pass(*m_child->columns);
     const RFDataBuffer& rows = m_child->columns->filtered;
-    const int data = rfReportColumnNumber(*m_child->rowframe, m_dataColumn);
+    const int data = rfReportColumnNumber(*m_child->report, m_dataColumn);
     for (int row = 0; data != 0 && row < rows.rowCount(); ++row)
         if (rfIsSameCode(rfInstanceValueDataText(*m_child, valueOf(*m_child, rows, row, data)), text))
             return true;
@@ -217,7 +217,7 @@ bool RFDropDownReport::hidesData(std::u16string_view text) {
 }
 
 bool RFDropDownReport::showsData() const {
-    const int data = rfReportColumnNumber(*m_child->rowframe, m_dataColumn);
+    const int data = rfReportColumnNumber(*m_child->report, m_dataColumn);
     const RFColumnGob* shown =
         m_child->columns->isColumn(data) ? m_child->columns->columns[size_t(data)].object : nullptr;
     return shown && shown->band->kind == RFBandKind::detail && !rfIsHiddenByDesign(*shown) &&
@@ -225,7 +225,7 @@ bool RFDropDownReport::showsData() const {
 }
 
 bool RFDropDownReport::fill(const RFTableConnection& parent, CVTransaction* open, uint64_t retrieve) {
-    RFRowframe& child = *m_child->rowframe;
+    RFRowframe& child = *m_child->report;
     const RFColumnTable& table = *m_child->columns;
     const bool isEmpty = child.RowCount() + child.FilteredCount() == 0;
     const bool isAsItCame = m_life == table.rows().life() && rfTableModifiedCount(table) == 0;
@@ -253,7 +253,7 @@ static bool fillLists(RFInstance& parent, CVTransaction* open) {
         const RFColumnGob* column = parent.columns->columns[size_t(number)].object;
         if (!column || !column->edit.has(RFEditOption::autoRetrieve))
             continue;
-        const RFTableConnection& connection = rfConnectedReport(parent.rowframe->rowOwner()).table->connection;
+        const RFTableConnection& connection = rfConnectedReport(parent.report->rowOwner()).table->connection;
         if (!connection.transaction && !connection.login.isComplete())
             return true;
         RFDropDownReport* report = RFDropDownReport::of(parent, *column);
@@ -270,7 +270,7 @@ bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open) {
     for (const RFColumnTable* shown : parent.columns->rows().reports())
         reports.emplace_back(shown->instance);
     const bool areRead = std::ranges::all_of(
-        reports, [&](const RFInstanceRef& report) { return !report.get() || fillLists(*report.get(), open); });
+        reports, [&](const RFInstanceRef& instance) { return !instance.get() || fillLists(*instance.get(), open); });
     parent.stopIfEnded();
     return areRead;
 }

@@ -44,7 +44,7 @@ std::u16string rfRecordName(RFInstance& instance, const std::function<RFValueVie
 }
 
 std::u16string rfColumnTitle(const RFInstance& instance, const RFColumnDef& column) {
-    const RFGob* object = column.name.empty() ? nullptr : instance.rowframe->FindObjectByName(column.name + u"_t");
+    const RFGob* object = column.name.empty() ? nullptr : instance.report->FindObjectByName(column.name + u"_t");
     const RFProperty text =
         object && object->kind == RFObjectKind::text ? static_cast<const RFTextGob*>(object)->text : nullptr;
     std::u16string title = text && text->isConstant() ? rfCaptionText(text->source) : std::u16string();

@@ -124,7 +124,7 @@ int rfRowInLine(const RFInstance& instance, int row) {
     if (instance.rowsPerDetail <= 1 || row < 0)
         return 0;
     // The end of a group ends its line, too: only the layout knows where the later lines begin.
-    const bool asksLayout = !instance.rowframe->groups.empty() && instance.columns->primary.isRow(row);
+    const bool asksLayout = !instance.report->groups.empty() && instance.columns->primary.isRow(row);
     return asksLayout ? row - instance.layout->lineOf(row) : row % instance.rowsPerDetail;
 }
 
@@ -133,7 +133,7 @@ RFLineCell rfInstanceRowColumnToObject(const RFInstance& instance, int row, int 
     if (instance.rowsPerDetail <= 1 || row < 0 || !table.isColumn(column))
         return {row, table.isColumn(column) ? table.columns[column].object : nullptr};
     const int rowInLine = rfRowInLine(instance, row);
-    for (RFGob* stop : rfTabStops(*instance.rowframe)) {
+    for (RFGob* stop : rfTabStops(*instance.report)) {
         if (stop->kind != RFObjectKind::column)
             continue;
         auto* object = static_cast<RFColumnGob*>(stop);

@@ -110,7 +110,7 @@ RFValueType RFComputeGob::valueType() const {
 
 void RFComputeGob::join(RFCompileContext& context) {
     RFDataGob::join(context);
-    auto& fields = context.instance.rowframe->computedFields;
+    auto& fields = context.instance.report->computedFields;
     number = numberAt(fields.size());
     fields.push_back(this);
 }
@@ -123,7 +123,7 @@ void RFComputeGob::Bind(RFCompileContext& context) {
 }
 
 void RFComputeGob::Release(RFInstance& instance) {
-    auto& fields = instance.rowframe->computedFields;
+    auto& fields = instance.report->computedFields;
     std::erase(fields, this);
     for (size_t place = 0; place < fields.size(); ++place)
         fields[place]->number = numberAt(place);

@@ -3,9 +3,9 @@
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/rows/store/column_table.h"
 
-RFDefinitionRows::RFDefinitionRows(const RFInstance& report) : m_report(report) {
-    const RFColumnTable* table = report.columns.get();
-    const RFNestedInfo* info = report.states.find<RFNestedInfo>();
+RFDefinitionRows::RFDefinitionRows(const RFInstance& instance) : m_instance(instance) {
+    const RFColumnTable* table = instance.columns.get();
+    const RFNestedInfo* info = instance.states.find<RFNestedInfo>();
     if (info && info->storedRows)
         m_store = info->storedRows;
     else if (table && table->ownsRows() && table->rows().isOfDefinition())
@@ -31,8 +31,8 @@ void RFDefinitionRows::copyTo(RFInstance& copy) const {
     for (int row = 0; row < count(); ++row) {
         target.primary.NewRow();
         int written = 0;
-        for (int column = 1; column < m_report.columns->count(); ++column) {
-            const RFColumnDef& definition = m_report.columns->columns[size_t(column)];
+        for (int column = 1; column < m_instance.columns->count(); ++column) {
+            const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
             if (!definition.isDeleted() && ++written < target.count() && !definition.isBlob())
                 target.primary.SetItem(row, written, item(row, column));
         }

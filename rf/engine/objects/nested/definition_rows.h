@@ -16,7 +16,7 @@ public:
     void copyTo(RFInstance& copy) const;
 
 private:
-    const RFInstance& m_report;
+    const RFInstance& m_instance;
     std::shared_ptr<RFRowStore> m_store;
     RFRowStore::Rows m_rows;
 };

@@ -32,7 +32,7 @@ RFMessage objectionTo(const RFInstance& child, const RFReportGob& object) {
     const auto asksUser = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::criteriaDialog); };
     if (child.presentation == RFPresentation::richText)
         return RFMessage::nestedRichText;
-    if (child.rowframe->table->kind == RFTableKind::select && std::ranges::any_of(table.columns, asksUser))
+    if (child.report->table->kind == RFTableKind::select && std::ranges::any_of(table.columns, asksUser))
         return RFMessage::criteriaNotPossible;
     if (child.presentation == RFPresentation::crosstab && !object.arguments.empty() && !table.arguments.empty() &&
         object.band->instance.presentation != RFPresentation::composite)
@@ -87,14 +87,14 @@ RFMessage start(RFInstance& child, RFReportGob& object) {
     child.units.isPreview = false;
     child.isNestedChild = true;
     object.band->instance.workplace->join(*child.workplace);
-    child.rowframe->InitRuntime();
+    child.report->InitRuntime();
     std::shared_ptr<RFRowStore> stored = child.columns->rows().isEmpty() ? nullptr : child.columns->sharedRows();
     if (!stored && !object.criteria.empty() && !applyCriteria(child, object))
         return RFMessage::criteriaNotPossible;
     if (!stored && !object.arguments.empty() && child.columns->arguments.empty())
         ShrLog(ShrLogSeverity::warning,
                object.dataObject + u": nest_arguments do not count, because the report declares none.");
-    if (!stored && child.presentation == RFPresentation::composite && child.rowframe->table->kind == RFTableKind::none)
+    if (!stored && child.presentation == RFPresentation::composite && child.report->table->kind == RFTableKind::none)
         ShrLog(ShrLogSeverity::warning, object.dataObject + u" stays empty: its table lacks unbound=\"yes\".");
     child.states.of<RFNestedInfo>() = {.object = &object, .storedRows = std::move(stored)};
     return RFMessage::none;
@@ -135,11 +135,11 @@ RFInstance& rfNestedOwner(const RFInstance& instance) {
 RFRowframe& rfConnectedReport(RFRowframe& report) {
     const RFTableConnection& own = report.table->connection;
     const RFInstance* parent = own.transaction || own.login.isComplete() ? nullptr : rfNestedParent(report.instance);
-    return parent ? rfConnectedReport(parent->rowframe->rowOwner()) : report;
+    return parent ? rfConnectedReport(parent->report->rowOwner()) : report;
 }
 
 void rfForEachNestedChild(const RFInstance& parent, const std::function<void(RFInstance&)>& visit) {
-    for (const RFReportGob* object : parent.rowframe->nestedReports) {
+    for (const RFReportGob* object : parent.report->nestedReports) {
         if (RFInstance* child = object->loadedChild()) {
             visit(*child);
             rfForEachNestedChild(*child, visit);
@@ -149,7 +149,7 @@ void rfForEachNestedChild(const RFInstance& parent, const std::function<void(RFI
 
 void rfResetNestedTransactions(const RFInstance& parent, const void* transaction) {
     rfForEachNestedChild(parent, [&](RFInstance& child) {
-        if (CVTransaction*& own = child.rowframe->table->connection.transaction; own == transaction)
+        if (CVTransaction*& own = child.report->table->connection.transaction; own == transaction)
             own = nullptr;
     });
 }

@@ -11,7 +11,7 @@ struct Kept {
 
 RFKeptConnection::RFKeptConnection(const RFInstance& member) {
     RFInstance& owner = rfNestedOwner(member);
-    if (owner.rowframe->nestedReports.empty())
+    if (owner.report->nestedReports.empty())
         return;
     Kept& kept = owner.states.of<Kept>();
     m_place = kept.place.lock();

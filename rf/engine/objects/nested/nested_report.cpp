@@ -197,24 +197,24 @@ void rfNestedReleaseInstance(RFInstance& child) {
     }
 }
 
-RFNestedHostRow::RFNestedHostRow(const RFInstance& report) {
-    if (const RFNestedInfo* info = report.states.find<RFNestedInfo>();
-        info && rfNestedParent(report)->presentation != RFPresentation::composite && !info->hostEntry.expired()) {
+RFNestedHostRow::RFNestedHostRow(const RFInstance& instance) {
+    if (const RFNestedInfo* info = instance.states.find<RFNestedInfo>();
+        info && rfNestedParent(instance)->presentation != RFPresentation::composite && !info->hostEntry.expired()) {
         m_entry = info->hostEntry;
         m_row = info->hostRow;
     }
 }
 
-bool RFNestedHostRow::showAgain(RFInstance& report) const {
-    RFNestedInfo* info = report.states.find<RFNestedInfo>();
+bool RFNestedHostRow::showAgain(RFInstance& instance) const {
+    RFNestedInfo* info = instance.states.find<RFNestedInfo>();
     if (!info || !m_entry)
         return true;
     const std::shared_ptr<RFNestedRowEntry> entry = m_entry->lock();
-    if (!entry || (entry != info->entry && isBusy(report)))
+    if (!entry || (entry != info->entry && isBusy(instance)))
         return false;
     info->hostEntry = entry;
-    show(report, entry, info->hostRow = m_row);
-    catchUp(report);
+    show(instance, entry, info->hostRow = m_row);
+    catchUp(instance);
     return true;
 }
 
@@ -222,7 +222,7 @@ RFInstance* rfCompositeChild(RFReportGob& object) {
     RFInstance& parent = object.band->instance;
     if (parent.presentation != RFPresentation::composite)
         return nullptr;
-    if (parent.rowframe->RowCount() == 0 && !parent.columns->rows().isInPass() && !parent.isRetrieving) {
+    if (parent.report->RowCount() == 0 && !parent.columns->rows().isInPass() && !parent.isRetrieving) {
         rfTableAppendInitialRow(*parent.columns, RFBufferKind::primary);
         parent.columns->currentRow = 0;
         rfInstanceRowsChanged(parent, {RFRowsChange::replaced});

@@ -117,9 +117,9 @@ private:
 // Which row's rows a child shows to its host just now, for whoever keeps several of them at a time.
 class RFNestedHostRow {
 public:
-    explicit RFNestedHostRow(const RFInstance& report);
+    explicit RFNestedHostRow(const RFInstance& instance);
     // False when that row is gone. True for a report that is not nested.
-    bool showAgain(RFInstance& report) const;
+    bool showAgain(RFInstance& instance) const;
 
 private:
     std::optional<std::weak_ptr<RFNestedRowEntry>> m_entry;

@@ -172,17 +172,17 @@ bool RFReportGob::finishStatement(RFCompileContext& context) {
 void RFReportGob::join(RFCompileContext& context) {
     RFBoxGob::join(context);
     RFInstance& parent = context.instance;
-    parent.rowframe->nestedReports.push_back(this);
-    if (!parent.rowframe->isStarted())
+    parent.report->nestedReports.push_back(this);
+    if (!parent.report->isStarted())
         return;
     parent.isLayoutStale = true;
     if (!parent.isNestedChild && !parent.units.isPrinting && !std::exchange(parent.units.isPreview, true))
-        parent.rowframe->UpdatePrintMetrics();
+        parent.report->UpdatePrintMetrics();
 }
 
 void RFReportGob::Release(RFInstance& parent) {
     RFBoxGob::Release(parent);
-    std::erase(parent.rowframe->nestedReports, this);
+    std::erase(parent.report->nestedReports, this);
     parent.isLayoutStale = true;
 }
 
@@ -195,7 +195,7 @@ void RFReportGob::afterChange(RFModifyContext& context, const RFAttribute& attri
 
 int32_t RFReportGob::GetRowWidth(RFInstance& parent, int row) const {
     const RFNestedReport nested(defined(), rfNestedRowFor(*this, labelOriginal ? row + slideGroup - 1 : row));
-    if (nested && nested.child().rowframe->RowCount() == 0 && nested.entry().failure.empty())
+    if (nested && nested.child().report->RowCount() == 0 && nested.entry().failure.empty())
         return 0;
     if (!nested || !flags.has(RFObjectFlag::slideLeft) || !rfIsGrid(nested.child().presentation))
         return GetWidth(parent, row);
@@ -223,7 +223,7 @@ void RFReportGob::ResetNestedData() {
 
 int RFReportGob::numberInBand() const {
     int count = 0, number = 0;
-    band->instance.rowframe->forEachObject([&](const RFGob& other) {
+    band->instance.report->forEachObject([&](const RFGob& other) {
         count += other.kind == kind && other.band->kind == band->kind;
         number = &other == this ? count : number;
     });

@@ -70,7 +70,7 @@ RFGridColumn& columnFor(RFInstance& instance, const RFGob& object, std::span<RFG
 
     const Span span = spanOf(instance, object);
     // What spans several columns in one of several header rows belongs to the first of them.
-    if (object.band->kind == RFBandKind::header && instance.rowframe->headers.size() > 1) {
+    if (object.band->kind == RFBandKind::header && instance.report->headers.size() > 1) {
         if (beginsAtRight(instance)) {
             for (size_t i = columns.size(); i-- > 0;)
                 if (standsOver(span.mirrored(), spans[i].mirrored()))
@@ -206,7 +206,7 @@ int32_t rfShiftOnPaper(const RFInstance& instance, const RFGob& object, int row)
 
 void RFGridColumns::build() {
     const RFRowPass pass(*m_instance.columns);
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     m_columns.clear();
     for (const auto& object : report.detail->objects) {
         if (!object->isField())
@@ -249,7 +249,7 @@ bool RFGridColumns::move(int column, int before) {
         from.erase(levels.begin(), levels.end());
     }
 
-    for (const auto& header : m_instance.rowframe->headers)
+    for (const auto& header : m_instance.report->headers)
         moveBefore(header->objects, column, before == count ? int(header->objects.size()) : before);
     moveBefore(m_columns, column, before);
     renumberTabStops();
@@ -272,7 +272,7 @@ void RFGridColumns::resize(int index, int32_t width) {
             widen(static_cast<RFBoxGob*>(object)->width);
     }
     // Titles over several columns
-    for (const auto& header : std::span(m_instance.rowframe->headers).first(m_instance.rowframe->headers.size() - 1))
+    for (const auto& header : std::span(m_instance.report->headers).first(m_instance.report->headers.size() - 1))
         for (const auto& object : header->objects)
             if (const Span span = spanOf(m_instance, *object);
                 object->kind == RFObjectKind::text && span.left <= before.right() && span.right() >= before.left)
@@ -283,7 +283,7 @@ void RFGridColumns::resize(int index, int32_t width) {
 
 bool rfGridLinesVisible(const RFInstance& instance) {
     constexpr int kNever = 1, kOnScreen = 2, kOnPaper = 3;
-    const int lines = instance.rowframe->settings.grid.lines;
+    const int lines = instance.report->settings.grid.lines;
     return rfIsGrid(instance.presentation) && lines != kNever &&
            lines != (instance.units.isOnPaper() ? kOnScreen : kOnPaper);
 }
@@ -320,7 +320,7 @@ void RFGridColumns::assignObjects() {
     std::vector<Span> spans;
     for (const RFGridColumn& column : m_columns)
         spans.push_back(spanOf(m_instance, *column.object));
-    m_instance.rowframe->forEachObject([&](RFGob& object) {
+    m_instance.report->forEachObject([&](RFGob& object) {
         object.isLeftOut = false;
         const RFBandKind band = object.band->kind;
         const bool isOfWindow = object.kind == RFObjectKind::button && band != RFBandKind::detail &&
@@ -332,7 +332,7 @@ void RFGridColumns::assignObjects() {
 }
 
 void RFGridColumns::place(bool movesDrawings) {
-    RFRowframe& report = *m_instance.rowframe;
+    RFRowframe& report = *m_instance.report;
     const RFUnits units = screenUnits(m_instance);
     Mover mover(m_instance);
     int64_t x = kGridGap;
@@ -494,7 +494,7 @@ void RFGridColumns::breakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
 
 // The first header holds titles, the last one the headings of single columns.
 void RFGridColumns::findKeyHeadings() {
-    const auto& headers = m_instance.rowframe->headers;
+    const auto& headers = m_instance.report->headers;
     if (m_instance.presentation != RFPresentation::crosstab)
         return;
     for (size_t level = 1; level + 1 < headers.size(); ++level)

@@ -27,7 +27,7 @@ Rows shownRows(const RFInstance& instance) {
     const int last = instance.columns->primary.rowCount() - 1;
     if (instance.units.isOnPaper() || instance.pages.pageHeight < 1 || last < 0)
         return {0, last};
-    const int rowHeight = std::max(1, instance.units.toPixelsY(instance.rowframe->detail->height));
+    const int rowHeight = std::max(1, instance.units.toPixelsY(instance.report->detail->height));
     const int first = std::clamp(instance.view.firstRow, 0, last);
     return {first, std::clamp(first + instance.pages.pageHeight / rowHeight - 1, first, last)};
 }

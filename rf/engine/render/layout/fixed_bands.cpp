@@ -37,7 +37,7 @@ private:
 
 std::vector<RFBand*> bandsThatChange(const RFInstance& instance) {
     std::vector<RFBand*> bands;
-    for (const auto& [object, readsOtherRows] : instance.rowframe->dependencies.of(RFDependency::shownRows))
+    for (const auto& [object, readsOtherRows] : instance.report->dependencies.of(RFDependency::shownRows))
         if (RFBand* band = object->band; (band->kind == RFBandKind::header || band->kind == RFBandKind::footer) &&
                                          band->heightAutosize && object->flags.has(RFObjectFlag::heightAutosize) &&
                                          !std::ranges::count(bands, band))

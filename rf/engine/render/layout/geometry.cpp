@@ -66,7 +66,7 @@ int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row) {
     const bool slides = object.flags.has(RFObjectFlag::slideLeft);
     const int32_t x =
         (slides ? rfLayoutOf(instance).sliding.slideLeftX(object, row) : object.GetX(instance, row)) + shift;
-    return instance.rowframe->tree ? rfMirroredX(instance, x, object.GetWidth(instance, row)) : x;
+    return instance.report->tree ? rfMirroredX(instance, x, object.GetWidth(instance, row)) : x;
 }
 
 int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
@@ -140,12 +140,12 @@ bool rfInstancePushCutControlToNextPage(const RFInstance& instance) {
         const char* value = std::getenv("RF_PUSH_CUT_CONTROL_TO_NEXT_PAGE");
         return value && ShrEqualsIgnoringCase(ShrFromUtf8(value), u"yes");
     }();
-    return isAskedFor || rfNestedOwner(instance).rowframe->settings.pushesCutControlToNextPage;
+    return isAskedFor || rfNestedOwner(instance).report->settings.pushesCutControlToNextPage;
 }
 
 void rfInstanceComputeContentWidth(RFInstance& instance) {
     instance.contentWidth = 0;
-    instance.rowframe->forEachBand([&](const RFBand& band) {
+    instance.report->forEachBand([&](const RFBand& band) {
         for (const auto& object : band.objects)
             object->widenContent(instance, object->designedBorder());
     });

@@ -155,7 +155,7 @@ CVRect rfLabelRect(const RFRowframe& report, int label) {
 CVRect rfCutAtLabel(const RFGob& copy, CVPoint corner, CVRect area) {
     using enum RFObjectFlag;
     if (copy.flags.hasAny({heightAutosize, slideUpAllAbove, slideUpDirectlyAbove})) {
-        const CVRect label = rfLabelRect(*copy.band->instance.rowframe, rfPlaceInLine(copy));
+        const CVRect label = rfLabelRect(*copy.band->instance.report, rfPlaceInLine(copy));
         area.bottom = std::min(area.bottom, corner.y + label.bottom + 1);
     }
     return area;

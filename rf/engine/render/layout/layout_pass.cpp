@@ -69,7 +69,7 @@ struct RFLayoutPass::Line {
 };
 
 RFLayoutPass::RFLayoutPass(RFInstance& instance, std::optional<int32_t> guess)
-    : m_instance(instance), m_report(*instance.rowframe), m_guess(guess),
+    : m_instance(instance), m_report(*instance.report), m_guess(guess),
       m_rowCount(instance.columns->primary.rowCount()), m_hasChildren(!m_report.nestedReports.empty()) {}
 
 RFRowLayout& RFLayoutPass::layout(int row) const {

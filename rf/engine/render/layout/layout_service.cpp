@@ -86,8 +86,8 @@ void RFLayoutService::prepare() {
 
 void RFLayoutService::arrangeBands() {
     m_repeated.reset();
-    rfArrangeObjects(*m_instance.rowframe);
-    m_instance.rowframe->UpdatePrintMetrics();
+    rfArrangeObjects(*m_instance.report);
+    m_instance.report->UpdatePrintMetrics();
     m_instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
     putRowsInLines(m_instance);
     if (gridColumns)
@@ -121,10 +121,10 @@ void RFLayoutService::forgetPlaces() {
 
 void RFLayoutService::setViewSize(int32_t width, int32_t height) {
     if (m_instance.units.isPreview && !m_instance.preview)
-        m_instance.rowframe->UpdatePrintMetrics();
+        m_instance.report->UpdatePrintMetrics();
     if (RFPreviewMode* preview = m_instance.shownPreview())
         return preview->setWindowSize({std::max(width, 0), std::max(height, 0)});
-    if (const RFReportSettings& settings = m_instance.rowframe->settings; !m_instance.units.isOnPaper()) {
+    if (const RFReportSettings& settings = m_instance.report->settings; !m_instance.units.isOnPaper()) {
         width = settings.viewWidth > 0 ? m_instance.units.toPixelsX(settings.viewWidth) : width;
         height = settings.viewHeight > 0 ? m_instance.units.toPixelsY(settings.viewHeight) : height;
     }
@@ -158,13 +158,13 @@ void RFLayoutService::rowsChanged(const RFRowsEvent& event) {
 // Columns show nothing but their row; computed fields may depend on any other.
 bool RFLayoutService::dependsOnRowsAlone() const {
     return !m_instance.hasRowProperties &&
-           std::ranges::all_of(m_instance.rowframe->detail->objects, [](const auto& object) {
+           std::ranges::all_of(m_instance.report->detail->objects, [](const auto& object) {
                return !object->flags.has(RFObjectFlag::heightAutosize) || object->kind == RFObjectKind::column;
            });
 }
 
 bool RFLayoutService::keepsHeight(int row) const {
-    const RFBand& detail = *m_instance.rowframe->detail;
+    const RFBand& detail = *m_instance.report->detail;
     const bool isInPages = m_instance.pages.isPaginated || m_instance.units.isOnPaper();
     if (m_instance.isLayoutStale || isInPages || !dependsOnRowsAlone() || m_instance.rowsPerDetail > 1 ||
         !m_instance.columns->primary.isRow(row))
@@ -182,7 +182,7 @@ bool RFLayoutService::keepsOtherHeights(const RFRowsEvent& event) const {
 }
 
 bool RFLayoutService::hidesRepeated(const RFGob& object, int row) {
-    if (m_instance.rowframe->settings.sparse.empty() || !m_instance.units.isOnPaper() || m_instance.isQueryMode ||
+    if (m_instance.report->settings.sparse.empty() || !m_instance.units.isOnPaper() || m_instance.isQueryMode ||
         object.band->kind != RFBandKind::detail || !m_instance.columns->primary.isRow(row))
         return false;
     if (!m_repeated)
@@ -203,7 +203,7 @@ int RFLayoutService::lineOf(int row) const {
 
 int RFLayoutService::sheetsAcross() const {
     constexpr int64_t kMost = 1000; // an object at an absurd place does not use up all paper
-    const bool hasColumns = m_instance.rowframe && m_instance.rowframe->settings.print.columns > 1;
+    const bool hasColumns = m_instance.report && m_instance.report->settings.print.columns > 1;
     if (hasColumns || m_instance.presentation == RFPresentation::label)
         return 1;
     const int64_t usable = std::max(m_instance.view.width - m_instance.view.marginLeft, 1);

@@ -89,7 +89,7 @@ const CVRichText& textOf(RFInstance& instance, const RFBand& band) {
 // By its own name, or by that of its column.
 const RFDataGob* fieldNamed(const RFInstance& instance, std::u16string_view name) {
     const RFColumnTable& table = *instance.columns;
-    if (const RFGob* object = instance.rowframe->FindObjectByName(ShrLower(name)); object && rfIsInputField(*object))
+    if (const RFGob* object = instance.report->FindObjectByName(ShrLower(name)); object && rfIsInputField(*object))
         return static_cast<const RFDataGob*>(object);
     const int column = table.numberOf(name);
     return column ? table.columns[size_t(column)].object : nullptr;
@@ -121,7 +121,7 @@ std::u16string answerOf(RFInstance& instance, const CVMergeRule& rule, int row) 
 }
 
 CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, int row) {
-    if (instance.rowframe->settings.richText.showsInputFieldNames && !instance.units.isOnPaper())
+    if (instance.report->settings.richText.showsInputFieldNames && !instance.units.isOnPaper())
         return {std::u16string(name)};
     if (const auto rule = name.starts_with(kCVLiveField) ? CVMergeRule::read(name.substr(1)) : std::nullopt)
         return {answerOf(instance, *rule, row)};
@@ -158,7 +158,7 @@ CVRichLook::FieldRoom roomOf(RFInstance& instance, std::u16string_view name, int
 
 // What helps while people work is not for paper.
 CVRichLook lookOf(RFInstance& instance, int row) {
-    const RFRichTextSettings& settings = instance.rowframe->settings.richText;
+    const RFRichTextSettings& settings = instance.report->settings.richText;
     const RFView& view = instance.view;
     CVRichLook look = rfRichLook(instance);
     look.roomOf = [&instance, row](std::u16string_view name) { return roomOf(instance, name, row); };
@@ -248,9 +248,9 @@ std::unique_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int 
 
 // Below what the first page's header needs more than the others.
 void breakOverPages(RFInstance& instance, RFLetter& letter, int row) {
-    const RFBand& header = *instance.rowframe->headers.front();
+    const RFBand& header = *instance.report->headers.front();
     const std::optional<CVRichText>& onFirstPage = readTextOf(instance, header).onFirstPage;
-    if (onFirstPage && instance.rowframe->settings.richText.hasHeaderFooter) {
+    if (onFirstPage && instance.report->settings.richText.hasHeaderFooter) {
         letter.headerOfFirstPage = filled(instance, *onFirstPage, row);
         letter.corner.y = std::max(0, letter.headerOfFirstPage->height() - rfBandHeightInPixels(instance, header));
     }
@@ -297,7 +297,7 @@ RFLetter rfLayOutLetter(RFInstance& instance, const RFBand& band, int row) {
     const RFRowPass pass(*instance.columns);
     const ReadTexts::Entry& read = readTextOf(instance, band);
     const bool isDetail = band.kind == RFBandKind::detail;
-    if (!isDetail && !instance.rowframe->settings.richText.hasHeaderFooter)
+    if (!isDetail && !instance.report->settings.richText.hasHeaderFooter)
         return {std::make_unique<CVRichLayout>(CVRichText(), lookOf(instance, row)), {}};
     const auto* written = instance.states.find<RFLetterInHand>();
     const bool isOther = read.onFirstPage && rfPageOfLetter(instance, row) == 1 &&
@@ -312,7 +312,7 @@ RFLetter rfLayOutLetter(RFInstance& instance, const RFBand& band, int row) {
 }
 
 int32_t rfLetterBandHeight(RFInstance& instance, const RFBand& band, int row) {
-    const bool hasHeaderFooter = instance.rowframe->settings.richText.hasHeaderFooter;
+    const bool hasHeaderFooter = instance.report->settings.richText.hasHeaderFooter;
     const bool isHeaderOnPaper = band.kind == RFBandKind::header && instance.units.isOnPaper();
     const auto bottomIn = [&](int shown) {
         if (isHeaderOnPaper && hasHeaderFooter) // a higher one of the first page goes on in the detail
@@ -341,7 +341,7 @@ int32_t rfUsualLetterWidth(RFInstance& instance) {
 
 bool rfLetterHasWords(RFInstance& instance, int row, std::u16string_view folded) {
     const RFRowPass pass(*instance.columns);
-    const RFRowframe& report = *instance.rowframe;
+    const RFRowframe& report = *instance.report;
     return std::ranges::any_of(std::array{report.headers.front().get(), report.detail.get(), report.footer.get()},
                                [&](const RFBand* band) {
                                    const ReadTexts::Entry& read = readTextOf(instance, *band);

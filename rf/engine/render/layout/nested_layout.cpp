@@ -42,8 +42,8 @@ bool isPartOfComposite(const RFReportGob& object) {
 }
 
 int columnsOf(const RFInstance& child) {
-    const bool hasColumns = child.units.isOnPaper() && child.rowframe->nestedReports.empty();
-    return hasColumns ? std::max<int>(child.rowframe->settings.print.columns, 1) : 1;
+    const bool hasColumns = child.units.isOnPaper() && child.report->nestedReports.empty();
+    return hasColumns ? std::max<int>(child.report->settings.print.columns, 1) : 1;
 }
 
 // Only the layout pass knows where a band stands. Whoever asks later gets what it found.
@@ -64,7 +64,7 @@ void placeRows(RFInstance& child, Kind kind, int32_t height, int32_t startY) {
     child.view = {.width = child.units.toPixelsX(child.contentWidth), .height = height, .isWhole = kind == Kind::whole};
     child.pages = {};
     rfLayoutOf(child).firstSheet = {startY, columnsOf(child)};
-    child.rowframe->Relayout(true);
+    child.report->Relayout(true);
 }
 
 int32_t heightInOnePiece(RFInstance& child) {
@@ -82,7 +82,7 @@ int32_t heightOverPages(const RFReportGob& object, int row, RFInstance& child, R
     if (pages.pageHeight <= page / kLeastShare) {
         place.skipsPage = false;
         constexpr int64_t kMostPages = 100; // for absurd headers and footers
-        return int32_t(std::min<int64_t>(heightInOnePiece(child), (kMostPages + child.rowframe->RowCount()) * page));
+        return int32_t(std::min<int64_t>(heightInOnePiece(child), (kMostPages + child.report->RowCount()) * page));
     }
     if (!place.skipsPage && offset > 0 && rfInstanceRowPosition(child, 0) >= pages.pageHeight) {
         place.skipsPage = true;
@@ -105,7 +105,7 @@ void layOut(const RFReportGob& object, int row, const RFNestedReport& nested, co
     place.across = rfNestedStandOnSheets(parent, object, row, child);
     if (!nested.entry().failure.empty()) {
         place.height = object.GetHeight(parent, row);
-    } else if (child.rowframe->RowCount() == 0) {
+    } else if (child.report->RowCount() == 0) {
         place.height = 0;
     } else if (frame.kind == Kind::box) {
         placeRows(child, Kind::box, place.height = frame.height, 0);
@@ -115,7 +115,7 @@ void layOut(const RFReportGob& object, int row, const RFNestedReport& nested, co
     rfInstanceFitNestedReportWidth(child);
     place.contentWidth = child.contentWidth;
     place.pages = child.pages;
-    child.rowframe->forEachBand([&](const RFBand& band) { place.bandHeights.push_back(band.laidOutHeight); });
+    child.report->forEachBand([&](const RFBand& band) { place.bandHeights.push_back(band.laidOutHeight); });
     nested.entry().place = std::move(place);
 }
 
@@ -140,7 +140,7 @@ void takeUpPlace(RFInstance& parent, const RFReportGob& object, int row, RFInsta
                  const RFNestedPlace& place) {
     child.pages = place.pages;
     size_t index = 0;
-    child.rowframe->forEachBand([&](RFBand& band) {
+    child.report->forEachBand([&](RFBand& band) {
         if (index < place.bandHeights.size())
             band.laidOutHeight = place.bandHeights[index++];
     });
@@ -167,7 +167,7 @@ bool rfStartsPage(const RFGob& object, int row) {
     const RFReportGob* nested = rfAsNestedReport(&object);
     if (!nested || !nested->options.has(RFReportOption::startsPage) || !isPartOfComposite(*nested))
         return false;
-    return std::ranges::any_of(object.band->instance.rowframe->nestedReports, [&](const RFReportGob* other) {
+    return std::ranges::any_of(object.band->instance.report->nestedReports, [&](const RFReportGob* other) {
         return other->band == object.band && rfDesignedValue(other->y) < rfDesignedValue(nested->y) &&
                rfIsVisible(object.band->instance, *other, row);
     });
@@ -220,7 +220,7 @@ RFNestedView::RFNestedView(RFReportGob& object, int row, const CVRect& place)
     : m_nested(object.defined(), rowOf(object, row)) {
     RFInstance& parent = object.band->instance;
     // Rows that are shared have one layout for all rows of the parent.
-    const bool isShared = m_nested && !child().columns->ownsRows() && parent.rowframe->RowCount() > 1;
+    const bool isShared = m_nested && !child().columns->ownsRows() && parent.report->RowCount() > 1;
     if (!m_nested || !layOutIfDue(object, row, m_nested, frameFor(object, row, &m_nested.entry()), isShared))
         return;
     const RFNestedPlace& found = m_nested.entry().place;
@@ -260,7 +260,7 @@ bool RFNestedView::turnToColumn(int column) const {
         return false;
     RFInstance& shown = child();
     const int columns = shown.pages.isPaginated ? columnsOf(shown) : 1;
-    const int32_t asked = shown.units.toPixelsX(shown.rowframe->settings.print.columnsWidth);
+    const int32_t asked = shown.units.toPixelsX(shown.report->settings.print.columnsWidth);
     const int32_t width = std::clamp(asked > 0 && columns > 1 ? asked : m_area.width() / columns, 1, m_area.width());
     const int64_t page = int64_t(m_sheet) * columns + column, left = m_area.left + int64_t(column) * width;
     if (column >= columns || page > shown.pages.breaks || left >= m_area.right)

@@ -19,7 +19,7 @@ bool hasOwnWidth(const RFReportGob& object, const RFInstance& child) {
 
 bool showsWholeWidth(const RFReportGob& object, const RFInstance& child) {
     return object.designedBorder() != 0 || object.options.has(RFReportOption::showsBackground) ||
-           rfFillsItsObject(child) || rfIsMirrored(child) || child.rowframe->settings.print.columns > 1;
+           rfFillsItsObject(child) || rfIsMirrored(child) || child.report->settings.print.columns > 1;
 }
 
 constexpr int32_t kFarthest = 1 << 24; // so that places and widths can be added, however deep
@@ -31,13 +31,13 @@ int32_t leftOf(RFInstance& parent, const RFReportGob& object, int row) {
     return std::clamp(x, -kFarthest, kFarthest);
 }
 
-RFAcrossSheets sheetsOf(const RFInstance& report) {
-    if (report.isNestedChild)
-        return rfLayoutOf(report).acrossSheets;
+RFAcrossSheets sheetsOf(const RFInstance& instance) {
+    if (instance.isNestedChild)
+        return rfLayoutOf(instance).acrossSheets;
     const bool staysOnOneSheet =
-        report.rowframe->settings.print.columns > 1 || report.presentation == RFPresentation::label;
-    const int32_t width = std::max(report.view.width - report.view.marginLeft, 1);
-    return {report.units.isOnPaper() && !staysOnOneSheet ? width : 0, 0};
+        instance.report->settings.print.columns > 1 || instance.presentation == RFPresentation::label;
+    const int32_t width = std::max(instance.view.width - instance.view.marginLeft, 1);
+    return {instance.units.isOnPaper() && !staysOnOneSheet ? width : 0, 0};
 }
 
 // In report units.
@@ -61,11 +61,11 @@ int32_t rightInOnePiece(RFInstance& parent, const RFReportGob& object, RFInstanc
 
 template <typename Right>
 void widenByObjects(RFInstance& parent, Right rightOfChild) {
-    if (!parent.rowframe || parent.rowframe->nestedReports.empty())
+    if (!parent.report || parent.report->nestedReports.empty())
         return;
     if (!rfLayoutOf(parent).gridColumns) // a grid has measured its columns, with their breaks
         parent.contentWidth = 0;
-    parent.rowframe->forEachObject([&](const RFGob& object) {
+    parent.report->forEachObject([&](const RFGob& object) {
         if (object.isLeftOut)
             return;
         const RFReportGob* nested = rfAsNestedReport(&object);

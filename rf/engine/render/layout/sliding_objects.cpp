@@ -219,7 +219,7 @@ int32_t RFSlidingObjects::pushToNextPage(const RFGob& object, int row, int32_t y
     const auto grows = [&](const auto& other) { return rfGrowsOverPages(m_instance, *other); };
     const bool isAskedFor = object.band->kind == RFBandKind::detail && rfInstancePushCutControlToNextPage(m_instance);
     const bool isBehindReport =
-        !m_instance.rowframe->nestedReports.empty() && std::ranges::any_of(object.band->objects, grows);
+        !m_instance.report->nestedReports.empty() && std::ranges::any_of(object.band->objects, grows);
     const bool isBehindText =
         !rfMayGoOverPages(object) &&
         std::ranges::any_of(object.band->objects, [](const auto& other) { return rfMayGoOverPages(*other); });

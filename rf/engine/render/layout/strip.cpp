@@ -54,7 +54,7 @@ const std::vector<RFStripBand>& RFStrip::bandsOfLine(int firstRow) {
     m_bands.clear();
     if (firstRow >= m_rowCount)
         return m_bands;
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     const RFRowLayout& first = layout(firstRow);
     addHeaders(firstRow, first);
     m_bands.push_back({report.detail.get(), firstRow, first.top, lineBottom(firstRow)});
@@ -74,7 +74,7 @@ const std::vector<RFStripBand>& RFStrip::bandsOfLine(int firstRow) {
 void RFStrip::addHeaders(int row, const RFRowLayout& layout) {
     if (!layout.headers)
         return;
-    const auto& groups = m_instance.rowframe->groups;
+    const auto& groups = m_instance.report->groups;
     int32_t units = 0, top = layout.headers->top;
     for (size_t level = 0; level < std::min(groups.size(), layout.headers->heights.size()); ++level) {
         if (layout.headers->heights[level] == 0)
@@ -89,7 +89,7 @@ void RFStrip::addHeaders(int row, const RFRowLayout& layout) {
 void RFStrip::addTrailers(int row, const RFRowLayout& layout) {
     if (!layout.groupBreak)
         return;
-    const auto& groups = m_instance.rowframe->groups;
+    const auto& groups = m_instance.report->groups;
     const std::vector<int32_t>& heights = layout.groupBreak->trailerHeights;
     int32_t units = 0, top = layout.groupBreak->trailersTop;
     for (size_t level = std::min(groups.size(), heights.size()); level-- > 0;) {

@@ -32,7 +32,7 @@ public:
     Stretch at(int row) const {
         if (const RFTreeNodes::Node node = m_tree ? m_tree->nodeOf(row, m_tree->shownLevel(row)) : std::nullopt;
             node && node->isCollapsed)
-            return {node->row, node->endRow, &m_instance.rowframe->groups[size_t(node->level)]->header};
+            return {node->row, node->endRow, &m_instance.report->groups[size_t(node->level)]->header};
         const int line = m_strip.lineOf(row);
         return {line, line + m_strip.rowsInLine(line), nullptr};
     }
@@ -46,7 +46,7 @@ private:
 
 // Those of nested reports depend on where they stand.
 bool RFLayoutService::keepsHeights() const {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     return report.detail->heightAutosize && report.nestedReports.empty() && !m_instance.units.isOnPaper() &&
            !m_instance.isNestedChild && !m_instance.view.isWhole &&
            m_instance.presentation != RFPresentation::richText && report.RowCount() > kFewRows;
@@ -110,7 +110,7 @@ int32_t RFLayoutService::usualHeight() const {
     const int64_t count = m_instance.columns->primary.rowCount();
     int64_t sum = 0;
     for (int i = 0; i < kSampledRows; ++i)
-        sum += rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, lineOf(int(count * i / kSampledRows)));
+        sum += rfBandHeightForRow(m_instance, *m_instance.report->detail, lineOf(int(count * i / kSampledRows)));
     return int32_t(std::clamp<int64_t>(sum / kSampledRows, 1, INT32_MAX));
 }
 
@@ -129,7 +129,7 @@ bool RFLayoutService::measureFrom(int row, int step, int64_t room) {
         }
         RFRowLayout& layout = rows.layout(seen.first);
         if (layout.measuredHeight < 0) {
-            layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, seen.first);
+            layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.report->detail, seen.first);
             ahead = room > 0 ? kRowsAhead : ahead;
         }
         isWrong |= layout.measuredHeight != layout.height; // also of what was measured while nobody did anything
@@ -173,7 +173,7 @@ bool RFLayoutService::measureUntil(std::chrono::steady_clock::time_point end) {
         if (!next.folded && layout.measuredHeight < 0) {
             if (++measured % kRowsBetweenLooks == 0 && std::chrono::steady_clock::now() > end)
                 return false;
-            layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, next.first);
+            layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.report->detail, next.first);
         }
         m_nextToMeasure = next.end;
     }

@@ -20,7 +20,7 @@ void setColor(CVBackground& background, int32_t stored) {
 } // namespace
 
 CVBackground rfReportBackground(const RFInstance& instance) {
-    const RFReportBackground& from = instance.rowframe->settings.background;
+    const RFReportBackground& from = instance.report->settings.background;
     CVBackground background;
     setColor(background, from.color);
     if (const RFThemeColor themed = rfThemeGetBackground(instance); themed && !background.hasNoColor) {
@@ -52,7 +52,7 @@ CVBackground rfReportBackground(const RFInstance& instance) {
 }
 
 CVColor rfDetailBandColor(RFInstance& instance, int row) {
-    const RFProperty& own = instance.rowframe->detail->background.color;
+    const RFProperty& own = instance.report->detail->background.color;
     const uint32_t color = uint32_t(rfInstanceEvalInteger(instance, row, own, int32_t(kNoColor)));
     return color & kNoColor ? rfReportBackground(instance).color : rfResolveColor(color);
 }

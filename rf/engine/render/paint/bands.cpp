@@ -39,7 +39,7 @@ const RFReportGob* objectWithoutGrounds(const RFInstance& instance) {
 bool paintsBackgrounds(const RFInstance& instance) {
     if (objectWithoutGrounds(instance))
         return false;
-    const RFPrintSettings& print = instance.rowframe->settings.print;
+    const RFPrintSettings& print = instance.report->settings.print;
     if (instance.units.isPrinting)
         return print.hasBackground;
     return !instance.units.isPreview || print.previewHasBackground;
@@ -48,7 +48,7 @@ bool paintsBackgrounds(const RFInstance& instance) {
 // A crosstab that has neither rows nor the object that makes them has nothing to say.
 bool isEmptyCrosstab(const RFInstance& instance) {
     const auto isCrosstab = [](const auto& object) { return object->kind == RFObjectKind::crosstab; };
-    const RFBand* foreground = instance.rowframe->foreground.get();
+    const RFBand* foreground = instance.report->foreground.get();
     return instance.presentation == RFPresentation::crosstab && instance.columns->primary.rowCount() == 0 &&
            !(foreground && std::ranges::any_of(foreground->objects, isCrosstab));
 }
@@ -84,7 +84,7 @@ int rowWithin(const RFInstance& instance, int row) {
 
 void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& update) {
     rfWarnOfDefinition(instance);
-    RFPaintService(instance, device, update).VisitRowframe(*instance.rowframe);
+    RFPaintService(instance, device, update).VisitRowframe(*instance.report);
 }
 
 RFPaintService::RFPaintService(RFInstance& instance, CVDevice& device, const CVRegion& update)
@@ -214,9 +214,9 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
         paintTreeMarks(band, place);
     }
     if (isDetail && m_instance.presentation == RFPresentation::label && m_instance.units.isPreview)
-        rfPaintLabelGuides(m_device, *m_instance.rowframe, place.origin);
+        rfPaintLabelGuides(m_device, *m_instance.report, place.origin);
     // Only the headers that groups repeat make pages something to be seen.
-    if (band.startsPage && !m_instance.rowframe->groups.empty() && !m_instance.rowframe->settings.hidesGrayLine)
+    if (band.startsPage && !m_instance.report->groups.empty() && !m_instance.report->settings.hidesGrayLine)
         paintPageLine(isDetail ? rect.top : rect.top - 2, band.row);
 }
 
@@ -311,7 +311,7 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         std::optional<RFSheetTotals> totals;
         if (m_instance.view.printColumn == 1 && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly)) {
             m_place.clip.right = std::max(m_place.clip.right, m_updateBounds.right);
-            totals.emplace(m_instance, m_instance.rowframe->settings.print.columns);
+            totals.emplace(m_instance, m_instance.report->settings.print.columns);
         }
         const Told told(m_witness, band, &object, place.row);
         if (isMarked || place.isSelectedNode)

@@ -15,7 +15,7 @@
 namespace {
 
 bool showsButtons(const RFInstance& instance) {
-    const RFPrintSettings& print = instance.rowframe->settings.print;
+    const RFPrintSettings& print = instance.report->settings.print;
     if (instance.units.isPrinting)
         return print.hasButtons;
     return !instance.units.isPreview || print.previewHasButtons;

@@ -68,7 +68,7 @@ bool isProtected(RFInstance& instance, const RFColumnGob& column, int row) {
 // Who looks at a form sees where something may be typed. In a grid all cells have their lines.
 bool RFPaintService::isOpenField(const RFColumnGob& column, int row) const {
     return rfFormHabits(m_instance).openFieldsHaveFrames() && !isOnPaper() && !rfIsGrid(m_instance.presentation) &&
-           !m_instance.rowframe->settings.isReadOnly && !isProtected(m_instance, column, row);
+           !m_instance.report->settings.isReadOnly && !isProtected(m_instance, column, row);
 }
 
 RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) const {
@@ -115,7 +115,7 @@ const RFPaintService::PlainColumn& RFPaintService::plainColumn(const RFColumnGob
     const int row = rowOf(column);
     const bool isText = column.edit.control().form == RFEditForm::field && !rfIsChoiceItem(m_instance, column, row) &&
                         !rfShowsRichText(m_instance, column) && !column.options.has(RFDataOption::isPicture);
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     const bool isLabel = m_instance.presentation == RFPresentation::label; // which shows selected rows on paper
     const bool staysInPlace = !report.tree && report.nestedReports.empty() && !isLabel &&
                               !column.flags.hasAny({slideLeft, slideUpAllAbove, slideUpDirectlyAbove, sizeToDisplay});
@@ -207,7 +207,7 @@ RFPaintService::Lettering RFPaintService::letteringOf(const RFColumnGob& column,
     Lettering lettering{.flags = CVTextBit::noPrefix};
     if (column.flags.has(RFObjectFlag::rightToLeft) && (style.isDropDown || alignsRightToLeft()))
         lettering.alignment = rightOf(m_instance);
-    else if (!style.isDropDown && !m_instance.rowframe->settings.showsDefinition)
+    else if (!style.isDropDown && !m_instance.report->settings.showsDefinition)
         lettering.alignment = rfInstanceEvalInteger(m_instance, rowOf(column), column.alignment);
     if (style.useEllipsis)
         lettering.flags.set(CVTextBit::endEllipsis);
@@ -217,7 +217,7 @@ RFPaintService::Lettering RFPaintService::letteringOf(const RFColumnGob& column,
 }
 
 void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style, const CVRect& place) {
-    const RFReportSettings& settings = m_instance.rowframe->settings;
+    const RFReportSettings& settings = m_instance.report->settings;
     Lettering lettering = letteringOf(column, style);
     lettering.rect = place;
     const int row = rowOf(column);

@@ -24,7 +24,7 @@ struct GridColumn {
 std::vector<GridColumn> gridColumns(RFInstance& instance, int left) {
     const int row = std::max(0, instance.view.firstRow);
     std::vector<GridColumn> columns;
-    for (const auto& object : instance.rowframe->detail->objects) {
+    for (const auto& object : instance.report->detail->objects) {
         if (!object->isField() || !rfIsVisible(instance, *object, row))
             continue;
         const int width = object->GetWidth(instance, row);
@@ -39,7 +39,7 @@ std::vector<GridColumn> gridColumns(RFInstance& instance, int left) {
 
 // The keys in an upper header of a crosstab: each has one cell over all its columns.
 std::vector<GridColumn> spanningHeaders(RFInstance& instance, size_t level, int left) {
-    const auto& headers = instance.rowframe->headers;
+    const auto& headers = instance.report->headers;
     std::vector<GridColumn> spans;
     if (instance.presentation != RFPresentation::crosstab || level == 0 || level >= headers.size())
         return spans;
@@ -60,7 +60,7 @@ bool isInside(std::span<const GridColumn> spans, int edge) {
 CVColor lineColor(RFInstance& instance) {
     if (instance.units.isOnPaper())
         return kBlack;
-    const int32_t own = instance.rowframe->settings.grid.lineColor;
+    const int32_t own = instance.report->settings.grid.lineColor;
     if (!(uint32_t(own) & kNoColor))
         return rfResolveColor(uint32_t(own));
     const CVColor face = GetSysColor(CVSystemColor::buttonFace);

@@ -71,7 +71,7 @@ std::u16string reachOf(const RFInstance& instance) {
 } // namespace
 
 int rfLetterBarsHeight(const RFBand& band) {
-    const RFRichTextSettings& settings = band.instance.rowframe->settings.richText;
+    const RFRichTextSettings& settings = band.instance.report->settings.richText;
     if (band.instance.units.isOnPaper() || band.instance.view.isWhole || band.index > 0 ||
         band.kind == RFBandKind::detail)
         return 0;
@@ -85,7 +85,7 @@ void rfPaintLetterBars(CVDevice& device, const RFBand& band, const CVRect& bandR
     if (height == 0)
         return;
     RFInstance& instance = band.instance;
-    const RFRichTextSettings& settings = instance.rowframe->settings.richText;
+    const RFRichTextSettings& settings = instance.report->settings.richText;
     int y = band.kind == RFBandKind::footer ? bandRect.bottom - height : bandRect.top;
     const auto nextBar = [&](int barHeight) {
         const CVRect bar{bandRect.left, y, bandRect.right, y += barHeight};
@@ -110,12 +110,12 @@ void rfPaintLetterBars(CVDevice& device, const RFBand& band, const CVRect& bandR
         paintRuler(device, nextBar(kRuler), textLeft,
                    instance.units.kind == RFUnitKind::thousandthsInch ? inch : inch / 2.54);
     if (settings.hasTabBar)
-        paintTabStops(device, nextBar(kTabBar), textLeft, inch, cvReadRtf(instance.rowframe->detail->text()));
+        paintTabStops(device, nextBar(kTabBar), textLeft, inch, cvReadRtf(instance.report->detail->text()));
 }
 
 std::vector<RFLetterToolPlace> rfLetterTools(const RFInstance& instance) {
     std::vector<RFLetterToolPlace> tools;
-    const RFRichTextSettings& settings = instance.rowframe->settings.richText;
+    const RFRichTextSettings& settings = instance.report->settings.richText;
     if (instance.presentation == RFPresentation::richText && !instance.units.isOnPaper() && settings.showsTools())
         for (size_t tool = 0; tool < std::size(kTools) - !settings.hasSaveButton; ++tool)
             tools.push_back({RFLetterTool(tool), kTools[tool], toolRect(tool)});

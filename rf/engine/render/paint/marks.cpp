@@ -28,8 +28,8 @@ bool RFPaintService::hasFocus(const RFGob& object) const {
     if (object.kind == RFObjectKind::column && table.currentColumn != 0) {
         const auto& column = static_cast<const RFColumnGob&>(object);
         return isInDetail && table.currentRow == row && table.currentColumn == column.column &&
-               rfCurrentObject(*m_instance.rowframe) == &object && column.tabSequence != kNotInTabOrder &&
-               !m_instance.rowframe->settings.isReadOnly;
+               rfCurrentObject(*m_instance.report) == &object && column.tabSequence != kNotInTabOrder &&
+               !m_instance.report->settings.isReadOnly;
     }
     if (!marks() || table.currentColumn != 0 || marks()->focus.object.get() != &object)
         return false;

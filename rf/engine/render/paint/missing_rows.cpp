@@ -17,7 +17,7 @@ constexpr CVColor kRed = cvRgb(192, 0, 0);
 
 CVFont fontOfRows(RFInstance& instance) {
     CVFont font;
-    instance.rowframe->forEachObject([&](const RFGob& object) {
+    instance.report->forEachObject([&](const RFGob& object) {
         if (object.kind == RFObjectKind::column)
             font = static_cast<const RFLetteredGob&>(object).fontAt(instance, kFirstRow);
     });

@@ -16,7 +16,7 @@ namespace {
 // Such as the page number of a footer that has no height here: nobody misses it.
 bool isOnlyWiderUnseen(const RFInstance& child, int32_t width) {
     int seen = 0, unseen = 0;
-    child.rowframe->forEachObject([&](const RFGob& object) {
+    child.report->forEachObject([&](const RFGob& object) {
         if (child.units.toPixelsX(object.designedRight()) > width)
             ++(object.band->height > 0 || object.band->heightAutosize ? seen : unseen);
     });
@@ -30,8 +30,8 @@ void warnIfCut(RFInstance& parent, const RFReportGob& object, const RFNestedView
     if (const std::optional<int> rows = view.rowsWithRoom())
         rfWarnOfCutReport(parent, object,
                           u"its object has room for " + ShrIntegerText(*rows) + u" of " +
-                              ShrIntegerText(child.rowframe->RowCount()) + u" rows" +
-                              (*rows < child.rowframe->RowCount() ? u"." : u", and not for what stands below them."));
+                              ShrIntegerText(child.report->RowCount()) + u" rows" +
+                              (*rows < child.report->RowCount() ? u"." : u", and not for what stands below them."));
     else if (!rfFillsItsObject(child) && child.units.toPixelsX(child.contentWidth) > room &&
              !isOnlyWiderUnseen(child, room))
         rfWarnOfCutReport(parent, object, u"it is wider than its object.");

@@ -53,7 +53,7 @@ void RFPaintService::paintPicture(const RFGob& object, std::u16string_view file,
     RFPictures& pictures = rfRendererOf(m_instance).pictures;
     std::u16string ofHost;
     if (m_instance.units.isPrinting)
-        file = ofHost = m_instance.rowframe->ResolveResourceName(file);
+        file = ofHost = m_instance.report->ResolveResourceName(file);
     CVPicture picture =
         pictures.find({rfPictureFile(m_instance, file), look.transparentColor, look.page, look.isDisabled});
     if (!picture && !file.empty())

@@ -16,7 +16,7 @@ namespace {
 // A number names a column, any other word an object.
 const RFGob* findObject(const RFInstance& instance, std::u16string_view word) {
     if (word.empty() || !ShrIsDigit(word[0]))
-        return instance.rowframe->FindObjectByName(ShrLower(word));
+        return instance.report->FindObjectByName(ShrLower(word));
     int number = 0;
     for (char16_t digit : word.substr(0, 6))
         number = ShrIsDigit(digit) ? number * 10 + (digit - u'0') : number;
@@ -26,7 +26,7 @@ const RFGob* findObject(const RFInstance& instance, std::u16string_view word) {
 } // namespace
 
 RFRepeatedValues::RFRepeatedValues(RFInstance& instance) : m_instance(instance) {
-    std::u16string_view names = instance.rowframe->settings.sparse;
+    std::u16string_view names = instance.report->settings.sparse;
     while (!names.empty())
         if (const RFGob* object = findObject(instance, ShrTakePiece(names, u'\t')))
             m_objects.push_back(object);
@@ -55,7 +55,7 @@ bool RFRepeatedValues::beginsAnew(int row) const {
     if (layout.groupBreak && layout.groupBreak->firstBeginning >= 0 &&
         m_instance.presentation != RFPresentation::crosstab)
         return true;
-    return (isOnPaper || !m_instance.rowframe->groups.empty()) && layout.page != rows.layout(row - 1).page;
+    return (isOnPaper || !m_instance.report->groups.empty()) && layout.page != rows.layout(row - 1).page;
 }
 
 bool RFRepeatedValues::repeats(const RFGob& object, int row) const {

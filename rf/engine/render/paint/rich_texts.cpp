@@ -35,7 +35,7 @@ void rfPaintRichText(RFInstance& instance, CVDevice& device, const RFGob& object
 void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& band, int row, CVPoint origin,
                        const CVRect& rect) {
     const RFLetter letter = rfLayOutLetter(instance, band, row);
-    const RFRowframe& report = *instance.rowframe;
+    const RFRowframe& report = *instance.report;
     if (!instance.units.isOnPaper() || report.settings.print.hasBackground)
         device.fillRect(rect, rfResolveColor(uint32_t(report.settings.richText.backColor)));
     CVPoint corner{origin.x + letter.corner.x, origin.y + letter.corner.y};

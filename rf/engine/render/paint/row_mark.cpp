@@ -38,7 +38,7 @@ void RFPaintService::paintCurrentRowMark() {
     switch (indicator.kind) {
     case RFRowIndicator::Kind::frame:
         --row->top;
-        if (m_instance.view.hasFocus && !m_instance.rowframe->settings.isReadOnly && !rfGridLinesVisible(m_instance) &&
+        if (m_instance.view.hasFocus && !m_instance.report->settings.isReadOnly && !rfGridLinesVisible(m_instance) &&
             needsPaint(*row))
             m_device.drawFocusRect(*row);
         break;

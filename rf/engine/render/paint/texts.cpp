@@ -138,7 +138,7 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
 void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& lettering) {
     if (lettering.text.empty())
         return;
-    if (rfShowsRichText(m_instance, object) && !m_instance.rowframe->settings.showsDefinition) {
+    if (rfShowsRichText(m_instance, object) && !m_instance.report->settings.showsDefinition) {
         if (endsBelowBand(lettering.rect))
             rfWarnOfLowBand(m_instance, object, rfRichTextOf(m_instance, object, m_place.row).plainText());
         return rfPaintRichText(m_instance, m_device, object, m_place.row, lettering.rect,
@@ -207,7 +207,7 @@ int RFPaintService::VisitText(RFTextGob& object) {
 int RFPaintService::VisitCompute(RFComputeGob& object) {
     if (!object.expression)
         return 1;
-    if (object.expression->kind == RFExprKind::bitmap && !m_instance.rowframe->settings.showsDefinition)
+    if (object.expression->kind == RFExprKind::bitmap && !m_instance.report->settings.showsDefinition)
         paintPictureField(object);
     else
         paintTextObject(object, CVTextBit::noPrefix);
@@ -255,7 +255,7 @@ void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags fla
                         .alignment = rfInstanceEvalInteger(m_instance, row, object.alignment)};
     const auto* field = object.kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(&object) : nullptr;
     bool hasGround = true;
-    if (field && m_instance.rowframe->settings.showsDefinition) {
+    if (field && m_instance.report->settings.showsDefinition) {
         showDefinition(lettering, field->expression->source);
     } else {
         const bool isByHost = field && field->expression->kind == RFExprKind::paint;

@@ -26,7 +26,7 @@ public:
     // The band stands on the device from a corner on; only so much of it can be seen.
     TreePainter(RFInstance& instance, CVDevice& device, const RFTreeNodes& nodes, const RFStripBand& band,
                 CVPoint corner, const CVRect& seen)
-        : m_instance(instance), m_device(device), m_tree(*instance.rowframe->tree), m_nodes(nodes), m_band(band),
+        : m_instance(instance), m_device(device), m_tree(*instance.report->tree), m_nodes(nodes), m_band(band),
           m_corner(corner), m_seen(seen), m_stroke(rfZoomedMetric(instance, {1, 1}).width) {}
 
     void PaintTreeLines(const RFTreeNode& node) const {
@@ -65,7 +65,7 @@ public:
         std::u16string file(rfInstanceEvalStringProperty(m_instance, m_band.row,
                                                          node.isCollapsed ? level.collapsedIcon : level.expandedIcon));
         if (m_instance.units.isPrinting)
-            file = m_instance.rowframe->ResolveResourceName(file);
+            file = m_instance.report->ResolveResourceName(file);
         if (file.empty())
             return;
         file = rfPictureFile(m_instance, file);
@@ -145,6 +145,6 @@ void RFPaintService::paintTreeMarks(const RFStripBand& band, const Place& place)
         return;
     if (node->level < nodes->leafLevel())
         painter.PaintTreeButton(*node);
-    if (m_instance.rowframe->tree->showsIcons)
+    if (m_instance.report->tree->showsIcons)
         painter.PaintTreeNodePicture(*node);
 }

@@ -77,7 +77,7 @@ void rfWarnOfMissingPicture(RFInstance& instance, const RFGob& object, std::u16s
 }
 
 void rfWarnOfUnprintedColor(RFInstance& instance, int row, const RFBand& band, const RFReportGob* hidingObject) {
-    if (!instance.units.isPrinting || (!hidingObject && instance.rowframe->settings.print.hasBackground))
+    if (!instance.units.isPrinting || (!hidingObject && instance.report->settings.print.hasBackground))
         return;
     const CVBackground ground = rfReadBackground(instance, row, band.background);
     if (ground.hasNoColor || ground.color == kWhite || std::exchange(instance.states.of<Warned>().ofColors, true))
@@ -149,7 +149,7 @@ void rfWarnOfDefinition(RFInstance& instance) {
     };
     const bool isPart = instance.isNestedChild || instance.isDropDownChild; // which may do without its headings
     bool isEmpty = instance.presentation != RFPresentation::richText;
-    instance.rowframe->forEachObject([&](RFGob& object) {
+    instance.report->forEachObject([&](RFGob& object) {
         isEmpty = false;
         const bool isCopy = object.flags.has(RFObjectFlag::labelCopy);
         object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
@@ -161,13 +161,13 @@ void rfWarnOfDefinition(RFInstance& instance) {
     });
     if (isEmpty)
         ShrLog(ShrLogSeverity::warning, u"There is no object in any band, so nothing is shown.");
-    for (const auto& group : instance.rowframe->groups)
+    for (const auto& group : instance.report->groups)
         for (const RFProperty& property : group->breaks)
             if (isNewFault(property))
                 ShrLog(ShrLogSeverity::warning,
                        u"group " + ShrIntegerText(group->level + 1) + u": " + faultOf(u"by", property));
     // What is left belongs to the report, its bands and the rules of its columns.
-    instance.rowframe->forEachProperty([&](RFProperty& property, const RFAttribute& attribute) {
+    instance.report->forEachProperty([&](RFProperty& property, const RFAttribute& attribute) {
         if (!isNewFault(property))
             return;
         ShrLog(ShrLogSeverity::warning, !attribute.name.empty()
@@ -180,11 +180,11 @@ void rfWarnOfDefinition(RFInstance& instance) {
 void rfWarnOfSheetsAcross(RFInstance& instance) {
     const int sheets = instance.layout->sheetsAcross();
     if (sheets == 1 || std::exchange(instance.states.of<Warned>().ofSheetsAcross, true) ||
-        countsSheetsAcross(*instance.rowframe))
+        countsSheetsAcross(*instance.report))
         return;
     const RFGob* furthest = nullptr;
     const int width = std::exchange(instance.contentWidth, 0);
-    instance.rowframe->forEachObject([&](RFGob& object) {
+    instance.report->forEachObject([&](RFGob& object) {
         if (object.widenContent(instance, object.designedBorder()))
             furthest = &object;
         const RFReportGob* nested = rfAsNestedReport(&object);
@@ -203,7 +203,7 @@ void rfWarnOfSheetsAcross(RFInstance& instance) {
 void rfWarnOfCutLabels(RFInstance& instance) {
     if (instance.presentation != RFPresentation::label)
         return;
-    const CVRect last = rfLabelRect(*instance.rowframe, instance.rowsPerDetail - 1);
+    const CVRect last = rfLabelRect(*instance.report, instance.rowsPerDetail - 1);
     const int32_t rounding = rfRoundingOnPaper(instance.units.printerY);
     if ((last.right - rounding > instance.view.width - instance.view.marginLeft ||
          last.bottom - rounding > instance.pages.pageHeight) &&

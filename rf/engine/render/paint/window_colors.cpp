@@ -46,12 +46,12 @@ bool suitsAnyDesktop(const RFInstance& instance, const RFGob& object, uint32_t r
 }
 
 bool suitsAnyDesktop(const RFInstance& instance, uint32_t below) {
-    const uint32_t own = uint32_t(instance.rowframe->settings.background.color);
+    const uint32_t own = uint32_t(instance.report->settings.background.color);
     const uint32_t ground = own & kNoColor ? below : own;
     bool suits = rfIsSystemColor(ground) && !rfThemeHasReportStyle(instance) &&
                  instance.presentation != RFPresentation::richText;
     if (suits)
-        instance.rowframe->forEachObject(
+        instance.report->forEachObject(
             [&](const RFGob& object) { suits = suits && suitsAnyDesktop(instance, object, ground); });
     return suits;
 }

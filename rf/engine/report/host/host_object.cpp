@@ -20,7 +20,7 @@ std::u16string nameOf(const RFGob* object) {
         return u"rowframe";
     // A host with scripts starts paths from it, so it needs a name.
     if (object->name.empty() && !columnOf(object) && object->band && object->band->instance.host) {
-        RFRowframe& report = *object->band->instance.rowframe;
+        RFRowframe& report = *object->band->instance.report;
         RFGob& unnamed = const_cast<RFGob&>(*object);
         unnamed.name = report.makeUniqueName();
         report.IndexObjectName(unnamed);

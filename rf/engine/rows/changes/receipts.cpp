@@ -56,9 +56,9 @@ RFReceipts& RFReceipts::ofProcess() {
 }
 
 std::u16string RFReceipts::placeOf(RFColumnTable& table) {
-    const RFTable* const definition = table.instance.rowframe ? table.instance.rowframe->table.get() : nullptr;
+    const RFTable* const definition = table.instance.report ? table.instance.report->table.get() : nullptr;
     if (definition) {
-        const RFTableConnection& connection = rfConnectedReport(*table.instance.rowframe).table->connection;
+        const RFTableConnection& connection = rfConnectedReport(*table.instance.report).table->connection;
         const ShrDbLogin& login = connection.transaction ? connection.transaction->login : connection.login;
         const std::u16string parameters = login.parameters.value_or(u"");
         const std::u16string names = login.server.value_or(u"") + u'\n' + login.database.value_or(u"");

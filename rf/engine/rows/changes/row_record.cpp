@@ -171,7 +171,7 @@ std::vector<bool> rfShownBlobs(const RFColumnTable& table) {
     std::vector<bool> isShown(table.rows().columns().size());
     for (size_t column = 1; column < isShown.size(); column++)
         isShown[column] =
-            rfIsBlob(table.rows().columns()[column]) && rfBlobObjectOf(*table.instance.rowframe, int(column));
+            rfIsBlob(table.rows().columns()[column]) && rfBlobObjectOf(*table.instance.report, int(column));
     return isShown;
 }
 

@@ -140,5 +140,5 @@ void rfSettleCommitted(RFInstance& instance, const RFWrittenRows::Target* only) 
         else if (written)
             unsaved.erase(&place.row());
     }
-    instance.rowframe->rowOwner().ResetUpdate(unsaved);
+    instance.report->rowOwner().ResetUpdate(unsaved);
 }

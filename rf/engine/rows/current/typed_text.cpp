@@ -375,15 +375,15 @@ RFRowframe& reportTypedInLast(RFRowframe& report) {
     std::vector<RFInstance*> typists;
     for (const RFColumnTable* other : own.rows().reports())
         if (other->typed && other->typed->rowId == own.typed->rowId && other->currentColumn == own.currentColumn &&
-            !other->instance.isQueryMode && rfCurrentObject(*other->instance.rowframe)) // a host may have removed it
+            !other->instance.isQueryMode && rfCurrentObject(*other->instance.report)) // a host may have removed it
             typists.push_back(&other->instance);
     RFInstance& last =
         **std::ranges::max_element(typists, {}, [](RFInstance* each) { return each->states.of<TypingTurn>().number; });
     for (RFInstance* const each : typists)
         if (each != &last)
-            rfForgetTypedText(*each->rowframe);
+            rfForgetTypedText(*each->report);
     last.display->finishComposing();
-    return *last.rowframe;
+    return *last.report;
 }
 
 // A data store cannot show that a value is missing: a window that stands on the same item does, if it requires one.
@@ -394,7 +394,7 @@ RFRowframe& reportThatAsks(RFRowframe& report, const RFColumnGob& object) {
     if (!report.instance.isDataStore || !rfRefusesNull(object, own.columns[size_t(object.column)].values))
         return report;
     for (const RFColumnTable* other : report.instance.columns->rows().reports()) {
-        RFRowframe& shown = *other->instance.rowframe;
+        RFRowframe& shown = *other->instance.report;
         const RFColumnGob* same = other->instance.isDataStore || other->typed || other->instance.textBeingChecked
                                       ? nullptr
                                       : rfCurrentObject(shown);
@@ -532,11 +532,11 @@ bool rfAcceptTypedTexts(RFInstance& instance) {
     for (const RFColumnTable* table : instance.columns->rows().reports())
         if (table->typed)
             typists.emplace_back(table->instance);
-    for (const RFInstanceRef& report : typists) {
+    for (const RFInstanceRef& typist : typists) {
         bool isAccepted = true;
         try {
-            if (RFInstance* const live = report.get(); live && live->columns->typed)
-                isAccepted = rfAcceptText(*live->rowframe);
+            if (RFInstance* const live = typist.get(); live && live->columns->typed)
+                isAccepted = rfAcceptText(*live->report);
         } catch (const RFInvalidObjectException&) {
             // That report is gone, and its text with it.
         }

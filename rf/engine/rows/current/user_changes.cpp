@@ -99,7 +99,7 @@ Refusal refusalOf(RFInstance& instance, const RFItemPlace& place, const RFValue&
     const std::u16string text =
         value.isNull() ? u"null!" : rfInstanceFormatItem(instance, place.row - 1, value, *column);
     const RFHostObject object(column);
-    const int answer = instance.rowframe->FireEvent(
+    const int answer = instance.report->FireEvent(
         RFEventCode::itemChanging, {place.row, object.asArgument(), std::u16string_view(text), place.column, 1});
     const std::u16string reason = std::exchange(instance.states.of<RFHostsReason>().words, {});
     if (answer == 0)
@@ -111,7 +111,7 @@ void goTo(RFInstance& instance, const RFItemChange& item) {
     const int row = instance.columns->owner().primary.FindRowById(item.rowId) + 1;
     if (row > 0 && rfFormHabits(instance).branchesOpenForPlace()) // nothing changes that nobody sees
         rfOpenBranchesAround(instance, row - 1);
-    if (row > 0 && rfSetCurrentItem(*instance.rowframe, row, item.blobBefore ? 0 : item.column) == 0)
+    if (row > 0 && rfSetCurrentItem(*instance.report, row, item.blobBefore ? 0 : item.column) == 0)
         instance.display->scrollToCurrentItem();
     instance.stopIfEnded();
 }
@@ -243,14 +243,14 @@ int takeBackNewRow(RFInstance& instance, int32_t rowId) {
     const int index = rows.FindRowById(rowId, rows.rowCount() - 1); // where most new rows are
     if (index < 0 || rows.row(index).status() != RFRowStatus::isNew)
         return -1;
-    instance.rowframe->DeleteRow(index + 1);
+    instance.report->DeleteRow(index + 1);
     instance.stopIfEnded();
     return index;
 }
 
 // Gives its id; 0 when the host refuses it.
 int32_t addRowAgain(RFInstance& instance, int index) {
-    const int row = instance.rowframe->InsertRow(index < instance.rowframe->RowCount() ? index + 1 : 0);
+    const int row = instance.report->InsertRow(index < instance.report->RowCount() ? index + 1 : 0);
     instance.stopIfEnded();
     return row > 0 ? instance.columns->owner().primary.row(row - 1).id : 0;
 }
@@ -474,11 +474,11 @@ bool RFUserChanges::takeBackLast(RFInstance& instance, GoesOn goesOn) {
             m_changes.push_back(std::move(last));
             return true;
         }
-        const RFCurrentItem place = rfCurrentItem(*instance.rowframe);
+        const RFCurrentItem place = rfCurrentItem(*instance.report);
         const Outcome outcome = goThrough(instance, last.items, Way::back, goesOn);
         if (outcome == Outcome::ended) {
             m_changes.push_back(std::move(last));
-            rfGoToItem(*instance.rowframe, place);
+            rfGoToItem(*instance.report, place);
             return true;
         }
         bool isBack = outcome == Outcome::done || (last.deed.takeBack && last.deed.takeBack());
@@ -502,7 +502,7 @@ bool RFUserChanges::takeBackLast(RFInstance& instance, GoesOn goesOn) {
 bool RFUserChanges::makeAgain(RFInstance& instance, GoesOn goesOn) {
     if (m_takenBack.empty())
         return false;
-    const RFCurrentItem place = rfCurrentItem(*instance.rowframe);
+    const RFCurrentItem place = rfCurrentItem(*instance.report);
     const bool isJoined = m_takenBack.back().isJoined;
     Change again = std::move(m_takenBack.back());
     m_takenBack.pop_back();
@@ -518,7 +518,7 @@ bool RFUserChanges::makeAgain(RFInstance& instance, GoesOn goesOn) {
         for (const NewRow& row : std::views::reverse(again.newRows))
             takeBackNewRow(instance, row.id);
         m_takenBack.push_back(std::move(again));
-        rfGoToItem(*instance.rowframe, place);
+        rfGoToItem(*instance.report, place);
         return true;
     }
     isMade |= !newIds.empty() || outcome == Outcome::done;

@@ -119,7 +119,7 @@ private:
 };
 
 std::vector<Join>& joinsOf(RFInstance& instance) {
-    const RFTable& table = *instance.rowframe->rowOwner().table;
+    const RFTable& table = *instance.report->rowOwner().table;
     Joins& joins = instance.states.of<Joins>();
     if (joins.select != table.source) {
         const bool isSelect = table.kind == RFTableKind::select;

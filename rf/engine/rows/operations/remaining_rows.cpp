@@ -10,15 +10,15 @@
 #include "runtime/reason.h"
 
 bool rfRetrieveRemainingRows(RFInstance& instance) {
-    const RFRowframe& owner = instance.rowframe->rowOwner();
+    const RFRowframe& owner = instance.report->rowOwner();
     if (!owner.table || !owner.table->connection.retrieve || owner.instance.isRetrieving ||
         owner.instance.columns->rows().isInPass())
         return true;
-    return instance.rowframe->RetrieveMore(true) == 1 && !instance.hasEnded();
+    return instance.report->RetrieveMore(true) == 1 && !instance.hasEnded();
 }
 
 std::u16string rfMissingRowsNote(const RFInstance& instance) {
-    const RFInstance& owner = instance.rowframe->rowOwner().instance;
+    const RFInstance& owner = instance.report->rowOwner().instance;
     const auto* const known = owner.states.find<RFKnownRows>();
     const int rows = owner.columns->primary.rowCount() + owner.columns->filtered.rowCount();
     if (!known || !known->areEnded() || rows == 0)

@@ -54,10 +54,10 @@ void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event) {
             continue;
         }
         shown.totals->rowsChanged(event);
-        if (!shown.rowframe)
+        if (!shown.report)
             continue;
-        rfFollowRows(*shown.rowframe, event);
-        shown.rowframe->rowsChanged(event);
+        rfFollowRows(*shown.report, event);
+        shown.report->rowsChanged(event);
         if (event.change != RFRowsChange::itemChanged)
             m_shown.push_back(&shown);
     }
@@ -70,7 +70,7 @@ void RFRowsNews::tellHosts() const {
     for (const RFInstance* shown : m_shown) {
         try {
             if (!shown->hasEnded())
-                rfAnnounceCurrentItem(*shown->rowframe);
+                rfAnnounceCurrentItem(*shown->report);
         } catch (const RFInvalidObjectException&) {
             // The others go on without it.
         }
@@ -90,7 +90,7 @@ void rfForEachReport(const std::shared_ptr<RFRowStore>& shared, const std::funct
     for (const RFColumnTable* table : reports) {
         try {
             if (!table->instance.hasEnded() && &table->rows() == rows.get())
-                visit(*table->instance.rowframe);
+                visit(*table->instance.report);
         } catch (const RFInvalidObjectException&) {
             // The others go on without it.
         }
@@ -100,7 +100,7 @@ void rfForEachReport(const std::shared_ptr<RFRowStore>& shared, const std::funct
 void rfInstanceHiddenRowsChanged(RFInstance& instance) {
     const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
     for (size_t i = 0; i < rows->reports().size(); i++)
-        if (RFInstance& shown = rows->reports()[i]->instance; shown.rowframe)
+        if (RFInstance& shown = rows->reports()[i]->instance; shown.report)
             rfInstanceRefreshDependentObjects(shown, RFDependency::rows);
 }
 

@@ -34,7 +34,7 @@ int rfFindRow(RFInstance& instance, std::u16string_view condition, int start, in
         ShrNoteReason(error.empty() ? u"The condition is empty." : error + rfExprRemark(instance, condition));
     if (!expression || !rows)
         return -5;
-    const RFDataWork work(instance.rowframe->rowOwner().instance, RFDataWork::Kind::leavesSource);
+    const RFDataWork work(instance.report->rowOwner().instance, RFDataWork::Kind::leavesSource);
     // Whoever searches to the last row that is known means the last of all.
     int& last = start > end ? start : end;
     const bool needsAllRows = last >= rows->rowCount();

@@ -28,8 +28,8 @@ int RFRowframe::ShareData(RFInstance& other) {
     instance.workplace->join(*other.workplace);
     if (peer.ownsRows())
         rfDismissPeers(peer.rows());
-    if (other.rowframe && other.rowframe->table)
-        other.rowframe->table->connection.retrieve = nullptr; // its rows would land among those of the owner
+    if (other.report && other.report->table)
+        other.report->table->connection.retrieve = nullptr; // its rows would land among those of the owner
     peer.dropCriteriaRows();
     peer.showRows(std::make_shared<RFShownRows>(owner.sharedRows()));
     rfInstanceRowsChanged(other, {RFRowsChange::replaced});

@@ -119,8 +119,8 @@ bool RFColumnTable::hasSameColumns(const RFColumnTable& other) const {
 }
 
 bool RFColumnTable::canUpdate() const {
-    const RFRowframe* rowframe = instance.rowframe.get();
-    return (rowframe && rowframe->table && !rowframe->table->updateTable.empty()) ||
+    const RFRowframe* report = instance.report.get();
+    return (report && report->table && !report->table->updateTable.empty()) ||
            std::any_of(columns.begin(), columns.end(),
                        [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::updatable); });
 }
@@ -162,8 +162,8 @@ void RFColumnTable::syncColumns() {
     if (!rows().isEmpty() && rows().columns().size() == columns.size())
         return;
     columnsChanged();
-    if (rows().isEmpty() && ownsRows() && !m_showsCriteria && instance.rowframe && instance.rowframe->table)
-        rows().setOnDisk(instance.rowframe->table->isStoredOnDisk);
+    if (rows().isEmpty() && ownsRows() && !m_showsCriteria && instance.report && instance.report->table)
+        rows().setOnDisk(instance.report->table->isStoredOnDisk);
 }
 
 std::optional<RFValue> RFColumnTable::fitToColumn(int column, const RFValueView& value) const {

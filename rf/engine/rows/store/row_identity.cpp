@@ -14,7 +14,7 @@ bool rfIsKey(const RFColumnDef& column) {
 }
 
 RFRowIdentity::RFRowIdentity(const RFColumnTable& table) : m_table(table) {
-    const RFTable* const definition = table.instance.rowframe ? table.instance.rowframe->table.get() : nullptr;
+    const RFTable* const definition = table.instance.report ? table.instance.report->table.get() : nullptr;
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[size_t(number)];
         if (rfIsKey(column))

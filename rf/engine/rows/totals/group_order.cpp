@@ -18,7 +18,7 @@ using KeysByLevel = std::vector<std::vector<RFSortKey>>;
 
 KeysByLevel groupKeys(RFInstance& instance) {
     KeysByLevel levels;
-    for (const auto& group : instance.rowframe->groups) {
+    for (const auto& group : instance.report->groups) {
         std::u16string message;
         std::vector<RFSortKey>& keys = levels.emplace_back();
         if (!group->sort.empty())
@@ -90,7 +90,7 @@ void RFTotals::sortGroups(const RFDataWork* work) {
 void rfSortGroupsAgain(RFInstance& instance) {
     const auto hasOrder = [](const auto& group) { return !group->sort.empty(); };
     if (!instance.display->isInWindow() || instance.isRedrawOff || instance.columns->aggregates.groups.empty() ||
-        std::ranges::none_of(instance.rowframe->groups, hasOrder))
+        std::ranges::none_of(instance.report->groups, hasOrder))
         return;
     rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
 }

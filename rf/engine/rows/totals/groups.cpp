@@ -55,10 +55,10 @@ int outermostChange(std::vector<GroupKey>& keys, const RFDataBuffer& rows, int r
     return outermost;
 }
 
-std::vector<GroupKey> groupKeys(const RFRowframe& rowframe) {
+std::vector<GroupKey> groupKeys(const RFRowframe& report) {
     std::vector<GroupKey> keys;
-    for (size_t level = 0; level < rowframe.groups.size(); level++) {
-        for (const RFProperty& expression : rowframe.groups[level]->breaks) {
+    for (size_t level = 0; level < report.groups.size(); level++) {
+        for (const RFProperty& expression : report.groups[level]->breaks) {
             if (expression && expression->tree)
                 keys.emplace_back(int(level), *expression->tree);
         }
@@ -77,9 +77,9 @@ RFGroupBreak& breakAt(RFDataBuffer& rows, int row) {
 
 void RFTotals::findGroups(const RFDataWork* work) {
     RFDataBuffer& rows = m_instance.columns->primary;
-    size_t levels = m_instance.rowframe->groups.size();
+    size_t levels = m_instance.report->groups.size();
     m_groupStarts.assign(levels, {});
-    std::vector<GroupKey> keys = groupKeys(*m_instance.rowframe);
+    std::vector<GroupKey> keys = groupKeys(*m_instance.report);
     std::vector<const RFExprNode*> trees;
     for (const GroupKey& key : keys)
         trees.push_back(&key.tree);
@@ -121,7 +121,7 @@ bool RFTotals::hasOtherGroups(int row, int column) {
         return false;
     const RFDataBuffer& rows = m_instance.columns->primary;
     const RFRowPass pass(*m_instance.columns);
-    std::vector<GroupKey> keys = groupKeys(*m_instance.rowframe);
+    std::vector<GroupKey> keys = groupKeys(*m_instance.report);
     RFExprEvaluator evaluator({m_instance, *m_instance.columns});
     if (row > 0)
         outermostChange(keys, rows, row - 1, evaluator, levels); // the keys remember its values
@@ -136,7 +136,7 @@ bool RFTotals::hasOtherGroups(int row, int column) {
 
 void RFTotals::rebuildGroups(GroupOrder order, const RFDataWork* work) {
     m_groupsAreStale = false;
-    if (!m_instance.rowframe || m_instance.rowframe->groups.empty()) {
+    if (!m_instance.report || m_instance.report->groups.empty()) {
         m_groupStarts.clear();
         return;
     }

@@ -34,10 +34,10 @@ std::vector<int> formerRows(const std::vector<int32_t>& oldIds, const std::vecto
 } // namespace
 
 RFTreeNodes* RFTreeNodes::of(RFInstance& instance) {
-    if (!instance.rowframe || !instance.rowframe->tree || instance.isQueryMode)
+    if (!instance.report || !instance.report->tree || instance.isQueryMode)
         return nullptr;
     RFTreeNodes& nodes = instance.states.of<RFTreeNodes>();
-    if (std::exchange(nodes.m_isStale, false) || int(nodes.m_rowIds.size()) != instance.rowframe->RowCount())
+    if (std::exchange(nodes.m_isStale, false) || int(nodes.m_rowIds.size()) != instance.report->RowCount())
         nodes.rebuild(instance);
     return &nodes;
 }
@@ -51,7 +51,7 @@ void RFTreeNodes::rowsChanged(const RFInstance& instance, const RFRowsEvent& eve
 
 // A group is as its first row was that stood in a group which somebody had opened or closed.
 void RFTreeNodes::rebuild(RFInstance& instance) {
-    const RFTree& tree = *instance.rowframe->tree;
+    const RFTree& tree = *instance.report->tree;
     const RFDataBuffer& rows = instance.columns->primary;
     RFTotals& totals = *instance.totals;
     totals.refreshGroups(RFTotals::GroupOrder::keep);
@@ -66,7 +66,7 @@ void RFTreeNodes::rebuild(RFInstance& instance) {
     const bool wasPlaceSeen = placeBefore >= 0 && isShown(placeBefore, m_leafLevel);
     m_rowIds = std::move(ids);
 
-    m_leafLevel = int(instance.rowframe->groups.size());
+    m_leafLevel = int(instance.report->groups.size());
     const size_t levels = tree.type == RFTreeType::byGroups ? size_t(m_leafLevel) : 0;
     std::vector<Branches> old = std::exchange(m_levels, std::vector<Branches>(levels));
     old.resize(levels);

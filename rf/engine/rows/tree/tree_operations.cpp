@@ -181,7 +181,7 @@ void RFRowframe::TreeSelectPriorNode() {
 void rfOpenBranchesAround(RFInstance& instance, int row) {
     const RFTreeNodes* nodes = RFTreeNodes::of(instance);
     while (nodes && nodes->shownLevel(row) < nodes->leafLevel() &&
-           instance.rowframe->TreeExpand(row + 1, nodes->shownLevel(row) + 1) == 1)
+           instance.report->TreeExpand(row + 1, nodes->shownLevel(row) + 1) == 1)
         nodes = RFTreeNodes::of(instance);
 }
 
@@ -193,7 +193,7 @@ void rfLeaveBranch(RFInstance& instance) {
     if (!rfBranchHasKeys(instance))
         return;
     const RFTreeNode node = *RFTreeNodes::of(instance)->selected();
-    instance.rowframe->TreeSelectNode(node.row + 1, node.level + 1, false);
+    instance.report->TreeSelectNode(node.row + 1, node.level + 1, false);
 }
 
 int rfColumnBeforeBranch(const RFInstance& instance) {

@@ -461,8 +461,7 @@ private:
 // Its texts and attributes name the columns.
 bool readsByTemplate(RFInstance& instance, const Format& format) {
     return format.format == RFFileFormat::xml &&
-           !rfInstanceEvalStringProperty(instance, kFirstRow, instance.rowframe->output->xmlImport->useTemplate)
-                .empty();
+           !rfInstanceEvalStringProperty(instance, kFirstRow, instance.report->output->xmlImport->useTemplate).empty();
 }
 
 int importByTemplate(RFRowframe& report, std::u16string file) {

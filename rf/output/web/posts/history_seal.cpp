@@ -47,7 +47,7 @@ std::string sealOf(const RFInstance& instance, const std::vector<RFActionChange>
     }
     if (text.empty())
         return {};
-    const RFTable* table = instance.rowframe->rowOwner().table.get();
+    const RFTable* table = instance.report->rowOwner().table.get();
     appendText(text, table ? table->updateTable : u"");
     for (const RFColumnDef& column : instance.columns->owner().columns)
         appendText(text, column.name);

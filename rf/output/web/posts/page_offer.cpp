@@ -64,7 +64,7 @@ RFWebGenArgs argsOfNested(RFInstance& child, const RFWebGenArgs& parent) {
 RFPageOffer::RFPageOffer(RFInstance& instance) : m_instance(instance), m_args(instance) {}
 
 bool RFPageOffer::letsEdit() const {
-    return !m_instance.rowframe->settings.isReadOnly && !m_args.displayOnly;
+    return !m_instance.report->settings.isReadOnly && !m_args.displayOnly;
 }
 
 bool RFPageOffer::hasField(int column, int row) const {
@@ -84,7 +84,7 @@ bool RFPageOffer::hasFieldThat(int column, int row, const std::function<bool(con
     if (m_args.clientScriptable)
         return true;
     bool isFound = false;
-    m_instance.rowframe->forEachObject([&](RFGob& object) {
+    m_instance.report->forEachObject([&](RFGob& object) {
         isFound |= isField(object) && static_cast<RFColumnGob&>(object).column == column &&
                    rfObjectTakesFocus(m_instance, object, row) && is(static_cast<RFColumnGob&>(object));
     });
@@ -93,7 +93,7 @@ bool RFPageOffer::hasFieldThat(int column, int row, const std::function<bool(con
 
 bool RFPageOffer::hasFields() const {
     bool isFound = false;
-    m_instance.rowframe->forEachObject([&](const RFGob& object) { isFound |= isField(object); });
+    m_instance.report->forEachObject([&](const RFGob& object) { isFound |= isField(object); });
     return isFound;
 }
 
@@ -114,10 +114,10 @@ int RFPageOffer::roomForNewRows() const {
 }
 
 bool RFPageOffer::hasButtonIn(const RFWebGenArgs& args, RFWebKeyword action, int row) const {
-    RFInstance& report = *args.instance;
-    const int rowCount = std::max(report.columns->primary.rowCount(), 1); // a header needs none
+    RFInstance& instance = *args.instance;
+    const int rowCount = std::max(instance.columns->primary.rowCount(), 1); // a header needs none
     bool isFound = false;
-    report.rowframe->forEachObject([&](RFGob& object) {
+    instance.report->forEachObject([&](RFGob& object) {
         if (isFound)
             return;
         if (object.kind == RFObjectKind::report) {

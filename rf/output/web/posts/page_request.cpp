@@ -27,7 +27,7 @@ std::u16string rfPostedCriteriaText(RFInstance& instance) {
 
 void rfAppendPageRequest(RFMarkup& out, RFInstance& instance) {
     const RFPageRequest& request = RFPageRequest::of(instance);
-    const RFTable* table = instance.rowframe->rowOwner().table.get();
+    const RFTable* table = instance.report->rowOwner().table.get();
     if (request.hasSort && table)
         out << u"(SortString '" << RFContextText{table->sort} << u"')";
     if (!request.retrievedBy.empty())

@@ -42,7 +42,7 @@ using Item = RFActionChange::Item;
 class Replay {
 public:
     Replay(RFInstance& instance, RFActionContext& context)
-        : m_instance(instance), m_report(*instance.rowframe), m_context(context), m_rows(instance, context),
+        : m_instance(instance), m_report(*instance.report), m_context(context), m_rows(instance, context),
           m_offer(instance), m_seen(instance, context.seen ? std::u16string_view(*context.seen) : u"") {}
 
     void history() {

@@ -75,7 +75,7 @@ void sayItWithoutServer(RFInstance& instance, RFWebKeyword action) {
     const std::optional<ShrFailureKind> kind = ShrKindOfServersWords();
     if (!kind)
         return;
-    const std::optional<RFRefusedRow>& refused = lastRefusal(*instance.rowframe);
+    const std::optional<RFRefusedRow>& refused = lastRefusal(*instance.report);
     const RFDataBuffer& rows = instance.columns->buffer(refused ? refused->buffer : RFBufferKind::primary);
     const int row = refused ? rows.FindRowById(refused->id) : -1;
     const std::u16string name = row < 0 ? u"" : rfRecordName(instance, rows, row);

@@ -237,7 +237,7 @@ void RFClientScript::WriteClientColumn(RFMarkup& out, int number) {
 }
 
 void RFClientScript::writeClientColumns(RFMarkup& out) {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     const RFColumnTable& table = *m_instance.columns;
     for (int column = 1; column < table.count(); ++column)
         if (table.isColumn(column))

@@ -61,7 +61,7 @@ const ButtonAction& actionOf(RFButtonAction action) {
 
 bool rfIsButtonOnPage(RFButtonAction action, const RFWebGenArgs& args) {
     const Offered offered = actionOf(action).offered;
-    if (args.instance->units.isPreview && !args.instance->rowframe->settings.print.previewHasButtons)
+    if (args.instance->units.isPreview && !args.instance->report->settings.print.previewHasButtons)
         return false;
     if (offered == withQueryMode)
         return args.queryModeRendering;
@@ -126,7 +126,7 @@ void RFClientScript::WriteScriptFunction(RFMarkup& out, std::u16string_view sect
 }
 
 void RFClientScript::writeControlState(RFMarkup& out, bool isPositioned, std::u16string_view paging) {
-    const RFRowframe& report = *m_instance.rowframe;
+    const RFRowframe& report = *m_instance.report;
     const std::u16string sort = report.table && !report.table->sort.empty() ? report.table->sort : u"?";
     const int modifiedCount = rfTableModifiedCount(*m_instance.columns);
     const RFDataBuffer& deleted = m_instance.columns->deleted;
@@ -154,7 +154,7 @@ void RFClientScript::writeControlInfo(RFMarkup& out, int renderFormat, bool hasF
                             .b = message(RFMessage::itemNotValid),
                             .d = message(RFMessage::criterionNotValid)});
     if (RFWebGenState::of(m_instance).isItemRefused)
-        sections.ExpandSection(out, u"MissingItem", {.column = rfCurrentColumn(*m_instance.rowframe)});
+        sections.ExpandSection(out, u"MissingItem", {.column = rfCurrentColumn(*m_instance.report)});
     if (m_instance.isQueryMode) {
         sections.ExpandSection(out, u"QueryModeOn");
         if (rfIsQuerySortRow(m_instance, 0))
@@ -202,9 +202,9 @@ void RFClientScript::WriteClientRowInfo(RFMarkup& out, int row, bool hasRow) {
     if (!hasRow)
         writeRowKey(out, row);
     out << u',' << m_instance.columns->primary.row(row).id;
-    if (rfIsRowSelected(*m_instance.rowframe, row + 1) == 1) {
+    if (rfIsRowSelected(*m_instance.report, row + 1) == 1) {
         const auto color =
-            uint32_t(rfInstanceEvalInteger(m_instance, row, m_instance.rowframe->detail->background.color, kNoColor));
+            uint32_t(rfInstanceEvalInteger(m_instance, row, m_instance.report->detail->background.color, kNoColor));
         out << u",\"" << (color & kNoColor ? u"transparent" : rfWebColorText(color)) << u"\",1";
     }
     out << u");\r\n";
