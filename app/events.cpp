@@ -1,10 +1,10 @@
-#include "events.h"
+#include "app/events.h"
 
-#include "import.h"
-#include "progress.h"
-#include "text.h"
-#include "web_services.h"
-#include "window_input.h"
+#include "app/progress.h"
+#include "app/rows/import.h"
+#include "app/text.h"
+#include "app/web_services.h"
+#include "app/window/window_input.h"
 
 #include <rowframe/services.h>
 

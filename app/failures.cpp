@@ -1,7 +1,7 @@
-#include "failures.h"
+#include "app/failures.h"
 
-#include "progress.h"
-#include "text.h"
+#include "app/progress.h"
+#include "app/text.h"
 
 #include <rowframe.h>
 

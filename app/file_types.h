@@ -1,7 +1,7 @@
 // What the ending of a file's name means, in any case. Both throw when it means nothing, and name those that do.
 #pragma once
 
-#include "options.h"
+#include "app/options.h"
 
 #include <optional>
 

@@ -1,6 +1,6 @@
-#include "files.h"
+#include "app/files.h"
 
-#include "text.h"
+#include "app/text.h"
 
 #include <array>
 #include <cerrno>

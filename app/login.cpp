@@ -1,6 +1,6 @@
-#include "login.h"
+#include "app/login.h"
 
-#include "files.h"
+#include "app/files.h"
 
 #include <algorithm>
 #include <cerrno>

@@ -1,6 +1,6 @@
-#include "options.h"
+#include "app/options.h"
 
-#include "file_types.h"
+#include "app/file_types.h"
 
 #include <algorithm>
 #include <functional>

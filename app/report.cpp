@@ -1,13 +1,13 @@
-#include "report.h"
+#include "app/report.h"
 
-#include "codes.h"
-#include "events.h"
-#include "failures.h"
-#include "file_types.h"
-#include "files.h"
-#include "progress.h"
-#include "signals.h"
-#include "text.h"
+#include "app/codes.h"
+#include "app/events.h"
+#include "app/failures.h"
+#include "app/file_types.h"
+#include "app/files.h"
+#include "app/progress.h"
+#include "app/signals.h"
+#include "app/text.h"
 
 #include <rowframe/dialogs.h>
 #include <rowframe/editing.h>

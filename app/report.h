@@ -1,8 +1,8 @@
 // A report as the program uses it: the exported functions with texts in UTF-8 and errors as exceptions.
 #pragma once
 
-#include "login.h"
-#include "options.h"
+#include "app/login.h"
+#include "app/options.h"
 
 #include <rowframe.h>
 

@@ -1,4 +1,4 @@
-#include "text.h"
+#include "app/text.h"
 
 #include <algorithm>
 #include <bit>

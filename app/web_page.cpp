@@ -1,6 +1,6 @@
-#include "web_page.h"
+#include "app/web_page.h"
 
-#include "text.h"
+#include "app/text.h"
 
 #include <rowframe/files.h>
 #include <rowframe/interfaces.h>

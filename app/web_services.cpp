@@ -1,8 +1,8 @@
-#include "web_services.h"
+#include "app/web_services.h"
 
-#include "progress.h"
-#include "report.h"
-#include "text.h"
+#include "app/progress.h"
+#include "app/report.h"
+#include "app/text.h"
 
 #include <rowframe/dialogs.h>
 

@@ -2,7 +2,7 @@
 // that. Reports that it brings along, and report files, call none that the user has not named.
 #pragma once
 
-#include "options.h"
+#include "app/options.h"
 
 #include <rowframe.h>
 

@@ -1,9 +1,9 @@
 // Rows from a database and back, next to the same work done with nothing but SQLite's own interface.
 #include "bench/ratio.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"

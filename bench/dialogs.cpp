@@ -2,7 +2,7 @@
 #include "include/rowframe/dialogs.h"
 
 #include "bench/ratio.h"
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/dialogs/user.h"
 #include "rf/engine/expr/function_templates.h"
 #include "rf/engine/rows/operations/row_changes.h"

@@ -1,6 +1,6 @@
 // A page of a plain list: 50 rows of 6 short texts, through our device and as bare glyph runs.
 #include "bench/ratio.h"
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/draw/painter_device.h"
 #include "platform/draw/recording.h"
 #include "platform/draw/text/text.h"

@@ -1,8 +1,8 @@
 // Filling charts: from rows next to the database's own grouping, from a host next to a map.
 #include "include/rowframe/graph.h"
 #include "bench/ratio.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/graph/report/graph_object.h"
 #include "runtime/text/text.h"
 

@@ -2,7 +2,7 @@
 #include "bench/ratio.h"
 #include "include/rowframe/engine.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"

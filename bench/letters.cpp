@@ -2,11 +2,11 @@
 // selects whose results are written to files.
 #include "bench/ratio.h"
 #include "include/rowframe.h"
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "rf/control/control_window.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <QPainter>

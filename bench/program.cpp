@@ -1,6 +1,6 @@
 // The program beside what people would take instead: whole processes, each with the time that it uses itself.
 #include "platform/files.h"
-#include "platform/module.h"
+#include "platform/process/module.h"
 
 #include <benchmark/benchmark.h>
 

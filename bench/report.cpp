@@ -1,7 +1,7 @@
 // A plain list of 50,000 rows by 6 columns from rows in memory to a PDF file, the way a host asks for it, beside bare
 // glyph runs that draw the same texts at the same places. And what memory the pages take on the way.
 #include "bench/ratio.h"
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 
 #include <rowframe.h>
 

@@ -1,9 +1,9 @@
 // Rows to and from real servers, next to the same work done with nothing but ODBC.
 #include "bench/ratio.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 #include "tests/support/mariadb_server.h"

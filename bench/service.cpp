@@ -2,7 +2,7 @@
 #include "bench/ratio.h"
 #include "platform/files.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <arpa/inet.h>

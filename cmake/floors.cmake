@@ -132,7 +132,7 @@ function(add_module name)
   install(TARGETS ${name} DESTINATION ${CMAKE_INSTALL_LIBDIR}/rowframe)
 endfunction()
 
-# add_guarded_program(NAME LINKS ...): the same as a program of its own, for what may crash (platform/guarded_program.h).
+# add_guarded_program(NAME LINKS ...): the same as a program of its own, for what may crash (platform/process/guarded_program.h).
 function(add_guarded_program name)
   cmake_parse_arguments(program "" "" "LINKS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)

@@ -1,4 +1,4 @@
-# What "cmake --install" puts where. Modules lie in a folder of their own beside the library (platform/module.cpp).
+# What "cmake --install" puts where. Modules lie in a folder of their own beside the library (platform/process/module.cpp).
 include(CMakePackageConfigHelpers)
 
 install(TARGETS rowframe EXPORT rowframe INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})

@@ -1,4 +1,4 @@
-// What programs do first that open documents of anybody's making for the engine (platform/guarded_program.h).
+// What programs do first that open documents of anybody's making for the engine (platform/process/guarded_program.h).
 #pragma once
 
 #include <sys/resource.h>

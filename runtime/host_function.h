@@ -2,7 +2,7 @@
 // them, end reports, and ask why its own calls failed.
 #pragma once
 
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "runtime/reason.h"
 
 #include <concepts>

@@ -1,7 +1,7 @@
 // A module that a feature cannot do without. When it is missing, the log names its file.
 #pragma once
 
-#include "platform/module.h"
+#include "platform/process/module.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 

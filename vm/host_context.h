@@ -2,7 +2,7 @@
 #pragma once
 
 #include "include/rowframe/call.h"
-#include "platform/own_address.h"
+#include "platform/process/own_address.h"
 #include "runtime/host_function.h"
 #include "vm/context.h"
 

@@ -1,6 +1,6 @@
 // The driver for "ADO SQLite" and "ADO ODBC". Its settings stand in docs/connecting.md.
-#include "runtime/database/driver_module.h"
-#include "runtime/database/drivers.h"
+#include "runtime/database/drivers/driver_module.h"
+#include "runtime/database/drivers/drivers.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // The JSON parser: RapidJSON reads, without recursion, and every value becomes a node that points into the text.
-#include "platform/large_pages.h"
+#include "platform/process/large_pages.h"
 #include "runtime/json_parser.h"
 
 #include <deque>

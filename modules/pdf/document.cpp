@@ -1,7 +1,7 @@
 #include "modules/pdf/document.h"
 
 #include "platform/files.h"
-#include "platform/module.h"
+#include "platform/process/module.h"
 #include "runtime/text/text.h"
 
 namespace pdf {

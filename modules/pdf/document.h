@@ -5,7 +5,7 @@
 #include "platform/draw/recording.h"
 #include "platform/file_error.h"
 #include "platform/pdf/pdf_file.h"
-#include "platform/steps.h"
+#include "platform/process/steps.h"
 
 #include <memory>
 #include <optional>

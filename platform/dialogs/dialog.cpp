@@ -2,7 +2,7 @@
 
 #include "platform/dialogs/controls.h"
 #include "platform/dialogs/modal.h"
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "platform/windows/qt_input.h"
 
 #include <QAbstractButton>

@@ -1,8 +1,8 @@
 #include "platform/dialogs/user.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/dialogs/modal.h"
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "platform/windows/window.h"
 
 #include <QApplication>

@@ -1,5 +1,5 @@
 #include "platform/draw/desktop_colors.h"
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 
 #include <QGuiApplication>
 #include <QPalette>

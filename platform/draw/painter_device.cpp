@@ -1,6 +1,6 @@
 #include "platform/draw/painter_device.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/draw/qt_shapes.h"
 #include "platform/draw/text/glyphs.h"
 

@@ -1,6 +1,6 @@
 #include "platform/pdf/pdf_file.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/draw/qt_shapes.h"
 #include "platform/locale.h"
 #include "platform/pdf/facts.h"

@@ -1,5 +1,5 @@
 // How elements come to Qt's accessibility layer, and the news that it passes on.
-#include "platform/timer.h"
+#include "platform/desktop/timer.h"
 #include "platform/windows/frame.h"
 #include "platform/windows/qt_accessible.h"
 

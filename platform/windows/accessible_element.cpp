@@ -1,5 +1,5 @@
+#include "platform/desktop/timer.h"
 #include "platform/draw/qt_shapes.h"
-#include "platform/timer.h"
 #include "platform/windows/frame.h"
 #include "platform/windows/qt_accessible.h"
 

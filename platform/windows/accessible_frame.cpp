@@ -1,5 +1,5 @@
 // A frame as the root of its owner's tree, and the editors in it.
-#include "platform/timer.h"
+#include "platform/desktop/timer.h"
 #include "platform/windows/frame.h"
 #include "platform/windows/qt_accessible.h"
 

@@ -1,6 +1,6 @@
 #include "platform/windows/editor_fields.h"
 
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/draw/qt_shapes.h"
 #include "platform/draw/text/glyphs.h"
 #include "platform/richtext/qt_document.h"

@@ -1,6 +1,6 @@
 #include "platform/windows/input_method.h"
 
-#include "platform/desktop_bus.h"
+#include "platform/desktop/desktop_bus.h"
 
 #include <QtCore/QFile>
 #include <QtCore/QStandardPaths>

@@ -2,7 +2,7 @@
 // widget's own code is still running further down. For the platform itself.
 #pragma once
 
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 
 class QObject;
 

@@ -1,6 +1,6 @@
 #include "platform/windows/window.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/draw/qt_shapes.h"
 #include "platform/windows/frame.h"
 #include "platform/windows/qt_input.h"

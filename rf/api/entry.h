@@ -3,12 +3,12 @@
 #pragma once
 
 #include "include/rowframe.h"
-#include "platform/application.h"
-#include "platform/library_call.h"
+#include "platform/desktop/application.h"
+#include "platform/process/library_call.h"
 #include "rf/control/control_window.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/host/host_text.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/written_rows.h"
 #include "runtime/reason.h"
 

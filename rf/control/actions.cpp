@@ -1,6 +1,6 @@
 #include "rf/control/actions.h"
 
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/rows_by.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/find_text.h"

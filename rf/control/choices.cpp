@@ -10,7 +10,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
-#include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/paint/items/choice_item.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"

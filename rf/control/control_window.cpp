@@ -1,8 +1,8 @@
 #include "rf/control/control_window.h"
 
 #include "include/rowframe.h"
-#include "platform/library_call.h"
-#include "rf/engine/definition/rowframe.h"
+#include "platform/process/library_call.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <mutex>
 #include <unordered_map>

@@ -1,8 +1,8 @@
 #include "rf/control/deleted_rows.h"
 
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/store/items.h"

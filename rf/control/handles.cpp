@@ -1,6 +1,6 @@
 #include "rf/control/handles.h"
 
-#include "platform/timer.h"
+#include "platform/desktop/timer.h"
 
 #include <mutex>
 #include <unordered_map>

@@ -2,7 +2,7 @@
 // A handle is a small number that is never given twice, so that one whose window is gone finds nothing.
 #pragma once
 
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "platform/windows/parent.h"
 
 #include <cstdint>

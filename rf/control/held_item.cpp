@@ -1,8 +1,8 @@
 #include "rf/control/held_item.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 

@@ -2,11 +2,11 @@
 
 #include "platform/draw/painter_device.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/operations/row_changes.h"
 

@@ -1,7 +1,7 @@
 #include "rf/control/quick_filter.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "rf/crosstab/crosstab_object.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 // seen.
 #pragma once
 
-#include "rf/engine/render/paint/added_object.h"
+#include "rf/engine/render/paint/items/added_object.h"
 #include "rf/storage/image/places.h"
 
 // The lists name columns of the source, so they stay texts until there is one.

@@ -2,7 +2,6 @@
 
 #include "rf/crosstab/generator.h"
 #include "rf/crosstab/grid.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/expr/explain.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/report/above/data_source.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"

@@ -1,7 +1,7 @@
 #include "rf/crosstab/crosstab_requests.h"
 
 #include "rf/crosstab/crosstab_report.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 
 using rfattribute::ownerAs;
 

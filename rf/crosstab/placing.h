@@ -1,8 +1,8 @@
 // What making a crosstab and copying its templates have in common: unique names, and headings over columns.
 #pragma once
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <unordered_set>
 

@@ -1,7 +1,7 @@
 #include "rf/crosstab/stored_source.h"
 
 #include "rf/crosstab/crosstab_report.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/sort_order.h"
 
 RFColumnTable* rfCrosstabSourceToSave(RFInstance& instance) {

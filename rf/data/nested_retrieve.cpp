@@ -1,9 +1,8 @@
 #include "rf/data/nested_retrieve.h"
 
-#include "rf/data/database/arguments.h"
 #include "rf/data/database/connection.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/data/rest/rest_source.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/nested/kept_connection.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"

@@ -1,7 +1,7 @@
 #include "rf/data/patience.h"
 
-#include "platform/application.h"
-#include "platform/print_dialogs.h"
+#include "platform/desktop/application.h"
+#include "platform/printing/print_dialogs.h"
 #include "rf/engine/report/messages.h"
 
 namespace {

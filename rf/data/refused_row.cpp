@@ -1,8 +1,8 @@
 #include "rf/data/refused_row.h"
 
-#include "rf/data/database/reselect.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/data/database/retrieve/reselect.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 

@@ -1,6 +1,6 @@
 #include "rf/gen/generate.h"
-#include "runtime/database/sql_text.h"
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/select/sql_text.h"
 #include "runtime/database/transaction.h"
 
 #include <algorithm>

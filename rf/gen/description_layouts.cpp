@@ -1,6 +1,6 @@
 // The columns of a description side by side, with the totals of a crosstab, as a form, or one below the other.
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/gen/fields.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/text.h"

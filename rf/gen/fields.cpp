@@ -2,7 +2,7 @@
 
 #include "rf/engine/definition/generated_names.h"
 #include "runtime/database/describe/describe.h"
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

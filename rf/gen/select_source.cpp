@@ -1,9 +1,9 @@
 #include "rf/gen/select_source.h"
 
 #include "runtime/database/describe/describe.h"
-#include "runtime/database/painted_select.h"
 #include "runtime/database/procedure.h"
-#include "runtime/database/sql_text.h"
+#include "runtime/database/select/painted_select.h"
+#include "runtime/database/select/sql_text.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 

@@ -1,8 +1,8 @@
 #include "rf/gen/style.h"
 
 #include "platform/draw/color.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/scanner.h"
 #include "runtime/text/text.h"
 

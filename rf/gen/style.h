@@ -2,8 +2,8 @@
 #pragma once
 
 #include "platform/draw/text/font.h"
+#include "rf/engine/report/measures/units.h"
 #include "rf/engine/report/presentation.h"
-#include "rf/engine/report/units.h"
 
 #include <optional>
 #include <vector>

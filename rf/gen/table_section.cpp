@@ -3,7 +3,7 @@
 #include "rf/engine/definition/generated_names.h"
 #include "rf/gen/fields.h"
 #include "rf/gen/select_source.h"
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 

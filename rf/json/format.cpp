@@ -1,9 +1,9 @@
 #include "rf/json/format.h"
 #include "platform/rows_by.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 std::u16string_view rfJsonBufferKey(RFBufferKind kind) {

@@ -1,9 +1,9 @@
 #include "rf/json/import.h"
 
 #include "include/rowframe/engine.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"

@@ -1,6 +1,6 @@
 #include "rf/json/writer.h"
 
-#include "platform/large_pages.h"
+#include "platform/process/large_pages.h"
 #include "runtime/value/datetime_text.h"
 #include "runtime/value/number_text.h"
 

@@ -1,7 +1,7 @@
 #include "runtime/database/procedure.h"
 
-#include "runtime/database/sql_text.h"
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/select/sql_text.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

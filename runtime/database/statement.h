@@ -1,7 +1,7 @@
 // Statements and their rows, the same for every database. Each kind of database implements these two classes.
 #pragma once
 
-#include "runtime/database/fetched_row.h"
+#include "runtime/database/drivers/fetched_row.h"
 #include "runtime/reason.h"
 #include "runtime/value/value.h"
 

@@ -1,11 +1,11 @@
 #include "runtime/database/transaction.h"
 
-#include "platform/module.h"
-#include "runtime/database/driver_module.h"
-#include "runtime/database/drivers.h"
-#include "runtime/database/exact_values.h"
-#include "runtime/database/sql_text.h"
-#include "runtime/database/sql_writer.h"
+#include "platform/process/module.h"
+#include "runtime/database/dialects/exact_values.h"
+#include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/drivers/driver_module.h"
+#include "runtime/database/drivers/drivers.h"
+#include "runtime/database/select/sql_text.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 

@@ -1,6 +1,6 @@
 #include "runtime/database/turn.h"
 
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "runtime/database/statement.h"
 
 #include <utility>

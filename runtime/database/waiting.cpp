@@ -1,6 +1,6 @@
 #include "runtime/database/waiting.h"
 
-#include "platform/stuck_thread.h"
+#include "platform/process/stuck_thread.h"
 #include "runtime/database/statement.h"
 
 #include <condition_variable>

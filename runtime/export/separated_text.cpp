@@ -1,5 +1,5 @@
 // Lines of fields with tabs or commas between them.
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "runtime/export/text_output.h"
 #include "runtime/export/writers.h"
 #include "runtime/text/no_value.h"

@@ -1,6 +1,6 @@
 #include "runtime/export/sheet_cell.h"
 
-#include "runtime/database/fetched_row.h"
+#include "runtime/database/drivers/fetched_row.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 // A script in standard SQL that makes a table, named after the file, and fills it.
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/export/text_output.h"
 #include "runtime/export/writers.h"
 #include "runtime/text/text.h"

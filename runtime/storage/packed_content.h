@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/files.h"
-#include "platform/steps.h"
+#include "platform/process/steps.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,7 +1,7 @@
 // What the outside 3-D module is told about a chart, and where the planes of a chart lie, for a layout of round
 // numbers.
 #include "platform/draw/painter_device.h"
-#include "platform/module.h"
+#include "platform/process/module.h"
 #include "rf/graph/bridge/chart_bridge.h"
 #include "rf/graph/model/anchor.h"
 #include "tests/rf/graph/hosted_graph.h"

@@ -1,6 +1,6 @@
 // Saved entries of a library are offered to the module for source control.
 #include "include/rowframe/storage.h"
-#include "platform/module.h"
+#include "platform/process/module.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>

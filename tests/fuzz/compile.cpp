@@ -1,7 +1,7 @@
 // Any text is a report or an error, and a report can be written and read again.
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/fuzz/text.h"
 
 #include <cstdio>

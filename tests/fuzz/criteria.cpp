@@ -1,8 +1,8 @@
 // Whatever is typed as criteria, the statement stays one that the database takes and that keeps its own condition.
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/compiler.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/database/transaction.h"
 #include "tests/fuzz/text.h"
 

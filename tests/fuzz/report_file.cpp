@@ -1,7 +1,7 @@
 // Whatever comes in the place of a report file or a library, of either form.
 #include "rf/storage/report_file.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/library.h"
 

@@ -1,8 +1,8 @@
 // Any request is answered or refused, and leaves a report whose text compiles to the same report again.
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/fuzz/text.h"
 
 #include <cstdio>

@@ -1,4 +1,4 @@
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/draw/recording.h"
 #include "platform/richtext/layout.h"
 #include "platform/richtext/qt_document.h"

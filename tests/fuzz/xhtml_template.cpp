@@ -2,7 +2,7 @@
 #include "platform/files.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/xhtml/xhtml_pages.h"
 #include "runtime/text/text.h"
 #include "runtime/xml/parser.h"

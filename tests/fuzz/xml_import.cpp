@@ -1,7 +1,7 @@
 // Whatever comes as XML gives rows or none, by places and by a template.
 #include "platform/files.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/import/import.h"
 
 #include <cstdlib>

@@ -3,7 +3,7 @@
 #include "platform/files.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/import/import.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/text/text.h"

@@ -1,6 +1,6 @@
 #include "platform/files.h"
 
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/file_error.h"
 
 #include <csignal>

@@ -1,4 +1,4 @@
-#include "platform/guarded_program.h"
+#include "platform/process/guarded_program.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "platform/printers.h"
+#include "platform/printing/printers.h"
 
 #include <gtest/gtest.h>
 

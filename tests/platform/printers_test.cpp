@@ -1,4 +1,4 @@
-#include "platform/printers.h"
+#include "platform/printing/printers.h"
 
 #include "platform/draw/text/text.h"
 #include "tests/support/own_commands.h"

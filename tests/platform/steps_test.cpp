@@ -1,4 +1,4 @@
-#include "platform/steps.h"
+#include "platform/process/steps.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // Windows with a made-up owner: what users do reaches it, and it may end the window at any of these moments.
 #include "platform/windows/window.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/draw/painter_device.h"
 
 #include <QApplication>

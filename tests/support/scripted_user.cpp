@@ -1,6 +1,6 @@
 #include "tests/support/scripted_user.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/dialogs/user.h"
 
 #include <gtest/gtest.h>

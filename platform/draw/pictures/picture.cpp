@@ -1,9 +1,9 @@
 #include "platform/draw/pictures/picture.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/draw/pictures/sheet_size.h"
 #include "platform/files.h"
-#include "platform/guarded_program.h"
+#include "platform/process/guarded_program.h"
 
 #include <QBuffer>
 #include <QDataStream>

@@ -1,6 +1,6 @@
 #include "platform/draw/pictures/sheet_picture.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/draw/qt_shapes.h"
 
 #include <QImage>

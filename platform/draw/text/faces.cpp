@@ -1,6 +1,6 @@
 #include "platform/draw/text/faces.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 
 #include <QFontDatabase>
 

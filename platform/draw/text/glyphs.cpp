@@ -1,6 +1,6 @@
 #include "platform/draw/text/glyphs.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 
 #include <QCoreApplication>
 #include <QFontMetricsF>

@@ -1,7 +1,7 @@
 // Exported functions: the database of a report.
 #include "rf/api/entry.h"
 #include "rf/api/transactions.h"
-#include "rf/data/database/arguments.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/store/column_table.h"

@@ -3,7 +3,7 @@
 
 #include "platform/dialogs/file_box.h"
 #include "platform/dialogs/user.h"
-#include "platform/module.h"
+#include "platform/process/module.h"
 #include "resources/dialogs/tables.h"
 #include "rf/api/entry.h"
 #include "rf/api/host_arguments.h"

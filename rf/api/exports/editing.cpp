@@ -1,7 +1,7 @@
 // Exported functions: the host's own windows, editors and lists.
 #include "include/rowframe/editing.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "rf/api/entry.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/edit/list_box.h"

@@ -1,5 +1,5 @@
 // Exported functions: reports on paper, as PDF and as pictures.
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "rf/api/entry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/report/messages.h"

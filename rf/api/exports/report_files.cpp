@@ -1,7 +1,7 @@
 // Exported functions: report files, and reports by name in libraries.
 #include "platform/file_error.h"
 #include "platform/files.h"
-#include "platform/module.h"
+#include "platform/process/module.h"
 #include "rf/api/assembly.h"
 #include "rf/api/entry.h"
 #include "rf/api/storage_objects.h"

@@ -1,5 +1,5 @@
 // Exported functions: the windows of reports, and messages to them.
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "resources/dialogs/tables.h"
 #include "rf/api/assembly.h"
 #include "rf/api/entry.h"

@@ -3,10 +3,10 @@
 #pragma once
 
 #include "include/rowframe/paths.h"
-#include "platform/own_address.h"
-#include "rf/engine/definition/rowframe.h"
+#include "platform/process/own_address.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/live.h"
 #include "vm/call.h"

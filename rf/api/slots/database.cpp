@@ -1,7 +1,7 @@
 // Slots: logins, transactions, retrieving and updating.
 #include "rf/api/slots/adapters.h"
 #include "rf/api/transactions.h"
-#include "rf/data/database/arguments.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/host/host_settings.h"

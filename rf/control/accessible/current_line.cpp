@@ -1,8 +1,8 @@
 #include "rf/control/accessible/element_order.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/rowframe.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/windows/accessible.h"
-#include "rf/engine/render/paint/letter_bars.h"
+#include "rf/engine/render/paint/marks/letter_bars.h"
 
 #include <functional>
 

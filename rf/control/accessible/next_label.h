@@ -2,7 +2,7 @@
 // to unless it rests on one first: with both settings of the user on, that is "Next".
 #pragma once
 
-#include "platform/timer.h"
+#include "platform/desktop/timer.h"
 #include "platform/windows/accessible.h"
 
 class RFNextLabel final : public CVAccessible {

@@ -1,7 +1,7 @@
 // The dialog that asks for the values of a retrieve's arguments, four at a time.
 #include "include/rowframe.h"
 #include "platform/dialogs/remembered.h"
-#include "platform/module.h"
+#include "platform/process/module.h"
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/report_dialog.h"

@@ -9,7 +9,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/transaction.h"
 
 namespace {

@@ -5,9 +5,9 @@
 #include "rf/control/dialogs/report_dialog.h"
 #include "rf/crosstab/crosstab_report.h"
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "platform/windows/parent.h"
-#include "rf/data/database/arguments.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/above/questions.h"
 

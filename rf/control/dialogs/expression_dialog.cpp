@@ -3,9 +3,9 @@
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/report_dialog.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/function_templates.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -4,12 +4,12 @@
 #include "platform/dialogs/file_box.h"
 #include "platform/dialogs/user.h"
 #include "rf/engine/definition/help.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/text/text.h"
 

@@ -3,7 +3,7 @@
 
 #include "platform/dialogs/dialog.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 
 class RFPlacedReport final : private RFMessageTarget {
 public:

@@ -5,10 +5,10 @@
 #include "rf/control/control_window.h"
 #include "rf/control/message_table.h"
 #include "rf/engine/definition/help.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 namespace {

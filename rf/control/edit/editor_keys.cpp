@@ -1,5 +1,5 @@
 // Which keys belong to the text of an editor, which to its list, and which to the report.
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/dialogs/user.h"
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/accessible/element.h"
@@ -8,12 +8,12 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/tooltip.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "runtime/text/text.h"
 

@@ -1,5 +1,5 @@
 // An editor with a mask: the mask has the text and decides about every key, the field only shows it.
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/dialogs/user.h"
 #include "platform/draw/desktop_colors.h"
 #include "platform/windows/calendar.h"

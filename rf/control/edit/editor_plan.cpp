@@ -11,7 +11,7 @@
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/paint/backgrounds.h"
-#include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/paint/items/choice_item.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/render/tree_geometry.h"

@@ -2,10 +2,10 @@
 #include "platform/richtext/rtf.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // A list of plain texts that pops up over a report.
 #pragma once
 
+#include "platform/desktop/timer.h"
 #include "platform/draw/text/font.h"
-#include "platform/timer.h"
 #include "rf/control/edit/choice_list.h"
 #include "rf/control/handles.h"
 #include "rf/engine/rows/store/code_table.h"

@@ -1,11 +1,11 @@
 #include "rf/control/hosted/hosted_items.h"
 
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"

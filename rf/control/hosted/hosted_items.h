@@ -7,7 +7,7 @@
 #include "rf/control/edit/text_visit.h"
 #include "rf/control/hosted/letter_editor.h"
 #include "rf/engine/render/marks.h"
-#include "rf/engine/render/paint/letter_bars.h"
+#include "rf/engine/render/paint/marks/letter_bars.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/hosted/ink/ink.h"
 

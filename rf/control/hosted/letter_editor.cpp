@@ -11,7 +11,7 @@
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/layout/letters.h"
-#include "rf/engine/render/paint/letter_bars.h"
+#include "rf/engine/render/paint/marks/letter_bars.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/host/host_settings.h"

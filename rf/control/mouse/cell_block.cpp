@@ -1,6 +1,6 @@
 #include "rf/control/mouse/cell_block.h"
 
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"

@@ -14,7 +14,7 @@
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/hit_test.h"
-#include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/paint/items/choice_item.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"

@@ -1,6 +1,6 @@
 #include "rf/control/mouse/drag.h"
 
-#include "platform/timer.h"
+#include "platform/desktop/timer.h"
 #include "rf/control/control_window.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/page_view_3d.h"

@@ -2,7 +2,7 @@
 #include "rf/control/mouse/drag.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 

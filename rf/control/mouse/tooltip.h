@@ -1,7 +1,7 @@
 // The note that an object shows while the pointer rests on it.
 #pragma once
 
-#include "platform/timer.h"
+#include "platform/desktop/timer.h"
 #include "platform/windows/window.h"
 
 #include <optional>

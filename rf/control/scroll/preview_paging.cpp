@@ -1,8 +1,8 @@
 // In print preview the bars move over the stack of sheets, and navigation turns them; the current item stays as it is.
 #include "platform/windows/window.h"
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>

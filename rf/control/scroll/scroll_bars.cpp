@@ -3,7 +3,6 @@
 #include "platform/windows/window.h"
 #include "rf/control/handles.h"
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/layout_service.h"
@@ -11,6 +10,7 @@
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/raised_flag.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/preview/preview.h"
 

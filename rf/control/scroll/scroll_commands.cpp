@@ -1,13 +1,13 @@
 // Steps of bars, wheel, keys and hosts become positions.
 #include "platform/windows/window.h"
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/grid/grid_scroll.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/preview/preview.h"
 

@@ -4,8 +4,8 @@
 // Whatever moves the view tells the host, who may destroy the report: RFInvalidObjectException leaves the call then.
 #pragma once
 
+#include "platform/desktop/timer.h"
 #include "platform/draw/geometry.h"
-#include "platform/timer.h"
 #include "platform/windows/scrolling.h"
 
 #include <cstdint>

@@ -1,7 +1,6 @@
 #include "rf/data/database/connection.h"
 
 #include "rf/data/patience.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/nested/kept_connection.h"
@@ -10,7 +9,8 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
-#include "runtime/database/sql_writer.h"
+#include "rf/engine/report/rowframe.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 

@@ -1,11 +1,11 @@
 #include "rf/data/database/told_columns.h"
 
 #include "rf/data/database/connection.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
-#include "runtime/database/sql_writer.h"
-#include "runtime/database/table_columns.h"
+#include "rf/engine/report/rowframe.h"
+#include "runtime/database/describe/table_columns.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "rf/data/rest/rest_source.h"
 
 #include "rf/data/database/connection.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // One call of a method brings all rows.
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "rf/data/service/fields.h"
 #include "rf/data/service/service.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/rowframe.h"
 
 namespace {
 

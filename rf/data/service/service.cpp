@@ -1,12 +1,12 @@
 #include "rf/data/service/service.h"
 
 #include "include/rowframe.h"
-#include "platform/module.h"
-#include "rf/engine/definition/rowframe.h"
+#include "platform/process/module.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/log.h"
 #include "runtime/settings.h"
 

@@ -1,10 +1,10 @@
 // One call of a method for each changed row. A service takes nothing back, so what was written counts as saved even
 // when a later row fails.
 #include "rf/data/service/service.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/being_saved.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/log.h"

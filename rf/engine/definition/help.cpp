@@ -1,7 +1,7 @@
 #include "rf/engine/definition/help.h"
 
-#include "platform/desktop.h"
-#include "rf/engine/definition/rowframe.h"
+#include "platform/desktop/desktop.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include "rf/engine/definition/mistakes.h"
 
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/guess.h"

@@ -1,10 +1,10 @@
 #include "rf/engine/definition/names.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 // An object's own name means its column, unless a column is called like that. Calculated columns become computed fields

@@ -1,11 +1,11 @@
 #include "rf/engine/definition/short_writer.h"
 
 #include "rf/engine/definition/compiler.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/data_statement.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <algorithm>
 #include <string_view>

@@ -3,7 +3,6 @@
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/data_statement.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
@@ -17,6 +16,7 @@
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

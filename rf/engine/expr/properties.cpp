@@ -1,10 +1,10 @@
 // Values of properties for a row.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 

@@ -1,8 +1,8 @@
 #include "rf/engine/objects/blob_source.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 

@@ -1,10 +1,10 @@
 #include "rf/engine/objects/dependencies.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>

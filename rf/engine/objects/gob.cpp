@@ -3,12 +3,12 @@
 
 #include "platform/draw/color.h"
 #include "rf/engine/definition/bands/band.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <algorithm>
 

@@ -1,6 +1,5 @@
 // What objects show as text, in which font, and how much room that takes.
 #include "platform/draw/text/text.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/captions.h"
@@ -15,6 +14,7 @@
 #include "rf/engine/objects/whole_numbers.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>

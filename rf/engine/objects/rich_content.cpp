@@ -1,7 +1,6 @@
 #include "rf/engine/objects/rich_content.h"
 
 #include "platform/richtext/rtf.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/picture_files.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/log.h"
 

@@ -1,6 +1,5 @@
 // The cells of query mode: what they may hold, and how a text gets there.
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -11,6 +10,7 @@
 #include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/mask/edit_mask.h"

@@ -1,6 +1,5 @@
 #include "rf/engine/query/criteria_sql.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -10,8 +9,9 @@
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
-#include "runtime/database/painted_select.h"
-#include "runtime/database/sql_text.h"
+#include "rf/engine/report/rowframe.h"
+#include "runtime/database/select/painted_select.h"
+#include "runtime/database/select/sql_text.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "rf/engine/query/merge_clauses.h"
 
-#include "runtime/database/sql_text.h"
+#include "runtime/database/select/sql_text.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -11,7 +11,7 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/totals/totals.h"
-#include "runtime/database/painted_select.h"
+#include "runtime/database/select/painted_select.h"
 #include "runtime/database/select/select.h"
 #include "runtime/text/text.h"
 

@@ -1,9 +1,9 @@
 #include "rf/engine/render/band_places.h"
 
 #include "platform/draw/color.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/settings.h"
 

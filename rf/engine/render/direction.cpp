@@ -1,9 +1,9 @@
 #include "rf/engine/render/direction.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <unicode/ubidi.h>
 

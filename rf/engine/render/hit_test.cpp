@@ -1,7 +1,6 @@
 #include "rf/engine/render/hit_test.h"
 
 #include "platform/draw/color.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -16,6 +15,7 @@
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 

@@ -1,5 +1,4 @@
 // Finds what must be painted again when one object changes.
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/dependencies.h"
@@ -11,6 +10,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/column_table.h"
 

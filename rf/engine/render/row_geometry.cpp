@@ -1,6 +1,5 @@
 #include "rf/engine/render/row_geometry.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
 

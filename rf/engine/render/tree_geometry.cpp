@@ -2,13 +2,13 @@
 #include "rf/engine/objects/columns/column.h"
 
 #include "rf/engine/definition/bands/tree.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/borders.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <algorithm>
 

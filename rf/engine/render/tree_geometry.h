@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/draw/geometry.h"
-#include "rf/engine/report/units.h"
+#include "rf/engine/report/measures/units.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 
 #include <functional>

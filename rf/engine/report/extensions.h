@@ -2,8 +2,8 @@
 // fills them, and every instance is made with them.
 #pragma once
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <memory>
 #include <span>

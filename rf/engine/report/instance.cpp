@@ -1,13 +1,13 @@
 #include "rf/engine/report/instance.h"
 
-#include "platform/library_call.h"
-#include "rf/engine/definition/rowframe.h"
+#include "platform/process/library_call.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/above/paper.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
 

@@ -2,15 +2,15 @@
 // column table.
 #pragma once
 
-#include "platform/own_address.h"
+#include "platform/process/own_address.h"
 #include "rf/engine/expr/drawing_state.h"
 #include "rf/engine/report/display_formats.h"
 #include "rf/engine/report/host/events.h"
-#include "rf/engine/report/pages.h"
+#include "rf/engine/report/measures/pages.h"
+#include "rf/engine/report/measures/units.h"
+#include "rf/engine/report/measures/view.h"
 #include "rf/engine/report/presentation.h"
 #include "rf/engine/report/room_states.h"
-#include "rf/engine/report/units.h"
-#include "rf/engine/report/view.h"
 #include "runtime/value/value.h"
 #include "vm/host.h"
 
@@ -36,7 +36,8 @@ struct RFInstance : CVOwnAddress {
     RFInstance(const RFInstance&) = delete;
 
     // Its host can end a report in any event, and wherever else host code runs. It is gone for the host then, and
-    // raises no more events; whoever works on it goes on with memory that is still there (platform/library_call.h).
+    // raises no more events; whoever works on it goes on with memory that is still there
+    // (platform/process/library_call.h).
     void end();
     bool hasEnded() const { return m_hasEnded; }
     // Throws RFInvalidObjectException then: where work would go on for long, or count as done.

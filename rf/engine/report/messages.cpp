@@ -1,10 +1,10 @@
 #include "rf/engine/report/messages.h"
 
 #include "platform/dialogs/user.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/report_name.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/database/transaction.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"

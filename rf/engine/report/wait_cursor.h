@@ -1,7 +1,7 @@
 // Asks for patience while an operation takes long, when there is a window in which somebody waits for it.
 #pragma once
 
-#include "platform/wait_cursor.h"
+#include "platform/desktop/wait_cursor.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/instance.h"
 

@@ -7,7 +7,7 @@
 #include "rf/gen/pages/values/words.h"
 #include "rf/gen/select_source.h"
 #include "runtime/database/describe/describe.h"
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/format/common_format.h"
 #include "runtime/format/display_format.h"
 #include "runtime/text/folding.h"

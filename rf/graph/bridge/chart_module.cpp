@@ -1,6 +1,6 @@
 #include "rf/graph/bridge/chart_module.h"
 
-#include "platform/module.h"
+#include "platform/process/module.h"
 
 #include <mutex>
 #include <string>

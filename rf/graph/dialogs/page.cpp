@@ -1,7 +1,7 @@
 #include "rf/graph/dialogs/page.h"
 
 #include "platform/dialogs/user.h"
-#include "platform/module.h"
+#include "platform/process/module.h"
 #include "resources/dialogs/graph_pages.h"
 #include "rf/engine/report/messages.h"
 #include "rf/graph/model/host_records.h"

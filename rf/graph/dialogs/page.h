@@ -2,7 +2,7 @@
 // when the sheet is applied.
 #pragma once
 
-#include "platform/timer.h"
+#include "platform/desktop/timer.h"
 #include "rf/graph/dialogs/choices.h"
 #include "rf/graph/model/graph.h"
 

@@ -1,6 +1,6 @@
 #include "rf/graph/dialogs/property_sheet.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/dialogs/sheet.h"
 #include "platform/dialogs/user.h"
 

@@ -2,7 +2,7 @@
 #include "platform/dialogs/user.h"
 #include "platform/draw/text/faces.h"
 #include "platform/draw/text/text.h"
-#include "platform/module.h"
+#include "platform/process/module.h"
 #include "resources/dialogs/graph_pages.h"
 #include "rf/engine/report/messages.h"
 #include "rf/graph/dialogs/page.h"

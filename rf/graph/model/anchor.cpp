@@ -2,11 +2,11 @@
 
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/graph/model/graph.h"
 #include "runtime/text/text.h"

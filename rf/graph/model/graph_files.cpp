@@ -1,6 +1,6 @@
 #include "rf/graph/model/graph_files.h"
 
-#include "platform/wait_cursor.h"
+#include "platform/desktop/wait_cursor.h"
 #include "rf/engine/report/host/host_text.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/model/graph_values.h"

@@ -1,5 +1,5 @@
 // From a chart to pixels, and from a click back to the chart.
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/draw/painter_device.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/graph/render/draw_root.h"

@@ -1,6 +1,6 @@
 #include "rf/graph/report/graph_image.h"
 
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "rf/graph/report/graph_object.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/nested/nested_report.h"
-#include "rf/engine/render/paint/warnings.h"
+#include "rf/engine/render/paint/marks/warnings.h"
 #include "rf/engine/report/above/row_digest.h"
 #include "rf/engine/report/colors.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/model/graph_files.h"

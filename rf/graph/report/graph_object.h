@@ -3,7 +3,7 @@
 #pragma once
 
 #include "rf/engine/objects/focusable.h"
-#include "rf/engine/render/paint/added_object.h"
+#include "rf/engine/render/paint/items/added_object.h"
 #include "rf/graph/model/graph_handles.h"
 
 class BGRGRAPH;

@@ -1,7 +1,7 @@
 #include "rf/graph/report/graph_pdf.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/graph/report/graph_object.h"
 #include "rf/output/pdf/pdf_job.h"
 

@@ -1,7 +1,7 @@
 #include "rf/hosted/controls/xps_viewer.h"
 
-#include "platform/guarded_program.h"
 #include "platform/keyed_hash.h"
+#include "platform/process/guarded_program.h"
 #include "rf/hosted/controls/container.h"
 #include "rf/hosted/controls/xps_page.h"
 #include "runtime/log.h"

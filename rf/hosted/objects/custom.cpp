@@ -1,9 +1,9 @@
 #include "rf/hosted/objects/custom.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/hosted/controls/container.h"
 #include "runtime/text/text.h"

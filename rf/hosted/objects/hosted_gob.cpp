@@ -1,8 +1,8 @@
 #include "rf/hosted/objects/hosted_gob.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/focusable.h"
-#include "rf/engine/render/paint/added_object.h"
+#include "rf/engine/render/paint/items/added_object.h"
 
 class RFHostedGob : public RFAddedGob, public RFFocusable {
 public:

@@ -1,6 +1,6 @@
 #include "rf/hosted/objects/ink_picture.h"
 
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/report/colors.h"

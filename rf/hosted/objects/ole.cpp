@@ -1,10 +1,10 @@
 #include "rf/hosted/objects/ole.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/above/row_digest.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/hosted/controls/open_control.h"

@@ -1,11 +1,11 @@
 #include "rf/output/bands/file_language.h"
 
 #include "platform/locale.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/written_language.h"
 

@@ -1,7 +1,6 @@
 // Bands, texts and what is remembered of an object; item_styles.cpp knows the look of each kind.
 #include "rf/output/bands/item_preparer.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -17,6 +16,7 @@
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "rf/engine/objects/gob.h"
-#include "rf/engine/render/paint/repeated_values.h"
-#include "rf/engine/report/units.h"
+#include "rf/engine/render/paint/items/repeated_values.h"
+#include "rf/engine/report/measures/units.h"
 #include "rf/output/bands/web_style.h"
 
 #include <optional>

@@ -1,7 +1,6 @@
 // The look and the place of each kind of object.
 #include "rf/output/bands/item_preparer.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
@@ -15,12 +14,13 @@
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/backgrounds.h"
-#include "rf/engine/render/paint/warnings.h"
+#include "rf/engine/render/paint/marks/warnings.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/picture_files.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/bands/render_driver.h"
 
 #include <algorithm>

@@ -2,7 +2,6 @@
 
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"

@@ -1,11 +1,11 @@
 #include "rf/output/bands/render_driver.h"
 
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/shared_fields.h"
-#include "rf/engine/render/paint/warnings.h"
+#include "rf/engine/render/paint/marks/warnings.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/output_locale.h"

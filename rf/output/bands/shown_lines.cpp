@@ -1,10 +1,10 @@
 #include "rf/output/bands/shown_lines.h"
 
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/bands/item_preparer.h"
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/bands/table_layout.h"

@@ -1,10 +1,10 @@
 #include "rf/output/bands/table_layout.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/bands/render_driver.h"
 
 #include <algorithm>

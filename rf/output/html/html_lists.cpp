@@ -2,11 +2,11 @@
 #include "rf/output/html/html_renderer.h"
 
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/html/html_pages.h"
 #include "runtime/text/text.h"

@@ -3,10 +3,10 @@
 
 #include "include/rowframe/web.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/web/page_context.h"

@@ -1,12 +1,12 @@
 #include "rf/output/html/positioned_renderer.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/bands/file_language.h"
 #include "rf/output/bands/reading.h"
 #include "runtime/text/text.h"

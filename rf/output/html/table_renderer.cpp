@@ -1,6 +1,5 @@
 #include "rf/output/html/table_renderer.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/grid/grid_columns.h"
@@ -8,6 +7,7 @@
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/bands/file_language.h"
 #include "runtime/text/text.h"
 

@@ -1,6 +1,6 @@
 #include "rf/output/import/import_data.h"
 
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/files.h"
 #include "rf/engine/report/host/host_text.h"
 #include "runtime/storage/bytes.h"

@@ -1,7 +1,7 @@
 // The loop of an import by position: the fields of each row go to the columns in their order.
 #include "rf/data/patience.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/item_import.h"

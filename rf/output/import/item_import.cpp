@@ -2,7 +2,6 @@
 
 #include "rf/data/database/told_columns.h"
 #include "rf/data/patience.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_rules.h"
@@ -13,6 +12,7 @@
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/operations/initial_values.h"

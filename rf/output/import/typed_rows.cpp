@@ -1,5 +1,5 @@
 // Rows that a host hands over as arrays of typed values.
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/import/import.h"
 #include "runtime/text/number_input.h"

@@ -2,10 +2,10 @@
 // and the trace what went wrong. Charts have no report, and so neither template nor trace.
 #include "platform/files.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/readers.h"

@@ -2,12 +2,12 @@
 
 #include "platform/files.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/bands/file_language.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/pdf/read_recorder.h"

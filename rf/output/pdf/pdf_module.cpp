@@ -1,6 +1,6 @@
 #include "rf/output/pdf/pdf_module.h"
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "runtime/text/text.h"
 
 #include <array>

@@ -1,7 +1,7 @@
 #include "rf/output/preview/canvas.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,10 @@
 #include "rf/output/preview/preview.h"
 
 #include "rf/data/patience.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/print/printer_choice.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 // of all sheets lie in one stack, those of a wide page one below the other.
 #pragma once
 
-#include "platform/printers.h"
+#include "platform/printing/printers.h"
 #include "platform/windows/scrolling.h"
 #include "rf/engine/report/above/paper.h"
 #include "rf/output/preview/canvas.h"

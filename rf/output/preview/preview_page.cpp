@@ -2,9 +2,9 @@
 #include "platform/draw/painter_device.h"
 #include "platform/draw/pictures/sheet_picture.h"
 #include "platform/draw/text/text.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/preview/preview.h"
 #include "rf/output/preview/rulers.h"
 

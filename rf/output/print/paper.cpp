@@ -1,8 +1,8 @@
 #include "rf/output/print/paper.h"
 
-#include "platform/printers.h"
-#include "rf/engine/definition/rowframe.h"
+#include "platform/printing/printers.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/region.h"
 
 #include <algorithm>

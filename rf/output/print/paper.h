@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/draw/device.h"
-#include "rf/engine/report/units.h"
+#include "rf/engine/report/measures/units.h"
 
 struct RFInstance;
 

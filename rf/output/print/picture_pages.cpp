@@ -4,7 +4,7 @@
 #include "platform/draw/sheet_target.h"
 #include "platform/file_error.h"
 #include "platform/files.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/printer_choice.h"
 #include "runtime/log.h"

@@ -1,7 +1,7 @@
 #include "rf/output/print/printer_choice.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/region.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // Which printer a report goes to, and how.
 #pragma once
 
-#include "platform/printers.h"
+#include "platform/printing/printers.h"
 #include "rf/engine/definition/attributes/attributes.h"
 #include "rf/output/print/report_paper.h"
 

@@ -1,11 +1,11 @@
 #include "rf/output/print/printing_state.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/output/print/sheets.h"
 

@@ -1,9 +1,9 @@
 #include "rf/output/print/report_paper.h"
 
-#include "platform/printers.h"
-#include "rf/engine/definition/rowframe.h"
+#include "platform/printing/printers.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <algorithm>
 #include <cmath>

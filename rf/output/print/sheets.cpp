@@ -1,6 +1,5 @@
 #include "rf/output/print/sheets.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/grid/grid_columns.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/print/paper.h"
 

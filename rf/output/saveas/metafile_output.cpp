@@ -2,7 +2,6 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/letters.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/log.h"
 #include "runtime/metafile/metafile.h"

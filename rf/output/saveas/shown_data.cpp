@@ -2,8 +2,8 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/data_work.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/shown_lines.h"

@@ -1,6 +1,6 @@
 #include "rf/output/web/markup.h"
 
-#include "platform/large_pages.h"
+#include "platform/process/large_pages.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 

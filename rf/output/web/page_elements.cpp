@@ -1,6 +1,5 @@
 #include "rf/output/web/page_elements.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
@@ -10,7 +9,8 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/layout/geometry.h"
-#include "rf/engine/render/paint/added_object.h"
+#include "rf/engine/render/paint/items/added_object.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/script/client_script.h"
 

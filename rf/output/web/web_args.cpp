@@ -2,12 +2,12 @@
 
 #include "include/rowframe/web.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/report/above/row_digest.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/web/markup.h"

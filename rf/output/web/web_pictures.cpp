@@ -2,7 +2,7 @@
 
 #include "platform/draw/painter_device.h"
 #include "platform/draw/pictures/picture.h"
-#include "rf/engine/render/paint/added_object.h"
+#include "rf/engine/render/paint/items/added_object.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/text/base64.h"

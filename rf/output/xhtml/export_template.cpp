@@ -1,11 +1,11 @@
 #include "rf/output/xhtml/export_template.h"
 
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/web/markup.h"
 #include "runtime/text/pieces.h"
 #include "runtime/xml/characters.h"

@@ -3,11 +3,11 @@
 
 #include "platform/files.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/web/markup.h"
 #include "rf/output/xhtml/xhtml_args.h"
 #include "runtime/text/text.h"

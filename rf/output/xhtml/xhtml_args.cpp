@@ -1,10 +1,10 @@
 #include "rf/output/xhtml/xhtml_args.h"
 
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/web/markup.h"
 #include "rf/storage/report_file.h"
 

@@ -1,13 +1,13 @@
 // A column as the control that its edit style asks for.
 #include "rf/output/xhtml/xhtml_renderer.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/web/page_parts.h"

@@ -2,7 +2,6 @@
 #include "rf/output/bands/reading.h"
 #include "rf/output/xhtml/xhtml_renderer.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
@@ -12,7 +11,8 @@
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/geometry.h"
-#include "rf/engine/render/paint/added_object.h"
+#include "rf/engine/render/paint/items/added_object.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/web_pictures.h"
 #include "rf/output/xhtml/elements.h"

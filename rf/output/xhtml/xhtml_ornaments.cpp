@@ -3,12 +3,12 @@
 
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/web/page_parts.h"
 #include "rf/output/xhtml/elements.h"

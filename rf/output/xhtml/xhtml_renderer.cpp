@@ -3,7 +3,6 @@
 
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -14,6 +13,7 @@
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/html/tag_writer.h"

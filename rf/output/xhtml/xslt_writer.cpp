@@ -1,8 +1,8 @@
 #include "rf/output/xhtml/xslt_writer.h"
 
 #include "rf/engine/definition/bands/tree.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/web/markup.h"
 #include "rf/output/xhtml/elements.h"
 #include "runtime/text/text.h"

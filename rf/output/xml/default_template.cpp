@@ -2,8 +2,8 @@
 #include "rf/output/xml/template.h"
 
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/import.h"
 #include "runtime/text/text.h"

@@ -1,8 +1,8 @@
 #include "rf/output/xml/export_context.h"
 
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 #include "runtime/xml/characters.h"
 #include "runtime/xml/parser.h"

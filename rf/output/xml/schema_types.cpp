@@ -3,14 +3,14 @@
 #include "rf/output/xml/template.h"
 
 #include "rf/data/database/connection.h"
-#include "rf/data/database/retrieve_text.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/data/database/retrieve/retrieve_text.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/messages.h"
-#include "runtime/database/painted_select.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/database/procedure.h"
+#include "runtime/database/select/painted_select.h"
 
 #include <algorithm>
 

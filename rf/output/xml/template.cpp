@@ -1,7 +1,7 @@
 #include "rf/output/xml/template.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/xml/template_language.h"
 #include "runtime/xml/parser.h"
 

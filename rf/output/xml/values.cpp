@@ -1,6 +1,5 @@
 #include "rf/output/xml/values.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"

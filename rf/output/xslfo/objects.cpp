@@ -1,6 +1,5 @@
 #include "rf/output/xslfo/objects.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/page_marks.h"
 #include "rf/engine/objects/captions.h"
@@ -13,6 +12,7 @@
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 

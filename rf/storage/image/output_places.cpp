@@ -1,6 +1,6 @@
 // The output settings of a definition in an image. Passwords, restrictions and "expandemptytags" have no place.
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/storage/image/places.h"
 
 namespace {

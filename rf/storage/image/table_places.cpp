@@ -1,10 +1,10 @@
 // The table of a definition in an image: its columns, source, ways to update, order, filter and stored rows.
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/nested/definition_rows.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "rf/storage/image/places.h"

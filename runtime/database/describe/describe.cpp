@@ -1,9 +1,9 @@
 #include "runtime/database/describe/describe.h"
 
-#include "runtime/database/driver_module.h"
+#include "runtime/database/describe/table_columns.h"
+#include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/drivers/driver_module.h"
 #include "runtime/database/select/select.h"
-#include "runtime/database/sql_writer.h"
-#include "runtime/database/table_columns.h"
 #include "runtime/format/display_format.h"
 #include "runtime/log.h"
 #include "runtime/text/characters.h"

@@ -1,5 +1,5 @@
 // What an ODBC driver knows of tables and their columns.
-#include "runtime/database/odbc.h"
+#include "runtime/database/drivers/odbc.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "runtime/database/describe/sqlite_schema.h"
 
-#include "runtime/database/column_types.h"
+#include "runtime/database/dialects/column_types.h"
 #include "runtime/text/text.h"
 
 #include <sqlite3.h>

@@ -1,7 +1,7 @@
 #include "runtime/database/select/select.h"
 
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/select/expression.h"
-#include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
 // What the cells hold, by the database's own reckoning, and whatever the keys are.
-#include "rf/data/database/arguments.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/bands/group.h"
 #include "tests/rf/crosstab/sales.h"
 

@@ -1,7 +1,7 @@
 // Dynamic crosstabs with other data, other templates and other lists.
 #include "include/rowframe/design.h"
 #include "include/rowframe/interfaces.h"
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "resources/dialogs/tables.h"
 #include "rf/api/assembly.h"
 #include "rf/control/dialogs/placed_report.h"

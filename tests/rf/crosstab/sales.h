@@ -2,9 +2,9 @@
 #pragma once
 
 #include "include/rowframe/crosstabs.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 

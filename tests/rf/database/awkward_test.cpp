@@ -1,7 +1,7 @@
 // Values that would like to be SQL, and hosts that take their connection away.
 #include "include/rowframe/transaction.h"
 #include "rf/api/transactions.h"
-#include "rf/data/database/arguments.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"

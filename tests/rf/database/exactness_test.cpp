@@ -1,6 +1,6 @@
 // An update that answers "done" has written exactly what the rows hold, and into no other row.
 #include "rf/api/entry.h"
-#include "rf/data/database/arguments.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/store/items.h"
 #include "runtime/text/text.h"

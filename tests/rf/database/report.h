@@ -1,9 +1,9 @@
 // A report over a test database, and a host that writes down what it is told.
 #pragma once
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "tests/support/test_database.h"
 

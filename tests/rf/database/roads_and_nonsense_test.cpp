@@ -1,7 +1,7 @@
 // What sets the road through the driver module apart from the classic one: every case goes both.
 #include "include/rowframe/transaction.h"
 #include "rf/api/assembly.h"
-#include "rf/data/database/arguments.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/text.h"

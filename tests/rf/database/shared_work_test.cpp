@@ -1,6 +1,6 @@
 // Several work with the same tables, in transactions of their hosts.
 #include "rf/api/entry.h"
-#include "rf/data/database/replace_select.h"
+#include "rf/data/database/retrieve/replace_select.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"

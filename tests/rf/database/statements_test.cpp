@@ -1,8 +1,8 @@
 // The statements that write rows, made without a database.
 #include "rf/api/assembly.h"
-#include "rf/data/database/statement_builder.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/data/database/update/statement_builder.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <gtest/gtest.h>

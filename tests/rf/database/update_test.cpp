@@ -1,5 +1,5 @@
 #include "platform/files.h"
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "rf/api/assembly.h"
 #include "rf/control/host_messages.h"
 #include "rf/control/rowframe_ctrl.h"

@@ -3,8 +3,8 @@
 
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <gtest/gtest.h>

@@ -1,10 +1,10 @@
 #include "rf/engine/definition/requests/requests.h"
 
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 

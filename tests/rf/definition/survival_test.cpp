@@ -3,10 +3,10 @@
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <gtest/gtest.h>

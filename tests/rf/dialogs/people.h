@@ -2,8 +2,8 @@
 #pragma once
 
 #include "include/rowframe/dialogs.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 

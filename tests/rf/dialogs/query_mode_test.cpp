@@ -1,7 +1,7 @@
 #include "include/rowframe/files.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/query/merge_clauses.h"
-#include "runtime/database/sql_text.h"
+#include "runtime/database/select/sql_text.h"
 #include "tests/rf/dialogs/people.h"
 
 #include <QWidget>

@@ -1,4 +1,4 @@
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 

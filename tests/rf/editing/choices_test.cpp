@@ -1,6 +1,6 @@
 // What somebody means who chooses: the words that they see, and none of the codes behind them. What they give up leaves
 // nothing.
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 

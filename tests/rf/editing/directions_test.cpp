@@ -1,6 +1,6 @@
 // Fields that are read from the right: what lies over the picture, and what is clicked, stands where it is painted.
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/paint/items/choice_item.h"
 #include "rf/engine/render/row_geometry.h"
 #include "tests/rf/editing/form.h"
 

@@ -1,6 +1,6 @@
 // What the host hears of keys and clicks, in which order, and what its answers do.
 #include "include/rowframe/files.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/rf/editing/form.h"
 
 #include <QApplication>

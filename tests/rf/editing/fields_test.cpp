@@ -1,6 +1,6 @@
 // Whatever kind of field it is, and however somebody has come into it: what is typed there is stored, or refused and
 // told. Nothing else changes meanwhile.
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "tests/rf/editing/form.h"
 
 #include <QApplication>

@@ -1,5 +1,5 @@
 // Keys that go on from an item: to the next row, to a new one, or nowhere.
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "tests/rf/editing/form.h"
 
 namespace {

@@ -2,9 +2,9 @@
 #include "rf/api/assembly.h"
 #include "rf/api/entry.h"
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 

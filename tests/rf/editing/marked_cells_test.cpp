@@ -1,6 +1,6 @@
 // Marked cells of a grid: what is seen of them is copied, filled, emptied and deleted.
 #include "include/rowframe/dialogs.h"
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "tests/rf/editing/form.h"
 #include "tests/rf/files/saved_report.h"
 

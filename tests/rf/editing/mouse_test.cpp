@@ -1,4 +1,4 @@
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/mouse/tooltip.h"
 #include "rf/output/preview/preview.h"

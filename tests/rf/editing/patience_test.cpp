@@ -1,7 +1,7 @@
 // Work that takes long can be given up at the window.
 #include "include/rowframe/dialogs.h"
 #include "include/rowframe/files.h"
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "rf/engine/report/above/layout.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"

@@ -3,15 +3,15 @@
 // have exactly that.
 //
 // ROWFRAME_HISTORIES says how many people come, or which: 5000, or 17-17 for the one of a failure.
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "rf/api/assembly.h"
 #include "rf/control/accessible/element.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/gen/pages/select_page.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"

@@ -1,4 +1,4 @@
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "rf/control/quick_filter.h"
 #include "rf/output/preview/preview.h"
 #include "tests/rf/editing/form.h"

@@ -1,9 +1,9 @@
 // Expressions where authors write them: in definitions, in any order, and changed by requests.
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 

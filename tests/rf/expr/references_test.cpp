@@ -1,7 +1,7 @@
 #include "rf/engine/rows/totals/aggregate_kinds.h"
 #include "tests/rf/expr/fixture.h"
 
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/report/exceptions.h"

@@ -1,5 +1,5 @@
-#include "platform/clipboard.h"
-#include "rf/engine/definition/rowframe.h"
+#include "platform/desktop/clipboard.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/items.h"
 #include "tests/rf/files/saved_report.h"
 

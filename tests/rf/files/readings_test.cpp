@@ -1,6 +1,6 @@
 // One text means one value, wherever it comes from and wherever the program runs.
 #include "rf/api/items.h"
-#include "rf/data/database/arguments.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/rows/operations/initial_values.h"
 #include "runtime/log.h"
 #include "tests/rf/files/saved_report.h"

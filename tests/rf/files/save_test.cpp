@@ -1,6 +1,6 @@
 #include "include/rowframe/interfaces.h"
 #include "include/rowframe/storage.h"
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/export/exporter.h"

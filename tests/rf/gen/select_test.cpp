@@ -1,11 +1,11 @@
 // Definitions from selects, on real databases.
-#include "rf/data/database/arguments.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "runtime/database/describe/describe.h"
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "tests/rf/gen/generated.h"
 #include "tests/support/test_database.h"
 

@@ -1,6 +1,6 @@
 // The expressions behind the texts of a chart.
 #include "include/rowframe/graph.h"
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "rf/graph/model/anchor.h"
 #include "rf/graph/model/graph_values.h"
 #include "tests/rf/graph/charted_report.h"

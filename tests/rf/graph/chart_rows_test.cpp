@@ -1,6 +1,6 @@
 // From the rows of a report to its chart.
 #include "include/rowframe/graph.h"
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "rf/engine/expr/web_paging.h"
 #include "rf/graph/report/document_colors.h"
 #include "tests/rf/graph/charted_report.h"

@@ -1,8 +1,8 @@
 // A report with a graph, and its chart as a text.
 #pragma once
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/report/graph_object.h"
 #include "tests/rf/host/hosted_report.h"

@@ -1,5 +1,5 @@
 // Pixels that the rules predict, and what a click on them answers.
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/draw/recording.h"
 #include "rf/graph/render/scene/symbols.h"
 #include "tests/platform/drawing.h"

@@ -1,7 +1,7 @@
 // A graph in the window of its report: the mouse, changes that show at once, and the user's theme.
 #include "include/rowframe/design.h"
 #include "include/rowframe/graph_script.h"
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/files.h"
 #include "rf/control/control_window.h"
 #include "rf/control/mouse/mouse.h"

@@ -1,5 +1,5 @@
 // Reports in windows that nobody sees: what they show, how they scroll, and that they may go at any moment.
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "tests/rf/host/seen_report.h"
 #include "tests/support/picture_difference.h"
 

@@ -1,8 +1,8 @@
 // Whatever compiles and whatever Modify accepts is written so that it compiles to the same report again.
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/rf/host/hosted_report.h"
 
 #include <gmock/gmock.h>

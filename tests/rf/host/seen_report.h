@@ -4,8 +4,8 @@
 #include "include/rowframe.h"
 #include "platform/draw/painter_device.h"
 #include "rf/control/control_window.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/paint_service.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/support/picture_difference.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 #include "platform/draw/painter_device.h"
 #include "platform/richtext/rtf.h"
 #include "rf/engine/definition/table/table.h"
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "tests/rf/hosted/hosted.h"
 #include "tests/support/test_database.h"
 

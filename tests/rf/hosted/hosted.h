@@ -5,8 +5,8 @@
 #include "include/rowframe/files.h"
 #include "include/rowframe/interfaces.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/blob_source.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/rf/editing/form.h"
 #include "tests/rf/files/saved_report.h"
 

@@ -2,7 +2,7 @@
 #include "include/rowframe/dialogs.h"
 #include "include/rowframe/rich_text.h"
 #include "include/rowframe/storage.h"
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/richtext/rtf.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/storage/bytes.h"

@@ -4,7 +4,7 @@
 #include "platform/richtext/layout.h"
 #include "platform/richtext/qt_document.h"
 #include "platform/richtext/rtf.h"
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "tests/rf/hosted/hosted.h"
 
 #include <QFontInfo>

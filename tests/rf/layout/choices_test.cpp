@@ -1,4 +1,4 @@
-#include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/paint/items/choice_item.h"
 
 #include "rf/engine/objects/columns/column.h"
 #include "tests/rf/layout/painted_report.h"

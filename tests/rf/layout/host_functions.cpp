@@ -1,5 +1,5 @@
 // Functions of the host that run while a report is painted, or while somebody waits for it.
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/exceptions.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "include/rowframe/interfaces.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/log.h"
 #include "tests/rf/host/hosted_report.h"
 #include "tests/support/test_database.h"

@@ -2,7 +2,7 @@
 
 #include "platform/draw/recording.h"
 #include "platform/draw/text/text.h"
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"

@@ -1,5 +1,5 @@
 // Reports on real print queues: what comes out is what was asked for, or somebody is told.
-#include "platform/printers.h"
+#include "platform/printing/printers.h"
 #include "resources/dialogs/tables.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/pdf/pdf_job.h"

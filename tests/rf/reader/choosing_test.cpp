@@ -1,7 +1,7 @@
 // What somebody hears who chooses with closed eyes.
 #include "rf/control/accessible/accessible_tree.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/rf/reader/reader.h"
 #include "tests/support/test_database.h"
 

@@ -1,6 +1,6 @@
 // What a nested report has for each row of its parent, as an assistive tool meets it.
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/rowframe.h"
 #include "tests/rf/reader/reader.h"
 #include "tests/support/test_database.h"
 

@@ -1,7 +1,7 @@
 // What a definition asks of the rows.
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/paint/repeated_values.h"
+#include "rf/engine/render/paint/items/repeated_values.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "rf/api/assembly.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 struct TestColumn {

@@ -1,4 +1,4 @@
-#include "rf/engine/report/units.h"
+#include "rf/engine/report/measures/units.h"
 
 #include <gtest/gtest.h>
 

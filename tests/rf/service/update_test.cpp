@@ -1,4 +1,4 @@
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/items.h"
 #include "tests/rf/service/service.h"
 

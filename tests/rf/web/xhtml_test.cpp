@@ -1,8 +1,8 @@
 // The files of XHTML and XML pages, and export templates. tests/web/xhtml.py has what browsers make of them.
 #include "platform/files.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/xhtml/css_writer.h"
 #include "rf/output/xhtml/elements.h"
 #include "rf/output/xhtml/xhtml_pages.h"

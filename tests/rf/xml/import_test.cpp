@@ -1,4 +1,4 @@
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "tests/rf/xml/xml_fixture.h"
 
 #include <gmock/gmock.h>

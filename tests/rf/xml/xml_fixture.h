@@ -1,7 +1,7 @@
 // Reports with templates, and xmllint as the judge of what they write.
 #pragma once
 
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/code_page.h"
 #include "tests/rf/files/saved_report.h"
 

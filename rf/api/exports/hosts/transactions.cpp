@@ -2,7 +2,7 @@
 #include "rf/api/transactions.h"
 
 #include "include/rowframe/transaction.h"
-#include "platform/own_address.h"
+#include "platform/process/own_address.h"
 #include "rf/api/entry.h"
 #include "rf/data/database/connection.h"
 #include "rf/engine/definition/table/table.h"

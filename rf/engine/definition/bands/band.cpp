@@ -3,11 +3,11 @@
 
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/mistakes.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "rf/engine/definition/bands/group.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 

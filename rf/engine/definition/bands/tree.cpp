@@ -1,8 +1,8 @@
 #include "rf/engine/definition/bands/tree.h"
 
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 
 namespace {

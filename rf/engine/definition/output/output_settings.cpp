@@ -1,7 +1,7 @@
 #include "rf/engine/definition/output/output_settings.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 
 void RFOutputSettings::forEach(const std::function<void(RFOutputSetting&)>& visit) const {
     for (RFOutputSetting* setting : std::initializer_list<RFOutputSetting*>{

@@ -1,8 +1,8 @@
 #include "rf/engine/definition/output/templates.h"
 
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

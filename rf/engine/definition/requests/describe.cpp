@@ -1,7 +1,6 @@
 #include "rf/engine/definition/requests/requests.h"
 
 #include "rf/engine/definition/mistakes.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/asking_pages.h"
 #include "rf/engine/expr/context.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/paper.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"

@@ -1,12 +1,12 @@
 #include "rf/engine/definition/requests/requests.h"
 
 #include "rf/engine/definition/mistakes.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"

@@ -1,5 +1,4 @@
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/query/query_mode.h"
@@ -7,6 +6,7 @@
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"

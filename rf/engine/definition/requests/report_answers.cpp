@@ -1,10 +1,10 @@
 #include "rf/engine/definition/requests/report_answers.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/short_writer.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 

@@ -2,11 +2,11 @@
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 

@@ -1,10 +1,10 @@
 // The attributes of the report statement and of requests about the report as a whole.
 #include "rf/engine/definition/requests/report_answers.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 namespace {

@@ -1,5 +1,5 @@
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "vm/context.h"
 
 #include <utility>

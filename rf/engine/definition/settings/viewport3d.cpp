@@ -1,7 +1,7 @@
 #include "rf/engine/definition/settings/viewport3d.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/shown_changes.h"
 
 namespace {

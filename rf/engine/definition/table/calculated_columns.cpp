@@ -1,11 +1,11 @@
 // Columns of the table that are calculated. They are no data: once the definition has been read, the objects that show
 // them are computed fields and the columns are gone.
 #include "rf/engine/definition/compiler.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 namespace {

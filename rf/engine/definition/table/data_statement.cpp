@@ -1,8 +1,8 @@
 // Rows that are stored with a definition: `data("a", 1, null "b", 2, 2024-01-31)`.
 #include "rf/engine/definition/table/data_statement.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 

@@ -1,6 +1,5 @@
 #include "rf/engine/definition/table/table.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table_codecs.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/objects/columns/column.h"
@@ -8,6 +7,7 @@
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"

@@ -1,7 +1,6 @@
 // Columns that come and go while the report is in use, and a table definition that takes the place of another.
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table_codecs.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/objects/blob_source.h"
@@ -11,6 +10,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"

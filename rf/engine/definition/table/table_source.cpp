@@ -2,7 +2,7 @@
 #include "rf/engine/definition/table/table_codecs.h"
 #include "rf/engine/query/criteria_sql.h"
 #include "rf/engine/report/instance.h"
-#include "runtime/database/painted_select.h"
+#include "runtime/database/select/painted_select.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 

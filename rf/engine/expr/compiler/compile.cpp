@@ -1,11 +1,11 @@
 // Texts of properties: a plain value, an expression, or both with a tab between them.
 #include "rf/engine/expr/context.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/compiler/parser.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"

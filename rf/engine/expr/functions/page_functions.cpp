@@ -3,12 +3,12 @@
 // never laid out is one page.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/page_marks.h"
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <ranges>

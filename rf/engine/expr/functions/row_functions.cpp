@@ -1,8 +1,8 @@
 // Where the row stands, what state it is in, and what is being drawn.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 

@@ -1,10 +1,10 @@
 #include "rf/engine/objects/columns/column.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column_attributes.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 

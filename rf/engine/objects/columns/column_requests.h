@@ -1,7 +1,7 @@
 // What hosts and messages ask about columns. Codes below 0 are those of include/rowframe.h.
 #pragma once
 
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 
 inline constexpr int kFirstComputedField = 1001; // lower numbers are those of columns
 

@@ -1,7 +1,7 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 
 #include "include/rowframe.h"
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"

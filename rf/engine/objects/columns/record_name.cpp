@@ -1,7 +1,6 @@
 #include "rf/engine/objects/columns/record_name.h"
 
 #include "rf/engine/definition/bands/band.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_text.h"
@@ -9,6 +8,7 @@
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 

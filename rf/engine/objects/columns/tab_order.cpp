@@ -1,6 +1,5 @@
 #include "rf/engine/objects/columns/tab_order.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -13,6 +12,7 @@
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
 // How children come to be, and how they and their owner find each other.
-#include "platform/library_call.h"
+#include "platform/process/library_call.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/query/query_mode.h"

@@ -1,7 +1,7 @@
 #include "rf/engine/objects/nested/kept_connection.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/rowframe.h"
 
 namespace {
 struct Kept {

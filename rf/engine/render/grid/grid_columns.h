@@ -2,7 +2,7 @@
 // the one that it stands over or under. They stand side by side, and an object moves and widens with its column.
 #pragma once
 
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
 #include <unordered_map>

@@ -1,10 +1,10 @@
 #include "rf/engine/render/layout/fixed_bands.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"

@@ -1,7 +1,6 @@
 #include "rf/engine/render/layout/geometry.h"
 
 #include "rf/engine/definition/attributes/contexts.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/objects/blob_source.h"
@@ -16,6 +15,7 @@
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 

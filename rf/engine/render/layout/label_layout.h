@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/draw/device.h"
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 
 // One label on its sheet, in report units from the corner of the sheet.
 struct RFLabelCell {

@@ -2,9 +2,9 @@
 // the page height on. Group headers and trailers take their room between the rows, the summary behind the last one.
 #pragma once
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/page_cursor.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/row_layout.h"
 
 class RFTreeNodes;

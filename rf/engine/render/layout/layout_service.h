@@ -3,7 +3,7 @@
 
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/sliding_objects.h"
-#include "rf/engine/render/paint/repeated_values.h"
+#include "rf/engine/render/paint/items/repeated_values.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"

@@ -1,6 +1,5 @@
 #include "rf/engine/render/layout/nested_layout.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
@@ -8,6 +7,7 @@
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,11 +1,11 @@
 #include "rf/engine/render/layout/nested_width.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/rowframe.h"
 
 #include <algorithm>
 

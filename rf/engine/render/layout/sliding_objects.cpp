@@ -1,6 +1,5 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -9,6 +8,7 @@
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "rf/engine/render/layout/strip.h"
 
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>

@@ -1,12 +1,12 @@
 #include "rf/engine/render/layout/text_over_pages.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 bool rfMayGoOverPages(const RFGob& object) {

@@ -1,12 +1,12 @@
 // A window shows a few of many rows. Those that grow are measured when they are seen, and the others while nobody does
 // anything: until then they are taken for as high as they were, or as most are, and the scroll bar learns.
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_pass.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 

@@ -1,11 +1,11 @@
 #include "rf/engine/render/paint/backgrounds.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/picture_files.h"
+#include "rf/engine/report/rowframe.h"
 
 namespace {
 CVBrushMode brushMode(int code) {

@@ -1,5 +1,4 @@
 // The lines between the rows and columns of grids.
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
@@ -8,6 +7,7 @@
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/draw/device.h"
-#include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/paint/items/choice_item.h"
 
 enum class RFButtonAction : int32_t;
 

@@ -8,8 +8,8 @@
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/paint/items/repeated_values.h"
 #include "rf/engine/render/paint/parts.h"
-#include "rf/engine/render/paint/repeated_values.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/report/instance.h"
@@ -40,7 +40,7 @@ private:
     int VisitForegroundBand(RFBand&) override;
     int VisitHeaderBand(RFBand&) override;
 
-    // Objects: texts.cpp, columns.cpp, shapes.cpp, pictures.cpp, buttons.cpp, nested_reports.cpp
+    // Objects, in items/: texts.cpp, columns.cpp, shapes.cpp, pictures.cpp, buttons.cpp, nested_reports.cpp
     int VisitBitmap(RFBitmapGob&) override;
     int VisitButton(RFButtonGob&) override;
     int VisitColumn(RFColumnGob&) override;

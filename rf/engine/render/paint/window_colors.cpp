@@ -1,13 +1,13 @@
 #include "rf/engine/render/paint/window_colors.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/kinds/shapes.h"
 #include "rf/engine/objects/nested/report_object.h"
-#include "rf/engine/render/paint/added_object.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/paint/items/added_object.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/draw/device.h"
-#include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/paint/items/choice_item.h"
 
 struct RFControlColors {
     CVColor face = cvRgb(251, 251, 251); // of buttons

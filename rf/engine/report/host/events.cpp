@@ -1,7 +1,7 @@
 #include "rf/engine/report/host/events.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/host_function.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "rf/engine/report/host/host_object.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 #include <bit>

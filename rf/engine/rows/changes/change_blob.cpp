@@ -1,8 +1,8 @@
 // The changes of a report as one block of bytes: what columns it has, then the marked rows of each buffer. Behind them
 // stands what older releases pass over.
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/received_rows.h"
 #include "rf/engine/rows/changes/sent_rows.h"
 #include "rf/engine/rows/operations/remaining_rows.h"

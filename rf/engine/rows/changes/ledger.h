@@ -11,7 +11,7 @@
 // it in version 2 stays to be saved.
 //
 // Answers get lost, come late or twice, and a process may end before it answers. No work is lost by that, nor undone:
-// each row brings what its sender knows, and the database decides (rf/data/database/lost_answers.h).
+// each row brings what its sender knows, and the database decides (rf/data/database/update/lost_answers.h).
 //
 // - An item is written only if its sender has set it. It comes with the value on which the change rests, and with those
 //   that were sent since and not answered. The database has one of them: it is written. It has the new one: that is

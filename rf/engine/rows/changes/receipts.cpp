@@ -1,11 +1,11 @@
 #include "rf/engine/rows/changes/receipts.h"
 
 #include "platform/keyed_hash.h"
-#include "platform/shared_marks.h"
-#include "rf/engine/definition/rowframe.h"
+#include "platform/process/shared_marks.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/row_record.h"
 #include "runtime/database/transaction.h"
 #include "runtime/text/text.h"

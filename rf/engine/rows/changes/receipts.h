@@ -1,7 +1,7 @@
 // What this process has saved for other copies. A copy whose answer got lost sends its changes again, perhaps after the
 // report that saved them has retrieved, or to another one that was made meanwhile: the receipts are kept for the whole
 // process. Each is a fact that the database has committed. Where there is none, the database is asked
-// (rf/data/database/lost_answers.h).
+// (rf/data/database/update/lost_answers.h).
 #pragma once
 
 #include "rf/engine/rows/changes/copy_names.h"

@@ -1,7 +1,7 @@
 #include "rf/engine/rows/changes/written_rows.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/operations/row_changes.h"
 

@@ -1,7 +1,7 @@
 // What people look at and have marked: the current row and column, and the selected rows. Rows count from 1.
 #pragma once
 
-#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
 #include <functional>

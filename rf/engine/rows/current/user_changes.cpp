@@ -1,6 +1,5 @@
 #include "rf/engine/rows/current/user_changes.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/joined_items.h"

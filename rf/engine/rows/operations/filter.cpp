@@ -1,6 +1,5 @@
 // Filtering hides rows: they wait in the filter buffer until the condition changes.
 #include "include/rowframe.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/explain.h"
@@ -8,6 +7,7 @@
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"

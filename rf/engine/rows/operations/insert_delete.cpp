@@ -1,10 +1,10 @@
 // Rows come and go.
 #include "include/rowframe.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"

@@ -1,9 +1,9 @@
 #include "rf/engine/rows/operations/joined_items.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/select/select.h"

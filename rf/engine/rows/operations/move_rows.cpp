@@ -1,7 +1,7 @@
 // Rows move between buffers and reports.
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/blob_cell.h"

@@ -1,11 +1,11 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/above/save_as.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "runtime/reason.h"
 

@@ -1,6 +1,5 @@
 #include "rf/engine/rows/operations/row_changes.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/nested/nested_report.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/report/above/row_digest.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/joined_items.h"

@@ -1,10 +1,10 @@
 #include "rf/engine/rows/operations/search.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/report/data_work.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"

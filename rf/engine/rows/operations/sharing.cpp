@@ -1,11 +1,11 @@
 // Several reports show the same rows: each lays them out, groups them and adds them up in its own way.
 #include "include/rowframe.h"
-#include "platform/library_call.h"
-#include "rf/engine/definition/rowframe.h"
+#include "platform/process/library_call.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/items.h"
 #include "runtime/reason.h"

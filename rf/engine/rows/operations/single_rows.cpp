@@ -1,9 +1,9 @@
 // Rows by their ids, items that must not stay empty, and the heights of single rows.
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 

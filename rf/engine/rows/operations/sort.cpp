@@ -1,12 +1,12 @@
 // The order of the rows.
 #include "include/rowframe.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"

@@ -1,8 +1,8 @@
 #include "rf/engine/rows/operations/sql_habits.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/compiler/parser.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"

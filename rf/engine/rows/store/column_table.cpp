@@ -1,8 +1,8 @@
 #include "rf/engine/rows/store/column_table.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"

@@ -1,8 +1,8 @@
 #include "rf/engine/rows/store/row_identity.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "runtime/text/text.h"
 
 bool rfIsWritable(const RFColumnDef& column) {

@@ -1,6 +1,6 @@
 #include "rf/engine/rows/store/shown_rows.h"
 
-#include "platform/large_pages.h"
+#include "platform/process/large_pages.h"
 
 RFShownRows::RFShownRows(std::shared_ptr<RFRowStore> rows) : store(std::move(rows)) {
     store->addShown(*this);

@@ -2,9 +2,9 @@
 #include "rf/engine/rows/totals/group_order.h"
 
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"

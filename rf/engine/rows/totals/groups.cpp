@@ -1,9 +1,9 @@
 // Where groups begin and end.
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/read_ahead.h"
 #include "rf/engine/rows/totals/deciding_columns.h"
 #include "rf/engine/rows/totals/totals.h"

@@ -1,8 +1,8 @@
 #include "rf/engine/rows/tree/tree_nodes.h"
 
 #include "rf/engine/definition/bands/tree.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/form_habits.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/totals/totals.h"
 

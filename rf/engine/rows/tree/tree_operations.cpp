@@ -1,9 +1,9 @@
 // Opening, closing and selecting nodes, with the events that let a host refuse it.
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/tree/branch_keys.h"

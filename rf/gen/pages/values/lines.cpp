@@ -1,6 +1,6 @@
 #include "rf/gen/pages/values/lines.h"
 
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

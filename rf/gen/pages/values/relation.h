@@ -1,7 +1,7 @@
 // What a table of a select gives: a table of the database, a view, or a select that stands in the place of one.
 #pragma once
 
-#include "runtime/database/table_columns.h"
+#include "runtime/database/describe/table_columns.h"
 
 #include <optional>
 #include <unordered_map>

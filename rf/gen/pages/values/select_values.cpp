@@ -1,7 +1,7 @@
 #include "rf/gen/pages/values/select_values.h"
 
 #include "rf/gen/pages/values/words.h"
-#include "runtime/database/sql_writer.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "rf/output/web/posts/history_seal.h"
 
 #include "platform/keyed_hash.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"

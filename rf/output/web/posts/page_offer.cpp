@@ -1,7 +1,6 @@
 #include "rf/output/web/posts/page_offer.h"
 
 #include "rf/engine/definition/bands/band.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/script/client_script.h"

@@ -1,9 +1,9 @@
 #include "rf/output/web/posts/page_request.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
 RFPageRequest& RFPageRequest::of(RFInstance& instance) {

@@ -1,7 +1,6 @@
 #include "rf/output/web/posts/replay.h"
 
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/validation_message.h"

@@ -1,9 +1,8 @@
 #include "rf/output/web/posts/web_actions.h"
 
-#include "rf/data/database/arguments.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/data/updating.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
@@ -14,6 +13,7 @@
 #include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/remaining_rows.h"

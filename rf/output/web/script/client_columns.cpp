@@ -1,7 +1,6 @@
 // Columns, the objects that show them and the fields that are computed from them, as the client script knows them.
 #include "rf/output/web/script/client_script.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/common_format.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/functions/operations.h"
@@ -9,6 +8,7 @@
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/item_preparer.h"

@@ -2,7 +2,6 @@
 #include "rf/output/web/script/client_script.h"
 #include "platform/rows_by.h"
 
-#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/button.h"
@@ -11,6 +10,7 @@
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"

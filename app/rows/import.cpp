@@ -1,0 +1,36 @@
+#include "app/rows/import.h"
+
+#include "app/file_types.h"
+#include "app/files.h"
+#include "app/progress.h"
+#include "app/report.h"
+#include "app/rows/json.h"
+#include "app/text.h"
+
+#include <rowframe/files.h>
+
+#include <stdexcept>
+
+namespace {
+
+bool isRunning = false;
+
+} // namespace
+
+bool isImporting() {
+    return isRunning;
+}
+
+std::string importRows(Report& report, const std::string& file, bool hasHeadings) {
+    const Progress progress("Importing " + file);
+    if (importTypeOf(file) == ImportType::json && isDocument(file))
+        return importDocument(report, file, hasHeadings), "";
+    isRunning = true;
+    const int32_t result = rfImportByName(report.window(), toUtf16(file).c_str(), hasHeadings);
+    isRunning = false;
+    if (result >= 0)
+        return report.answerTo("rowframe.import.doubts");
+    readFile(file); // tells why, when it cannot even be read
+    const std::string hint = result == RF_IMPORT_BAD_NAMES ? ". With --no-headings the values go by position" : "";
+    throw std::runtime_error(toUtf8(rfGetFailure()) + hint);
+}

@@ -1,0 +1,77 @@
+#include "app/window/row_buttons.h"
+
+#include "app/codes.h"
+#include "app/text.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+struct Button {
+    const char *name, *text, *action;
+    enum { changesRows, saves, looks } kind;
+};
+constexpr Button kButtons[] = {
+    {"rowframe_new", "&New Row", kAppendRow, Button::changesRows},
+    {"rowframe_delete", "&Delete Row", kDeleteRow, Button::changesRows},
+    {"rowframe_save", "&Save", kSave, Button::saves},
+    {"rowframe_find", "&Find", kNoAction, Button::looks}, // the program does it
+    {"rowframe_sort", "S&ort", kSort, Button::looks},
+};
+
+constexpr std::string_view kTables[] = {kRowsStyle, kGridStyle, kTreeStyle, kTreeGridStyle};
+
+// In pixels, of which an inch has 96.
+constexpr int kHeight = 23, kWidth = 79, kGap = 4;
+struct Unit {
+    double across, down; // of the report's, in a pixel
+};
+constexpr std::array<Unit, 4> kUnits = {{{32 / 7., 4}, {1, 1}, {1000 / 96., 1000 / 96.}, {2540 / 96., 2540 / 96.}}};
+
+std::vector<std::string> ownActions(const Report& report) {
+    std::vector<std::string> actions;
+    for (const std::string& name : split(report.answerTo("rowframe.objects"), '\t'))
+        if (report.answerTo(name + ".type") == "button")
+            actions.push_back(report.answerTo(name + ".action"));
+    return actions;
+}
+
+} // namespace
+
+RowButtons::RowButtons(Report& report) : m_report(report) {
+    const std::string style = report.answerTo("rowframe.processing"), unit = report.answerTo("rowframe.units");
+    const std::vector<std::string> own = ownActions(report);
+    if (std::ranges::count(kTables, style) == 0 || unit.size() != 1 || size_t(unit[0] - '0') >= kUnits.size() ||
+        std::ranges::count(own, kSave) > 0)
+        return;
+    const Unit& pixel = kUnits[size_t(unit[0] - '0')];
+    const auto across = [&](int pixels) { return "'" + std::to_string(std::lround(pixels * pixel.across)) + "' "; };
+    const auto down = [&](int pixels) { return std::to_string(std::lround(pixels * pixel.down)); };
+    const std::string footer = report.describe("rowframe.footer.height");
+    const auto below = [&](int pixels) { return std::to_string(std::stol(footer) + std::stol(down(pixels))); };
+    const bool canSave = report.answerTo("rowframe.table.updatetable") != "?";
+    std::string change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
+    int x = kGap / 2;
+    for (const Button& button : kButtons) {
+        const bool isLeftOut = button.kind == Button::changesRows && !own.empty(); // by whoever has made the others
+        if (isLeftOut || (button.kind != Button::looks && !canSave))
+            continue;
+        std::string text = button.text;
+        if (!own.empty()) // these may have the same letters
+            std::erase(text, '&');
+        change += std::string("create button(name=") + button.name + " band=footer text='" + text + "' action='" +
+                  button.action + "' x=" + across(x) + "y='" + below(kGap / 2) + "' width=" + across(kWidth) +
+                  "height='" + down(kHeight) + "' enabled=yes font.face='Arial' font.height='-9') ";
+        m_undo += std::string("destroy ") + button.name + ' ';
+        x += kWidth + kGap;
+    }
+    m_undo += "rowframe.footer.height=" + footer;
+    report.modify(change);
+}
+
+RowButtons::~RowButtons() {
+    if (!m_undo.empty())
+        m_report.modify(m_undo);
+}

@@ -1,0 +1,112 @@
+#include "app/window/window_input.h"
+
+#include "app/codes.h"
+#include "app/failures.h"
+#include "app/report.h"
+#include "app/text.h"
+
+#include <rowframe/dialogs.h>
+#include <rowframe/editing.h>
+#include <rowframe/files.h>
+
+#include <bit>
+#include <stdexcept>
+
+namespace {
+
+void modify(RFWindow window, const std::string& change) {
+    rfStgFree(window, rfModify(window, toUtf16(change).c_str()));
+}
+
+void zoomTo(RFWindow window, const std::string& percent) {
+    if (answerTo(window, "rowframe.zoom") != percent)
+        modify(window, "rowframe.zoom=" + percent);
+}
+
+std::string zoomBeforePreview;
+
+bool isPreviewed(RFWindow window) {
+    return answerTo(window, "rowframe.print.preview") == "yes";
+}
+
+bool leavePreview(RFWindow window) {
+    if (!isPreviewed(window))
+        return false;
+    modify(window, "rowframe.print.preview=no");
+    if (!zoomBeforePreview.empty())
+        zoomTo(window, zoomBeforePreview);
+    return true;
+}
+
+void print(RFWindow window, uint32_t message) {
+    if (!acceptTypedText(window))
+        return;
+    const OwnSize size(window);
+    rfSendMessage(window, message, 0, 0);
+}
+
+} // namespace
+
+WindowInput& windowInput() {
+    static WindowInput input;
+    return input;
+}
+
+OwnSize::OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, "rowframe.zoom")) {
+    zoomTo(m_window, windowInput().zoom);
+}
+
+OwnSize::~OwnSize() {
+    zoomTo(m_window, m_before);
+}
+
+static void saveAs(RFWindow window) {
+    if (!acceptTypedText(window))
+        return;
+    RFSaveAsRequest request{.type = RF_SAVE_ASK, .encoding = RF_UTF8 | RF_RESOLVE_ONLY};
+    const int64_t answer = rfSendMessage(window, RFM_SAVEAS, 0, std::bit_cast<int64_t>(&request));
+    if (answer == RF_NOT_CHOSEN)
+        return;
+    const OwnSize size(window);
+    try {
+        if (answer < 0)
+            throw std::runtime_error("the name of the file is too long");
+        windowInput().save({toUtf8(request.file), request.type, request.encoding});
+    } catch (const std::exception& error) {
+        std::u16string text = toUtf16(withWaitingErrors(error.what()));
+        if (text.starts_with(u"could")) // on a terminal it follows the program's name
+            text[0] = u'C';
+        rfAskUser(window, text.c_str(), nullptr);
+    }
+}
+
+bool acceptTypedText(RFWindow window) {
+    const auto editor = RFWindow(rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0));
+    return rfSendMessage(editor, RF_EM_GETMODIFY, 0, 0) == 0 || rfSendMessage(window, RFM_ACCEPTTEXT, 0, 0) >= 0;
+}
+
+bool takeKey(RFWindow window, int64_t key, int64_t held) {
+    constexpr int64_t kEscape = 27, kControl = 2;
+    if (key == 'S' && held == kControl && windowInput().saveShown)
+        return windowInput().saveShown(), true;
+    if (key == 'P' && held == kControl)
+        return print(window, RFM_PRINTDIALOG), true;
+    return key == kEscape && windowInput().leavesPreview && leavePreview(window);
+}
+
+bool takeButton(RFWindow window, const RFObjectInfo& button) {
+    const std::string name = toUtf8(button.name), action = answerTo(window, name + ".action");
+    if (name == "rowframe_find") // a button below the rows
+        return rfFindText(window, nullptr), true;
+    if (!windowInput().hasDatabase && (action == kRetrieveTellingRows || action == kRetrieve || action == kSave))
+        return rfAskUser(window, u"These rows have no database here: name it with --db.", nullptr), true;
+    if (action == kSaveRowsAs)
+        return saveAs(window), true;
+    if (action == kPrint)
+        return print(window, RFM_PRINT), true;
+    if (action == kPreview && !isPreviewed(window)) { // the report goes there
+        zoomBeforePreview = answerTo(window, "rowframe.zoom");
+        zoomTo(window, windowInput().zoom);
+    }
+    return false;
+}

@@ -1,0 +1,57 @@
+#include "platform/process/shared_marks.h"
+
+#include <fcntl.h>
+#include <string>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr int kPlaceBits = 17;
+constexpr size_t kSize = sizeof(uint64_t) << kPlaceBits; // a megabyte
+constexpr uint64_t kProcessBits = 0xffff;
+
+// Similar numbers get places far from each other.
+uint64_t scattered(uint64_t number) {
+    number = (number ^ (number >> 30)) * 0xbf58476d1ce4e5b9u;
+    number = (number ^ (number >> 27)) * 0x94d049bb133111ebu;
+    return number ^ (number >> 31);
+}
+
+size_t placeOf(uint64_t what) {
+    return size_t(scattered(what) >> (64 - kPlaceBits));
+}
+
+} // namespace
+
+CVSharedMarks& CVSharedMarks::ofUser() {
+    static CVSharedMarks marks;
+    return marks;
+}
+
+CVSharedMarks::CVSharedMarks() {
+    const std::string name = "/rowframe-" + std::to_string(geteuid());
+    const int file = shm_open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    if (file < 0)
+        return;
+    struct stat found = {};
+    const bool isOurs =
+        fstat(file, &found) == 0 && found.st_uid == geteuid() && (found.st_mode & (S_IRWXG | S_IRWXO)) == 0;
+    // Room is taken at once: a full disk would end whoever writes there later.
+    if (isOurs && posix_fallocate(file, 0, off_t(kSize)) == 0) {
+        void* const start = mmap(nullptr, kSize, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+        m_marks = start == MAP_FAILED ? nullptr : static_cast<Mark*>(start);
+    }
+    close(file);
+}
+
+void CVSharedMarks::set(uint64_t what, uint64_t process) {
+    if (m_marks)
+        m_marks[placeOf(what)] = (scattered(what) & ~kProcessBits) | (process & kProcessBits);
+}
+
+bool CVSharedMarks::isSetByAnother(uint64_t what, uint64_t process) const {
+    const uint64_t mark = m_marks ? m_marks[placeOf(what)].load() : 0;
+    return ((mark ^ scattered(what)) & ~kProcessBits) == 0 && ((mark ^ process) & kProcessBits) != 0;
+}

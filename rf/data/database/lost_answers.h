@@ -1,8 +1,0 @@
-// Rows that came from another copy of the report, where that was sent before and has not heard an answer: before they
-// are written, the database is asked what it has of them (rf/engine/rows/changes/ledger.h tells why).
-#pragma once
-
-#include "rf/data/database/update_work.h"
-
-// Normally of rows that may be saved already, or else of all. A failure names a row that nobody may save as it is.
-RFUpdateFailure rfLearnWhatIsSaved(RFUpdateWork& work, bool asksAll);

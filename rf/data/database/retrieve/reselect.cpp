@@ -1,0 +1,229 @@
+#include "rf/data/database/retrieve/reselect.h"
+
+#include "include/rowframe.h"
+#include "rf/data/database/connection.h"
+#include "rf/data/database/retrieve/result_columns.h"
+#include "rf/data/database/update/statement_runner.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/report/data_work.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/row_identity.h"
+#include "runtime/database/dialects/sql_writer.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kReselected = 1;
+
+// Versions of the row, and whatever an update would write.
+std::vector<int> reselectedColumns(const RFColumnTable& table) {
+    std::vector<int> numbers;
+    for (int number = 1; number < table.count(); ++number) {
+        const RFColumnDef& column = table.columns[number];
+        if (column.isFetched() && (column.flags.has(RFColumnFlag::updatable) || column.type == RFValueType::timestamp))
+            numbers.push_back(number);
+    }
+    return numbers;
+}
+
+// The row is found by the key that it was retrieved with. Nothing when the key cannot be written, or is not sure.
+std::optional<std::u16string> buildSelect(const RFRowframe& report, CVTransaction& transaction,
+                                          const std::vector<int>& numbers, int row, RFStoredColumns::Match match) {
+    const RFColumnTable& table = *report.instance.columns;
+    const std::vector<int> keys = RFRowIdentity(table).keys;
+    if (keys.empty() || numbers.empty())
+        return std::nullopt;
+    RFStoredColumns stored(report, transaction);
+    RFStatementRunner runner(transaction);
+    std::u16string sql = u"SELECT ";
+    for (const int number : numbers)
+        sql.append(number == numbers.front() ? u"" : u", ").append(stored.name(number));
+    sql += u" FROM " + stored.table;
+    const auto valueOf = [&](int key) { return table.primary.item(row, key, true); };
+    const auto isUnsure = [&](int key) {
+        return runner.findOtherHour(stored, key, valueOf(key)).status != ShrDbOutcome::kNoRow;
+    };
+    const bool isWritten = std::ranges::none_of(keys, isUnsure) && stored.appendKey(sql, keys, valueOf, match, nullptr);
+    // As others have saved it, and not as it was when our own work began.
+    if (stored.writer.dialect().keepsView && transaction.connection->isWorking())
+        sql += u" FOR UPDATE";
+    return isWritten ? std::optional(sql) : std::nullopt;
+}
+
+class Reselect {
+public:
+    Reselect(RFRowframe& report, int row, bool tellsIfGone)
+        : m_report(report), m_table(*report.instance.columns), m_row(row), m_tellsIfGone(tellsIfGone) {}
+
+    bool isGone = false; // the database has no such row any more
+
+    int run(const RFDataWork& work) {
+        m_context = RFDbContext::open(m_report);
+        if (!m_context)
+            return RF_FAILED;
+        std::vector<int> numbers = reselectedColumns(m_table);
+        const auto ours = buildSelect(m_report, *m_context, numbers, m_row, RFStoredColumns::Match::exact);
+        if (!ours)
+            return RF_FAILED;
+        m_sql = *ours;
+        const int32_t answer =
+            rfPreviewSql(m_report, RFSqlRequest::reselect, ShrDbStatementKind::select, m_sql, 0, m_row + 1);
+        if (answer == 0)
+            rfNotifyStatement(m_report, *m_context, ShrDbStatementKind::select, m_sql);
+        // What the host answered is the result when nothing is found, unless it reads like success.
+        const int notFound = answer == kReselected ? 0 : answer;
+
+        auto statement = ShrDbPrepare(*m_context, m_sql);
+        if (!statement)
+            return fail(*m_context), RF_FAILED;
+        const std::vector<ShrDbColumn> result = statement->describe();
+        if (!statement->succeeded())
+            return fail(*statement), notFound;
+        // The host's own statement may give fewer columns, or more.
+        numbers.resize(std::min(numbers.size(), result.size()));
+        std::vector<ShrDbWanted> wanted(result.size());
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            const RFColumnDef& column = m_table.columns[numbers[i]];
+            if (!rfColumnTakes(column, result[i], *m_context->connection))
+                return fail({}, RFMessage::columnsDiffer), notFound;
+            wanted[i] = rfWantedFor(column);
+        }
+        statement->fetchAs(wanted);
+        bool isFound = statement->execute({}) && statement->fetch();
+        if (!isFound && statement->status == ShrDbOutcome::kNoRow && m_sql == *ours) {
+            if (auto byMeaning = findByMeaning(numbers)) {
+                statement = std::move(byMeaning);
+                isFound = true;
+            }
+        }
+        if (!isFound) {
+            isGone = statement->status == ShrDbOutcome::kNoRow;
+            if (isGone && !m_tellsIfGone)
+                return notFound;
+            return fail(isGone
+                            ? ShrDbOutcome{CVTransaction::kRowConflict,
+                                           rfLoadMessage(RFMessage::rowChangedBeforeReselect), ShrFailureKind::conflict}
+                            : *statement),
+                   notFound;
+        }
+        work.finish();
+        store(numbers, statement->row());
+        return kReselected;
+    }
+
+private:
+    // The statement stands on the row. SQLite takes moments of one millisecond for equal, and long numbers with the
+    // same first digits: such keys are read, too, and compared.
+    std::unique_ptr<ShrDbStatement> findByMeaning(std::vector<int> numbers) {
+        const auto mayBeNear = [&](int number) {
+            const RFColumnDef& column = m_table.columns[number];
+            return rfIsKey(column) && RFStoredColumns::isApproximate(column.type);
+        };
+        for (int number = 1; number < m_table.count(); ++number) {
+            if (mayBeNear(number) && std::ranges::count(numbers, number) == 0)
+                numbers.push_back(number);
+        }
+        const std::vector<ShrDbWanted> wanted = rfWantedFor(m_table, numbers);
+        const auto select = buildSelect(m_report, *m_context, numbers, m_row, RFStoredColumns::Match::byMeaning);
+        auto statement = select ? ShrDbPrepare(*m_context, *select) : nullptr;
+        if (!statement)
+            return nullptr;
+        statement->fetchAs(wanted);
+        for (bool isRead = statement->execute({}); isRead && statement->fetch();) {
+            bool isSame = true;
+            for (size_t i = 0; i < numbers.size(); ++i)
+                isSame &= !mayBeNear(numbers[i]) ||
+                          rfCompareValues(statement->row()[i], m_table.primary.item(m_row, numbers[i], true)) == 0;
+            if (isSame)
+                return statement;
+        }
+        return nullptr;
+    }
+
+    void fail(const ShrDbOutcome& outcome, RFMessage message = RFMessage::selectError) {
+        rfReportDbError(m_report, m_context.get(),
+                        {.code = outcome.status,
+                         .message = rfLoadMessage(message, outcome.errorText),
+                         .sql = m_sql,
+                         .title = RFMessage::databaseErrorTitle,
+                         .kind = outcome.kind});
+    }
+
+    void store(const std::vector<int>& numbers, std::span<const RFValueView> values);
+
+    RFRowframe& m_report;
+    RFColumnTable& m_table;
+    const RFRowPass m_pass{m_table}; // the row stays where it is, whatever the host does in the events
+    const int m_row;
+    const bool m_tellsIfGone;
+    RFDbContext m_context;
+    std::u16string m_sql;
+};
+
+void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueView> values) {
+    RFRow& row = m_table.primary.row(m_row);
+    m_table.rows().beginChange(row);
+    for (size_t i = 0; i < numbers.size(); ++i)
+        m_table.primary.SetItem(m_row, numbers[i], values[i]);
+
+    // A key that the user changed, but that was not read again, is still the way to find the row.
+    std::vector<std::pair<int, RFValue>> keys;
+    for (int number = 1; number < m_table.count(); ++number) {
+        const bool isRead = std::find(numbers.begin(), numbers.end(), number) != numbers.end();
+        if (rfIsKey(m_table.columns[number]) && row.hasOriginal(number) && !isRead)
+            keys.emplace_back(number, m_table.primary.item(m_row, number, true));
+    }
+    m_table.primary.setRowStatus(m_row, RFRowStatus::notModified);
+    for (const auto& [number, value] : keys)
+        m_table.rows().setOriginal(row, number, value);
+}
+
+bool canSelect(const RFRowframe& owner) {
+    return owner.table->kind == RFTableKind::select && !owner.table->updateTable.empty();
+}
+
+struct Answer {
+    int result = RF_FAILED; // as the host gets it
+    bool isGone = false;
+};
+
+Answer reselect(RFRowframe& report, int row, bool tellsIfGone) {
+    RFRowframe& owner = report.rowOwner();
+    if (!canSelect(owner) || !owner.instance.columns->primary.isRowNumber(row))
+        return {};
+    const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource);
+    try {
+        const RFCursor patience(report.instance);
+        Reselect select(owner, row - 1, tellsIfGone);
+        const int result = select.run(work);
+        if (result == kReselected) {
+            rfDropDownsFollowRow(owner.instance, row - 1);
+            rfInstanceRowsChanged(owner.instance, {RFRowsChange::itemChanged, row - 1});
+        }
+        return {result, select.isGone};
+    } catch (const RFGivenUp&) {
+        return {};
+    } catch (const RFInvalidObjectException&) {
+        return {};
+    }
+}
+
+} // namespace
+
+int rfReselectOneRow(RFRowframe& report, int row) {
+    return reselect(report, row, true).result;
+}
+
+RFRowNow rfReadRowAnew(RFRowframe& report, int row) {
+    if (!canSelect(report.rowOwner()))
+        return RFRowNow::unreadable;
+    const Answer answer = reselect(report, row, false);
+    return answer.result == kReselected ? RFRowNow::read : answer.isGone ? RFRowNow::gone : RFRowNow::unknown;
+}

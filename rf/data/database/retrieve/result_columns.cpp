@@ -1,0 +1,130 @@
+#include "rf/data/database/retrieve/result_columns.h"
+
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/database/dialects/sql_writer.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+bool fits(ShrDbType type, const RFColumnDef& column) {
+    const RFValueType wanted = column.type;
+    if (type == ShrDbType::other)
+        return false;
+    // The version of a row may be anything that changes with it.
+    if (type == ShrDbType::anything || wanted == RFValueType::timestamp)
+        return true;
+    switch (type) {
+    case ShrDbType::text:
+    case ShrDbType::longText:
+        return wanted == RFValueType::string;
+    case ShrDbType::looseText:
+        return wanted == RFValueType::string || wanted == RFValueType::decimal || rfIsDateTime(wanted);
+    case ShrDbType::number:
+        return rfIsNumeric(wanted);
+    case ShrDbType::flag:
+        return rfIsNumeric(wanted) || wanted == RFValueType::string;
+    case ShrDbType::date:
+        return wanted == RFValueType::date || wanted == RFValueType::datetime;
+    case ShrDbType::time: // some are longer than a day
+        return wanted == RFValueType::time || wanted == RFValueType::string;
+    case ShrDbType::datetime:
+        return rfIsDateTime(wanted);
+    case ShrDbType::binary:
+        return wanted == RFValueType::string && column.flags.has(RFColumnFlag::binaryHex);
+    default:
+        return false;
+    }
+}
+
+bool areCalledAlike(const RFColumnDef& column, const ShrDbColumn& selected) {
+    return ShrEqualsIgnoringCase(column.name, selected.name) ||
+           ShrEqualsIgnoringCase(ShrSqlSplitName(column.databaseName).back().text, selected.name);
+}
+
+// Whether another column has the name, and gets something else. A name may come twice.
+bool hasNamesake(const std::vector<RFColumnDef>& columns, const std::vector<ShrDbColumn>& result,
+                 const RFColumnMatch& match, const ShrDbColumn& selected) {
+    return std::ranges::any_of(columns, [&](const RFColumnDef& column) {
+        if (!column.isFetched() || !areCalledAlike(column, selected))
+            return false;
+        const size_t source =
+            size_t(std::ranges::find(match.targets, &column - columns.data()) - match.targets.begin());
+        return source == result.size() || !areCalledAlike(column, result[source]);
+    });
+}
+
+// Empty when the names say nothing against the order.
+std::u16string faultOf(const std::vector<RFColumnDef>& columns, const std::vector<ShrDbColumn>& result,
+                       const RFColumnMatch& match) {
+    for (size_t i = 0; i < result.size(); ++i) {
+        const RFColumnDef& target = columns[size_t(match.targets[i])];
+        if (match.targets[i] == 0)
+            return u"The select has more columns than the table: \"" + result[i].name + u"\" is left out.";
+        if (!areCalledAlike(target, result[i]) && hasNamesake(columns, result, match, result[i]))
+            return u"The select's \"" + result[i].name + u"\" goes into the column \"" + target.name +
+                   u"\": columns are bound by position.";
+    }
+    return match.isComplete ? u""
+                            : u"The select has fewer columns than the table: those behind the first " +
+                                  ShrIntegerText(int64_t(result.size())) + u" stay empty.";
+}
+
+struct Warned {
+    bool ofOtherColumns = false;
+};
+
+} // namespace
+
+bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection) {
+    // A text without a limit is what can hold every value. A number of a server may have more digits than ours.
+    const bool isWritten = result.type != ShrDbType::binary && result.type != ShrDbType::other;
+    const bool holdsAll = isWritten || connection.writer().dialect().columnsTakeAll;
+    return (holdsAll && column.type == RFValueType::string && column.length == 1) || fits(result.type, column);
+}
+
+std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
+                                            const ShrDbConnection& connection) {
+    RFColumnMatch match = {std::vector<int>(result.size()), true};
+    size_t next = 0;
+    for (int number = 1; number < table.count(); ++number) {
+        const RFColumnDef& column = table.columns[number];
+        if (!column.isFetched())
+            continue;
+        if (next == result.size()) {
+            match.isComplete = false;
+            break;
+        }
+        if (!rfColumnTakes(column, result[next], connection)) {
+            ShrLog(ShrLogSeverity::error, u"Column " + ShrIntegerText(int64_t(next) + 1) + u" of the select, \"" +
+                                              result[next].name + u"\", does not fit the table's column \"" +
+                                              column.name + u"\" of type " +
+                                              std::u16string(rfColumnTypeWord(column.type)) + u".");
+            return std::nullopt;
+        }
+        match.targets[next++] = number;
+    }
+    match.isComplete = match.isComplete && next == result.size();
+    return match;
+}
+
+ShrDbWanted rfWantedFor(const RFColumnDef& column) {
+    return {column.type, column.scale, column.flags.has(RFColumnFlag::key)};
+}
+
+std::vector<ShrDbWanted> rfWantedFor(const RFColumnTable& table, const std::vector<int>& columns) {
+    std::vector<ShrDbWanted> wanted;
+    for (const int column : columns)
+        wanted.push_back(rfWantedFor(table.columns[size_t(column)]));
+    return wanted;
+}
+
+void rfWarnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& columns,
+                          const std::vector<ShrDbColumn>& result, const RFColumnMatch& match) {
+    const std::u16string fault = faultOf(columns, result, match);
+    if (!fault.empty() && !std::exchange(instance.states.of<Warned>().ofOtherColumns, true))
+        ShrLog(ShrLogSeverity::warning, fault);
+}

@@ -1,0 +1,439 @@
+#include "rf/data/database/retrieve/retrieve.h"
+
+#include "platform/desktop/application.h"
+#include "platform/files.h"
+#include "rf/data/database/repeated_times.h"
+#include "rf/data/database/retrieve/open_columns.h"
+#include "rf/data/database/retrieve/result_columns.h"
+#include "rf/data/patience.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/query/result_table.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/above/passing_rows.h"
+#include "rf/engine/report/above/questions.h"
+#include "rf/engine/report/data_work.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/operations/arriving_rows.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/totals/totals.h"
+#include "runtime/database/describe/table_columns.h"
+#include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/procedure.h"
+#include "runtime/database/select/sql_text.h"
+#include "runtime/reason.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+constexpr std::chrono::milliseconds kMessagePause(50); // between two looks at what users do
+
+// The source of a crosstab has a column for each one of the result.
+std::optional<RFColumnMatch> matchSource(const RFColumnTable& source) {
+    RFColumnMatch match;
+    for (int number = 1; number < source.count(); ++number)
+        match.targets.push_back(source.columns[number].isFetched() ? number : 0);
+    return match;
+}
+
+// While it lives, a transaction whose rules say so takes no other work. The host may end that meanwhile.
+class RowsPending {
+public:
+    explicit RowsPending(CVTransaction* transaction)
+        : m_transaction(transaction && transaction->rules.isBusyWhileFetching ? transaction : nullptr) {
+        mark(true);
+    }
+    ~RowsPending() { mark(false); }
+
+private:
+    void mark(bool isOn) const {
+        if (m_transaction && ShrLive<CVTransaction>::find(m_transaction))
+            m_transaction->hasRowsPending = isOn;
+    }
+
+    CVTransaction* const m_transaction;
+};
+
+// The host's way of asking, else ours.
+bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16string& select) {
+    const RFHostSettings* host = instance.states.find<RFHostSettings>();
+    if (!host || !host->askCriteria) {
+        const std::optional<std::u16string> merged = instance.extensions.ask.criteria(instance, select, transaction);
+        select = merged.value_or(u"");
+        return merged.has_value();
+    }
+    const char16_t* merged = nullptr;
+    const bool isAnswered = host->askCriteria(&instance, select.c_str(), &merged) > 0 && merged;
+    instance.stopIfEnded();
+    select = isAnswered ? merged : u"";
+    return isAnswered;
+}
+
+} // namespace
+
+RFRetrieveDbi::RFRetrieveDbi(RFRowframe& report, bool tellsEveryRow)
+    : m_report(report), m_table(report.table.get()), m_ownColumns(report.instance.columns.get()),
+      m_columns(report.instance.columns.get()), m_tellsEveryRow(tellsEveryRow),
+      m_passing(report.instance.states.find<RFPassingRows>()) {}
+
+RFRetrieveDbi::~RFRetrieveDbi() {
+    if (!m_statement)
+        return;
+    const ShrDbTurn turn(m_turns);
+    leave();
+}
+
+void RFRetrieveDbi::leave() {
+    const ShrDbParting parting;
+    m_blobs.reset();
+    m_statement = nullptr;
+    m_context = {};
+}
+
+void RFRetrieveDbi::close() {
+    const ShrDbTurn turn(m_turns, ShrDbTurn::Wait::asLongAsWanted);
+    if (turn) // else another thread is at work with the transaction
+        leave();
+}
+
+bool RFRetrieveDbi::isOver() const {
+    return isCancelled() || m_report.table.get() != m_table || m_report.instance.columns.get() != m_ownColumns;
+}
+
+bool RFRetrieveDbi::blocksUpdates() const {
+    return m_statement && m_context->connection && m_context->connection->writer().dialect().readersBlockWriters;
+}
+
+bool RFRetrieveDbi::fail(RFMessage message, const ShrDbOutcome& outcome) {
+    RFPatience::requireReport();
+    const RFDbError error = {.code = outcome.status,
+                             .message = rfLoadMessage(message, outcome.errorText),
+                             .sql = m_sql,
+                             .kind = outcome.kind};
+    m_statement = nullptr;
+    rfReportDbError(m_report, m_context.get(), error);
+    return false;
+}
+
+std::shared_ptr<RFRetrieveBase> RFRetrieveDbi::make(RFRowframe& report, bool tellsEveryRow) {
+    const RFTableKind kind = report.table->kind;
+    if (kind != RFTableKind::select && kind != RFTableKind::procedure)
+        return nullptr;
+    return std::make_shared<RFRetrieveDbi>(report, tellsEveryRow);
+}
+
+int RFRetrieveDbi::Run(int rows) {
+    m_context = RFDbContext::open(m_report);
+    if (!m_context || isOver())
+        return 0;
+    m_turns = m_context->turns;
+    const ShrDbTurn turn = m_context.takeTurn(); // more rows may come later, on demand
+    if (m_context->hasOldView) {
+        m_context->fail(-1,
+                        u"The transaction goes on showing what was there when it began. Commit it or roll it back, and "
+                        u"read again.",
+                        ShrFailureKind::lost);
+        return fail(RFMessage::selectError, *m_context);
+    }
+    const RFOpenColumns* const undeclared = m_report.instance.states.find<RFOpenColumns>();
+    if (undeclared && !undeclared->readArguments(*m_context))
+        return fail(RFMessage::selectError, *m_context);
+    std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_report.instance, *m_context);
+    if (!sql)
+        return fail(RFMessage::selectArgumentsNotValid, {});
+    if (rfPromptsForCriteria(m_report.instance) && !askForCriteria(m_report.instance, *m_context, sql->text))
+        return ShrNoteReason(u"No criteria were given, so nothing was retrieved."), 0;
+    if (isOver())
+        return 0;
+    m_sql = sql->text;
+    if (const int32_t answer = rfPreviewSql(m_report, RFSqlRequest::retrieve, ShrDbStatementKind::select, m_sql))
+        return answer;
+    rfNotifyStatement(m_report, *m_context, ShrDbStatementKind::select, m_sql);
+    if (isOver())
+        return 0;
+    if (!rfDropDownAutoRetrieve(m_report.instance, m_context.get()) || isOver() || !open(*sql))
+        return 0;
+    const bool blocksOthers = m_isRunning && m_context->connection->writer().dialect().callsBlockOthers;
+    if (!m_source)
+        return FetchRows(blocksOthers ? kAllRows : rows);
+    if (!FetchRows(kAllRows))
+        return 0;
+    rfDerivationOf(m_report.instance)->RebuildDerivedData(m_source);
+    return 1;
+}
+
+// A procedure says only while it runs what it gives; a select says it before.
+bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
+    const bool isProcedure = m_table->kind == RFTableKind::procedure;
+    if (isProcedure && m_context->rules.checksCalls && !m_table->references.empty() &&
+        !ShrDbCheckCall(*m_context, m_sql))
+        return fail(RFMessage::selectError, *m_context);
+    m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
+    if (!m_statement)
+        return fail(RFMessage::selectError, *m_context);
+    // A text that the host wrote itself may hold the values already.
+    if (m_statement->parameterCount() == 0)
+        sql.values.clear();
+    m_isRunning = isProcedure;
+    if (!describe(sql))
+        return false;
+    if (!m_isRunning && !m_statement->execute(sql.values))
+        return fail(RFMessage::selectError, *m_statement);
+    RFPatience::requireReport();
+    if (!m_statement->errorText.empty()) {
+        rfShowMessage(m_report.instance, m_statement->errorText);
+        m_report.instance.stopIfEnded();
+    }
+    return !isOver();
+}
+
+// A driver may look at selects alone, and take "selct" for something that has no columns.
+ShrDbOutcome RFRetrieveDbi::reasonForNoColumns() {
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    std::u16string question(writer.dialect().checkingStatement);
+    if (!question.empty() && writer.appendLiteral(question, ShrDbBind{RFValueView::ofText(m_sql)})) {
+        const auto check = ShrDbPrepare(*m_context, question);
+        if (check && !check->execute({}))
+            return *check;
+    }
+    return {-1, u"This statement gives no columns."};
+}
+
+bool RFRetrieveDbi::learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql) {
+    makeRoom();
+    if (!m_isRunning && m_statement->succeeded() && m_statement->describe().empty()) // it may change data instead
+        return fail(RFMessage::selectError, m_statement->succeeded() ? reasonForNoColumns() : *m_statement);
+    m_statement->keepsFirstRows = true;
+    if (!m_isRunning && !m_statement->execute(sql.values))
+        return fail(RFMessage::selectError, *m_statement);
+    m_isRunning = true;
+    // The questions about the columns would make the database forget its warnings.
+    if (const std::u16string misread = misreadArgument(); !misread.empty())
+        return fail(RFMessage::selectError, {-1, misread});
+    const std::vector<ShrDbColumn> result = m_statement->describe(); // behind the last row nobody knows them any more
+    m_columns = open.learn(*m_context, *m_statement);
+    if (!m_columns)
+        return fail(RFMessage::selectError, *m_context);
+    return bindColumns(result) || fail(RFMessage::columnsDiffer, {});
+}
+
+bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
+    if (const RFOpenColumns* const open = m_report.instance.states.find<RFOpenColumns>())
+        return learnColumns(*open, sql);
+    RFDerivation* const derivation = rfDerivationOf(m_report.instance);
+    if (derivation && !m_isRunning && !m_statement->describe().empty()) { // its values may have to tell the types
+        m_statement->keepsFirstRows = true;
+        if (!m_statement->execute(sql.values))
+            return fail(RFMessage::selectError, *m_statement);
+        m_isRunning = true;
+    }
+    std::vector<ShrDbColumn> result =
+        derivation ? rfDescribeByValues(*m_statement, sql.values) : m_statement->describe();
+    // What a "call" in the place of a select gives, MariaDB tells only while it runs.
+    if (result.empty() && !m_isRunning && m_statement->succeeded() && m_statement->execute(sql.values)) {
+        m_isRunning = true;
+        result = m_statement->describe();
+    }
+    if (!m_statement->succeeded())
+        return fail(RFMessage::selectError, *m_statement);
+    if (derivation) {
+        makeRoom(); // or the source would add to what it has
+        m_source = derivation->sourceFor(result);
+        m_columns = m_source->columns.get();
+    }
+    return bindColumns(result) || fail(RFMessage::columnsDiffer, {});
+}
+
+bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
+    const auto match = m_source ? matchSource(*m_columns) : rfMatchColumns(*m_columns, result, *m_context->connection);
+    if (!match)
+        return false;
+    m_targets = match->targets;
+    if (!m_source)
+        rfWarnOfOtherColumns(m_report.instance, m_columns->columns, result, *match);
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    std::vector<int>& ofTable = m_columns->instance.states.of<RFColumnsOfTable>().numbers;
+    const std::u16string& updateTable = m_columns->instance.report->table->updateTable;
+    ofTable.clear();
+    std::set<int>& moments = m_columns->rows().moments;
+    moments.clear();
+    std::vector<ShrDbWanted> wanted(result.size());
+    for (size_t i = 0; i < result.size(); ++i) {
+        if (m_targets[i] == 0)
+            continue;
+        RFColumnDef& column = m_columns->columns[m_targets[i]];
+        wanted[i] = rfWantedFor(column);
+        if (!result[i].table.empty() && writer.isNameOf(updateTable, result[i].table) &&
+            writer.isNameOf(column.databaseName, result[i].name))
+            ofTable.push_back(m_targets[i]);
+        if (result[i].type == ShrDbType::longText)
+            column.flags.set(RFColumnFlag::notInWhere);
+        if (column.type == RFValueType::datetime && result[i].oddity == ShrDbOddity::followsClocks &&
+            ShrDbHasOurClocks(*m_context, result[i].table))
+            moments.insert(m_targets[i]);
+    }
+    m_statement->fetchAs(wanted);
+    if (RFBlobStatements::areNeeded(m_report))
+        m_blobs.emplace(m_report, *m_context);
+    return true;
+}
+
+// Behind its rows the procedure has more to do than to read. The server has refused that, and nothing of it counts.
+bool RFRetrieveDbi::runAgain() {
+    RFDataBuffer& rows = m_columns->primary;
+    rows.destroyRows(rows.rowCount() - std::exchange(m_stored, 0), rows.rowCount());
+    m_statement = nullptr;
+    RFRetrieveSql sql = {m_sql};
+    return open(sql) && FetchRows(kAllRows);
+}
+
+void RFRetrieveDbi::storeRow() {
+    RFRow& row = m_columns->primary.NewRow();
+    ++m_stored;
+    RFRowStore& rows = m_columns->rows();
+    const std::span<const RFValueView> values = m_statement->row();
+    for (size_t i = 0; i < values.size(); ++i) {
+        if (m_targets[i] != 0)
+            row.item(m_targets[i]) = rows.makeItem(values[i]);
+    }
+}
+
+bool RFRetrieveDbi::fetchBlobs() {
+    if (m_blobs->SelectBlobs(m_columns->primary, m_columns->primary.rowCount() - 1))
+        return true;
+    m_sql = m_blobs->failedStatement;
+    return fail(RFMessage::selectError, *m_blobs);
+}
+
+void RFRetrieveDbi::showRows() {
+    for (const RFColumnTable* shown : m_columns->rows().reports()) {
+        if (!shown->instance.report)
+            continue;
+        shown->instance.totals->rowsChanged({RFRowsChange::replaced});
+        shown->instance.report->rowsChanged({RFRowsChange::replaced});
+    }
+}
+
+bool RFRetrieveDbi::processMessages() {
+    constexpr int kShareOfView = 5; // of the time, at most one part goes into laying out and painting
+    RFInstance& instance = m_report.instance;
+    const auto begin = std::chrono::steady_clock::now();
+    // Groups would put the rows into another order, and nested reports need the connection.
+    const bool isPlain = !m_source && m_report.groups.empty() && m_report.nestedReports.empty();
+    const bool isShown = isPlain && begin >= m_nextView && !instance.isQueryMode && !instance.units.isPreview &&
+                         instance.display->isInWindow();
+    if (isShown)
+        showRows();
+    const RFArrivingRows::Shown shown(isShown ? &instance : nullptr);
+    const bool goesOn = cvProcessMessages();
+    instance.stopIfEnded();
+    const auto end = std::chrono::steady_clock::now();
+    if (isShown)
+        m_nextView = end + kShareOfView * (end - begin);
+    m_nextMessages = end + kMessagePause;
+    return goesOn && !isOver();
+}
+
+bool RFRetrieveDbi::tellRow() {
+    // Rows that come as needed leave the transaction free.
+    const RowsPending pending(m_context.isOwn() || m_table->retrievesAsNeeded ? nullptr : m_context.get());
+    if (std::chrono::steady_clock::now() >= m_nextMessages && !processMessages())
+        return false;
+    return m_report.FireEvent(RFEventCode::retrieveRow, {rowCount()}) == 0;
+}
+
+// A text whose beginning was taken for a number found rows that nobody asked for.
+std::u16string RFRetrieveDbi::misreadArgument() const {
+    const std::vector<RFRetrievalArgument>& arguments = m_report.rowOwner().instance.columns->arguments;
+    const auto isText = [](const RFRetrievalArgument& argument) { return rfIsText(argument.type); };
+    const std::u16string_view query =
+        m_context->connection ? m_context->connection->writer().dialect().warningsQuery : std::u16string_view();
+    if (query.empty() || std::ranges::none_of(arguments, isText))
+        return {};
+    const auto warnings = ShrDbPrepare(*m_context, query);
+    if (!warnings || !warnings->execute({}))
+        return {};
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::longInteger}, {RFValueType::string}};
+    warnings->fetchAs(kWanted);
+    while (warnings->fetch())
+        for (const RFRetrievalArgument& argument : arguments)
+            for (const RFValue& value : argument.values)
+                if (isText(argument) && !value.isNull() &&
+                    warnings->row()[2].text.starts_with(m_context->connection->writer().dialect().misreadWarning) &&
+                    warnings->row()[2].text.ends_with(u"'" + std::u16string(value.view().text) + u"'"))
+                    return u"\"" + std::u16string(value.view().text) + u"\" is no number";
+    return {};
+}
+
+bool RFRetrieveDbi::FetchRows(int rows) {
+    const ShrDbTurn turn(m_turns, ShrDbTurn::Wait::asLongAsWanted);
+    if (!turn)
+        return ShrNoteReason(turn.refusal()), false;
+    return m_passing ? passRows() : fetchWhole(rows);
+}
+
+// What is more than a select may have to run again, and its first rows would come twice.
+bool RFRetrieveDbi::passRows() {
+    const int atOnce = ShrSqlWorkOf(m_sql) == ShrSqlWork::none ? RFPassingRows::kAtOnce : kAllRows;
+    bool isSound = fetchWhole(atOnce);
+    const CVFileConsent consent([&] { return isSound && RFDataWork::settle(m_report.instance); });
+    const auto next = [&] {
+        m_columns->rows().reset();
+        isSound = isSound && (!m_statement || fetchWhole(atOnce));
+        return isSound && m_columns->primary.rowCount() > 0;
+    };
+    const bool isTaken = isSound && m_passing->take(*m_columns, next);
+    m_statement = nullptr;
+    m_columns->rows().reset();
+    return isTaken;
+}
+
+bool RFRetrieveDbi::fetchWhole(int rows) {
+    const int before = discardOldRows ? 0 : m_columns->primary.rowCount();
+    const bool isSound = fetch(rows);
+    if (isSound && !isOver() && m_context && !m_columns->rows().moments.empty())
+        rfLearnRepeatedTimes(*m_columns, *m_context, before);
+    return isSound;
+}
+
+bool RFRetrieveDbi::fetch(int rows) {
+    for (int fetched = 0; fetched < rows && m_statement; ++fetched) {
+        if (!m_statement->fetch()) {
+            if (m_statement->status == ShrDbOutcome::kIsWork)
+                return runAgain();
+            // What came before the user had enough of it stays.
+            const bool hasEnough = m_statement->status == ShrDbOutcome::kGivenUp && !discardOldRows;
+            if (m_statement->status != ShrDbOutcome::kNoRow && !hasEnough)
+                return fail(RFMessage::selectError, *m_statement);
+            makeRoom();
+            m_statement = nullptr;
+            if (const std::u16string misread = misreadArgument(); !misread.empty())
+                return fail(RFMessage::selectError, {-1, misread});
+            break;
+        }
+        if (discardOldRows && isOver()) {
+            m_statement = nullptr;
+            return false;
+        }
+        makeRoom();
+        if (isOver()) {
+            m_statement = nullptr;
+            break;
+        }
+        storeRow();
+        if (m_blobs && !fetchBlobs())
+            return false;
+        if (!RFPatience::goesOn(rowCount()) || (m_tellsEveryRow && !tellRow()) || isOver()) {
+            m_statement = nullptr;
+            break;
+        }
+    }
+    return true;
+}

@@ -1,0 +1,71 @@
+// Brings the rows of a select or procedure into the primary buffer.
+#pragma once
+
+#include "rf/data/database/connection.h"
+#include "rf/data/database/retrieve/retrieve_text.h"
+#include "rf/data/database/update/blobs.h"
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/store/column_table.h"
+
+#include <chrono>
+
+class RFTable;
+struct RFPassingRows;
+struct RFOpenColumns;
+
+class RFRetrieveDbi final : public RFRetrieveBase {
+public:
+    explicit RFRetrieveDbi(RFRowframe& report, bool tellsEveryRow);
+    ~RFRetrieveDbi() override;
+
+    // Null for a table that has neither select nor procedure.
+    static std::shared_ptr<RFRetrieveBase> make(RFRowframe& report, bool tellsEveryRow);
+
+    int Run(int rows) override;
+    bool FetchRows(int rows) override;
+    bool hasMoreRows() const override { return m_statement != nullptr; }
+    bool blocksUpdates() const override;
+    void close() override;
+
+private:
+    bool open(RFRetrieveSql& sql);
+    bool describe(const RFRetrieveSql& sql);
+    ShrDbOutcome reasonForNoColumns();
+    bool learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql);
+    bool bindColumns(const std::vector<ShrDbColumn>& result);
+    std::u16string misreadArgument() const;
+    void leave();
+    bool fetch(int rows);
+    bool fetchWhole(int rows); // as far as the database knows more than its rows say
+    bool passRows();
+    int rowCount() const { return m_passing ? m_stored : m_columns->primary.rowCount(); }
+    void storeRow();
+    bool runAgain();
+    bool fetchBlobs(); // of the row just stored
+    // The host hears of the row, and users may press a key meanwhile. False when no more rows are wanted.
+    bool tellRow();
+    bool processMessages(); // the view follows the rows meanwhile
+    void showRows();
+    // Host code may have put another table in the place of this one.
+    bool isOver() const;
+    bool fail(RFMessage message, const ShrDbOutcome& outcome);
+
+    RFRowframe& m_report;
+    const RFTable* m_table;
+    const RFColumnTable* const m_ownColumns;
+    RFColumnTable* m_columns;             // that take the rows
+    std::shared_ptr<RFInstance> m_source; // of a crosstab: they are its columns then
+    const bool m_tellsEveryRow;
+    std::chrono::steady_clock::time_point m_nextMessages, m_nextView;
+
+    RFDbContext m_context;
+    std::shared_ptr<ShrDbTurns> m_turns;         // of the transaction, which the host may end before the last row
+    std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection
+    bool m_isRunning = false;                    // before its columns were bound
+    int m_stored = 0;                            // rows
+    const RFPassingRows* const m_passing;        // whoever takes them away, if anybody does
+    std::optional<RFBlobStatements> m_blobs;
+    std::u16string m_sql;
+    std::vector<int> m_targets; // see RFColumnMatch
+};

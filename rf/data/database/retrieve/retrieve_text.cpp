@@ -1,0 +1,188 @@
+#include "rf/data/database/retrieve/retrieve_text.h"
+
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/query/criteria_sql.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
+#include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/select/painted_select.h"
+#include "runtime/database/select/sql_text.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// Stands in the text where an argument goes; the letter behind it counts the references. No text holds the first, and
+// whoever reads SQL takes both for a name.
+constexpr char16_t kMarker = u'\uFDD0';
+constexpr char16_t kFirstReference = u'\u4E00';
+constexpr size_t kMostReferences = 0x8000; // databases take fewer
+
+std::u16string markReferences(const std::u16string& source, const std::vector<RFArgumentRef>& references) {
+    std::u16string text;
+    size_t copied = 0;
+    for (size_t i = 0; i < references.size(); ++i) {
+        const RFArgumentRef& reference = references[i];
+        text.append(source, copied, reference.position - copied);
+        text += kMarker;
+        text += char16_t(kFirstReference + i);
+        copied = reference.position + reference.length;
+    }
+    return text.append(source, copied);
+}
+
+// A select may be a call by its text: "1 execute report :a".
+bool isCall(std::u16string_view sql) {
+    constexpr std::u16string_view kBeginnings[] = {u"exec ", u"execute ", u"use proc "};
+    sql.remove_prefix(std::min(sql.find_first_not_of(u"0123456789 "), sql.size()));
+    return std::ranges::any_of(kBeginnings, [&](std::u16string_view beginning) {
+        return ShrEqualsIgnoringCase(sql.substr(0, beginning.size()), beginning);
+    });
+}
+
+// Nothing equals null: "= " becomes a question for null.
+void appendNullComparison(std::u16string& text) {
+    const auto endsWithout = [&text](std::u16string_view operation) {
+        std::u16string_view before = text;
+        if (before.ends_with(u' '))
+            before.remove_suffix(1);
+        if (!before.ends_with(operation))
+            return false;
+        before.remove_suffix(operation.size());
+        if (operation == u"=" && !before.empty() && std::u16string_view(u"!<>").find(before.back()) != before.npos)
+            return false;
+        if (before.ends_with(u' '))
+            before.remove_suffix(1);
+        text.resize(before.size());
+        return true;
+    };
+    if (endsWithout(u"="))
+        text += u" IS NULL";
+    else if (endsWithout(u"<>"))
+        text += u" IS NOT NULL";
+    else
+        text += u"NULL";
+}
+
+// Whether a literal would grow together with the text before it: "5-" and "-1" make a comment, "like" and "E'..'" a
+// word,
+// "!=" and "-1" an unknown operator.
+bool wouldMerge(std::u16string_view before, char16_t first) {
+    if (before.empty())
+        return false;
+    const char16_t last = before.back();
+    if (first == u'-')
+        return before.ends_with(u"!=") || std::u16string_view(u"-~!@#%^&|").find(last) != before.npos;
+    return ShrIsLetter(last) || ShrIsDigit(last) || last == u'_' || last == u'\'';
+}
+
+class RetrieveText {
+public:
+    RetrieveText(const RFInstance& instance, const CVTransaction& transaction)
+        : m_instance(instance), m_table(*instance.report->table), m_arguments(instance.columns->arguments),
+          m_transaction(transaction), m_writer(transaction.connection->writer()),
+          m_isProcedure(m_table.kind == RFTableKind::procedure) {}
+
+    std::optional<RFRetrieveSql> build() {
+        const auto written =
+            rfHasCriteriaRows(m_instance) ? rfSelectWithCriteria(m_instance, m_writer) : m_table.source;
+        const auto references = written ? rfFindArgumentRefs(*written, m_table.arguments) : std::nullopt;
+        if (!references || references->size() > kMostReferences)
+            return std::nullopt;
+        m_references = *references;
+        std::u16string source = markReferences(*written, m_references);
+        const bool isPainted = ShrIsPaintedSelect(source);
+        if (isPainted) {
+            auto select = ShrSelectToSql(source, m_writer);
+            if (!select)
+                return std::nullopt;
+            source = std::move(*select);
+        }
+        if (isPainted || m_references.empty())
+            source = ShrSqlJoinLines(source);
+        m_isCall = m_isProcedure || isCall(source);
+        const bool binds = bindsValues();
+        const ShrSqlSelectLists lists(source);
+        for (size_t i = 0; i < source.size(); ++i) {
+            if (source[i] != kMarker) {
+                m_sql.text += source[i];
+                continue;
+            }
+            const bool isInList = lists.has(i);
+            const RFRetrievalArgument& argument = m_arguments[m_references[source[++i] - kFirstReference].argument];
+            if (!(argument.isArray ? appendArray(argument, isInList)
+                                   : appendValue(argument, binds && !isInList, isInList)))
+                return std::nullopt;
+        }
+        return std::move(m_sql);
+    }
+
+private:
+    bool bindsValues() const {
+        const ShrDbRules& rules = m_transaction.rules;
+        const bool hasArray = std::any_of(m_arguments.begin(), m_arguments.end(),
+                                          [](const RFRetrievalArgument& argument) { return argument.isArray; });
+        return !m_isProcedure && !rfPromptsForCriteria(m_instance) && rules.bindsValues &&
+               (!hasArray || rules.bindsBesideLists);
+    }
+
+    bool appendValue(const RFRetrievalArgument& argument, bool isBound, bool isInList) {
+        const RFValueView value = argument.values.empty() ? RFValueView(argument.type) : argument.values[0].view();
+        const bool comparesNull = value.isNull() && !m_isCall && !isInList && !m_transaction.rules.keepsNullComparisons;
+        if (comparesNull) {
+            appendNullComparison(m_sql.text);
+            return true;
+        }
+        if (!isBound || (value.isNull() && !m_transaction.rules.keepsNullComparisons))
+            return appendLiteral(value);
+        m_sql.text += u'?';
+        m_sql.values.push_back({value});
+        return true;
+    }
+
+    bool appendLiteral(const RFValueView& value) {
+        std::u16string literal;
+        if (!m_writer.appendLiteral(literal, {value}))
+            return false;
+        m_sql.text.append(wouldMerge(m_sql.text, literal.front()), u' ').append(literal);
+        return true;
+    }
+
+    bool appendArray(const RFRetrievalArgument& argument, bool isInList) {
+        for (const RFValue& value : argument.values) {
+            if (&value != &argument.values.front())
+                m_sql.text += u',';
+            if (value.isNull() && !m_isCall && !isInList)
+                appendNullComparison(m_sql.text);
+            else if (!appendLiteral(value))
+                return false;
+        }
+        // An empty list would be no list at all, and nothing is in a list of null.
+        if (argument.values.empty())
+            m_sql.text += u"NULL";
+        return true;
+    }
+
+    const RFInstance& m_instance;
+    const RFTable& m_table;
+    const std::vector<RFRetrievalArgument>& m_arguments;
+    const CVTransaction& m_transaction;
+    const ShrSqlWriter& m_writer;
+    const bool m_isProcedure;
+    bool m_isCall = false;
+    std::vector<RFArgumentRef> m_references;
+    RFRetrieveSql m_sql;
+};
+
+} // namespace
+
+std::optional<RFRetrieveSql> rfRetrieveBuildSql(const RFInstance& instance, const CVTransaction& transaction) {
+    return RetrieveText(instance, transaction).build();
+}
+
+bool rfPromptsForCriteria(const RFInstance& instance) {
+    return instance.report->table->kind == RFTableKind::select &&
+           instance.columns->columns[0].flags.has(RFColumnFlag::criteriaDialog);
+}

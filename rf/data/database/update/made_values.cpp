@@ -1,0 +1,116 @@
+#include "rf/data/database/update/made_values.h"
+
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+// Only the INSERT itself knows a key that comes from a default or a trigger.
+RFUpdateFailure RFMadeValues::insert(const RFUpdatedRow& row, const RFRowStatement& statement, bool isOurs) {
+    using Returning = ShrSqlDialect::Returning;
+    const ShrSqlWriter& writer = m_work.stored.writer;
+    const Returning returning = writer.dialect().returning;
+    if (isOurs && returning != Returning::none && !statement.made.empty()) {
+        std::u16string sql = statement.sql + u" RETURNING " + m_work.builder.fields(statement.made);
+        std::vector<ShrDbBind> values = statement.values;
+        std::vector<ShrDbWanted> wanted = rfWantedFor(m_work.columns, statement.made);
+        if (returning == Returning::withValues && values.empty()) {
+            sql += u", ?";
+            values.push_back({RFValueView(RFValueType::string)});
+            wanted.emplace_back();
+        }
+        return takeAll(row, statement.made, m_work.runner.find(sql, values, wanted, ShrDbStatementKind::insert));
+    }
+
+    std::optional<int64_t> count;
+    if (RFUpdateFailure failure =
+            m_work.runner.change(ShrDbStatementKind::insert, statement.sql, statement.values, count))
+        return failure;
+    for (const int column : statement.made) {
+        const std::u16string query = writer.fill(writer.dialect().identityQuery, m_work.table.updateTable,
+                                                 m_work.columns.columns[column].databaseName);
+        // A view does not tell whether its triggers changed a key that was written.
+        const bool isGiven = m_work.builder.isInserted(row, column) && !row.now(column).isNull();
+        if (query.empty() || (isGiven && !ShrDbPrepare(m_work.transaction, query)))
+            continue;
+        if (RFUpdateFailure failure = takeAll(row, {column}, m_work.find({query}, {column})))
+            return failure;
+    }
+    return std::nullopt;
+}
+
+RFUpdateFailure RFMadeValues::fetch(const RFUpdatedRow& row, const std::vector<int>& columns, bool mayBeGone) {
+    const RFRowStatement select =
+        m_work.builder.selectByKey(row, RFValueVersion::current, m_work.builder.fields(columns));
+    if (select.sql.empty())
+        return std::nullopt;
+    const auto found = m_work.find(select, columns);
+    if (mayBeGone && found.status == ShrDbOutcome::kNoRow)
+        return std::nullopt;
+    RFUpdateFailure failure = takeAll(row, columns, found);
+    if (failure)
+        failure->sql = select.sql;
+    return failure;
+}
+
+RFUpdateFailure RFMadeValues::takeAll(const RFUpdatedRow& row, const std::vector<int>& columns,
+                                      const RFStatementRunner::Found& found) {
+    if (found.status == ShrDbOutcome::kNoRow)
+        return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
+    if (!found.succeeded())
+        return RFUpdateError::of(found);
+    for (size_t i = 0; i < columns.size(); ++i)
+        take(row, columns[i], found.values[i]);
+    return std::nullopt;
+}
+
+void RFMadeValues::take(const RFUpdatedRow& row, int column, const RFValueView& value) {
+    const RFValueView before = row.now(column);
+    if (before.isNull() ? !value.isNull() : value.isNull() || !m_work.stored.isSame(column, before, value))
+        m_work.journal.replace(row, column, value);
+}
+
+// A column that an update may write, or one that the definition calls by the name of the table, or that was found
+// there.
+bool RFMadeValues::isOfTable(int number) const {
+    const RFColumnDef& column = m_work.columns.columns[number];
+    const size_t dot = column.databaseName.rfind(u'.');
+    const auto* const found = m_work.report.instance.states.find<RFColumnsOfTable>();
+    return rfIsWritable(column) &&
+           (column.flags.has(RFColumnFlag::updatable) || (found && std::ranges::count(found->numbers, number) > 0) ||
+            (dot != column.databaseName.npos &&
+             ShrEqualsIgnoringCase(column.databaseName.substr(0, dot), m_work.table.updateTable)));
+}
+
+const std::vector<int>& RFMadeValues::fillable() {
+    if (m_fillable)
+        return *m_fillable;
+    m_fillable.emplace();
+    for (int column = 1; column < m_work.columns.count(); ++column)
+        if (isOfTable(column) && !rfIsKey(m_work.columns.columns[column]) &&
+            (m_work.stored.hasTriggers() || m_work.stored.respells(column) ||
+             m_work.stored.fillingOf(column) != RFStoredColumns::Filling::never))
+            m_fillable->push_back(column);
+    return *m_fillable;
+}
+
+void RFMadeValues::noteWritten(const RFUpdatedRow& row, ShrDbStatementKind kind, const std::vector<int>& written) {
+    using Filling = RFStoredColumns::Filling;
+    std::vector<int> columns;
+    for (const int column : fillable()) {
+        const Filling filling = m_work.stored.hasTriggers() ? Filling::always : m_work.stored.fillingOf(column);
+        const bool isWritten = std::ranges::count(written, column) > 0;
+        const bool isLeftOut = kind == ShrDbStatementKind::insert && !isWritten && filling != Filling::never;
+        if (filling == Filling::always || (filling == Filling::whenNull && row.now(column).isNull()) || isLeftOut ||
+            (isWritten && m_work.stored.respells(column)))
+            columns.push_back(column);
+    }
+    if (!columns.empty())
+        m_filled.push_back({row, std::move(columns)});
+}
+
+RFUpdateFailure RFMadeValues::fetchFilled() {
+    for (const Filled& filled : m_filled)
+        if (RFUpdateFailure failure = fetch(filled.row, filled.columns, true))
+            return failure->at(filled.row);
+    return std::nullopt;
+}

@@ -1,0 +1,34 @@
+// What the database made of the rows that were written: keys, versions, and whatever else it fills in by itself.
+#pragma once
+
+#include "rf/data/database/update/update_work.h"
+
+class RFMadeValues {
+public:
+    explicit RFMadeValues(RFUpdateWork& work) : m_work(work) {}
+
+    // Adds a row, and takes the values over that the statement wants to know. Nothing is added to a host's own text.
+    RFUpdateFailure insert(const RFUpdatedRow& row, const RFRowStatement& statement, bool isOurs);
+
+    // Reads columns again, by the present key. A trigger may have moved the row to another table by then.
+    RFUpdateFailure fetch(const RFUpdatedRow& row, const std::vector<int>& columns, bool mayBeGone = false);
+    // The triggers of one row may change another, so what was filled in is read when all are written.
+    void noteWritten(const RFUpdatedRow& row, ShrDbStatementKind kind, const std::vector<int>& written);
+    RFUpdateFailure fetchFilled();
+
+    void take(const RFUpdatedRow& row, int column, const RFValueView& value);
+
+private:
+    RFUpdateFailure takeAll(const RFUpdatedRow& row, const std::vector<int>& columns,
+                            const RFStatementRunner::Found& found);
+    const std::vector<int>& fillable();
+    bool isOfTable(int column) const;
+
+    RFUpdateWork& m_work;
+    std::optional<std::vector<int>> m_fillable; // columns that the database may fill in
+    struct Filled {
+        RFUpdatedRow row;
+        std::vector<int> columns;
+    };
+    std::vector<Filled> m_filled;
+};

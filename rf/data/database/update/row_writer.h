@@ -1,0 +1,48 @@
+// Writes the changed rows of a report, one after another: deleted rows first, then rows whose key moves away, then
+// everything new and modified. Whoever calls begins the work in the database, and ends it or takes it back.
+#pragma once
+
+#include "rf/data/database/update/moved_rows.h"
+#include "rf/engine/report/above/data_source.h"
+
+#include <set>
+
+class RFRowWriter {
+public:
+    explicit RFRowWriter(RFUpdateWork& work);
+
+    RFUpdateFailure writeAll();
+    const RFUpdateCounts& counts() const { return m_counts; }
+
+private:
+    using Row = RFUpdatedRow;
+    using Kind = ShrDbStatementKind;
+
+    RFUpdateFailure checkNewKey(const Row& row);
+    RFUpdateFailure deleteRows();
+    RFUpdateFailure deleteIfMoved(const Row& row);
+    RFUpdateFailure writeRow(const Row& row);
+    RFUpdateFailure forModifiedRows(RFUpdateFailure (RFRowWriter::*step)(const Row&));
+
+    RFUpdateFailure write(const Row& row, Kind kind);
+    RFUpdateFailure writeByStatement(const Row& row, Kind kind, RFRowStatement& statement);
+    RFUpdateFailure countOn();
+    void noteBroughtKeys(const Row& row);
+    RFUpdateFailure writeAtOnce(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs);
+    RFUpdateFailure change(const Row& row, Kind kind, const std::u16string& sql, std::span<const ShrDbBind> values,
+                           bool isOurs);
+    RFUpdateFailure changeByMeaning(const Row& row, Kind kind);
+    RFUpdateFailure checkCount(std::optional<int64_t> count) const;
+    // What follows the row's own statement, if it had one
+    RFUpdateFailure finish(const Row& row, Kind kind, const RFRowStatement* statement);
+    bool hasChangedBlobs(const Row& row) const;
+
+    RFUpdateWork& m_work;
+    std::optional<RFBlobStatements> m_blobs;
+    RFRowChecks m_checks;
+    RFMadeValues m_made;
+    RFMovedRows m_moved;
+    RFUpdateCounts m_counts;
+    std::set<int> m_broughtKeys; // that the database would have counted by itself
+    bool m_hasKnownRows = false; // whose keys new ones may get
+};

@@ -1,0 +1,78 @@
+// Makes the statements that write one row, and those that find it again. Rows and what is known of their table go in,
+// text and values come out: no database is needed for it.
+#pragma once
+
+#include "rf/data/database/update/stored_columns.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/rows/store/row_identity.h"
+
+// In one of the buffers.
+struct RFUpdatedRow {
+    RFDataBuffer& buffer;
+    int index;
+    RFRow& row() const { return buffer.row(index); }
+    RFValueView now(int column) const { return buffer.item(index, column); }
+    RFValueView before(int column) const { return buffer.item(index, column, true); } // as it was retrieved
+    RFValueView value(int column, RFValueVersion version) const {
+        return buffer.item(index, column, version == RFValueVersion::original);
+    }
+};
+
+struct RFRowStatement {
+    std::u16string sql;
+    std::vector<ShrDbBind> values = {};
+    std::u16string obstacle = {};  // why it cannot run
+    std::vector<int> written = {}; // columns that get a value
+    std::vector<int> emptied = {}; // those where null stands for an empty text, or the other way round
+    std::vector<int> made = {};    // of an INSERT: those that the database fills in, and whose values it has to tell
+};
+
+class RFStatementBuilder {
+public:
+    using Match = RFStoredColumns::Match; // by meaning: besides the key, only what cannot be stored in another way
+
+    RFStatementBuilder(const RFTable& table, const RFColumnTable& columns, RFStoredColumns& stored,
+                       const ShrDbRules& rules)
+        : identity(columns), m_table(table), m_columns(columns), m_stored(stored), m_rules(rules) {}
+
+    // An INSERT, UPDATE or DELETE. Without a text when there is nothing to write: blobs have statements of their own.
+    RFRowStatement change(ShrDbStatementKind kind, const RFUpdatedRow& row, Match match = Match::exact) const;
+    // Locks the row as it was retrieved.
+    RFRowStatement selectBefore(const RFUpdatedRow& row, std::u16string_view fields) const;
+    // Whatever has the key. Without a text when there is none.
+    RFRowStatement selectByKey(const RFUpdatedRow& row, RFValueVersion version, std::u16string_view fields) const;
+    std::u16string fields(const std::vector<int>& columns) const;
+
+    // A row whose key was set to the value that it had has no other key.
+    bool hasOtherKey(const RFUpdatedRow& row) const;
+    // A row with another key is deleted and inserted again, unless the table changes keys in place.
+    bool isMoved(const RFUpdatedRow& row) const;
+    // A key with a new value that no statement would write; 0 when there is none.
+    int lostKey(const RFUpdatedRow& row) const;
+    bool isInsertable(int column) const; // unlike one that the database counts, or no update may write
+    bool isInserted(const RFUpdatedRow& row, int column) const; // or the row has it from a file, as its key
+    bool mayBeStoredOtherwise(const RFUpdatedRow& row, int column) const;
+
+    const RFRowIdentity identity;
+
+private:
+    RFRowStatement remove(const RFUpdatedRow& row, Match match) const;
+    RFRowStatement update(const RFUpdatedRow& row, Match match) const;
+    RFRowStatement insert(const RFUpdatedRow& row) const;
+    RFRowStatement begin(std::u16string_view verb) const;
+    void appendNow(RFRowStatement& statement, const RFUpdatedRow& row, int column) const;
+    void appendWhere(RFRowStatement& statement, const RFUpdatedRow& row, Match match) const;
+    bool isChanged(const RFUpdatedRow& row, int column) const;
+    bool isLeftOut(const RFUpdatedRow& row, int column) const;
+    bool meansEmptyText(const RFUpdatedRow& row, int column) const;
+    void checkEmptyInsert(RFRowStatement& statement, const RFUpdatedRow& row) const;
+    std::vector<int> madeByDatabase(const RFUpdatedRow& row, const std::vector<int>& written) const;
+
+    const RFTable& m_table;
+    const RFColumnTable& m_columns;
+    RFStoredColumns& m_stored;
+    const ShrDbRules m_rules;
+    // Those of the last INSERT: rows that are added together mostly have the same.
+    mutable std::vector<int> m_insertedColumns;
+    mutable std::u16string m_insertedFields;
+};

@@ -1,0 +1,190 @@
+#include "rf/data/database/update/stored_columns.h"
+
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/store/row_identity.h"
+#include "runtime/text/padding.h"
+
+RFStoredColumns::RFStoredColumns(const RFRowframe& report, CVTransaction& transaction)
+    : RFStoredColumns(report, transaction.connection->writer(), &transaction) {}
+
+RFStoredColumns::RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& writer, Known known)
+    : RFStoredColumns(report, writer, nullptr) {
+    m_known = std::move(known);
+    m_known.targets.resize(m_names.size());
+    m_known.fillings.resize(m_names.size());
+}
+
+RFStoredColumns::RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& writer, CVTransaction* transaction)
+    : writer(writer), table(writer.name(report.table->updateTable)), m_columns(*report.instance.columns),
+      m_tableName(report.table->updateTable), m_transaction(transaction) {
+    for (const RFColumnDef& column : m_columns.columns)
+        m_names.push_back(writer.lastName(column.databaseName));
+}
+
+const ShrDbTarget& RFStoredColumns::operator[](int column) {
+    if (!m_known.targets.empty())
+        return m_known.targets[size_t(column)];
+    std::vector<int> numbers;
+    std::vector<std::u16string_view> names;
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& definition = m_columns.columns[number];
+        if (!definition.isFetched() || !definition.flags.hasAny({RFColumnFlag::updatable, RFColumnFlag::key}))
+            continue;
+        numbers.push_back(number);
+        names.push_back(definition.databaseName);
+    }
+    const std::vector<ShrDbTarget> targets = ShrDbDescribeTargets(*m_transaction, m_tableName, names);
+    noteInterruption();
+    m_known.targets.resize(m_names.size());
+    for (size_t i = 0; i < numbers.size(); ++i)
+        m_known.targets[size_t(numbers[i])] = targets[i];
+    return m_known.targets[size_t(column)];
+}
+
+void RFStoredColumns::noteInterruption() {
+    if (!m_interruption && m_transaction->isInterrupted())
+        m_interruption = *m_transaction;
+}
+
+// A database that does not tell may do anything.
+RFStoredColumns::Known& RFStoredColumns::known() {
+    if (!m_known.fillings.empty())
+        return m_known;
+    m_known.fillings.resize(m_names.size());
+    const auto filled = ShrDbFilledColumns(*m_transaction, m_tableName);
+    noteInterruption();
+    m_known.hasTriggers = !filled;
+    for (const auto& [name, filling] : filled.value_or(std::vector<ShrDbFilledColumn>())) {
+        if (name.empty()) {
+            m_known.hasTriggers = true;
+            m_known.mayChangeKeys |= filling == Filling::evenKeys;
+            continue;
+        }
+        if (filling == Filling::always)
+            m_refreshed.push_back(name);
+        for (int number = 1; number < m_columns.count(); ++number) {
+            if (!m_columns.columns[number].isFetched() ||
+                !writer.isNameOf(m_columns.columns[number].databaseName, name))
+                continue;
+            if (filling == Filling::respelled)
+                m_known.respelled.push_back(number);
+            else
+                m_known.fillings[size_t(number)] = filling;
+        }
+    }
+    return m_known;
+}
+
+bool RFStoredColumns::isRefreshed(const std::u16string& storedName) {
+    known();
+    return std::ranges::count(m_refreshed, storedName) > 0;
+}
+
+bool RFStoredColumns::isSame(int column, const RFValueView& a, const RFValueView& b) {
+    // Bytes may be typed in small letters, and without "0x".
+    if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && !a.isNull() && !b.isNull())
+        return ShrBytesFromHex(a.text) == ShrBytesFromHex(b.text);
+    if (!rfIsText(a.type) || a.isNull() || b.isNull())
+        return rfCompareValues(a, b) == 0;
+    return a.text == b.text ||
+           (ShrWithoutPadding(a.text) == ShrWithoutPadding(b.text) && (*this)[column].oddity == ShrDbOddity::padded);
+}
+
+bool RFStoredColumns::isApproximate(RFValueType type) {
+    return !rfIsText(type) && type != RFValueType::longInteger && type != RFValueType::unsignedLong;
+}
+
+ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value, bool isCompared, bool isLiteral) {
+    using Flags = ShrSqlDialect::Flags;
+    const RFColumnDef& definition = m_columns.columns[column];
+    // The version of a row may be made of bytes.
+    const bool isVersion =
+        definition.type == RFValueType::timestamp && !value.isNull() && value.text.starts_with(u"0x");
+    ShrDbBind bind = {value, definition.flags.has(RFColumnFlag::binaryHex) || isVersion};
+    // A time that the clocks show twice means one moment all the same.
+    bind.hasZone = value.type == RFValueType::datetime && !value.isNull() && value.dateTime.offset() &&
+                   !writer.dialect().asZoned.first.empty() && (*this)[column].oddity == ShrDbOddity::followsClocks;
+    bind.isText = ShrDbMayBeRounded(value) && ShrDbTakesAsText((*this)[column], value);
+
+    const Flags flags = writer.dialect().flags;
+    const bool mindsFlags = flags == Flags::bytes || (flags == Flags::texts && isLiteral);
+    if (!mindsFlags || !rfIsNumeric(value.type) || !(value.isNull() || value.asNumber() == 0 || value.asNumber() == 1))
+        return bind;
+    const ShrDbTarget& stored = (*this)[column];
+    if (stored.oddity == ShrDbOddity::bit && !isCompared)
+        return {value.isNull() ? RFValueView(RFValueType::string)
+                               : RFValueView::ofText(value.asNumber() == 1 ? u"01" : u"00"),
+                true};
+    // As a text, 0 is the year 2000 to MariaDB. Any other number may be written so, too.
+    const bool mayBeYear = flags == Flags::bytes && !isLiteral && stored.oddity == ShrDbOddity::none;
+    if (mayBeYear && stored.type == ShrDbType::number && !value.isNull() && value.asNumber() == 0)
+        return {RFValueView::ofText(u"0000")};
+    bind.isText |= stored.oddity == ShrDbOddity::flag;
+    return bind;
+}
+
+bool RFStoredColumns::append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values) {
+    const bool isMoney = !m_known.targets.empty() && m_known.targets[size_t(column)].oddity == ShrDbOddity::money &&
+                         ShrDbMayBeRounded(bind.value);
+    const auto [open, close] = isMoney        ? writer.dialect().asMoney
+                               : bind.hasZone ? writer.dialect().asZoned
+                                              : decltype(ShrSqlDialect::asMoney)();
+    sql += open;
+    const bool isWritten = values || writer.appendLiteral(sql, bind);
+    if (values) {
+        sql += u'?';
+        values->push_back(bind);
+    }
+    sql += close;
+    return isWritten;
+}
+
+bool RFStoredColumns::appendValue(std::u16string& sql, int column, const RFValueView& value,
+                                  std::vector<ShrDbBind>* values) {
+    return append(sql, column, bindFor(column, value, false, !values), values);
+}
+
+// What has to stand around the column and around the value.
+std::pair<std::u16string_view, std::u16string_view> RFStoredColumns::castFor(int column, const RFValueView& value,
+                                                                             Match match) {
+    const ShrSqlDialect& dialect = writer.dialect();
+    if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && (*this)[column].oddity == ShrDbOddity::bitField)
+        return {u"cast(", u" as binary)"};
+    if (value.type == RFValueType::string && dialect.lacksEquality &&
+        (*this)[column].oddity == ShrDbOddity::withoutEquality)
+        return {u"cast(", u" as text)"};
+    if (match == Match::exact || !isApproximate(value.type))
+        return {};
+    if (!dialect.asMoment.first.empty() && rfIsDateTime(value.type))
+        return dialect.asMoment;
+    const ShrDbTarget& stored = (*this)[column];
+    if (stored.type == ShrDbType::looseText || stored.digits == ShrDbDigits::single)
+        return {u"cast(", dialect.asReal};
+    return {};
+}
+
+// So that somebody else's "Zoë" is no "Zoe", and "MILLER " no "Miller". A key is found by its index, which goes by the
+// column's own collation.
+std::u16string_view RFStoredColumns::exactnessFor(int column, const RFValueView& value) {
+    const RFColumnDef& definition = m_columns.columns[column];
+    const ShrSqlDialect& dialect = writer.dialect();
+    if (value.type != RFValueType::string || rfIsKey(definition) || definition.flags.has(RFColumnFlag::binaryHex) ||
+        dialect.exactly.empty() || !(*this)[column].isLoose)
+        return {};
+    return (*this)[column].oddity == ShrDbOddity::padded ? dialect.exactlyPadded : dialect.exactly;
+}
+
+bool RFStoredColumns::appendCondition(std::u16string& sql, int column, const RFValueView& value, Match match,
+                                      std::vector<ShrDbBind>* values) {
+    if (value.isNull()) {
+        sql.append(name(column)).append(u" IS NULL");
+        return true;
+    }
+    const auto [open, close] = castFor(column, value, match);
+    sql.append(open).append(name(column)).append(close).append(u" = ").append(open);
+    const bool isWritten = append(sql, column, bindFor(column, value, true, !values), values);
+    sql.append(close).append(exactnessFor(column, value));
+    return isWritten;
+}

@@ -1,0 +1,82 @@
+// How the table that a report updates keeps its columns, and how their values get into a statement.
+#pragma once
+
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/database/describe/table_columns.h"
+#include "runtime/database/dialects/exact_values.h"
+#include "runtime/database/dialects/sql_writer.h"
+
+class RFRowframe;
+
+class RFStoredColumns {
+public:
+    // Asks the database when something is wanted that only it knows, and then for all columns.
+    RFStoredColumns(const RFRowframe& report, CVTransaction& transaction);
+
+    using Filling = ShrDbFilling;
+
+    // Without a database: the table is as it is told here, by column.
+    struct Known {
+        std::vector<ShrDbTarget> targets;
+        std::vector<Filling> fillings;
+        std::vector<int> respelled; // which may be filled as well
+        bool hasTriggers = false, mayChangeKeys = false;
+    };
+    RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& writer, Known known);
+
+    // Copies: a host may close the connection in any event.
+    const ShrSqlWriter writer;
+    const std::u16string table;
+    const std::u16string& name(int column) const { return m_names[size_t(column)]; }
+
+    const ShrDbTarget& operator[](int column);
+    // Why the database could not tell. What is written by guess might be rounded, or replace somebody else's change.
+    const std::optional<ShrDbOutcome>& interruption() const { return m_interruption; }
+    Filling fillingOf(int column) { return known().fillings[size_t(column)]; }
+    bool respells(int column) { return std::ranges::count(known().respelled, column) > 0; }
+    // After a change anything may be in its row.
+    bool hasTriggers() { return known().hasTriggers; }
+    bool mayChangeKeys() { return known().mayChangeKeys; } // that an INSERT wrote
+    // Any column of the table, as the database spells it: always filled.
+    bool isRefreshed(const std::u16string& storedName);
+
+    // Both are the same to the database.
+    bool isSame(int column, const RFValueView& a, const RFValueView& b);
+    // A value of the type may stand in the database with more digits, or in another spelling.
+    static bool isApproximate(RFValueType type);
+
+    // Appends "?" and adds the value to `values`; without these a literal. False when the database has no safe way to
+    // write that.
+    bool appendValue(std::u16string& sql, int column, const RFValueView& value, std::vector<ShrDbBind>* values);
+    // The same with a condition: the column holds the value. By meaning, 0.1 is also the nearest real and a date has
+    // any spelling, but no index helps.
+    enum class Match : uint8_t { exact, byMeaning };
+    bool appendCondition(std::u16string& sql, int column, const RFValueView& value, Match match,
+                         std::vector<ShrDbBind>* values);
+    // " WHERE id = 1 AND part = 2": whatever has these values in its key.
+    template <typename ValueOf>
+    bool appendKey(std::u16string& sql, std::span<const int> keys, ValueOf valueOf, Match match,
+                   std::vector<ShrDbBind>* values) {
+        return std::ranges::all_of(keys, [&](const int& key) {
+            sql += &key == keys.data() ? u" WHERE " : u" AND ";
+            return appendCondition(sql, key, valueOf(key), match, values);
+        });
+    }
+
+private:
+    RFStoredColumns(const RFRowframe&, const ShrSqlWriter&, CVTransaction*);
+    Known& known();
+    void noteInterruption();
+    ShrDbBind bindFor(int column, const RFValueView& value, bool isCompared, bool isLiteral);
+    bool append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values);
+    std::pair<std::u16string_view, std::u16string_view> castFor(int column, const RFValueView& value, Match match);
+    std::u16string_view exactnessFor(int column, const RFValueView& value);
+
+    const RFColumnTable& m_columns;
+    const std::u16string m_tableName; // as the definition has it
+    CVTransaction* const m_transaction = nullptr;
+    std::vector<std::u16string> m_names;
+    Known m_known;
+    std::vector<std::u16string> m_refreshed;
+    std::optional<ShrDbOutcome> m_interruption;
+};

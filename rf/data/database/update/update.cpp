@@ -1,0 +1,317 @@
+#include "rf/data/database/update/update.h"
+
+#include "rf/data/database/update/conflicts.h"
+#include "rf/data/database/update/lost_answers.h"
+#include "rf/data/patience.h"
+#include "rf/data/refused_row.h"
+#include "rf/engine/objects/columns/record_name.h"
+#include "rf/engine/report/data_work.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/form_habits.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/operations/required_item.h"
+#include "runtime/reason.h"
+#include "runtime/text/text.h"
+
+#include <utility>
+
+namespace {
+
+constexpr size_t kMostLeftOut = 20; // with more it is hardly the rows' fault
+
+// A host may write the columns of a join into one table after the other.
+RFWrittenRows::Target targetOf(const RFRowframe& report, const RFDbContext& context) {
+    const ShrDbLogin& login = context->login;
+    std::u16string table = report.table->updateTable;
+    for (const auto* text : {&login.server, &login.database})
+        table += u'\n' + (context.isOwn() ? text->value_or(u"") : std::u16string());
+    for (const RFColumnDef& column : report.instance.columns->columns)
+        table += rfIsKey(column) ? u'k' : column.flags.has(RFColumnFlag::updatable) ? u'u' : u'-';
+    return {context.isOwn() ? nullptr : context->turns, std::move(table)};
+}
+
+} // namespace
+
+bool RFUpdateDbi::Prepare() {
+    m_context = RFDbContext::open(m_report);
+    if (!m_context) {
+        if (RFDataWork::isGivenUp()) // the login, too, is part of the work
+            ShrNoteReason(std::u16string(ShrDbOutcome::kGivenUpText) + u" Nothing was saved.",
+                          ShrFailureKind::cancelled);
+        return false;
+    }
+    m_pass.reset();
+    m_target = targetOf(m_report, m_context);
+    rfFollowRollback(m_report.instance);
+    rfSettleCommitted(m_report.instance, &m_target);
+    m_pass.emplace(*m_report.instance.columns);
+    if (begin())
+        return true;
+    RFUpdateError error = RFUpdateError::of(*m_context);
+    const std::optional<RFRefusedRow> refused = takeBack(error);
+    tell(error, refused);
+    return false;
+}
+
+bool RFUpdateDbi::begin() {
+    m_attempt.emplace(*this);
+    // A host's transaction goes on whatever happens here: only our part of it is taken back.
+    return m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context);
+}
+
+bool RFUpdateDbi::Run() {
+    m_report.instance.columns->rows().ledger.saves = true;
+    if (rfFormHabits(m_report.instance).refusedRowsSpareOthers())
+        leaveOutIncompleteRows();
+    if (!m_leftOut.empty() && !savesOthers()) {
+        auto [refused, error] = std::exchange(m_leftOut, {}).front();
+        takeBack(error);
+        tell(error, refused);
+        return false;
+    }
+    for (;;) {
+        RFUpdateFailure failure = writeRows();
+        if (!failure)
+            failure = commit();
+        if (!failure)
+            break;
+        const std::optional<RFRefusedRow> refused = takeBack(*failure);
+        // What others have written into a row need not be another value than this one.
+        const bool isOfOthers = !m_report.instance.columns->rows().ledger.accounts().empty();
+        const bool asksAgain = isOfOthers && failure->kind == ShrFailureKind::conflict && !failure->tellsEverything &&
+                               !std::exchange(m_asksAll, true);
+        if (asksAgain && begin())
+            continue;
+        const bool goesOn = savesOthers() && refused && !failure->tellsEverything && m_leftOut.size() < kMostLeftOut;
+        if (!goesOn || !begin()) {
+            m_leftOut.clear();
+            noteConflicts(*failure);
+            tell(*failure, refused ? std::optional(withContested(*refused)) : std::nullopt);
+            return false;
+        }
+        m_leftOut.emplace_back(*refused, *failure);
+    }
+    m_report.instance.columns->rows().ledger.isSaveRefused = false;
+    if (!m_leftOut.empty())
+        tellLeftOut();
+    return true;
+}
+
+// A host with a transaction of its own decides alone what becomes of a part.
+bool RFUpdateDbi::savesOthers() const {
+    return m_context.isOwn() && rfFormHabits(m_report.instance).refusedRowsSpareOthers();
+}
+
+void RFUpdateDbi::leaveOutIncompleteRows() {
+    for (const RFDataBuffer* rows : m_report.instance.columns->buffers()) {
+        const int kind = int(rows->GetKind());
+        int row = 1;
+        while (const auto missing = rfFindMissingItem(m_report, kind, row, 1)) {
+            row = missing->row + 1;
+            RFUpdateError error = RFUpdateError::refused(
+                rfLoadMessage(RFMessage::valueRequired) +
+                rfRequiredItemHint(m_report.instance, m_report.instance.columns->columns[size_t(missing->column)]));
+            error.buffer = kind;
+            error.row = missing->row;
+            m_leftOut.push_back(
+                {{rows->GetKind(), rows->row(missing->row - 1).id, error.text, missing->column}, error});
+        }
+    }
+}
+
+void RFUpdateDbi::resetSavedRows() {
+    if (m_leftOut.empty())
+        return;
+    std::unordered_set<const RFRow*> unsaved;
+    for (const auto& [refused, error] : m_leftOut) {
+        const RFDataBuffer& rows = m_report.instance.columns->buffer(refused.buffer);
+        if (const int index = rows.FindRowById(refused.id); index >= 0)
+            unsaved.insert(&rows.row(index));
+    }
+    m_report.ResetUpdate(unsaved);
+}
+
+void RFUpdateDbi::keepSavedRows() {
+    const RFUpdateWork& work = m_attempt->work;
+    work.journal.noteIn(m_report.instance.columns->rows().written.saveFor(m_target, work.piece));
+    rfKeepReceiptsOfCommitted(m_report.instance); // with a login of its own it is all over
+}
+
+RFUpdateFailure RFUpdateDbi::writeRows() {
+    for (const auto& [refused, error] : m_leftOut)
+        m_attempt->work.leftOut.insert(refused.id);
+    if (RFUpdateFailure failure = rfLearnWhatIsSaved(m_attempt->work, m_asksAll))
+        return failure;
+    RFRowWriter writer(m_attempt->work);
+    RFUpdateFailure failure = writer.writeAll();
+    m_attempt->counts = writer.counts();
+    return failure;
+}
+
+// Nobody knows which row a constraint objects to that is checked only now.
+RFUpdateFailure RFUpdateDbi::commit() {
+    // A cancel can come until the commit begins, or until the host has the work in its own transaction.
+    const RFUpdateError givenUp = {.code = ShrDbOutcome::kGivenUp,
+                                   .text = std::u16string(ShrDbOutcome::kGivenUpText),
+                                   .kind = ShrFailureKind::cancelled};
+    if (m_context.isOwn() && !RFDataWork::settle(m_report.instance))
+        return givenUp;
+    // What saved nothing leaves nothing open.
+    const bool isEmpty = m_context->beganWithSavepoint && counts().all() == 0;
+    if (m_context.isOwn() ? ShrDbCommit(*m_context)
+        : isEmpty         ? ShrDbRollbackToSavepoint(*m_context)
+                          : ShrDbReleaseSavepoint(*m_context)) {
+        // Beside earlier work of the host it could only go with that: who cancels now comes too late.
+        const bool staysThere = m_context.isOwn() || !m_context->beganWithSavepoint;
+        return staysThere || RFDataWork::settle(m_report.instance) ? std::nullopt : RFUpdateFailure(givenUp);
+    }
+    RFUpdateError error = RFUpdateError::of(*m_context);
+    error.tellsEverything = error.code == ShrDbOutcome::kUncertain;
+    return error;
+}
+
+// The rows are what they were, so that the next try does the same again.
+std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
+    RFPatience::requireReport();
+    m_attempt->undo();
+    m_attempt.reset();
+    // A driver asks questions of its own, and may keep to itself that one has ended the work. No host has lost any
+    // then.
+    if (error.kind == ShrFailureKind::lost &&
+        (m_context.isOwn() || (m_context->beganWithSavepoint && !m_context->hasLostWork))) {
+        error.kind = ShrFailureKind::locked;
+        error.text = u"The database broke the work off.";
+    }
+    std::optional<RFRefusedRow> refused = refusedRow(error);
+    if (m_context.isOwn()) {
+        if (error.code != ShrDbOutcome::kUncertain) // else the server is gone, and nobody shall wait for a new login
+            ShrDbRollback(*m_context);
+    } else if (ShrDbRollbackToSavepoint(*m_context)) {
+        m_context->hasOldView =
+            error.kind == ShrFailureKind::conflict && !m_context->beganWithSavepoint && rfKeepsOldView(*m_context);
+    } else if (error.kind != ShrFailureKind::lost) {
+        constexpr std::u16string_view kGone =
+            u"\r\nThe whole transaction was taken back, with all that was done in it before.";
+        error.text += kGone;
+        if (refused)
+            refused->reason += kGone;
+        error.code = -1; // to be told, whoever cancelled the work
+    }
+    if (rfKeepsAllChanges(*m_context, m_report.table->updateTable)) {
+        error.text += u"\r\nThe table knows no transactions: what was written before the error stays. Retrieve before "
+                      u"you save again.";
+        error.tellsEverything = true;
+    }
+    if (ShrDbWaiting::isGivenUp()) // while it was taken back, too
+        error.kind = ShrFailureKind::cancelled;
+    return refused;
+}
+
+// For whoever sent the rows. Nothing of the update is in the database any more.
+void RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
+    RFRowLedger& ledger = m_report.instance.columns->rows().ledger;
+    ledger.isSaveRefused = true;
+    const bool hasOthersRows = !ledger.accounts().empty();
+    if (error.kind != ShrFailureKind::conflict || error.tellsEverything || !hasOthersRows || !begin())
+        return;
+    rfNoteConflicts(m_attempt->work, error);
+    m_attempt.reset();
+    m_context.isOwn() ? ShrDbRollback(*m_context) : ShrDbRollbackToSavepoint(*m_context);
+}
+
+// Of a row that came from another copy it is known by now what others have changed in it.
+RFRefusedRow RFUpdateDbi::withContested(RFRefusedRow refused) const {
+    RFColumnTable& table = *m_report.instance.columns;
+    const RFRowLedger& ledger = table.rows().ledger;
+    const std::optional<RFRowOrigin>& origin = ledger.account(refused.id).origin;
+    const RFRowLedger::Refusal* const refusal = origin ? ledger.refusal(origin->label) : nullptr;
+    const RFDataBuffer& rows = table.buffer(refused.buffer);
+    const int index = rows.FindRowById(refused.id);
+    std::u16string items;
+    for (int column = 1; index >= 0 && refusal && refusal->found.exists() && column < table.count(); column++)
+        if (rows.row(index).hasOriginal(column) &&
+            !rfIsSameValue(rows.item(index, column, true), refusal->found.values[size_t(column)]))
+            items += (items.empty() ? u"" : u", ") + rfColumnTitle(m_report.instance, table.columns[size_t(column)]);
+    if (!items.empty())
+        refused.reason = u"Somebody else has changed " + items + u" after it was read here.";
+    return refused;
+}
+
+// One row at a time: after the first one is mended or given up, the next is told when it is still refused.
+void RFUpdateDbi::tellLeftOut() {
+    m_attempt->saving.reset();
+    m_pass.reset();
+    auto [refused, error] = m_leftOut.front();
+    refused.othersSaved = counts().all();
+    refused.othersRefused = int(m_leftOut.size()) - 1;
+    const auto ask = [&, &row = refused] {
+        if (m_report.instance.extensions.ask.givesUpRow(m_report.instance, row))
+            m_givenUp = row;
+    };
+    rfReportDbError(
+        m_report, m_context.get(),
+        {error.code, error.text, error.sql, error.buffer, error.row, false, RFMessage::none, ask, error.kind});
+}
+
+// As people find it: "new.csv: line 3", or what its row shows or did. Empty when it has gone.
+static std::u16string shownRecord(RFInstance& instance, const RFRefusedRow& refused) {
+    const RFDataBuffer& rows = instance.columns->buffer(refused.buffer);
+    const int index = rows.FindRowById(refused.id);
+    if (!rows.isRow(index))
+        return {};
+    const RFImportedRows& imported = instance.columns->rows().imported;
+    if (const std::u16string place = rows.row(index).isNew() ? imported.placeOf(refused.id) : u""; !place.empty())
+        return place;
+    if (const std::u16string name = rfRecordName(instance, rows, index); !name.empty())
+        return u'"' + name + u'"';
+    return refused.buffer == RFBufferKind::primary ? u"Row " + ShrIntegerText(index + 1) : u"";
+}
+
+void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused) {
+    m_pass.reset(); // the host may want to retrieve now
+    RFInstance& instance = m_report.instance;
+    instance.states.of<RFLastRefusal>().row = refused;
+    const std::u16string message =
+        error.tellsEverything ? error.text : rfLoadMessage(RFMessage::updateFailed, error.text, error.sql);
+    RFDbError told = {error.code, message, error.sql, error.buffer, error.row};
+    told.kind = error.kind;
+    told.quotesServer = error.quotesServer;
+    const bool isInWords = error.tellsEverything || error.code == ShrDbOutcome::kGivenUp;
+    if (refused && !isInWords)
+        told.askUser = [&] {
+            if (instance.extensions.ask.givesUpRow(instance, *refused))
+                m_givenUp = refused;
+        };
+    else if (!isInWords) // the statement is for the host
+        told.askUser = [&] { rfShowMessage(instance, error.text + u"\n\nNothing was saved."); };
+    rfReportDbError(m_report, m_context.get(), told);
+    if (error.tellsEverything)
+        return;
+    // Whoever asks for the reason afterwards reads what people at a window do.
+    std::u16string row = refused ? shownRecord(instance, *refused) : u"";
+    if (!row.empty())
+        row += u": ";
+    const std::u16string& whole = refused ? refused->reason : error.text;
+    const std::u16string_view mark =
+        m_context->connection ? m_context->connection->writer().dialect().detailsMark : std::u16string_view();
+    const std::u16string reason(
+        ShrTrim(std::u16string_view(whole).substr(0, mark.empty() ? mark.npos : whole.find(mark))));
+    const std::u16string_view end = reason.ends_with(u'.') ? u" " : u". "; // databases write no full stops
+    ShrNoteReason(row + reason + std::u16string(end) + u"Nothing was saved.", error.kind);
+    if (error.quotesServer)
+        ShrNoteServersWords();
+}
+
+std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {
+    const RFDataBuffer* const rows = m_report.instance.columns->buffer(error.buffer);
+    if (!rows || !rows->isRowNumber(error.row) || m_report.instance.isNestedChild || !m_context->connection ||
+        error.code == ShrDbOutcome::kGivenUp)
+        return std::nullopt;
+    const RFRow& row = rows->row(error.row - 1);
+    return RFRefusedRow{rows->GetKind(), row.id,
+                        error.kind == ShrFailureKind::conflict
+                            ? u"Somebody else changed or deleted it after it was read here."
+                            : error.text,
+                        rfColumnToMend(*m_report.instance.columns, row, error.text)};
+}

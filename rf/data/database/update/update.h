@@ -1,0 +1,62 @@
+// Writes the changed rows of a report back to its database. All of it succeeds, or the database and the rows are as
+// they were. Only in a window with the habits of forms the good rows are saved without those that are refused.
+#pragma once
+
+#include "rf/data/database/update/row_writer.h"
+#include "rf/engine/report/above/questions.h"
+#include "rf/engine/rows/operations/being_saved.h"
+#include "rf/engine/rows/operations/row_changes.h"
+
+class RFUpdateDbi final : public RFUpdateBase {
+public:
+    explicit RFUpdateDbi(RFRowframe& report) : m_report(report), m_pass(*report.instance.columns) {}
+    static std::unique_ptr<RFUpdateBase> make(RFRowframe& report) { return std::make_unique<RFUpdateDbi>(report); }
+
+    bool Prepare() override;
+    bool Run() override;
+    const RFUpdateCounts& counts() const override { return m_attempt ? m_attempt->counts : kNothing; }
+    bool hasChangedItems() const override { return m_attempt && m_attempt->work.journal.hasReplaced(); }
+    const RFRefusedRow* givenUp() const override { return m_givenUp ? &*m_givenUp : nullptr; }
+    bool savesInParts() const override { return !m_leftOut.empty(); }
+    void resetSavedRows() override;
+    void keepSavedRows() override;
+
+private:
+    static constexpr RFUpdateCounts kNothing = {};
+
+    // To save all rows that are not left out. One that fails is taken back, in the database and in the rows, and the
+    // next one begins anew.
+    struct Attempt {
+        explicit Attempt(RFUpdateDbi& update)
+            : work(update.m_report, *update.m_context, update.m_target), saving(update.m_report.instance) {}
+        void undo() {
+            saving.reset();
+            work.journal.undo();
+        }
+
+        RFUpdateWork work;
+        std::optional<RFRowsBeingSaved> saving; // until somebody is told
+        RFUpdateCounts counts;
+    };
+    bool begin();
+    RFUpdateFailure writeRows();
+    RFUpdateFailure commit();
+    void leaveOutIncompleteRows();
+    bool savesOthers() const;
+    // Gives the row that is to blame.
+    std::optional<RFRefusedRow> takeBack(RFUpdateError& error);
+    void noteConflicts(const RFUpdateError& error);
+    RFRefusedRow withContested(RFRefusedRow refused) const;
+    void tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused);
+    void tellLeftOut();
+    std::optional<RFRefusedRow> refusedRow(const RFUpdateError& error) const; // none when it is not the row's fault
+
+    RFRowframe& m_report;
+    RFDbContext m_context;
+    RFWrittenRows::Target m_target;
+    std::optional<RFRowPass> m_pass;  // nobody moves rows about meanwhile
+    std::optional<Attempt> m_attempt; // the last one, if it has not failed
+    bool m_asksAll = false;           // what the database has of each row that came from another copy
+    std::optional<RFRefusedRow> m_givenUp;
+    std::vector<std::pair<RFRefusedRow, RFUpdateError>> m_leftOut;
+};

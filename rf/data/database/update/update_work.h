@@ -1,0 +1,100 @@
+// What the parts of an update share while it runs.
+#pragma once
+
+#include "rf/data/database/retrieve/result_columns.h"
+#include "rf/data/database/update/earlier_save.h"
+#include "rf/data/database/update/statement_runner.h"
+#include "rf/data/database/update/waiting_rows.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/store/given_item.h"
+
+#include <deque>
+#include <unordered_set>
+
+// What has changed in the rows themselves, so that a failure can take it back.
+class RFUpdateJournal {
+public:
+    void markWritten(const RFUpdatedRow& row) {
+        row.row().flags.set(RFRowFlag::written);
+        m_written.push_back(&row.row());
+    }
+    // The item holds what the database made of it. The retrieved value stays until the update counts.
+    void replace(const RFUpdatedRow& row, int column, const RFValueView& value) {
+        const bool hadOriginal = row.row().isNew() || row.row().hasOriginal(column);
+        const RFItem item = row.row().item(column);
+        m_replaced.push_back(
+            {row, column, row.now(column), item.isNull() ? rfNullKindOf(item) : RFNullKind::given, hadOriginal});
+        row.buffer.setItemWhileSaved(row.index, column, value);
+    }
+    bool hasReplaced() const { return !m_replaced.empty(); }
+
+    // The rows are what they were, so that the next try does the same again.
+    void undo() {
+        for (auto item = m_replaced.rbegin(); item != m_replaced.rend(); ++item) {
+            item->row.buffer.SetItem(item->row.index, item->column, item->before);
+            if (item->before.isNull())
+                item->row.row().item(item->column) = rfNullItem(item->nullKind);
+            if (!item->hadOriginal)
+                item->row.buffer.dropOriginal(item->row.index, item->column);
+        }
+        m_replaced.clear();
+        for (RFRow* row : std::exchange(m_written, {}))
+            row->flags.set(RFRowFlag::written, false);
+    }
+    // The host's transaction has the rows, and may still be taken back.
+    void noteIn(RFWrittenRows::Save& save) const {
+        for (const RFRow* row : m_written)
+            save.rows[row->id].reset();
+        for (const Replaced& item : m_replaced)
+            save.made.push_back({item.row.row().id, item.column, item.before, item.nullKind, item.hadOriginal,
+                                 RFValue(item.row.now(item.column))});
+    }
+
+private:
+    struct Replaced {
+        RFUpdatedRow row;
+        int column;
+        RFValue before;
+        RFNullKind nullKind;
+        bool hadOriginal;
+    };
+    std::deque<RFRow*> m_written; // often of all rows, which are not copied whenever there are more
+    std::vector<Replaced> m_replaced;
+};
+
+struct RFUpdateWork {
+    RFUpdateWork(RFRowframe& report, CVTransaction& transaction, const RFWrittenRows::Target& target)
+        : report(report), table(*report.table), columns(*report.instance.columns), transaction(transaction),
+          stored(report, transaction), builder(table, columns, stored, transaction.rules), runner(transaction),
+          waiting(*this), piece(transaction.piece()), earlier(columns, target, piece) {}
+
+    RFStatementRunner::Found find(const RFRowStatement& select, const std::vector<int>& columns) {
+        return runner.find(select.sql, select.values, rfWantedFor(this->columns, columns));
+    }
+
+    // What the database has under the key of a row by now, and not when a host's work began.
+    RFStatementRunner::Found findNow(const RFUpdatedRow& row, RFValueVersion version, const std::vector<int>& columns) {
+        RFRowStatement select = builder.selectByKey(row, version, builder.fields(columns));
+        if (select.sql.empty())
+            return {};
+        if (stored.writer.dialect().keepsView)
+            select.sql += u" FOR UPDATE";
+        return find(select, columns);
+    }
+
+    RFRowframe& report;
+    const RFTable& table;
+    RFColumnTable& columns;
+    CVTransaction& transaction;
+    RFStoredColumns stored;
+    const RFStatementBuilder builder;
+    RFStatementRunner runner;
+    RFWaitingRows waiting;
+    RFUpdateJournal journal;
+    const ShrDbKeptPiece piece;
+    const RFEarlierSave earlier;
+    std::unordered_set<int32_t> leftOut;      // the ids of rows that stay unsaved
+    std::unordered_set<int32_t> alreadyThere; // and of those whose changes the database has by now
+};

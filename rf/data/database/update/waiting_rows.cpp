@@ -1,0 +1,135 @@
+#include "rf/data/database/update/waiting_rows.h"
+
+#include "rf/data/database/update/update_work.h"
+#include "rf/data/patience.h"
+#include "runtime/database/describe/describe.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr size_t kFewestRows = 20; // for less, the questions and the savepoint take longer
+constexpr size_t kMostRows = 500;
+constexpr size_t kMostCharacters = 1'000'000;
+constexpr size_t kMostValues = 1000; // of one INSERT
+
+} // namespace
+
+// What the database makes of a row has to be asked for at once. A new key may be one that another row leaves, and what
+// such a row had is replaced here before it comes back.
+bool RFWaitingRows::takes(const RFUpdatedRow& row, ShrDbStatementKind kind, const RFRowStatement& statement) const {
+    return m_work.transaction.rules.batchesRows && m_work.stored.writer.dialect().takesBatches &&
+           !statement.values.empty() && statement.made.empty() && m_work.builder.identity.version == 0 &&
+           (kind == ShrDbStatementKind::insert || !m_work.builder.hasOtherKey(row));
+}
+
+// Rows with the same statement go together, and so before others. New ones keep their order, by which the database may
+// number them, and so does whatever a trigger sees.
+bool RFWaitingRows::mayStandBeside(const RFWaitingRow& last, const RFWaitingRow& row) const {
+    return row.sql == last.sql ||
+           (row.kind == last.kind && row.kind != ShrDbStatementKind::insert && !m_work.stored.hasTriggers());
+}
+
+RFUpdateFailure RFWaitingRows::add(RFWaitingRow row) {
+    if (!m_rows.empty() && !mayStandBeside(m_rows.back(), row))
+        if (RFUpdateFailure failure = writeAll())
+            return failure;
+    for (const ShrDbBind& bind : row.values)
+        m_characters += rfIsText(bind.value.type) && !bind.value.isNull() ? bind.value.text.size() : 0;
+    m_rows.push_back(std::move(row));
+    return m_rows.size() < kMostRows && m_characters < kMostCharacters ? std::nullopt : writeAll();
+}
+
+RFUpdateFailure RFWaitingRows::writeAll() {
+    const std::vector<RFWaitingRow> rows = std::exchange(m_rows, {});
+    m_characters = 0;
+    if (rows.size() >= kFewestRows && m_goesSmoothly && mayGoTogether(rows.front().kind)) {
+        const bool goesOn = ShrDbTry(m_work.transaction, [&] { return m_goesSmoothly = writeTogether(rows); });
+        RFPatience::requireReport();
+        if (goesOn && m_goesSmoothly)
+            return std::nullopt;
+        if (!goesOn || m_failure.kind == ShrFailureKind::cancelled) { // nothing else would run
+            RFUpdateError error = RFUpdateError::of(m_goesSmoothly ? m_work.transaction : m_failure);
+            error.sql = rows.front().sql;
+            error.isOfManyRows = true;
+            return error;
+        }
+    }
+    for (const RFWaitingRow& row : rows) {
+        if (RFUpdateFailure failure = writeAlone(row)) {
+            failure->sql = failure->sql.empty() ? row.sql : failure->sql;
+            return failure->at(row.row);
+        }
+    }
+    return std::nullopt;
+}
+
+// A driver may tell only how many rows were changed in all: none may have been changed for another.
+bool RFWaitingRows::mayGoTogether(ShrDbStatementKind kind) {
+    const bool isInsert = kind == ShrDbStatementKind::insert;
+    if (!m_keepsAllChanges)
+        m_keepsAllChanges = rfKeepsAllChanges(m_work.transaction, m_work.table.updateTable);
+    if (!m_hasUniqueKey && !isInsert)
+        m_hasUniqueKey = hasUniqueKey();
+    return !*m_keepsAllChanges && (isInsert || *m_hasUniqueKey);
+}
+
+bool RFWaitingRows::hasUniqueKey() const {
+    const std::vector<std::u16string> unique = ShrDbGetKeyColumns(m_work.transaction, m_work.table.updateTable);
+    return !unique.empty() && std::ranges::all_of(unique, [&](const std::u16string& name) {
+        return std::ranges::any_of(m_work.builder.identity.keys, [&](int key) {
+            return m_work.stored.writer.isNameOf(m_work.columns.columns[size_t(key)].databaseName, name);
+        });
+    });
+}
+
+bool RFWaitingRows::writeTogether(const std::vector<RFWaitingRow>& rows) {
+    std::vector<const RFWaitingRow*> sorted;
+    for (const RFWaitingRow& row : rows)
+        sorted.push_back(&row);
+    std::ranges::stable_sort(sorted, {}, &RFWaitingRow::sql);
+    for (auto begin = sorted.begin(), end = begin; begin != sorted.end(); begin = end) {
+        end = std::ranges::upper_bound(begin, sorted.end(), (*begin)->sql, {}, &RFWaitingRow::sql);
+        if (!(rows.front().kind == ShrDbStatementKind::insert ? insert({begin, end}) : change({begin, end})))
+            return false;
+    }
+    return true;
+}
+
+// One statement with many rows is quicker than many sets of values.
+bool RFWaitingRows::insert(Group rows) {
+    const size_t most = std::max<size_t>(kMostValues / rows.front()->values.size(), 1);
+    while (!rows.empty()) {
+        const Group group = rows.first(std::min(rows.size(), most));
+        rows = rows.subspan(group.size());
+        std::u16string sql = group.front()->sql;
+        const std::u16string row = u", " + sql.substr(sql.rfind(u" VALUES ") + 8);
+        std::vector<ShrDbBind> values;
+        for (const RFWaitingRow* const waiting : group) {
+            sql += waiting == group.front() ? u"" : row;
+            values.insert(values.end(), waiting->values.begin(), waiting->values.end());
+        }
+        ShrDbStatement* const statement = m_work.runner.prepare(sql);
+        if (!statement)
+            return note(m_work.transaction);
+        if (!statement->executeFully(values) || statement->affectedRows != int64_t(group.size()))
+            return note(*statement);
+    }
+    return true;
+}
+
+bool RFWaitingRows::change(Group rows) {
+    ShrDbStatement* const statement = m_work.runner.prepare(rows.front()->sql);
+    if (!statement)
+        return note(m_work.transaction);
+    const bool isDone =
+        std::ranges::all_of(rows, [&](const RFWaitingRow* row) { return statement->addToBatch(row->values); }) &&
+        statement->executeBatch();
+    return isDone || note(*statement);
+}
+
+// Gives false.
+bool RFWaitingRows::note(const ShrDbOutcome& outcome) {
+    m_failure = outcome;
+    return false;
+}

@@ -1,0 +1,56 @@
+#include "rf/engine/render/paint/items/rich_texts.h"
+
+#include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/layout/letters.h"
+#include "rf/engine/render/layout/text_over_pages.h"
+#include "rf/engine/render/paint/marks/letter_bars.h"
+#include "rf/engine/render/paint/marks/warnings.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/rowframe.h"
+
+namespace {
+
+// Lines that belong to other pages must not be found in this one's text.
+void draw(CVDevice& device, const CVRichLayout& text, CVPoint corner, const CVRect& area,
+          std::optional<CVColor> color) {
+    const CVSavedState saved(device);
+    device.clip(area);
+    const CVRect seen = device.clipBounds();
+    text.draw(device, corner, seen.top + 1, seen.bottom, color);
+}
+
+} // namespace
+
+void rfPaintRichText(RFInstance& instance, CVDevice& device, const RFGob& object, int row, const CVRect& place,
+                     std::optional<CVColor> color) {
+    const std::shared_ptr<CVRichLayout> text = rfRichTextOverPages(instance, object, row);
+    draw(device, *text, {place.left, place.top}, place, color);
+    rfWarnOfMissingCharacter(instance, object, text->missingCharacter());
+    const int belowLetters = instance.units.printerY / 24; // three points
+    if (instance.units.isOnPaper() && !object.flags.has(RFObjectFlag::heightAutosize) &&
+        text->height() > place.height() + belowLetters)
+        rfWarnOfCutText(instance, object, rfRichTextOf(instance, object, row).plainText());
+}
+
+void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& band, int row, CVPoint origin,
+                       const CVRect& rect) {
+    const RFLetter letter = rfLayOutLetter(instance, band, row);
+    const RFRowframe& report = *instance.report;
+    if (!instance.units.isOnPaper() || report.settings.print.hasBackground)
+        device.fillRect(rect, rfResolveColor(uint32_t(report.settings.richText.backColor)));
+    CVPoint corner{origin.x + letter.corner.x, origin.y + letter.corner.y};
+    if (band.kind == RFBandKind::footer && instance.units.isOnPaper()) // at its edge of the sheet, not under the text
+        corner.y = std::max(corner.y, rect.bottom - letter.text->height());
+    // A letterhead may reach into the margins, and what hangs in a header or footer anywhere on the sheet.
+    CVRect area = rect;
+    if (instance.units.isOnPaper()) {
+        const CVRect sheet = device.clipBounds();
+        area = band.kind == RFBandKind::detail ? CVRect{sheet.left, sheet.top, sheet.right, rect.bottom} : sheet;
+    }
+    draw(device, *letter.text, corner, area, std::nullopt);
+    rfWarnOfMissingCharacterInLetter(instance, letter.text->missingCharacter());
+    if (letter.headerOfFirstPage && letter.corner.y > 0)
+        draw(device, *letter.headerOfFirstPage, {corner.x, corner.y - letter.headerOfFirstPage->height()},
+             {area.left, origin.y, area.right, corner.y}, std::nullopt);
+    rfPaintLetterBars(device, band, rect, origin.x + letter.corner.x);
+}

@@ -1,0 +1,212 @@
+#include "rf/engine/render/paint/marks/warnings.h"
+
+#include "platform/draw/text/font.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/expr/explain.h"
+#include "rf/engine/expr/node.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/gob.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/label_layout.h"
+#include "rf/engine/render/layout/nested_width.h"
+#include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/log.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+struct Warned {
+    std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofTexts, ofReports, ofCharts, ofDates;
+    bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColors = false, ofLetter = false;
+};
+
+// An object without a name goes by that of its column, or by its kind.
+void warn(const RFInstance& instance, const RFGob& object, const std::u16string& text) {
+    std::u16string name = object.name;
+    if (name.empty() && object.kind == RFObjectKind::column)
+        name = instance.columns->columns[size_t(static_cast<const RFColumnGob&>(object).column)].name;
+    ShrLog(ShrLogSeverity::warning,
+           (name.empty() ? std::u16string(rfObjectKeyword(object.kind)) : name) + u": " + text);
+}
+
+bool isWithoutHeight(const RFBand& band) {
+    return band.height <= 0 && !band.heightAutosize && band.kind != RFBandKind::background &&
+           band.kind != RFBandKind::foreground;
+}
+
+bool countsSheetsAcross(RFRowframe& report) {
+    bool counts = false;
+    report.forEachProperty([&](RFProperty& property, const RFAttribute&) {
+        if (property && property->tree)
+            for (const std::u16string_view function : rfExprCollectReferences(*property->tree).functions)
+                counts |= function.ends_with(u"ACROSS");
+    });
+    return counts;
+}
+} // namespace
+
+void rfWarnOfMissingCharacter(RFInstance& instance, const RFGob& object, std::optional<char32_t> missing) {
+    if (missing && instance.states.of<Warned>().ofCharacters.insert(&object).second)
+        warn(instance, object,
+             u"No installed font can show the character " + cvCharacterName(*missing) + u"; it is a box.");
+}
+
+void rfWarnOfMissingCharacterInLetter(RFInstance& instance, std::optional<char32_t> missing) {
+    if (missing && !std::exchange(instance.states.of<Warned>().ofLetter, true))
+        ShrLog(ShrLogSeverity::warning, u"The letter has the character " + cvCharacterName(*missing) +
+                                            u", which no installed font can show; it is a box.");
+}
+
+void rfWarnOfMissingPicture(RFInstance& instance, const RFGob& object, std::u16string_view file) {
+    if (!instance.states.of<Warned>().ofPictures.insert(&object).second)
+        return;
+    const std::u16string ending = ShrLower(file.substr(std::min(file.rfind(u'.'), file.size())));
+    const bool isDrawing = ending == u".svg" || ending == u".emf" || ending == u".wmf";
+    warn(instance, object,
+         u"The picture " + std::u16string(file) +
+             (isDrawing ? u" is a drawing, which is not shown: save it as PNG." : u" is missing or cannot be read."));
+}
+
+void rfWarnOfUnprintedColor(RFInstance& instance, int row, const RFBand& band, const RFReportGob* hidingObject) {
+    if (!instance.units.isPrinting || (!hidingObject && instance.report->settings.print.hasBackground))
+        return;
+    const CVBackground ground = rfReadBackground(instance, row, band.background);
+    if (ground.hasNoColor || ground.color == kWhite || std::exchange(instance.states.of<Warned>().ofColors, true))
+        return;
+    ShrLog(ShrLogSeverity::warning,
+           hidingObject
+               ? hidingObject->dataObject + u": Inside another report its bands have no colours. They have them with "
+                                            u"showbackground=yes of the object there and print.background=yes here."
+               : u"The colours of the bands are on the screen only; print.background=yes prints them.");
+}
+
+void rfWarnOfCutReport(RFInstance& instance, const RFGob& object, std::u16string_view why) {
+    if (instance.states.of<Warned>().ofReports.insert(&object).second)
+        warn(instance, object, u"The nested report is cut: " + std::u16string(why));
+}
+
+void rfWarnOfCutChart(RFInstance& instance, const RFGob& object, std::u16string_view range) {
+    if (instance.states.of<Warned>().ofCharts.insert(&object).second)
+        warn(instance, object,
+             u"An axis goes from " + std::u16string(range) + u", and what lies outside of that is cut off.");
+}
+
+void rfWarnOfDisorderedDates(RFInstance& instance, const RFGob& object) {
+    if (instance.states.of<Warned>().ofDates.insert(&object).second)
+        warn(instance, object, u"Its dates stand in no order, so lines lead back in time; category.sort=1 sorts them.");
+}
+
+void rfWarnOfNarrowField(RFInstance& instance, const RFGob& object, std::u16string_view number, bool isReadable) {
+    if (instance.states.of<Warned>().ofNumbers.insert(&object).second)
+        warn(instance, object,
+             u"It is too narrow for " + std::u16string(ShrTrim(number)) +
+                 (isReadable ? u", which has smaller letters." : u"; ### stands in its place."));
+}
+
+void rfWarnOfCutText(RFInstance& instance, const RFGob& object, std::u16string_view text, std::u16string_view why) {
+    // Once for all labels, whose copies have no names.
+    const RFGob& defined = object.labelOriginal ? *object.labelOriginal : object;
+    if (!instance.states.of<Warned>().ofTexts.insert(&defined).second)
+        return;
+    constexpr size_t kMostShown = 60;
+    std::u16string shown(ShrTrim(text).substr(0, kMostShown));
+    std::ranges::replace_if(shown, ShrIsBlank, u' ');
+    shown += text.size() > kMostShown ? u"..." : u"";
+    warn(instance, defined, std::u16string(why) + u" for \"" + shown + u"\", which is cut.");
+}
+
+void rfWarnOfLowBand(RFInstance& instance, const RFGob& object, std::u16string_view text) {
+    const RFBandKind band = object.band->kind;
+    const bool isPage = band == RFBandKind::background || band == RFBandKind::foreground;
+    const std::u16string_view why = object.labelOriginal ? u"The label is too low"
+                                    : isPage             ? u"The paper is too low"
+                                                         : u"Its band is too low";
+    if (!text.empty())
+        rfWarnOfCutText(instance, object, text, why);
+    else if (instance.states.of<Warned>().ofTexts.insert(&object).second)
+        warn(instance, object, std::u16string(why) + u", so it is cut.");
+}
+
+void rfWarnOfDefinition(RFInstance& instance) {
+    if (std::exchange(instance.states.of<Warned>().ofDefinition, true))
+        return;
+    std::set<const RFPropertyExpr*> told;
+    const auto isNewFault = [&](const RFProperty& property) {
+        return property && property->deferred && told.insert(&*property).second;
+    };
+    const auto faultOf = [&](std::u16string_view name, const RFProperty& property) {
+        return std::u16string(name) + u"=\"" + property->source + u"\" does not compile. " +
+               rfExprExplain(instance, *property);
+    };
+    const bool isPart = instance.isNestedChild || instance.isDropDownChild; // which may do without its headings
+    bool isEmpty = instance.presentation != RFPresentation::richText;
+    instance.report->forEachObject([&](RFGob& object) {
+        isEmpty = false;
+        const bool isCopy = object.flags.has(RFObjectFlag::labelCopy);
+        object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
+            if (isNewFault(property) && !isCopy)
+                warn(instance, object, faultOf(attribute.name, property));
+        });
+        if (isWithoutHeight(*object.band) && !rfIsHiddenByDesign(object) && !isCopy && !isPart)
+            warn(instance, object, u"Its band has no height, so it is not shown.");
+    });
+    if (isEmpty)
+        ShrLog(ShrLogSeverity::warning, u"There is no object in any band, so nothing is shown.");
+    for (const auto& group : instance.report->groups)
+        for (const RFProperty& property : group->breaks)
+            if (isNewFault(property))
+                ShrLog(ShrLogSeverity::warning,
+                       u"group " + ShrIntegerText(group->level + 1) + u": " + faultOf(u"by", property));
+    // What is left belongs to the report, its bands and the rules of its columns.
+    instance.report->forEachProperty([&](RFProperty& property, const RFAttribute& attribute) {
+        if (!isNewFault(property))
+            return;
+        ShrLog(ShrLogSeverity::warning, !attribute.name.empty()
+                                            ? faultOf(attribute.name, property)
+                                            : u"The validation \"" + property->source + u"\" does not compile." +
+                                                  rfExprRemark(instance, property->source));
+    });
+}
+
+void rfWarnOfSheetsAcross(RFInstance& instance) {
+    const int sheets = instance.layout->sheetsAcross();
+    if (sheets == 1 || std::exchange(instance.states.of<Warned>().ofSheetsAcross, true) ||
+        countsSheetsAcross(*instance.report))
+        return;
+    const RFGob* furthest = nullptr;
+    const int width = std::exchange(instance.contentWidth, 0);
+    instance.report->forEachObject([&](RFGob& object) {
+        if (object.widenContent(instance, object.designedBorder()))
+            furthest = &object;
+        const RFReportGob* nested = rfAsNestedReport(&object);
+        const int32_t right = nested ? rfNestedRightmost(instance, *nested) : 0;
+        if (right > instance.contentWidth) {
+            instance.contentWidth = right;
+            furthest = &object;
+        }
+    });
+    instance.contentWidth = width;
+    if (furthest)
+        warn(instance, *furthest,
+             u"It reaches beyond the paper, so every page takes " + ShrIntegerText(sheets) + u" sheets across.");
+}
+
+void rfWarnOfCutLabels(RFInstance& instance) {
+    if (instance.presentation != RFPresentation::label)
+        return;
+    const CVRect last = rfLabelRect(*instance.report, instance.rowsPerDetail - 1);
+    const int32_t rounding = rfRoundingOnPaper(instance.units.printerY);
+    if ((last.right - rounding > instance.view.width - instance.view.marginLeft ||
+         last.bottom - rounding > instance.pages.pageHeight) &&
+        !std::exchange(instance.states.of<Warned>().ofLabels, true))
+        ShrLog(ShrLogSeverity::warning, u"The labels reach beyond the paper, and are cut there.");
+}

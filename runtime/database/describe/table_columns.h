@@ -1,0 +1,69 @@
+// What the catalogue of a database says of the columns of a table. Drivers tell less: they describe time(0) like a time
+// of any precision, and numeric(28,6) like a numeric without limits.
+#pragma once
+
+#include "runtime/database/dialects/column_types.h"
+#include "runtime/database/transaction.h"
+
+struct ShrDbTableColumn {
+    std::u16string name;                    // as the database stores it
+    const ShrDbColumnType* type = nullptr;  // null: one of the database's own making, which comes as a text
+    std::optional<int> length;              // of a text that has a limit
+    std::optional<int> digits;              // that a number has behind its point, or a time behind its seconds
+    bool isGenerated = false;               // the database writes it, nobody else can
+    ShrDbOddity oddity = ShrDbOddity::none; // a list has that of its elements
+    bool isFlag = false;                    // declared as true or false
+    bool isNeverNull = false;               // has an empty text where there is nothing to say
+    bool hasEmptyText = true;               // unlike a uuid, or a list
+    bool isLoose = false;                   // as in ShrDbColumn
+};
+
+// The table's name is one of a statement. Empty when the database says nothing.
+std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction&, std::u16string_view table);
+
+// Those whose values name something: a row of this table or of another. As the database stores their names.
+std::vector<std::u16string> ShrDbNamingColumns(CVTransaction&, std::u16string_view table);
+// Those that hold JSON.
+std::vector<std::u16string> ShrDbJsonColumns(CVTransaction&, std::u16string_view table);
+// Those without a type, which keep an amount as the text that came.
+std::vector<std::u16string> ShrDbUntypedColumns(CVTransaction&, std::u16string_view table);
+
+// What the database puts into a column by itself.
+enum class ShrDbFilling : uint8_t {
+    never,
+    whenLeftOut, // by an INSERT
+    whenNull,    // the same, also because the column can hold no null
+    always,      // with every change of the row
+    evenKeys,    // the same, and keys that an INSERT wrote
+    respelled,   // the value that it was given, in its own way, like a set in its own order
+};
+struct ShrDbFilledColumn {
+    std::u16string name; // as the database stores it; empty: any column
+    ShrDbFilling filling;
+};
+// A column may be told twice, when it is respelled as well. Nothing when the database does not tell.
+std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction&, std::u16string_view table);
+
+// What the values of a column are. Moments are dates that are kept as texts with a time behind them.
+enum class ShrDbHeld : uint8_t { unknown, numbers, dates, texts, times, moments };
+constexpr bool ShrDbAreDays(ShrDbHeld held) {
+    return held == ShrDbHeld::dates || held == ShrDbHeld::moments;
+}
+struct ShrDbHeldColumn {
+    std::u16string name; // as the database stores it
+    ShrDbHeld held;
+};
+// In their order, also those of a view. Empty when the database does not tell.
+std::vector<ShrDbHeldColumn> ShrDbHeldColumns(CVTransaction&, std::u16string_view table);
+// What stands behind a view: a select, or the statement that created it; empty when it may not be read. Nothing for a
+// table.
+std::optional<std::u16string> ShrDbViewText(CVTransaction&, std::u16string_view name);
+
+// Those with moments that the connection shows by other clocks than those of this machine.
+struct ShrDbOtherClocks {
+    std::vector<std::u16string> columns;
+    bool areChosen = false; // by the login, or by the user's role
+};
+ShrDbOtherClocks ShrDbFindOtherClocks(CVTransaction&, std::u16string_view table);
+// The same for all moments of the connection, by a table that has some.
+bool ShrDbHasOurClocks(CVTransaction&, std::u16string_view table);
