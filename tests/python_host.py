@@ -26,7 +26,7 @@ BOX = 'x="0" y="0" width="300" height="70"'
 COLUMNS = """column=(type=long update=yes key=yes name=id dbname="id" initial="7")
   column=(type=char(10) update=yes name=city dbname="city") column=(type=decimal(2) update=yes name=amount dbname="amount")
   column=(type=date update=yes name=day dbname="day")"""
-EMPTY = f"""release 25; report() detail(height=80)
+EMPTY = f"""release 25; rowframe() detail(height=80)
 table({COLUMNS} retrieve="select id, city, amount, day from sales" update="sales" updatewhere=0)
 text(band=header name=title text="Sales" {BOX})
 column(band=detail id=2 name=city tabsequence=10 {BOX})
@@ -285,7 +285,7 @@ class Paths(WithSales):
 class Children(unittest.TestCase):
     def setUp(self):
         self.folder = self.enterContext(tempfile.TemporaryDirectory())
-        pathlib.Path(self.folder, "cities.srf").write_text(f"""release 25; report() detail(height=80)
+        pathlib.Path(self.folder, "cities.srf").write_text(f"""release 25; rowframe() detail(height=80)
             table(column=(type=char(10) name=code dbname="code") column=(type=char(20) name=land dbname="land"))
             column(band=detail id=2 name=land {BOX}) data("Bern", "Schweiz", "Oslo", "Norge")""")
         self.report = self.enterContext(rf.open(SALES.replace(

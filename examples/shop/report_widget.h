@@ -16,13 +16,13 @@ public:
     // The report stands as NAME.srf in a folder.
     ReportWidget(const QString& folder, const QString& name, uint32_t style = 0) {
         const char16_t* const folders[] = {asText(folder)};
-        RFInstance* const instance = rfLoadLibrary(folders, 1, asText(name), this);
-        if (!instance)
+        RFInstance* const report = rfLoadLibrary(folders, 1, asText(name), this);
+        if (!report)
             qWarning().noquote() << QString::fromUtf16(rfGetFailure());
-        DS_SetNotifyFunc(instance, hear);
+        DS_SetNotifyFunc(report, hear);
         const RFWindow parent = rfAdoptWindow(RF_QT_WIDGET, reinterpret_cast<uintptr_t>(this), nullptr);
         m_window = rfCreateWindowEx(RF_EX_FLAT_CONTROLS | RF_EX_FORM_HABITS, nullptr, nullptr, RF_VISIBLE | style, 0, 0,
-                                    width(), height(), parent, nullptr, nullptr, instance);
+                                    width(), height(), parent, nullptr, nullptr, report);
     }
     ~ReportWidget() override { rfDestroyWindow(m_window); }
 
@@ -45,10 +45,10 @@ protected:
     void focusInEvent(QFocusEvent*) override { rfSendMessage(m_window, RF_WM_SETFOCUS, 0, 0); }
 
 private:
-    static int64_t hear(RFWindow, uint32_t, uint32_t event, RFWindow, void* widget, RFInstance* instance) {
+    static int64_t hear(RFWindow, uint32_t, uint32_t event, RFWindow, void* widget, RFInstance* report) {
         const ReportWidget& self = *static_cast<ReportWidget*>(widget);
         if (self.heard)
-            rfSetRC(0, self.heard(int(event >> 16), rfGetNotifyArgs(0, instance)), instance);
+            rfSetRC(0, self.heard(int(event >> 16), rfGetNotifyArgs(0, report)), report);
         return 0;
     }
 

@@ -19,7 +19,7 @@ SEED = int(sys.argv[3]) if len(sys.argv) > 3 else 1
 PLACE = 'alignment="0" border="0" color="0" x="0" y="0" width="9" height="9"'
 TYPES = {"nothing": "char(9)", "none": "number", "g": "char(9)", "n": "number", "d": "decimal(3)", "s": "char(9)",
          "day": "date", "clock": "time", "l": "long"}
-DEFINITION = f"""release 25; report() detail(height=9)
+DEFINITION = f"""release 25; rowframe() detail(height=9)
 table({" ".join(f'column=(type={kind} name={name} dbname="{name}")' for name, kind in TYPES.items())})
 group(level=1 by=("g") header.height=9 trailer.height=9)
 compute(band=detail name=result expression="1" {PLACE})"""

@@ -54,7 +54,7 @@ def item(dice, kind):
 def opened(kinds, table=""):
     columns = " ".join(f'column=(type={kind} update=yes name=c{number} dbname="c{number}" {"key=yes" * (number == 0)})'
                        for number, kind in enumerate(kinds))
-    return rf.open(f"release 25; report() detail(height=9) table({columns} {table})")
+    return rf.open(f"release 25; rowframe() detail(height=9) table({columns} {table})")
 
 
 def expect(what, found, expected):

@@ -31,7 +31,7 @@ def definition(storage, rows=()):
                       + [f'compute(band=detail name={name} expression="{text}" {PLACE})' for name, text in COMPUTED.items()])
     data = ", ".join("null" if item is None else f'"{item}"' if isinstance(item, str) else str(item)
                      for row in rows for item in row)
-    return f"""release 25; report() detail(height=9) table({columns} update="t" data.storage={storage})
+    return f"""release 25; rowframe() detail(height=9) table({columns} update="t" data.storage={storage})
 group(level=1 by=("g") header.height=9 trailer.height=9) group(level=2 by=("s") header.height=9 trailer.height=9)
 {shown} {f"data({data})" if rows else ""}"""
 

@@ -201,7 +201,7 @@ TEST_F(Files, CodeTablesAndRulesApply) {
 }
 
 TEST_F(Files, DropDownListsThatValidateDoSoToo) {
-    const std::string kinds = R"(release 25; report() table(column=(type=long name=code dbname="code")
+    const std::string kinds = R"(release 25; rowframe() table(column=(type=long name=code dbname="code")
                                  column=(type=char(9) name=word dbname="word")))";
     folder.write("kinds.srf", kinds + R"( data(1, "one", 2, "two"))");
     folder.write("unfilled.srf", kinds);

@@ -56,7 +56,7 @@ TEST(DefinedRows, ConditionsSeeTheRowsInOrder) {
         {u"n = max(n for group 1)", u"region a n a", u"859"},
     };
     for (const Case& c : cases) {
-        auto instance = compile(uR"-(release 25; report() detail(height=20)
+        auto instance = compile(uR"-(release 25; rowframe() detail(height=20)
 table(column=(type=char(10) name=region dbname="region") column=(type=long name=n dbname="n") filter=")-" +
                                 c.filter + uR"-(" sort=")-" + c.sort + uR"-(")
 group(level=1 by=("region") header.height=0 trailer.height=0)

@@ -5,7 +5,7 @@
 namespace {
 
 const std::u16string kEveryType = ShrFromUtf8(
-    "release 25; report() table(" +
+    "release 25; rowframe() table(" +
     columnsOf("char(2) t, number n, decimal(3) d, real r, long l, ulong u, datetime at, date day, time clock") + R"()
     data("éé", 0.5, -123456789012345678901234.5, 1.5, -7, 4294967295, 1899-12-31 12:00:00, 2024-02-29, 01:02:03,
          "", null, null, null, null, null, null, null, null))");

@@ -45,7 +45,7 @@ TEST(ServiceRetrieve, FillsTheSourceOfACrosstab) {
 TEST(ServiceRetrieve, NestedReportsWaitForTheirOwnerAndTellItsHost) {
     const SoapServer& server = SoapServer::get();
     for (const std::string method : {"items", "missing"}) {
-        std::ofstream(server.file("child.srf")) << "release 25; report() table(" << columnsOf("long id")
+        std::ofstream(server.file("child.srf")) << "release 25; rowframe() table(" << columnsOf("long id")
                                                 << " webservice=" << clause(method) << kNumber << ")";
         ServiceReport parent(
             "long id", clause("item"), kNumber,
@@ -175,7 +175,7 @@ TEST(ServiceRetrieve, TheProgramNeedsNoDatabase) {
     const std::string definition = SoapServer::get().file("items.srf"), output = SoapServer::get().file("output");
     const std::string program = std::filesystem::canonical("/proc/self/exe").replace_filename("rowframe");
     const auto run = [&](const std::string& method) {
-        std::ofstream(definition) << "release 25; report() table(" << columnsOf("long id, char(9) name")
+        std::ofstream(definition) << "release 25; rowframe() table(" << columnsOf("long id, char(9) name")
                                   << " webservice=" << clause(method) << kNumber << ")";
         const int status = std::system((program + " " + definition + " --arg 3 >" + output + " 2>&1").c_str());
         return (status == 0 ? "" : "failed: ") + cvReadFile(ShrFromUtf8(output)).value_or("");
@@ -188,7 +188,7 @@ TEST(ServiceRetrieve, TheProgramNeedsNoDatabase) {
 std::string compileError(const std::string& service) {
     char16_t error[256] = {};
     rfFree(rfCompile(
-        ShrFromUtf8("release 25; report() table(" + columnsOf("long a") + " webservice=" + service + ")").c_str(),
+        ShrFromUtf8("release 25; rowframe() table(" + columnsOf("long a") + " webservice=" + service + ")").c_str(),
         error, nullptr));
     return ShrToUtf8(error);
 }

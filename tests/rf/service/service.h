@@ -66,8 +66,8 @@ class ServiceReport : public HostedReport {
 public:
     ServiceReport(const std::string& columns, const std::string& service, const std::string& more = "",
                   const std::string& objects = "")
-        : HostedReport(ShrFromUtf8("release 25; report() table(" + columnsOf(columns) + " webservice=" + service + " " +
-                                   more + ") " + objects)) {
+        : HostedReport(ShrFromUtf8("release 25; rowframe() table(" + columnsOf(columns) + " webservice=" + service +
+                                   " " + more + ") " + objects)) {
         rfSetEventFlags(window, ~0u, ~0u, nullptr);
         answers[RF_WEB_SERVICE_ERROR] = 1;
         during = [this](int event, const int64_t* told) {

@@ -543,7 +543,7 @@ TEST_F(ReportFile, TakesAlongWhatOtherRoomsBring) {
 }
 
 TEST_F(ReportFile, BringsItsDropDownListsAndTheirRows) {
-    const std::string kinds = "release 25; report() table(column=(type=long name=code dbname=\"code\")"
+    const std::string kinds = "release 25; rowframe() table(column=(type=long name=code dbname=\"code\")"
                               "column=(type=char(9) name=word dbname=\"word\")) data(1, \"one\", 2, \"two\")";
     cvReplaceFile(path("kinds.srf"), std::as_bytes(std::span(kinds)));
     HostedReport saved(kThreeGoods + uR"(column(band=detail id=1 name=id x="0" y="0" width="9" height="9"

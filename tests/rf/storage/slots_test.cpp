@@ -86,7 +86,7 @@ TEST_F(StorageSlots, NothingOfAClientsDefinitionReachesTheServer) {
     const std::u16string leak = u"profilestring('" + path("server.ini") + u"', 'db', 'password', '')";
     const std::u16string place = u"band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\"";
     const auto definition = [&](std::u16string_view style, std::u16string_view more) {
-        return u"release 25; report() detail(height=20) table(column=(type=long name=id dbname=\"id\" key=yes "
+        return u"release 25; rowframe() detail(height=20) table(column=(type=long name=id dbname=\"id\" key=yes "
                u"update=yes) column=(type=char(9) name=name dbname=\"name\" update=yes) column=(type=blob name=photo "
                u"dbname=\"photo\") retrieve=\"select id, name from "
                u"track\" update=\"track\" updatewhere=1) column(name=name id=2 alignment=\"0\" " +
