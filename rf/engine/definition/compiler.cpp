@@ -19,7 +19,8 @@ namespace {
 
 constexpr std::u16string_view kExportLine = u"$CVExport";
 
-// Older releases are read alike. Some numbers must be met exactly, others nearly, as they always were.
+// Definitions of older releases are read as well. Some numbers must match exactly, others may differ a little: files
+// with such numbers have always opened.
 bool isKnownRelease(float release) {
     for (float exact : {2.f, 3.f, 4.f, 5.f, 6.f, 7.f, 8.f, 9.f, 10.f, 10.5f, 11.f, 11.5f, 12.f, 12.5f, 15.f})
         if (release == exact)

@@ -15,7 +15,7 @@ std::unique_ptr<RFInstance> rfCompile(const RFExtensions&, std::u16string_view t
 // A report without any statement yet.
 std::unique_ptr<RFInstance> rfNewInstance(const RFExtensions&, VmContext* host);
 
-// Reads them up to the end of the context's text, or to the first that is wrong.
+// Reads the statements up to the end of the context's text, or to the first that is wrong.
 void rfCompileStatements(RFCompileContext&);
 // What follows once all statements have been read: names that were not known yet are looked up again, and everything
 // that depends on other parts of the definition is tied to them.

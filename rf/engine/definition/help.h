@@ -13,7 +13,8 @@ struct RFHelpPage {
     std::u16string file;
     std::u16string section; // of a web page
 };
-// Nothing without a help file, or when the file is of another kind: a report must not start any program it names.
+// Nothing without a help file, or when the file is neither a web page nor a help file: otherwise a definition could
+// name any program, and the report would start it.
 std::optional<RFHelpPage> rfHelpPage(const RFHelpSettings& settings, std::optional<std::u16string_view> topic);
 
 // Without a topic, the report's own. False when no help could be shown.

@@ -51,7 +51,7 @@ std::u16string_view meantBy(std::u16string_view name) {
     return name;
 }
 
-// Where "attributes" lists what can be asked of somebody.
+// The names that Describe of "attributes" answers for an object, a column or "rowframe".
 std::vector<std::u16string> attributesOf(RFInstance& instance, std::u16string_view somebody) {
     const std::u16string list = rfInstanceDescribe(instance, std::u16string(somebody) + u".attributes");
     std::vector<std::u16string> names;
@@ -63,7 +63,7 @@ std::vector<std::u16string> attributesOf(RFInstance& instance, std::u16string_vi
 }
 
 std::u16string unknownOwner(RFInstance& instance, std::u16string_view name, std::u16string_view path) {
-    // "header.height" belongs to the report.
+    // Attributes of the report need its name in front: "rowframe.header.height".
     for (const std::u16string& attribute : attributesOf(instance, u"rowframe"))
         if (attribute == path)
             return u"There is no object " + ShrNamed(name) + u"; did you mean \"rowframe." + attribute + u"\"?";
@@ -84,7 +84,7 @@ std::u16string mistakeInPath(RFInstance& instance, std::u16string_view path) {
         return u"An attribute of " + ShrNamed(owner) + u" must follow, as in \"" + std::u16string(owner) +
                (owner == u"rowframe" ? u".units\"." : u".x\".");
     const std::u16string_view attribute = path.substr(dot + 1);
-    if (attribute == u"attributes") // is asked for here
+    if (attribute == u"attributes") // always known; attributesOf asks for it, and would come back here without end
         return {};
     if (owner == u"rowframe" && (attribute.starts_with(u"header.") || attribute.starts_with(u"trailer.")) &&
         ShrIsDigit(attribute[attribute.find(u'.') + 1]))

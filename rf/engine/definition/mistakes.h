@@ -6,12 +6,12 @@
 
 struct RFAttribute;
 
-// A value that cannot be read, or is none for this attribute. It begins at the position.
+// A value that cannot be read, or that the attribute does not take. It begins at `start`.
 std::u16string rfMistakeInValue(const RFCompileContext&, std::u16string_view name, const RFAttribute&, size_t start);
-// What comes next, where an attribute of the table that was asked last, or a ")", should stand.
+// The next token of a statement, which is neither an attribute of the table that was asked last nor a ")".
 std::u16string rfMistakeInStatement(const RFCompileContext&);
 std::u16string rfUnknownStatement(const RFInstance&, std::u16string_view keyword);
 std::u16string rfUnknownBand(std::u16string_view name);
 std::u16string rfUnknownObject(const RFInstance&, std::u16string_view name);
-// An item of a request that leads nowhere: "titel.text" stands at the position.
+// An item of a request that names nothing, such as "titel.text". It begins at `start`.
 std::u16string rfMistakeInRequest(RFInstance&, std::u16string_view request, size_t start);

@@ -7,8 +7,8 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 
-// An object's own name means its column, unless a column is called like that. Calculated columns become computed fields
-// when the definition has been read.
+// The name of an object that shows a column means that column, unless another column has the name. Calculated columns
+// do not count: they become computed fields once the definition has been read.
 int RFReportNames::columnNumber(std::u16string_view name) const {
     if (!instance.columns)
         return 0;

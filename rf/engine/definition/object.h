@@ -23,8 +23,8 @@ public:
     }
     virtual void WriteSyntax(RFSyntaxWriter&) const = 0;
 
-    // Called around every successful change of one attribute, so that the object can redraw what it covered before
-    // and what it covers now, and follow other data than before.
+    // Called by a Modify: beforeChange before it reads the new value of an attribute, afterChange once the value is
+    // set. The object can redraw what it covered before and what it covers now, and follow other data than before.
     virtual void beforeChange(RFModifyContext&, const RFAttribute&) {}
     virtual void afterChange(RFModifyContext&, const RFAttribute&) {}
 };

@@ -13,8 +13,8 @@
 
 namespace {
 
-// What a statement is known by and cannot lack stands first, in this order; from `x1` on only in objects, which have a
-// band.
+// Attributes that identify a statement, or that it cannot lack. They are always written, in this order and before all
+// others; those from `x1` on only in objects, which have a band.
 // clang-format off
 constexpr std::u16string_view kFirst[] = {
     u"units=", u"processing=", u"level=", u"type=", u"compute=", u"name=", u"names=", u"band=", u"id=", u"by=", u"dbname=",
@@ -36,12 +36,12 @@ bool isBlank(char16_t c) {
     return c == u' ' || c == u'\t' || c == u'\r' || c == u'\n';
 }
 
-// Blanks between parentheses, in quotes and around an equals sign part no words.
+// Blanks in parentheses, in quotes and around an equals sign do not separate words.
 std::vector<std::u16string_view> wordsOf(std::u16string_view text) {
     std::vector<std::u16string_view> words;
     size_t start = 0;
     int depth = 0;
-    bool isQuoted = false, isOpen = false; // the word goes on
+    bool isQuoted = false, isOpen = false; // isOpen: behind "=", where the value belongs to the same word
     for (size_t i = 0; i < text.size(); ++i) {
         const char16_t c = text[i];
         if (isQuoted) {
@@ -117,16 +117,16 @@ void keepFirst(Part& statement) {
         std::ranges::any_of(statement.parts, [](const Part& part) { return part.text.starts_with(u"band="); });
     for (Part& part : statement.parts) {
         keepFirst(part);
-        const bool isZero = part.text.ends_with(u"=0"); // and has no quotes: what a report counts in, or its style
+        const bool isZero = part.text.ends_with(u"=0"); // a number without quotes, such as the default "units=0"
         part.isKept = part.isStatement || (rankOf(part) < (isObject ? std::size(kFirst) : kPlace) && !isZero);
     }
     std::ranges::stable_sort(statement.parts, {}, [](const Part& part) { return part.isStatement ? 0 : rankOf(part); });
-    // A second header makes objects possible in it.
+    // A second header band, "header[2]()", is kept even when it is empty: objects may stand in it.
     statement.isKept = !statement.isStatement || statement.text.find(u'[') != statement.text.npos ||
                        std::ranges::any_of(statement.parts, &Part::isKept);
 }
 
-// A long statement goes on in lines that are set in. What has parentheses of its own gets its own lines.
+// A long statement continues on indented lines. A part with parentheses of its own gets lines of its own.
 void write(const Part& part, const std::u16string& margin, std::u16string& text) {
     constexpr size_t kWidth = 110;
     text += part.text;
@@ -161,8 +161,8 @@ std::u16string textOf(const std::vector<Part>& statements) {
     return text;
 }
 
-// One setting of a kind of editor, such as "ddlb.showlist=yes", brings the others with their defaults. Best is one that
-// says something.
+// One setting of an edit style, such as "ddlb.showlist=yes", is enough to give the others of its group their defaults.
+// This finds the best one to write: one that is switched on or has a value.
 const Part& firstOfGroup(const std::vector<Part>& parts, std::u16string_view group) {
     const Part* first = nullptr;
     for (const Part& part : parts)
@@ -184,7 +184,8 @@ bool waitsForOthers(const Part& part, const std::vector<Part>& parts, const std:
     return &first != &part && !first.isKept;
 }
 
-// Keeps what came out otherwise. False when there is nothing more.
+// Compares the definition with `others`, what its short form was written as in full, and marks the parts that are
+// missing there to be kept. False when nothing is missing.
 bool keepWhatDiffers(std::vector<Part>& parts, const std::vector<Part>& others) {
     bool isFound = false;
     std::vector<Part*> missing;
@@ -215,7 +216,8 @@ std::u16string ownRowsOf(const RFRowframe& report) {
     return isOwn && table.primary.rowCount() > 0 ? rfSyntaxDataInLines(table) : std::u16string();
 }
 
-// Whoever asks for the names of objects gives them one: "obj_12". People need it only where something refers to it.
+// Describe of the objects' names gives a name like "obj_12" to each object without one. These names are left out,
+// unless something refers to one of them.
 std::u16string withoutMadeNames(std::u16string text) {
     constexpr std::u16string_view kMade = u"obj_", kNaming = u"name=obj_";
     for (size_t at = 0; (at = text.find(kMade, at)) != text.npos; at += kMade.size())
@@ -226,14 +228,16 @@ std::u16string withoutMadeNames(std::u16string text) {
     return text;
 }
 
-// Left out is what a new object has by itself: the definition is compiled without it and written in full again. One
-// default may hang on another attribute, so this goes on until nothing comes out otherwise.
+// Leaves out all attributes that have their default. To find them, the short definition is compiled and written in full
+// again; what is missing then is put back. A default may depend on another attribute, so this is repeated until nothing
+// is missing.
 std::u16string shortened(const RFRowframe& report) {
     std::u16string again, ignored;
     const auto compiled = [&](const std::u16string& text) {
         return rfCompile(report.instance.extensions, text, ignored, report.instance.host);
     };
-    const auto whole = compiled(withoutMadeNames(rfSyntaxOf(report))); // what runs has settings that no text can give
+    // A running report has settings that no definition can give.
+    const auto whole = compiled(withoutMadeNames(rfSyntaxOf(report)));
     if (!whole)
         return rfSyntaxOf(report);
     const std::u16string written = rfSyntaxThatCountsOf(*whole->report);
@@ -246,7 +250,7 @@ std::u16string shortened(const RFRowframe& report) {
     return again == written ? textOf(statements) : rfSyntaxOf(report);
 }
 
-// An editor might make blanks of a tab; a backslash means itself, with or without a tilde.
+// A tab is written as "~t", because editors may turn tabs into blanks. A backslash needs no tilde.
 std::u16string easyToEdit(std::u16string_view text) {
     std::u16string easy;
     easy.reserve(text.size());

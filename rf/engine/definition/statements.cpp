@@ -103,7 +103,7 @@ std::unique_ptr<RFGob> rfSyntaxReadObject(RFCompileContext& context) {
 }
 
 RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob> object) {
-    // The text places the fields of the rich-text style.
+    // Fields of the rich-text style name no band: the text says where they stand.
     if (!object->band && object->isField() && context.instance.presentation == RFPresentation::richText)
         object->band = context.instance.report->detail.get();
     if (!object->band) {
@@ -111,7 +111,7 @@ RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob>
         context.fail();
         return nullptr;
     }
-    // The copies that make labels stand behind everything defined.
+    // Objects that are copies for further labels stay behind those of the definition.
     auto& objects = object->band->objects;
     auto place = objects.end();
     while (place != objects.begin() && place[-1]->flags.has(RFObjectFlag::labelCopy))

@@ -132,7 +132,7 @@ void writeFieldLook(RFSyntaxWriter& writer, const RFDataGob& field) {
     writer.property(u"format", field.format.get());
 }
 
-// The text finds a field by its name: one that is not the column's must not be lost.
+// The text of the letter finds a field by its name, so a name that differs from the column's is written.
 void rfSyntaxWriteRichTextColumn(RFSyntaxWriter& writer, const RFColumnGob& field) {
     const int number = writer.columnNumbers.empty() ? field.column : writer.columnNumbers[size_t(field.column)];
     if (number < 1)
@@ -231,14 +231,14 @@ std::unique_ptr<RFInstance> rfCopyDefinition(const RFInstance& instance) {
 std::u16string rfSyntaxDataOf(const RFRowframe& report) {
     if (!rfRetrieveRemainingRows(report.instance))
         return {};
-    const RFDataRows rows(report.instance); // criteria do not fit their columns
+    const RFDataRows rows(report.instance); // the data: criteria of query mode do not fit the types of their columns
     RFSyntaxWriter writer(report.instance);
     rfSyntaxWriteData(writer);
     return std::move(writer.result);
 }
 
 std::u16string rfDescribeObjectNames(const RFRowframe& described, bool isVisualOnly) {
-    RFRowframe& report = *described.instance.report; // asking for names gives them
+    RFRowframe& report = *described.instance.report; // which is changed: objects without a name get one
     NameList names;
     if (report.instance.presentation == RFPresentation::richText) {
         listFields(report, names);

@@ -9,13 +9,13 @@ struct RFInstance;
 
 // Compiles again to the same report. The rows stand in a statement of their own.
 std::u16string rfSyntaxOf(const RFRowframe&);
-// The same with the numbers that its objects do not have, as what they are taken for: two reports that show the same
-// give the same text.
+// The same, but numbers that are not set are written as the value they count as. Two reports that look the same give
+// the same text.
 std::u16string rfSyntaxThatCountsOf(const RFRowframe&);
 std::u16string rfSyntaxDataOf(const RFRowframe&);
 
-// A new report of the same definition, without rows and whatever else running has added. It has the settings too that
-// the text leaves out. Null when the definition does not compile.
+// A new report of the same definition, without rows and without anything that was added while this one ran. It lacks
+// settings that the text leaves out. Null when the definition does not compile.
 std::unique_ptr<RFInstance> rfCopyDefinition(const RFInstance&);
 
 // Names separated by tabs. Objects and columns without a name get one, and keep it.

@@ -64,7 +64,7 @@ bool parseWord(RFCompileContext& context, const RFAttribute&, void* member) {
 }
 
 void writeWord(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
-    if (rfIsPlainName(at<std::u16string>(member))) // others come from the table, which can quote them
+    if (rfIsPlainName(at<std::u16string>(member))) // one in quotes is the column's: the table has it
         writer.word(name, at<std::u16string>(member));
 }
 
@@ -335,7 +335,8 @@ RFOutcome RFAttributeTable::parseOne(RFCompileContext& context, RFObject& object
     const Entry* entry = find(*name);
     if (!entry) {
         context.scanner.unget();
-        context.remark = rfMistakeInStatement(context); // the last table that is asked knows best
+        // Several tables may be asked in turn: the remark of the last one counts.
+        context.remark = rfMistakeInStatement(context);
         return RFOutcome::notMine;
     }
     return parseValue(context, *entry, object) ? RFOutcome::done : RFOutcome::failed;

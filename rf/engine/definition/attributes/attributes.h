@@ -43,7 +43,7 @@ struct RFRange {
     constexpr bool contains(int32_t value) const { return value >= lowest && value <= highest; }
 };
 
-// Black is a colour as well: a picture without this setting has none that is see-through.
+// The default for the transparent colour of a picture: none. 0 would be black.
 inline constexpr int32_t kNoTransparentColor = -1;
 
 struct RFAttribute {
@@ -55,7 +55,7 @@ struct RFAttribute {
     RFAxis axis = RFAxis::none;
     uint64_t bit = 0;                      // of a flag word
     std::span<const RFKeyword> words = {}; // of a choice
-    int32_t fallback = 0;                  // numbers and choices: the value that is not written, or what none counts as
+    int32_t fallback = 0;                  // the default of numbers and choices, which is not written
     std::u16string_view fallbackText = {}; // what Describe answers when there is nothing
     RFRange range = {};                    // numbers outside are refused
     RFRange modifyRange = {};
@@ -158,7 +158,7 @@ const Class* ownerAs(const void* owner) {
     return ownerAs<Class>(const_cast<void*>(owner));
 }
 
-// What a codec finds there.
+// The member that a codec gets a pointer to.
 template <typename Value>
 Value& at(void* member) {
     return *static_cast<Value*>(member);
@@ -289,7 +289,8 @@ struct RFAttributeSection {
     std::span<const RFAttribute> rows;
     void* (*part)(RFObject&);
     std::u16string_view prefix = {}; // stands before every name of the rows
-    // Where "attributes" names the rows: 0 among the object's own names, others behind those in the order of this.
+    // Where "attributes" lists the rows. 0: among the object's own names; above 0: behind those, in this order; below
+    // 0: nowhere.
     int listPlace = 0;
     bool (*isWritten)(const RFObject&) = nullptr; // none: always
     bool ignoresParenthesis = false;              // a statement may have a stray "(" behind a name

@@ -46,13 +46,13 @@ RFExprForm formOf(RFExprKind kind) {
     return isWhole(kind) ? RFExprForm::whole : RFExprForm::defaultAndExpression;
 }
 
-// A condition that had to wait is no plain yes or no: without a tab all of it is an expression.
+// A deferred boolean property did not compile as a plain yes or no, so without a tab all of it is an expression.
 RFExprForm formOfDeferred(const RFPropertyExpr& property) {
     bool isCondition = property.kind == RFExprKind::boolean && property.source.find(u'\t') == std::u16string::npos;
     return isCondition ? RFExprForm::whole : formOf(property.kind);
 }
 
-// What has the right form can be refused for its content alone.
+// A value of the right form can only be refused for its content, so the message no longer names the form.
 template <typename Value>
 std::optional<Value> formed(RFCompileContext& context, std::optional<Value> value) {
     if (value)

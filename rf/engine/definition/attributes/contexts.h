@@ -42,8 +42,8 @@ public:
     // For texts that name what the same statement brings: compiled when the definition has been read. Null if empty.
     RFProperty deferProperty(std::u16string_view text, RFExprKind kind, RFAxis axis = RFAxis::none);
 
-    // Compiles what has been put off. One more expression compiles as soon as those that it names have, so this goes on
-    // while it helps; what is left keeps its text and gives its default.
+    // Compiles the deferred properties. One may name another that has yet to be compiled, so this is repeated while it
+    // helps. What is left keeps its text and gives its default.
     void compileDeferred();
 
     // Keeps the first error only. Without a text the error is the syntax error with line and column.
@@ -56,7 +56,7 @@ public:
     std::u16string reason() const; // the error with its remark
     std::u16string remark;
     bool acceptEquals(); // between a name and its value
-    // Which form the value has that is read now. Of several the first counts.
+    // Notes the form that a value should have, for the message about a mistake. The first note for a value counts.
     void want(std::u16string_view form);
     std::u16string_view wanted;
 
@@ -78,7 +78,7 @@ private:
     std::optional<RFProperty> readBareProperty(RFExprKind kind, RFAxis axis);
 
     struct ConstantKey {
-        std::u16string_view text; // of the property itself
+        std::u16string_view text; // lies in the property's own source
         RFExprKind kind;
         RFAxis axis;
         bool operator==(const ConstantKey&) const;
@@ -164,7 +164,7 @@ public:
 
     const RFInstance& instance;
     std::u16string result;
-    bool writesWhatCounts = false; // also numbers that an object does not have, as what they are then taken for
-    // By column, when deleted columns leave gaps that the text does not have. Otherwise empty.
+    bool writesWhatCounts = false; // numbers that are not set are written as the value they count as
+    // The number that each column gets in the text, when deleted columns leave gaps. Otherwise empty.
     std::vector<int> columnNumbers;
 };

@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-// What a band is. Hosts and files number bands in ways of their own; those numbers are made at the edges.
+// The kinds of bands. Hosts and files number them in other ways; rf/api/ and rf/storage/ convert those numbers.
 enum class RFBandKind : int16_t {
     background = 0,
     detail = 1,
@@ -31,7 +31,7 @@ public:
     void PrependGob(std::unique_ptr<RFGob>);
     std::unique_ptr<RFGob> UnlinkGob(RFGob&); // null when the object stands in another band
     int CountGobsOfKind(RFObjectKind) const;
-    // Of the rich-text style, with all that somebody has written there so far.
+    // The text of the band in the rich-text style, with what the user has typed there so far.
     const std::u16string& text() const;
     void setText(std::u16string text);
 

@@ -60,7 +60,7 @@ bool endsInDirection(std::u16string_view sort) {
     size_t blank = sort.find_last_of(u" \t");
     std::u16string_view last = blank == sort.npos ? std::u16string_view() : sort.substr(blank + 1);
     bool isColumnNumber = sort.size() > 1 && sort[sort.size() - 2] >= u'0' && sort[sort.size() - 2] <= u'9';
-    if (isColumnNumber && blank == sort.npos) // 2D
+    if (isColumnNumber && blank == sort.npos) // "2D": column 2, descending
         last = sort.substr(sort.size() - 1);
     return std::any_of(std::begin(kDirections), std::end(kDirections),
                        [&](std::u16string_view word) { return ShrEqualsIgnoringCase(word, last); });
@@ -80,7 +80,7 @@ constexpr RFAttributeCodec kSort = {
             writer.quoted(name, writer.renumbered(sort) + (endsInDirection(sort) ? u"" : u" A"));
     }};
 
-// Groups have no background mode, but requests for it get an answer: none.
+// Groups have no background mode. Asking for it is no error, but adds nothing to the answer.
 constexpr RFAttributeCodec kNoMode = {nullptr, [](RFDescribeContext&, const RFAttribute&, const void*) {}, nullptr};
 constexpr RFAttribute kBackgroundMode[] = {custom(u"mode", kNoMode).notInStatement().notModifiable()};
 

@@ -6,7 +6,7 @@
 
 enum class RFHtmlPaging : int32_t { postBack = 0, callback = 1, xmlClientSide = 2 };
 
-// What the surroundings of a running report ask of its pages. Requests turn these; definitions do not hold them.
+// Settings that a host makes by Modify for the pages of a running report. Definitions do not hold them.
 struct RFHtmlGenRuntimeOptions {
     bool fourGLWeb = false;
     bool disableDataContext = false, disableRowSelectedState = false;

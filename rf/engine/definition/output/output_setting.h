@@ -12,8 +12,8 @@ public:
     void WriteSyntax(RFSyntaxWriter&) const override;
     void afterChange(RFModifyContext&, const RFAttribute&) override { settle(); }
 
-    virtual void startStatement() {} // values that a statement without them means
-    virtual void settle() {}         // numbers that stand for another one become that one
+    virtual void startStatement() {} // defaults for what the statement leaves out
+    virtual void settle() {}         // replaces values that count as another one
     virtual bool lastStatementCounts() const { return false; }
 
     const std::u16string_view keyword;
@@ -25,7 +25,7 @@ private:
 
 // One of a few numbers, which requests may also give as "Word!".
 extern const RFAttributeCodec kRFEnumeration; // answered as the word
-extern const RFAttributeCodec kRFCode;        // answered as the number; -1 after a request that made no sense
+extern const RFAttributeCodec kRFCode;        // answered as the number; -1 after a request with a wrong value
 // A yes-or-no expression; requests may give any number.
 extern const RFAttributeCodec kRFSwitchProperty;
 // A text that may be missing; a request without one removes it. The member is a std::optional<std::u16string>.

@@ -22,7 +22,7 @@ enum class RFPdfRestriction : uint32_t {
 };
 using RFPdfRestrictions = RFFlags<RFPdfRestriction>;
 
-// "noprint!, nocopy!". Nothing for a list with a name that is none.
+// "noprint!, nocopy!". Nothing for a list with an unknown name.
 std::optional<RFPdfRestrictions> rfPdfParseRestrictions(std::u16string_view list);
 // Printable ASCII only.
 bool rfPdfIsValidPassword(std::u16string_view password);
@@ -39,12 +39,12 @@ public:
     RFPdfMethod method = RFPdfMethod::native;
     RFProperty customPostScript, printsXslFo;
 
-    // Codes; -1 after a request that made no sense.
+    // Codes; -1 after a request with a wrong value.
     int32_t paperSize = 0;   // 1 to 4 A1 to A4, 5 letter, 6 legal, else A4
     int32_t orientation = 0; // 0 as the report, 1 landscape, 2 portrait
     int32_t standard = 0;
     int32_t imageFormat = 0;
-    int32_t usesPrintSettings = -1; // -1: not said
+    int32_t usesPrintSettings = -1; // -1: not set
 
     std::optional<std::u16string> subject, keywords, author;
 

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr int32_t kUsual = -1; // of the browser
+constexpr int32_t kUsual = -1; // leaves it to the browser
 
 constexpr RFAttribute kHtmlTable[] = {
     property<&RFHTMLTable::border>(u"border").otherwise(kUsual),

@@ -89,7 +89,8 @@ bool describeItem(RFDescribeContext& context) {
     return column != 0 && describeColumn(context, column, attribute) == RFOutcome::done;
 }
 
-// What is asked of a crosstab as a whole, and its rows, are no matter of its templates.
+// In a crosstab, questions about objects and columns go to its design copy, which has their templates. Questions about
+// the report as a whole and about its rows do not.
 bool asksForTemplate(ShrTokenizer& scanner) {
     constexpr std::u16string_view kLists[] = {u"rowframe.objects", u"rowframe.visualobjects", u"rowframe.column.count",
                                               u"rowframe.table.columns"};
@@ -101,7 +102,7 @@ bool asksForTemplate(ShrTokenizer& scanner) {
     return path != u"evaluate" && (!path.starts_with(u"rowframe.") || std::ranges::count(kLists, path) > 0);
 }
 
-// Nothing when an item fails: it may name a copy.
+// Nothing when an item fails: it may name a generated object, which the design copy does not have.
 std::optional<RFDescribeResult> describeThroughDesignCopy(RFInstance& instance, std::u16string_view request) {
     RFDescribeResult result;
     for (ShrTokenizer items(request); items.peek() != ShrTokenClass::end;) {

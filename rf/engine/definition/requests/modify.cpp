@@ -15,7 +15,7 @@
 
 namespace {
 
-// Every object of a label stands on the sheet many times.
+// The objects of a label are copied for every other label on the sheet: after a change they are copied again.
 void noticeLabels(RFModifyContext& context) {
     if (context.instance.presentation == RFPresentation::label)
         context.effects.set(RFModifyEffect::labels);
@@ -101,7 +101,7 @@ bool create(RFModifyContext& context) {
     if (keyword && !statement)
         return context.refuse(rfUnknownStatement(context.instance, *keyword));
     if (statement && statement->keyword == u"tablecolumn")
-        return !context.outerInstance && rfModifyCreateColumn(context); // it would be no template
+        return !context.outerInstance && rfModifyCreateColumn(context); // the design copy of a crosstab gets no columns
     if (!statement || !statement->parseObject || !mayCreate(context.instance, statement->keyword) ||
         !context.scanner.expect(ShrTokenClass::open))
         return false;
@@ -120,7 +120,7 @@ bool create(RFModifyContext& context) {
     context.effects.set(RFModifyEffect::regroup);
     context.effects.set(object->band->heightAutosize ? RFModifyEffect::relayout : RFModifyEffect::repaint);
     noticeLabels(context);
-    // Without its end the statement is wrong, but the object has come to stay.
+    // Without its closing parenthesis the statement fails, but the object stays.
     return context.scanner.expect(ShrTokenClass::close);
 }
 

@@ -18,7 +18,7 @@ namespace {
 constexpr RFFlags<RFModifyEffect> kMovesRows = {RFModifyEffect::relayout, RFModifyEffect::bandHeight,
                                                 RFModifyEffect::autosize, RFModifyEffect::labels};
 
-// Those that make other objects move, come or go.
+// The effects that rearrange objects: those of grid columns, crosstabs and labels.
 RFFlags<RFModifyEffect> arrangingEffects(const RFModifyContext& context) {
     using enum RFModifyEffect;
     RFFlags<RFModifyEffect> effects;
@@ -61,8 +61,8 @@ void rfModifyRefresh(RFModifyContext& context) {
         instance.layout->findContentWidth();
     }
     if (context.effects.hasAny(kMovesRows)) {
-        // Who is in a window, has not been laid out yet, or is being laid out or painted just now, is laid out when it
-        // is shown next.
+        // A report that is in a window, has not been laid out yet, or is being laid out or painted just now, is laid
+        // out when it is shown next.
         if (instance.pages.totalHeight > 0 && !instance.isRedrawOff && !instance.columns->rows().isInPass() &&
             !instance.display->isInWindow())
             report.Relayout(true);

@@ -71,7 +71,7 @@ constexpr RFAttribute kAnswers[] = {
     answer<objectNames>(u"objects"),
     answer<rfDescribeDataText>(u"data"),
     answer<rfDescribeBandNames>(u"bands"),
-    unanswered(u"attributes"), // the object answers with the names of its parts as well
+    unanswered(u"attributes"), // RFRowframe::Describe answers it, with the names of the report's parts as well
     unanswered(u"crosstab.columns"),
     unanswered(u"crosstab.rows"),
     unanswered(u"crosstab.sourcenames"),

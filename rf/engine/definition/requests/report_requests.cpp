@@ -140,7 +140,8 @@ bool isRichTextOnly(const RFRowframe& report, std::u16string_view name) {
     return name.starts_with(u"richtext.") && report.instance.presentation != RFPresentation::richText;
 }
 
-// Only crosstabs know these, and static mode only those that have templates.
+// Names that begin with "crosstab." fail in all other reports, and "crosstab.staticmode" fails in a crosstab that has
+// neither templates nor static mode.
 bool lacksCrosstab(const RFRowframe& report, std::u16string_view name) {
     const RFDerivation* derivation = rfDerivationOf(report.instance);
     return name.starts_with(u"crosstab.") &&
@@ -152,7 +153,8 @@ bool isPresentedAs(const RFRowframe& report, std::initializer_list<RFPresentatio
     return std::find(any.begin(), any.end(), report.instance.presentation) != any.end();
 }
 
-// Fields of a letter need no place, but every other style asks for one.
+// Fields of the rich-text style may have no position and size. Every other style needs them, so a report that changes
+// its style gets them here.
 void placeFields(RFModifyContext& context, RFRowframe& report) {
     report.forEachObject([&](RFGob& object) {
         if (!object.isField())

@@ -44,7 +44,7 @@ constexpr RFAttributeCodec kPrinterName = {
             print.printerName = std::move(*name);
         return true;
     },
-    nullptr, // the printer that there is, not the one wanted: RFExtensions::reportAnswers
+    nullptr, // RFExtensions::reportAnswers answers with the printer that is used
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
         if (!at<RFPrintSettings>(member).printerName.empty())
             writer.quoted(name, at<RFPrintSettings>(member).printerName);
@@ -80,7 +80,7 @@ constexpr RFAttributeCodec kSelectsByMouse = {
         writer.word(name, ownerAs<RFRowframe>(member)->selectsByMouse() ? u"yes" : u"no");
     }};
 
-// The opposite of the dynamic crosstab.
+// "crosstab.ignorenew" is the opposite of "crosstab.dynamic".
 constexpr RFAttributeCodec kIgnoresNew = {[](RFCompileContext& context, const RFAttribute&, void* member) {
                                               auto ignores = context.readBoolean();
                                               if (ignores)

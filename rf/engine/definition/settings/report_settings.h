@@ -41,7 +41,7 @@ struct RFPrintSettings {
     std::u16string pageRange;
     int16_t pageRangeInclude = 0; // all pages of the range, the even or the odd ones
 
-    // Newspaper columns: the detail goes on beside itself.
+    // Newspaper columns: the rows continue in the next column of the same page.
     int16_t columns = 1;
     int32_t columnsWidth = 0;
 
@@ -81,7 +81,7 @@ struct RFRichTextSettings {
     bool showsTabs = false, showsSpaces = false, showsReturns = false, showsControlCharacters = false;
     bool hasTabBar = false, hasRulerBar = false, hasToolBar = false, hasStatusBar = false;
     bool isDisplayOnly = false;
-    bool hasSaveButton = false; // among the tools, as the host saves the letter
+    bool hasSaveButton = false; // in the toolbar: the host saves the letter
 
     bool showsTools() const { return hasToolBar || hasSaveButton; }
 };
@@ -114,7 +114,7 @@ struct RFReportSettings {
     int16_t exportFormat = 1;
     int16_t fontBias = 0;
     int32_t viewWidth = 0, viewHeight = 0; // of a report without a window; 0: as large as its content
-    int32_t storagePageSize = 8192;        // told to hosts that ask; rows lie in memory that finds its own size
+    int32_t storagePageSize = 8192;        // answered to hosts that ask; the memory of the rows does not depend on it
     std::u16string oleClientClass, oleClientName;
     std::u16string sparse; // names of columns that show repeated values once, separated by tabs
 

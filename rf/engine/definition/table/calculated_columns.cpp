@@ -63,7 +63,7 @@ void replaceObjects(RFRowframe& report, const RFColumnTable& table) {
     });
 }
 
-// Expressions know a column by its name, shown or not.
+// Expressions may name a calculated column that no object shows: a hidden computed field takes its place.
 void addHiddenFields(RFRowframe& report, const RFColumnTable& table) {
     RFCompileContext context(report.instance, u"");
     const auto constant = [&] { return *context.compileProperty(u"0", RFExprKind::longInteger); };

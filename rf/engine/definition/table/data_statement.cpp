@@ -44,7 +44,7 @@ Reading readValue(ShrTokenizer& scanner, RFValueType type, RFValue& value) {
     if (next == ShrTokenClass::decimal)
         token.remove_suffix(1); // the mark of a decimal number
     auto parsed = isNegative ? RFValue::parse(u"-" + std::u16string(token), type) : RFValue::parse(token, type);
-    if (next == ShrTokenClass::time && type == RFValueType::datetime) // on the first day that there is
+    if (next == ShrTokenClass::time && type == RFValueType::datetime) // a time alone, without its day
         parsed = RFValue::parse(u"1900-01-01 " + std::u16string(token), type);
     if (!parsed)
         return Reading::failed;

@@ -295,7 +295,7 @@ std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext& context) {
 }
 
 bool rfSyntaxParseTable(RFCompileContext& context) {
-    if (context.instance.columns) // to which objects may refer
+    if (context.instance.columns) // objects may refer to its columns already
         return context.refuse(u"There is a table statement already.");
     auto parts = rfSyntaxReadTable(context);
     if (!parts)
@@ -309,7 +309,7 @@ void rfTableApplyRowSettings(RFInstance& instance) {
     RFRowframe& report = *instance.report;
     bool wasQuiet = std::exchange(instance.isQuiet, true); // what does not compile keeps its text
     const auto warn = [&](const char16_t* what, const std::u16string& text) {
-        ShrLog(ShrLogSeverity::error, // other rows would pass for the right ones
+        ShrLog(ShrLogSeverity::error, // an error: the report would show wrong rows, and nobody could tell
                what + (u" \"" + text) + u"\" does not compile and is not used." + rfExprRemark(instance, text));
     };
     if (const std::u16string sort = report.table->sort; !sort.empty() && report.SetSort(sort) < 0)

@@ -19,7 +19,7 @@ struct RFRetrieveArgument {
     std::u16string name;
     RFValueType type = RFValueType::string; // string, number, decimal, datetime, date or time
     bool isList = false;
-    std::u16string extra; // kept for the author
+    std::u16string extra; // means nothing here; it is written back as it was read
 };
 
 // ":name" in the text of a select or procedure.
@@ -109,7 +109,7 @@ std::optional<std::vector<RFMethodArgument>> rfSyntaxParseMethodArguments(RFComp
 std::u16string rfMethodArgumentsText(const std::vector<RFMethodArgument>&);
 void rfTableResolveMethodArgColumns(const RFColumnTable&, std::vector<RFMethodArgument>&);
 
-// The words of the definition for these types. That of a text or a decimal still wants its size.
+// The words of the definition for these types. The caller adds the size of a text or a decimal.
 std::u16string_view rfColumnTypeWord(RFValueType);
 std::u16string rfArgumentTypeWord(const RFRetrieveArgument&);
 // Every ":name" of a statement. Nothing when one of them names no argument.

@@ -82,14 +82,15 @@ void destroyBrokenFields(RFModifyContext& context) {
         rfModifyDestroyObject(context, *object);
 }
 
-// Work on the rows may have called the host, and goes on with the columns that it began with.
+// Work on the rows may have called the host that asks for the change. It relies on the columns that it began with.
 bool isAtWork(const RFInstance& instance) {
     const RFInstance& owner = instance.columns->owner().instance;
     return instance.columns->rows().isInPass() || instance.textBeingChecked || owner.textBeingChecked ||
            (owner.isRetrieving && owner.report->table->connection.retrieve);
 }
 
-// The items of all rows change with the columns: reports that show those rows lose them, and cannot do it themselves.
+// New columns change the items of all rows. Other reports that share the rows lose them. A report that only shares the
+// rows of another cannot change its columns.
 bool takeRowsForNewColumns(RFInstance& instance) {
     if (isAtWork(instance) || !instance.columns->ownsRows())
         return false;

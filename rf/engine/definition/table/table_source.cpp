@@ -132,7 +132,7 @@ void describeSelect(RFDescribeContext& context, const RFAttribute&, const void* 
     context.answerText(select ? rfSyntaxEscapeText(*select) : u"!");
 }
 
-// A painted one keeps its form.
+// A select in painted form is answered as it is stored, any other as SQL.
 void describeSelectAsStored(RFDescribeContext& context, const RFAttribute&, const void* owner) {
     const RFTable& table = *ownerAs<RFTable>(owner);
     if (table.kind == RFTableKind::select)

@@ -27,7 +27,7 @@ bool maySetPart(const RFCompileContext& context, void* member) {
 bool parseMethodKind(RFCompileContext& context, const RFAttribute&, void* member) {
     auto word = context.scanner.next(ShrTokenClass::word);
     for (const RFKeyword& keyword : kMethodKinds) {
-        bool isExact = keyword.value == int(RFMethodKind::webService); // it never was anything but capitals
+        bool isExact = keyword.value == int(RFMethodKind::webService); // "ws" in small letters has always been refused
         if (!word || !(isExact ? *word == keyword.word : ShrEqualsIgnoringCase(*word, keyword.word)))
             continue;
         methodAt(member).kind = RFMethodKind(keyword.value);
