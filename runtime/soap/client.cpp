@@ -2,14 +2,25 @@
 
 ShrHttpAnswer ShrSoapClient::fetch(ShrHttpRequest request, const std::string& home,
                                    const ShrKeepsWaiting& keepsWaiting) {
-    if (mayCall && !mayCall(request.address))
-        throw ShrSoapError("Nobody has agreed to call " + ShrWithoutLogin(request.address) + ".");
-    request.logsIn = ShrIsSameHost(request.address, m_settings.endpoint.empty() ? home : m_settings.endpoint);
-    ShrHttpAnswer answer = m_http.fetch(m_settings, request, keepsWaiting);
-    if (constexpr long kNotLoggedIn = 401; answer.status == kNotLoggedIn && !request.logsIn && !m_settings.user.empty())
-        throw ShrSoapError(ShrWithoutLogin(answer.address) +
-                           " wants a login. It is another host than the one that was named: name it as the endpoint.");
-    return answer;
+    constexpr int kMostRedirects = 8;
+    constexpr long kSeeOther = 303, kNotLoggedIn = 401;
+    const std::string asked = request.address;
+    for (int redirects = 0; redirects <= kMostRedirects; ++redirects) {
+        if (mayCall && ShrIsWebAddress(request.address) && !mayCall(request.address))
+            throw ShrSoapError("Nobody has agreed to call " + ShrWithoutLogin(request.address) + ".");
+        request.logsIn = ShrIsSameHost(request.address, m_settings.endpoint.empty() ? home : m_settings.endpoint);
+        ShrHttpAnswer answer = m_http.fetch(m_settings, request, keepsWaiting);
+        if (answer.status == kNotLoggedIn && !request.logsIn && !m_settings.user.empty())
+            throw ShrSoapError(ShrWithoutLogin(request.address) +
+                               " wants a login. It is another host than the one that was named: name it as the "
+                               "endpoint.");
+        if (answer.sentOn.empty())
+            return answer;
+        request.address = answer.sentOn;
+        if (answer.status == kSeeOther)
+            request.body.clear();
+    }
+    throw ShrSoapError(ShrWithoutLogin(asked) + " sends the request on without end.");
 }
 
 ShrSoapClient::Description ShrSoapClient::read(const std::string& location, const ShrKeepsWaiting& keepsWaiting) {

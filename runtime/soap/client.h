@@ -24,7 +24,7 @@ class ShrSoapClient {
 public:
     explicit ShrSoapClient(ShrSoapSettings settings = {}) : m_settings(std::move(settings)) {}
 
-    // Asked before each request. Without it all are made.
+    // Asked before each request, also where a server sends one on. Without it all are made.
     std::function<bool(const std::string& address)> mayCall;
 
     ShrSoapMethod method(const std::string& location, std::string_view name, std::string_view port,

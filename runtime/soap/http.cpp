@@ -12,7 +12,6 @@
 namespace {
 
 constexpr size_t kLongestAnswer = 256 << 20;
-constexpr long kMostRedirects = 8;
 constexpr int kPause = 50; // milliseconds between two looks at whoever waits
 
 const ShrCurl& curl() {
@@ -88,17 +87,18 @@ public:
         if (code != CURLE_OK)
             throw ShrSoapError(ShrWithoutLogin(asked) + ": " + (mayBeShown ? m_error : curl().easy_strerror(code)),
                                kindOfBreak(code));
-        const char* address = nullptr;
+        const char* sentOn = nullptr;
         curl().easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &m_answer.status);
-        curl().easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &address);
-        m_answer.address = address ? address : asked;
+        curl().easy_getinfo(m_handle.get(), CURLINFO_REDIRECT_URL, &sentOn);
+        m_answer.sentOn = sentOn ? sentOn : "";
+        m_answer.address = asked;
         return std::move(m_answer);
     }
 
 private:
     // Whoever was to change something may have done so once it was asked.
     ShrFailureKind kindOfBreak(CURLcode code) const {
-        if (code == CURLE_UNSUPPORTED_PROTOCOL || code == CURLE_URL_MALFORMAT || code == CURLE_TOO_MANY_REDIRECTS)
+        if (code == CURLE_UNSUPPORTED_PROTOCOL || code == CURLE_URL_MALFORMAT)
             return ShrFailureKind::other;
         double untilAsked = 0;
         curl().easy_getinfo(m_handle.get(), CURLINFO_PRETRANSFER_TIME, &untilAsked);
@@ -125,8 +125,8 @@ private:
         set(CURLOPT_ERRORBUFFER, m_error);
     }
 
-    // libcurl tries again by itself when a connection that it had kept ends in silence. After a redirect or a demand to
-    // log in it may go on.
+    // libcurl tries again by itself when a connection that it had kept ends in silence. After a demand to log in it may
+    // go on.
     void forbidRepeat() {
         set(CURLOPT_PREREQDATA, &m_isUnanswered);
         set(
@@ -145,10 +145,6 @@ private:
 
     void setWay(const ShrHttpSettings& settings) {
         set(CURLOPT_PROTOCOLS_STR, "http,https");
-        set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
-        set(CURLOPT_FOLLOWLOCATION, 1L);
-        set(CURLOPT_MAXREDIRS, kMostRedirects);
-        set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302));
         set(CURLOPT_ACCEPT_ENCODING, "");
         set(CURLOPT_NOSIGNAL, 1L);
         set(CURLOPT_TIMEOUT, long(settings.seconds));

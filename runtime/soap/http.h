@@ -17,7 +17,7 @@ struct ShrHttpSettings {
 
 struct ShrHttpRequest {
     std::string address;
-    bool logsIn = false; // never at another host that the request is sent on to
+    bool logsIn = false;
     std::vector<std::string> headers;
     std::string body;      // none: a GET
     bool isChange = false; // it is never sent again for want of an answer: it may have been done
@@ -25,7 +25,8 @@ struct ShrHttpRequest {
 
 struct ShrHttpAnswer {
     long status = 0;
-    std::string address; // after redirects
+    std::string address; // that was asked
+    std::string sentOn;  // the address that the server sends the request on to, if it does
     std::string body;
 };
 

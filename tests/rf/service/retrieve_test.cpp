@@ -4,6 +4,7 @@
 #include "platform/process/library_call.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/rowframe.h"
+#include "runtime/soap/client.h"
 #include "runtime/soap/error.h"
 #include "runtime/soap/wsdl.h"
 #include "tests/rf/service/service.h"
@@ -247,7 +248,7 @@ TEST(ServiceRetrieve, SaysWhatWasWrongWithTheAnswer) {
         {server.address("entity"), "is damaged"},
         {server.address("other"), "not that of the method"},
         {server.address("endless"), "too long"},
-        {server.address("redirect?file:///etc/passwd"), "\"file\" not supported"},
+        {server.address("redirect?file:///etc/passwd"), "no http or https address"},
         {"file:///etc/passwd", "no http or https address"},
     };
     for (const auto& [endpoint, text] : cases) {
@@ -307,7 +308,7 @@ TEST(ServiceRetrieve, TheLoginGoesToOneHostAndIntoNoText) {
     elsewhere.connect({.endpoint = ShrFromUtf8(server.otherAddress("redirect?" + server.address("private"))).c_str(),
                        .user = u"ann",
                        .password = u"secret"});
-    EXPECT_THAT(elsewhere.retrieved(), HasSubstr("401"));
+    EXPECT_THAT(elsewhere.retrieved(), HasSubstr("wants a login. It is another host"));
 
     ServiceReport inAddress(kItemColumns,
                             clause("items", "http://ann:secret@127.0.0.1:" + server.ports[0] + "/nowhere"));
@@ -352,6 +353,22 @@ TEST(ServiceRetrieve, TheHostMayCancelOrEndTheReportWhileItWaits) {
         EXPECT_LE(report.instance->report->Retrieve(true), 0);
         EXPECT_EQ(report.error, ""); // the time limit would have been one
     }
+}
+
+TEST(ServiceRetrieve, AnotherHostIsAskedForThatARequestIsSentOnTo) {
+    const SoapServer& server = SoapServer::get();
+    const std::string first = server.address("redirect?" + server.otherAddress("soap11"));
+    ShrSoapClient client({.endpoint = first});
+    std::vector<std::string> asked;
+    client.mayCall = [&](const std::string& address) {
+        asked.push_back(address);
+        return ShrIsSameHost(address, first);
+    };
+    const ShrSoapMethod method = client.method(server.address("soap11?wsdl"), "items", "");
+    server.traffic();
+    EXPECT_THROW(client.call(method, {}), ShrSoapError);
+    EXPECT_THAT(asked, testing::ElementsAre(server.address("soap11?wsdl"), first, server.otherAddress("soap11")));
+    EXPECT_THAT(server.traffic(), Not(HasSubstr("soap11")));
 }
 
 TEST(ServiceRetrieve, TheHostMayRefuseTheCall) {
