@@ -20,8 +20,8 @@ int32_t leftEdge(const RFInstance& instance) {
     return instance.units.isOnPaper() || instance.isNestedChild ? instance.view.marginLeft : 0;
 }
 
-// Rows of one height are shown whole; behind groups they begin anywhere. A total below the last row is seen where all
-// of the report is.
+// A window cuts no row in two when all rows are equally high and there are no groups. Where rows and summary all fit
+// into the window, the summary must not be pushed out: there the rows keep all their room.
 bool showsWholeRows(const RFInstance& instance, int32_t rowHeight, int32_t room) {
     const RFRowframe& report = *instance.report;
     if (report.detail->heightAutosize || instance.hasOwnRowHeights || !report.groups.empty() || rowHeight < 1 ||
@@ -33,7 +33,7 @@ bool showsWholeRows(const RFInstance& instance, int32_t rowHeight, int32_t room)
            lines * rowHeight + rfBandHeightInPixels(instance, *report.summary) > room;
 }
 
-constexpr int kLeastShare = 20; // of a sheet, for rows to be seen at all
+constexpr int kLeastShare = 20; // the rows need at least a twentieth of a sheet
 
 // The height that rows get between headers and footer. Bands that leave hardly anything of a sheet would spread the
 // rows over endless pages: the rows take the whole sheet then.

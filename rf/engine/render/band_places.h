@@ -17,7 +17,7 @@ struct RFBandPlaces {
     CVRect whole; // background and foreground
 };
 RFBandPlaces rfBandPlaces(const RFInstance&);
-// Which of the headers it is, from the top: definitions may leave numbers out.
+// The index of a header in `headers`. It may differ from `band.index`, because definitions may leave numbers out.
 size_t rfHeaderPlace(const RFBand& header);
 // Headers and footer leave hardly anything of a sheet of paper.
 bool rfBandsExceedPage(const RFInstance&);

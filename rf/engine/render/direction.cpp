@@ -26,7 +26,7 @@ bool beginsAtRight(const RFBand& rows) {
     }
     if (!first || leftOf(*first) != leftOf(*last))
         return first && leftOf(*first) > leftOf(*last);
-    // One below the other: their labels tell.
+    // The columns stand one below the other. The report begins at the right when more labels stand to their right.
     int before = 0, behind = 0;
     for (const auto& object : rows.objects)
         if (object->kind == RFObjectKind::text)
@@ -63,6 +63,6 @@ bool rfRunsFromRight(const RFInstance& instance) {
 }
 
 bool rfReadsFromRight(std::u16string_view text) {
-    text = text.substr(0, 1000); // each page that a long text covers asks again, and its beginning tells
+    text = text.substr(0, 1000); // the beginning decides, and long texts are asked once for every page
     return rfHasLettersFromRight(text) && ubidi_getBaseDirection(text.data(), int32_t(text.size())) == UBIDI_RTL;
 }

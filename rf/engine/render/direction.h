@@ -5,10 +5,11 @@
 
 struct RFInstance;
 
-// The columns of the report, or the labels before them, begin at the right, and it has letters of such a script. Its
-// sheets and windows begin there, too, then.
+// True when the columns of the report, or the labels before them, begin at the right, and it has text in a
+// right-to-left script. Its sheets and windows then begin at the right, too.
 bool rfRunsFromRight(const RFInstance&);
 
-bool rfHasLettersFromRight(std::u16string_view text); // of Hebrew, Arabic or their kin; digits are none
+// of Hebrew, Arabic and other right-to-left scripts; digits do not count
+bool rfHasLettersFromRight(std::u16string_view text);
 // Each text has a direction of its own: that of its first letter, whatever stands around it.
 bool rfReadsFromRight(std::u16string_view text);

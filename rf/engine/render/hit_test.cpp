@@ -57,7 +57,7 @@ bool isOnLine(RFInstance& instance, const RFLineGob& line, int row, CVPoint poin
     return std::min(across, along) <= kReachOfLine;
 }
 
-// They are corners of its box, which may be flat. The middle third is left for moving it.
+// The end of a line that the mouse can take. The middle third of the line is left for moving it as a whole.
 RFEdges endOfLineAt(const CVRect& box, CVPoint point) {
     const bool isLeft = std::abs(point.x - box.left) < std::abs(point.x - box.right);
     const bool isTop = std::abs(point.y - box.top) < std::abs(point.y - box.bottom);
@@ -110,7 +110,7 @@ bool isInView(const RFInstance& instance, CVPoint point) {
     return CVRect{0, 0, instance.view.width, instance.view.marginTop + instance.view.height}.contains(point);
 }
 
-// -1 between the labels of the sheet that begins with the row.
+// The row whose label is at the point, on the sheet of labels that begins with `firstRow`. -1 between the labels.
 int rowOfLabelAt(const RFInstance& instance, int firstRow, CVPoint point) {
     for (int row = firstRow, end = firstRow + RFStrip(instance).rowsInLine(firstRow); row < end; ++row)
         if (const std::optional<CVRect> label = rfInstanceGetLabelRect(instance, row); label && label->contains(point))
@@ -162,7 +162,8 @@ std::optional<RFItemHit> shrunkItemAt(RFInstance& instance, CVPoint point) {
     return std::nullopt;
 }
 
-// Where several objects lie, the first one answers. But what is painted in front of it and made for clicks gets them.
+// Where objects overlap, the first one in the band gets the click, unless a button lies in front of it, or a column in
+// front of a button.
 bool takesClicksOf(const RFGob& first, const RFGob& inFront) {
     return inFront.kind == RFObjectKind::button ||
            (first.kind == RFObjectKind::button && inFront.kind == RFObjectKind::column);

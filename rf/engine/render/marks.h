@@ -1,5 +1,5 @@
-// What the user's hands leave on a report in its window: the object that has the focus, lies under the pointer or is
-// pressed, and the cells that were selected. Paper shows none of it.
+// Marks of a report in its window: the object that has the focus, is hot (under the pointer) or pressed, the selected
+// cells, and words that were found. Paper shows none of them.
 #pragma once
 
 #include <algorithm>
@@ -51,7 +51,7 @@ public:
     RFObjectInRow pressed;
     bool isPressedDown = false; // the pointer is still over it
     std::vector<RFCellRange> cells;
-    // That were found in the letter of a row
+    // The words that a search has found in the letter of a row
     std::u16string words; // folded
     int rowOfWords = -1;
 

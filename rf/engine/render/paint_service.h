@@ -14,7 +14,7 @@ struct RFInstance;
 // for the view's size. Throws RFInvalidObjectException when host code destroyed the report meanwhile.
 void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& update);
 
-// A device that is one of these, too, is told what is painted on it.
+// A CVDevice may also implement this interface. Then it is told which object each drawing belongs to.
 class RFPaintWitness {
 public:
     // What follows up to the call of `end` is an object of a band in a row; without an object, the text of the band

@@ -23,13 +23,13 @@ struct Rows {
     int first, last;
 };
 
-// The rows that an object is painted for when this one changes, or any. Nothing for bands whose place only a new
-// painting finds out.
+// The rows for which an object must be painted again when `row` changes, or any row with kAllRows. Nothing for bands
+// whose place is only found by painting.
 std::optional<Rows> rowsShowing(const RFInstance& instance, const RFGob& object, int row) {
     const RFView& view = instance.view;
     switch (object.band->kind) {
     case RFBandKind::detail:
-        // Of the row behind the last one, a part may be in view.
+        // Below the last whole row, a part of the next one may be in view.
         return row == kAllRows ? Rows{view.firstRow, view.lastRow + 1} : Rows{row, row};
     case RFBandKind::header:
     case RFBandKind::background:
@@ -123,7 +123,7 @@ void RFRenderingEngine::refresh(const RFGob& object, int row, int margin) {
             if (isSecondPane && m_instance.view.splitX == 0)
                 continue;
             auto rect = rfInstanceGetObjectRect(m_instance, shown, object, isSecondPane);
-            // Its text may have been longer before.
+            // The text may have been longer before, so the object is invalid down to the end of its row.
             const auto line =
                 object.flags.has(RFObjectFlag::heightAutosize) ? rfInstanceGetRowRect(m_instance, shown) : std::nullopt;
             if (rect && line)
@@ -146,5 +146,5 @@ void RFRenderingEngine::refreshCurrentItem() {
     if (m_instance.isLayoutStale || m_instance.rowsPerDetail > 1)
         invalidateAll();
     else
-        refresh(*object, table.currentRow, 1); // the focus stands around it
+        refresh(*object, table.currentRow, 1); // the focus frame is one pixel outside of the item
 }

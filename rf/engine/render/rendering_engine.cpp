@@ -9,7 +9,7 @@
 #include <numbers>
 
 namespace {
-// Where other programs of the family turn their text.
+// Whether texts turn about the top of their rectangle, as a setting that other programs share may ask.
 bool turnsAboutTheTop() {
     static const bool isOn = ShrProfileGetInt(u"CV", u"CVESCAPEMENTMODE", 0) != 0;
     return isOn;
@@ -63,7 +63,7 @@ CVSize RFRenderingEngine::DrawText(CVDevice& device, const Text& text) {
     return ShrDrawText(device, text.text, text.rect, text.font, text.flags, text.color, text.transparency, text.breaks);
 }
 
-// What slants or runs upwards is in one piece, however long its object is.
+// Slanting and upright texts are not clipped at their rectangle, and upright ones are not wrapped.
 CVSize RFRenderingEngine::DrawEscapedText(CVDevice& device, const Text& text) {
     CVRect rect = text.rect;
     CVTextFlags flags = text.flags;

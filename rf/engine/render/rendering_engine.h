@@ -17,7 +17,7 @@ public:
     virtual void Invalidate(const CVRect& area, bool erases) = 0;
     virtual void invalidateAll(bool erases) = 0;
     virtual void Update() = 0; // paints at once what is invalid
-    // An animated picture goes on then.
+    // For an animated picture: its next frame is due then.
     virtual void invalidateLater(const CVRect& /*area*/, std::chrono::milliseconds) {}
 
     // Draws the mark of the current row again.
@@ -53,7 +53,8 @@ public:
         const CVLineBreaks* breaks = nullptr;
     };
     virtual CVSize DrawText(CVDevice& device, const Text& text);
-    // Turned by the font's escapement: in the middle of its rectangle, or out of one that is as low as its line.
+    // Draws a text that is turned by the font's escapement. It is centred in its rectangle. A slanting line in a
+    // rectangle that is only as high as the line begins at a corner and leaves it.
     CVSize DrawEscapedText(CVDevice& device, const Text& text);
 
     void Invalidate(const CVRect& area, bool erases = true);

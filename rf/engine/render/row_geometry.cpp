@@ -26,7 +26,7 @@ bool isInView(const RFInstance& instance, int row) {
            strip.lineOf(row) <= instance.view.lastRow + 1;
 }
 
-// Nothing is left of the item when the object covers it from side to side.
+// Cuts off the part of an item that an object of the foreground covers. False when nothing is left of it.
 bool cutBeside(CVRect& item, const CVRect& object) {
     if (object.left <= item.left) {
         item.left = std::max(item.left, object.right);
@@ -40,7 +40,8 @@ struct VisibleRows {
     int first = 0, last = -1;
 };
 
-// Those that the layout put on the page, with or without a height, and one that reaches onto it from above.
+// The rows of a printed page: all that the layout has put on it, also those without a height, and a row that goes on
+// from the page before.
 VisibleRows findRowsOfPage(const RFInstance& instance) {
     const RFDataBuffer& rows = instance.columns->primary;
     const auto countUpTo = [&](int page) {
@@ -88,7 +89,7 @@ int rfInstanceRowAtY(const RFInstance& instance, int32_t y) {
     const RFDataBuffer& rows = instance.columns->primary;
     const RFStrip strip(instance);
     int row = std::min(strip.firstLineBelow(std::max(y, 0)), std::max(0, rows.rowCount() - 1));
-    // Below the row itself its trailers still belong to it; what comes then are the headers of the next one.
+    // Trailers below a row belong to that row, group headers to the next one.
     for (int next = strip.nextLine(row); next < rows.rowCount() && rfInstanceRowPosition(instance, next) <= y;
          next = strip.nextLine(row))
         row = next;
@@ -111,7 +112,7 @@ void rfInstanceComputeVisibleRows(RFInstance& instance) {
 void rfInstanceKeepRowsInView(RFInstance& instance, int deletedRow) {
     RFView& view = instance.view;
     const RFDataBuffer& rows = instance.columns->primary;
-    // Where rows fill pages or stand side by side, the next ones only take its place.
+    // With pages, or with rows side by side, the following rows move up into the gap, and the view needs no change.
     if (deletedRow >= view.firstRow || !rows.isRow(deletedRow) || instance.pages.isPaginated ||
         instance.rowsPerDetail > 1)
         return;

@@ -16,9 +16,10 @@ int32_t rfInstanceTreeIndentUnits(const RFInstance&, const RFUnits&, int level);
 
 // A tree that runs from right to left is the mirror image of its definition.
 bool rfIsMirrored(const RFInstance&);
-// Whoever reads the item meets its text or its box there first, and the button of its list last.
+// Whether an item begins at the right: its text or check box stands there, and the drop-down button at the left.
 bool rfStartsAtRight(const RFInstance&, const RFColumnGob&);
-// The left edge of something so wide, in pixels of the band.
+// The left edge of an object after mirroring, given its defined left edge and width. In pixels of the band; unchanged
+// in a report that is not mirrored.
 int32_t rfMirroredX(const RFInstance&, int32_t x, int32_t width);
 
 // In pixels of a band of that height. The picture of a node stands where the button of the next level would.

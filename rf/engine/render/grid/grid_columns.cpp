@@ -25,7 +25,7 @@
 
 namespace {
 
-// In report units. Lines may run to the left.
+// In report units. The extent is negative for a line that runs to the left.
 struct Span {
     int64_t left, extent;
 
@@ -49,12 +49,13 @@ Span spanOf(RFInstance& instance, const RFGob& object) {
     return {unitsOf(instance, box.x), box.gridWidth.value_or(unitsOf(instance, box.width))};
 }
 
-// As it is defined. A tree is turned when it is shown.
+// Whether the columns are defined from right to left. Those of a mirrored tree are not: it is only painted so.
 bool beginsAtRight(const RFInstance& instance) {
     return !rfIsMirrored(instance) && rfRunsFromRight(instance);
 }
 
-// The left half of the object decides; of what is read from the right, mirrored, the right half.
+// The left half of the object decides. Where columns begin at the right, the caller passes mirrored spans, and the
+// right half decides.
 bool standsOver(const Span& object, const Span& column) {
     const bool isInside = object.left >= column.left && object.left <= column.right() &&
                           object.middle() >= column.left && object.middle() <= column.right();
@@ -83,7 +84,8 @@ RFGridColumn& columnFor(RFInstance& instance, const RFGob& object, std::span<RFG
         return columns.back();
     }
 
-    // Elsewhere to the last, unless it is named after another: "city_t" stands over "city".
+    // Anything else belongs to the last column that it stands over, unless its name begins with that of another one:
+    // "city_t" belongs to "city".
     RFGridColumn* last = nullptr;
     for (size_t i = columns.size(); i-- > 1;) {
         RFGridColumn& column = columns[i];
@@ -136,7 +138,7 @@ class Mover {
 public:
     explicit Mover(RFInstance& instance) : m_context(instance, u"") {}
 
-    // Of a position with an expression, only the number before it changes.
+    // A position may be a number and an expression. Only the number changes.
     void set(RFProperty& position, int64_t value) {
         if (rfDesignedValue(position) == value)
             return;
@@ -277,7 +279,7 @@ void RFGridColumns::resize(int index, int32_t width) {
             if (const Span span = spanOf(m_instance, *object);
                 object->kind == RFObjectKind::text && span.left <= before.right() && span.right() >= before.left)
                 widen(static_cast<RFBoxGob&>(*object).width);
-    column.object->width = rfConstantLength(m_instance, width, RFAxis::horizontal); // an expression has had its day
+    column.object->width = rfConstantLength(m_instance, width, RFAxis::horizontal); // replaces an expression
     place();
 }
 
@@ -309,7 +311,7 @@ void RFGridColumns::renumberTabStops() {
 }
 
 void RFGridColumns::sort() {
-    // Expressions are asked once: the order must not change while it is made.
+    // Expressions are evaluated once, before sorting: a comparison that changes its mind would break the sort.
     std::unordered_map<const RFGob*, std::pair<bool, int32_t>> keys;
     for (const RFGridColumn& column : m_columns)
         keys[column.object] = rfGridOrderOf(m_instance, *column.object);
@@ -405,7 +407,7 @@ void RFGridColumns::forget(const RFGob& gone) {
     std::erase_if(m_keyHeadings, [&](const KeyHeading& heading) { return heading.text == &gone; });
 }
 
-// As they are read: on paper the first of them stand on the first sheet.
+// The shown columns in reading order. The first of them stand on the first sheet.
 std::vector<const RFGridColumn*> RFGridColumns::fromTheirBeginning() const {
     std::vector<const RFGridColumn*> columns;
     for (const RFGridColumn& column : shown())
@@ -426,13 +428,14 @@ std::vector<const RFGridColumn*> RFGridColumns::namesOfRows() const {
     return columns;
 }
 
-// Counted from where the report begins.
+// In pixels from the edge where the report begins: the right one if it is read from the right.
 int32_t RFGridColumns::distanceOf(const RFGob& object) const {
     const int32_t x = object.GetUnitX(m_instance);
     return m_isFromRight ? m_wholeWidth - x - object.GetUnitWidth(m_instance) : x;
 }
 
-// Gives the room that they take. They have none when they would leave too little for the values.
+// Returns the room that the row names of a crosstab take on each sheet, or 0 when it would be more than half of the
+// sheet: then they are not repeated.
 int32_t RFGridColumns::repeatNamesOfRows() {
     const std::vector<const RFGridColumn*> names = namesOfRows();
     if (names.empty())
@@ -492,7 +495,8 @@ void RFGridColumns::breakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
         findKeyHeadings();
 }
 
-// The first header holds titles, the last one the headings of single columns.
+// Keys stand in the headers between the first, which holds titles, and the last, which holds the headings of single
+// columns.
 void RFGridColumns::findKeyHeadings() {
     const auto& headers = m_instance.report->headers;
     if (m_instance.presentation != RFPresentation::crosstab)

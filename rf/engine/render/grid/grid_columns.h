@@ -19,7 +19,7 @@ struct RFGridColumn {
     int32_t width(RFInstance&) const; // in report units
 };
 
-// Smaller ones stand further left. Columns that are hidden in every row come last.
+// The sort key of a column: smaller ones stand further left. Columns that are hidden in every row come last.
 std::pair<bool, int32_t> rfGridOrderOf(RFInstance&, const RFGob&);
 
 class RFGridColumns {
@@ -44,7 +44,7 @@ public:
     // The same after other rows came into view. True when a column has another width now.
     bool sizeToShownRows();
 
-    void forget(const RFGob&); // it is about to go
+    void forget(const RFGob&); // the object is about to be destroyed
 
     // Printed on sheets of this width, in pixels: a column that the edge of a sheet would cut begins on the next one.
     // 0 puts them side by side again. The definition does not change. A nested grid begins `origin` pixels
@@ -85,7 +85,7 @@ private:
     std::vector<KeyHeading> m_keyHeadings;
     void findKeyHeadings();
 
-    // On sheets that begin at the right
+    // For reports that are read from the right
     bool m_isFromRight = false;
     int32_t m_wholeWidth = 0, m_widthOnPaper = 0; // in pixels, without and with what the sheets' edges add
     int32_t shiftOfAll() const;

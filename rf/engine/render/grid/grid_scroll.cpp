@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kGap = 2; // that stays in view before a column
+constexpr int kGap = 2; // pixels that stay in view to the left of a column
 
 class GridScroll {
 public:

@@ -7,6 +7,6 @@ struct RFInstance;
 
 enum class RFSidewaysScroll { lineLeft, lineRight, pageLeft, pageRight, leftEnd, rightEnd };
 
-// In pixels, to the right when positive. `usual` is how far any other report would be scrolled; so far it goes inside
-// of columns that are wider than the view. 0 for a report without grid columns.
+// In pixels, to the right when positive. `usual` is how far a report without a grid would be scrolled; it is used
+// inside columns that are wider than the view. 0 for a report without grid columns.
 int32_t rfGridScrollAmount(RFInstance&, RFSidewaysScroll, bool isSecondPane, int32_t usual);

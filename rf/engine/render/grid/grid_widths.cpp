@@ -22,7 +22,8 @@ struct Rows {
     int first, last;
 };
 
-// Those in view, also before they have been laid out. Paper shows all of them.
+// The rows in view, estimated from the height of the detail band, so that it works before the layout. Paper shows all
+// rows.
 Rows shownRows(const RFInstance& instance) {
     const int last = instance.columns->primary.rowCount() - 1;
     if (instance.units.isOnPaper() || instance.pages.pageHeight < 1 || last < 0)

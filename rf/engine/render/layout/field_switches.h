@@ -11,9 +11,10 @@
 
 struct RFInstance;
 
-// The text as the report shows the value, shown as the switches want it. What they ask beyond that has no effect.
+// Applies the switches of a field. `text` is the value as the report shows it. Switches that are not known have no
+// effect.
 std::u16string rfAsSwitchesWant(RFInstance&, std::u16string_view switches, const RFValueView& value,
                                 std::u16string text);
-// The pattern of a date: as ours, but for the capitals that tell months from minutes and the hours of a day from
-// others.
+// Turns a word processor's date pattern into one of this system. Word processors tell months from minutes by capital
+// letters; here all are small.
 std::u16string rfPatternOfWordProcessor(std::u16string_view picture);

@@ -14,7 +14,8 @@
 
 namespace {
 
-// Whoever measures sees one page after the other, as if it was painted.
+// Sets the view to one page after the other, so that bands are measured with the texts of that page. The view is
+// restored in the end.
 class TurnedPages {
 public:
     explicit TurnedPages(RFInstance& instance) : m_instance(instance), m_before(instance.view) {}
@@ -54,7 +55,8 @@ bool rfGrowFixedBands(RFInstance& instance) {
     if (bands.empty())
         return false;
     const RFRowPass pass(*instance.columns);
-    const int32_t most = instance.units.fromPixelsY(instance.pages.pageHeight / 4); // that all lose for one of them
+    // all pages lose the room that one of them needs
+    const int32_t most = instance.units.fromPixelsY(instance.pages.pageHeight / 4);
     bool haveGrown = false;
     TurnedPages pages(instance);
     for (int page = 1; page <= instance.pages.count(); ++page) {

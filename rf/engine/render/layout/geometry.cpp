@@ -125,12 +125,12 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
     if (lowest == INT32_MIN)
         return defined;
     const int64_t slack = std::max<int64_t>(0, int64_t(defined) - lowestDefined);
-    // No border is cut.
+    // The band is high enough for the borders, too.
     return int32_t(std::clamp<int64_t>(std::max<int64_t>(lowest + slack, lowestBorder), defined, INT32_MAX));
 }
 
 int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band) {
-    // The heights of several bands can be added without a thought.
+    // Low enough for the heights of several bands to be added without an overflow.
     const int32_t tallest = band.kind == RFBandKind::summary ? kTallestBand : 1 << 24;
     return std::clamp(instance.units.toPixelsY(band.heightAutosize ? band.laidOutHeight : band.height), 0, tallest);
 }

@@ -53,7 +53,7 @@ struct RFLayoutPass::Line {
     std::span<const std::unique_ptr<RFGroup>> beginning; // the groups that begin with the line and are shown
     std::vector<int32_t> headers = {}, trailers = {};    // by group, in report units
 
-    // Behind the last row alone.
+    // Only the line of the last row has one.
     struct Summary {
         int32_t gap = 0;               // above it, in pixels, where the end of a page would have cut it
         std::optional<int32_t> height; // of one that goes on over pages, in report units
@@ -179,15 +179,16 @@ bool RFLayoutPass::wantsPages() const {
                                 (m_report.tree || std::ranges::all_of(groups, &RFGroup::suppressesHeader)));
 }
 
-// The height of some bands behind or before a row depends on where they stand.
+// Bands with nested reports or long texts are as high as the end of the page makes them, so each must be measured where
+// it stands.
 bool RFLayoutPass::goesOverPages() const {
     const auto isLong = [](const auto& group) { return hasLongTexts(group->header) || hasLongTexts(group->trailer); };
     return m_hasChildren || (m_hasPages && m_instance.units.isOnPaper() &&
                              (hasLongTexts(*m_report.summary) || std::ranges::any_of(m_report.groups, isLong)));
 }
 
-// Most windows show rows with nothing between them. They are many, and there is little to do: all but the last one,
-// which has the summary.
+// A short way for the many windows that show rows without groups or pages. It places all rows but the last one, which
+// has the summary.
 void RFLayoutPass::placePlainRows() {
     using enum RFPresentation;
     if (m_hasPages || m_goesOverPages || m_tree || !m_report.groups.empty() || m_instance.rowsPerDetail > 1 ||
@@ -330,7 +331,7 @@ RFLayoutPass::Measure RFLayoutPass::measure(const RFBand& band, int row, std::op
     return {limited(height, breaks.height + heightOfLongTexts(band, row, height)), breaks.mayBeBroken};
 }
 
-// What one page can hold stays together. Longer texts begin where they stand, and leave no page half empty.
+// A band that fits on one page is not broken. A longer one begins where it stands, so that no page stays half empty.
 RFLayoutPass::Measure RFLayoutPass::measureLongTexts(const RFBand& band, int row, int32_t top) {
     MeasuredAt place(m_instance, top);
     int32_t height = rfBandHeightForRow(m_instance, band, row);
@@ -384,7 +385,7 @@ int32_t RFLayoutPass::pixelsOf(const std::vector<int32_t>& heights) const {
                    m_goesOverPages ? kTallestBand : 0);
 }
 
-// Nobody shall miss the end of a text that fills a book.
+// A long text may exceed the limit for the height of a band, so that its end is not lost.
 int32_t RFLayoutPass::heightOfLongTexts(const RFBand& band, int row, int32_t height) const {
     int32_t tallest = 0;
     if (height == limited(height))
@@ -398,15 +399,15 @@ int32_t RFLayoutPass::heightOfLongTexts(const RFBand& band, int row, int32_t hei
     return std::min(tallest, kTallest);
 }
 
-// Absurd heights give neither endless pages nor a strip longer than can be counted. Nested reports have seen to that
-// row by row.
+// Limits absurd heights, which would give endless pages or overflow the strip. `ofContent` is added to the limit:
+// nested reports and long texts have limits of their own.
 int32_t RFLayoutPass::limited(int32_t height, int32_t ofContent) const {
     constexpr int64_t kMostPages = 100;
     const auto own = int32_t(m_hasPages ? std::min<int64_t>(kTallest, m_pageHeight * kMostPages) : kTallest);
     return std::clamp(height, 0, std::min(own + ofContent, kTallestBand));
 }
 
-// What is measured may name the page.
+// Must be done before measuring: expressions may ask for the page number.
 void RFLayoutPass::putOnPage(RFRowLayout& row) const {
     row.page = m_at.pagesBefore() + 1;
     row.groupPage = m_at.groupPage();
@@ -435,8 +436,8 @@ void RFLayoutPass::place(Line& line) {
     const bool followsLongHeader =
         m_goesOverPages && m_hasPages && (line.breaksInHeaders || m_at.yOnPage() + line.headersHeight > m_pageHeight);
     m_at.advance(line.headersHeight);
-    // Where the line was measured, the end of the page may have pushed texts and objects down; and on a new page it
-    // shows values that are hidden below a row with the same ones.
+    // The row must be measured again where it stands now. The end of the page may push objects down, and the first row
+    // of a page shows values that are hidden when the row above has the same ones.
     const bool hasMoved = std::exchange(first.top, m_at.y()) != m_at.y();
     if ((hasMoved || isOnNewPage) && m_report.detail->heightAutosize)
         measureDetail(line);
@@ -462,7 +463,7 @@ void RFLayoutPass::place(Line& line) {
             rfNestedMeasureWidths(m_instance, *band.band, band.row);
 }
 
-// What grew to the end of a page begins no other one for the space that its band leaves below it.
+// Blank space at the end of a band must not begin another page. Returns how much of it reaches onto the last page.
 int32_t RFLayoutPass::blankOnLastPage(const Line& line) const {
     RFBand& detail = *m_report.detail;
     const int32_t end = m_at.yOnPage() + line.detailHeight;
@@ -487,7 +488,7 @@ void RFLayoutPass::placeTrailers(Line& line) {
     m_at.advance(line.trailingHeight);
 }
 
-// Where the strip finds them.
+// Stores places and heights of trailers and summary for RFStrip.
 void RFLayoutPass::keepTrailers(const Line& line) {
     if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get()) {
         groupBreak->trailersTop = m_at.y();
@@ -517,7 +518,7 @@ int32_t RFLayoutPass::blankBehindTrailers(const Line& line) const {
     return blank;
 }
 
-// It begins no page of its own.
+// Blank space below the last trailer must not begin another page.
 void RFLayoutPass::cutBlankTrailers(Line& line) {
     const int32_t end = m_at.yOnPage() + line.trailingHeight;
     const int32_t beyond = m_hasPages && end > m_pageHeight ? end % m_pageHeight : 0;
@@ -621,8 +622,8 @@ void RFLayoutPass::finishLastPage() {
     m_at.endOnPage(std::max(m_instance.pages.pageAt(lowest - 1), lastPage));
 }
 
-// What is printed over the end of a page, such as a payment slip, stands in the foreground. The lowest object that
-// begins there tells; a frame or a word across the page begins further up.
+// A form at the end of each page, such as a payment slip, stands in the foreground. It is taken to begin at the top of
+// the lowest object there; frames and watermarks begin further up.
 std::optional<int32_t> RFLayoutPass::findForm() const {
     std::optional<int32_t> lowest;
     if (!m_report.foreground || !m_instance.units.isOnPaper() || m_instance.isNestedChild)
@@ -636,7 +637,7 @@ std::optional<int32_t> RFLayoutPass::findForm() const {
     return lowest;
 }
 
-// How far below the top of the band its objects end, with the room that it keeps for a form.
+// How far below the top of the band its objects end. A band that leaves room for a form below them counts as a whole.
 int32_t RFLayoutPass::lowestInk(const RFStripBand& band) const {
     if (rfIsLetterBand(*band.band))
         return band.bottom - band.top;

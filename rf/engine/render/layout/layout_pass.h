@@ -12,8 +12,8 @@ struct RFStripBand;
 
 class RFLayoutPass {
 public:
-    // With a guess, rows that grow are taken for as high as they were measured before, and those that nobody has
-    // measured for as high as they were taken last time, or for the guess.
+    // With a guess, rows that grow are not measured. Each has the height that it was measured with before, or else the
+    // one that it was last placed with, or else the guess.
     explicit RFLayoutPass(RFInstance& instance, std::optional<int32_t> guess = {});
 
     // A full layout measures the header, footer and summary bands first.
@@ -86,7 +86,7 @@ private:
     bool m_goesOverPages = false;
     int32_t m_pageHeight = 0;
     int32_t m_detailHeight = 0;    // as defined
-    std::optional<int32_t> m_form; // in the foreground: so far above the end of the rows does it begin
+    std::optional<int32_t> m_form; // a form in the foreground begins so many pixels above the end of the rows
 
     mutable RFRowLayout* m_found = nullptr; // the last one that was asked for: most work is about one row
     mutable int m_foundRow = -1;

@@ -64,7 +64,7 @@ int RFLayoutService::rowsPlaced() const {
 bool RFLayoutService::goOnUntil(std::chrono::steady_clock::time_point end) {
     constexpr int kRowsBetweenLooks = 16; // at the clock
     const RFKeptConnection connection(m_instance);
-    // When the report has changed, whoever looks next begins anew.
+    // When the report has changed, this pass is given up: the next painting lays out the report anew.
     while (!m_instance.isLayoutStale && m_begun->hasAllRows() && m_begun->goOn(kRowsBetweenLooks))
         if (std::chrono::steady_clock::now() > end)
             return false;
@@ -155,7 +155,7 @@ void RFLayoutService::rowsChanged(const RFRowsEvent& event) {
         gridColumns->rowsChanged(event);
 }
 
-// Columns show nothing but their row; computed fields may depend on any other.
+// Whether the height of a row depends on that row alone. Computed fields may depend on other rows, columns do not.
 bool RFLayoutService::dependsOnRowsAlone() const {
     return !m_instance.hasRowProperties &&
            std::ranges::all_of(m_instance.report->detail->objects, [](const auto& object) {

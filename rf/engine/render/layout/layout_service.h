@@ -27,8 +27,8 @@ public:
     // For a preview, which shows one sheet: no row has a place yet, and `measureFurtherRows` gives them theirs.
     void beginPlacing();
     int rowsPlaced() const;
-    // For a window. Of many rows that grow, those are measured that are seen: the others stand where they would if they
-    // were as high as before, or as most are. The scroll bar learns.
+    // For a window. Where many rows grow, only those in view are measured. The others get the height that they had
+    // before, or the average, and the scroll bar is corrected as they are measured.
     void placeRowsInWindow(RFStaleLayout reason);
     // Once the window was scrolled or its rows were placed. The first row in view stays where it is.
     void measureRowsInView();
@@ -58,7 +58,8 @@ public:
     RFSlidingObjects sliding;
     std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only
     RFAcrossSheets acrossSheets;                // of a nested report, while it shows a row of its parent
-    // On paper. A window keeps the room: any row may be scrolled to its top, where it shows the value.
+    // Whether a repeated value is hidden and takes no room, on paper only. In a window it keeps its room, because any
+    // row may be scrolled to the top and shows the value there.
     bool hidesRepeated(const RFGob&, int row);
     bool isWindowRightToLeft = false;
     bool bandsExceedPage = false; // when it was last laid out for paper: RFMessage::bandsExceedPage
@@ -91,7 +92,7 @@ private:
     std::optional<RFRepeatedValues> m_repeated;
     std::unique_ptr<RFLayoutPass> m_begun; // rows are left
     bool m_hasGuesses = false;             // some rows have a height that nobody has measured
-    int32_t m_usualHeight = 0;             // that they are given
+    int32_t m_usualHeight = 0;             // in pixels, for rows that are not measured
     int m_nextToMeasure = 0;               // all rows before it are measured
     uint32_t m_measuredFor = 0;            // RFInstance::metricsGeneration
 };

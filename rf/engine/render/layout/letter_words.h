@@ -6,7 +6,8 @@
 
 #include <string_view>
 
-inline constexpr CVColor kFoundWords = cvRgb(255, 226, 96); // the ground on which they are seen
+inline constexpr CVColor kFoundWords = cvRgb(255, 226, 96); // background of the words that were found
 
-// False when the text does not have them. They are given folded, and an input field is marked as a whole.
+// Marks the words that a search has found. They are given as shrFolded makes them, and an input field is marked as a
+// whole. False when the text does not have them.
 bool rfMarkWords(CVRichText& text, std::u16string_view folded);

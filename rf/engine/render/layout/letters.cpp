@@ -28,7 +28,7 @@ namespace {
 
 constexpr double kUsualLineInches = 6.5;
 
-// Reading a band's text once is enough.
+// The RTF texts of the bands are read once and kept here.
 struct ReadTexts {
     struct Entry {
         std::u16string source;
@@ -36,10 +36,10 @@ struct ReadTexts {
         std::optional<CVRichText> onFirstPage = {}; // where that is another one
     };
     std::unordered_map<const RFBand*, Entry> byBand;
-    std::set<std::u16string> unknownFields; // that were told
+    std::set<std::u16string> unknownFields; // those that the log has already
 };
 
-// Inside frames some word processors save the name of a field in place of the field.
+// Some word processors save only the name of a merge field, as in "<city>", when the field is inside a frame.
 void warnOfBareNames(const RFInstance& instance, std::u16string_view text) {
     std::set<std::u16string_view> told;
     for (size_t begin; (begin = text.find(u'<')) != text.npos;) {
@@ -156,7 +156,7 @@ CVRichLook::FieldRoom roomOf(RFInstance& instance, std::u16string_view name, int
             CVAlignment(side == 1 || side == 2 ? side : 0)};
 }
 
-// What helps while people work is not for paper.
+// Control characters, frames and input fields are marked in windows only, not on paper.
 CVRichLook lookOf(RFInstance& instance, int row) {
     const RFRichTextSettings& settings = instance.report->settings.richText;
     const RFView& view = instance.view;
@@ -172,12 +172,12 @@ CVRichLook lookOf(RFInstance& instance, int row) {
     look.showsTabs = settings.showsTabs || settings.showsControlCharacters;
     look.showsReturns = settings.showsReturns || settings.showsControlCharacters;
     look.framesPictures = settings.showsPictureFrames;
-    if (settings.showsInputFields && !view.isWhole) // as a picture nobody types in it
+    if (settings.showsInputFields && !view.isWhole) // a report that is shown as a picture cannot be edited
         look.fieldGround = rfResolveColor(uint32_t(settings.inputFieldBackColor));
     return look;
 }
 
-// With all that is in it, so that whoever edits the letter keeps it.
+// The whole file is kept as the text of the report, also what is not shown, so that editing the letter loses nothing.
 bool loadInitialFile(RFRowframe& report) {
     const std::u16string name = report.settings.richText.initialFile;
     const std::optional<std::string> file =
@@ -196,8 +196,8 @@ bool loadInitialFile(RFRowframe& report) {
     return true;
 }
 
-// Those of the document, for a report that names none. A header begins at an edge of its own, and the text at the
-// document's margin, or below the header when that is higher.
+// A report without margins takes those of its RTF document. In a document, the header has a distance of its own from
+// the edge of the sheet, and the text begins at the margin, or below a header that is taller than that.
 void takeMargins(RFRowframe& report, bool isFile) {
     constexpr int kUsual = kTwipsPerInch; // what word processors take for a side that a document leaves open
     RFPrintSettings& print = report.settings.print;
@@ -246,7 +246,7 @@ std::unique_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int 
     return std::make_unique<CVRichLayout>(std::move(text), lookOf(instance, row));
 }
 
-// Below what the first page's header needs more than the others.
+// On its first page, the letter begins lower when that page has a taller header than the others.
 void breakOverPages(RFInstance& instance, RFLetter& letter, int row) {
     const RFBand& header = *instance.report->headers.front();
     const std::optional<CVRichText>& onFirstPage = readTextOf(instance, header).onFirstPage;
@@ -315,7 +315,8 @@ int32_t rfLetterBandHeight(RFInstance& instance, const RFBand& band, int row) {
     const bool hasHeaderFooter = instance.report->settings.richText.hasHeaderFooter;
     const bool isHeaderOnPaper = band.kind == RFBandKind::header && instance.units.isOnPaper();
     const auto bottomIn = [&](int shown) {
-        if (isHeaderOnPaper && hasHeaderFooter) // a higher one of the first page goes on in the detail
+        // what a taller header of the first page needs more is taken from the detail
+        if (isHeaderOnPaper && hasHeaderFooter)
             return filled(instance, textOf(instance, band), shown)->height();
         const RFLetter letter = rfLayOutLetter(instance, band, shown);
         return letter.corner.y + letter.text->height();

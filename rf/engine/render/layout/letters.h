@@ -16,8 +16,8 @@ inline bool rfIsInputField(const RFGob& object) {
 
 // The bands size themselves from now on; texts that are missing come from richtext.initialfile.
 void rfPrepareLetters(RFRowframe&);
-// For who keeps the texts before that: whether they are still in that file alone, and the same texts. False when it
-// cannot be read.
+// For callers that need the texts before rfPrepareLetters: whether the initial file must still be read, and reading it.
+// False when it cannot be read.
 bool rfLacksLetterText(const RFRowframe&);
 bool rfReadInitialFile(RFRowframe&);
 

@@ -6,6 +6,6 @@
 
 struct RFInstance;
 
-// From 1: each letter has pages of its own, as whoever gets it knows no other.
+// Counted from 1 in every letter, because each goes to another reader.
 int rfPageOfLetter(const RFInstance&, int row);
 std::u16string rfLiveFieldText(RFInstance&, std::u16string_view name, int row);

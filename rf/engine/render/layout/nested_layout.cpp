@@ -46,7 +46,7 @@ int columnsOf(const RFInstance& child) {
     return hasColumns ? std::max<int>(child.report->settings.print.columns, 1) : 1;
 }
 
-// Only the layout pass knows where a band stands. Whoever asks later gets what it found.
+// Only the layout pass knows where a band stands. Later calls get the frame that it stored.
 RFNestedFrame frameFor(const RFReportGob& object, int row, const RFNestedRowEntry* entry) {
     RFInstance& parent = object.band->instance;
     if (!grows(object))

@@ -4,7 +4,7 @@
 
 #include "rf/engine/objects/nested/nested_report.h"
 
-// A child measures as its parent does, in units of its own.
+// The child takes over resolution and zoom of its parent. It keeps its own unit of measure.
 void rfNestedInheritSettings(RFInstance& child, const RFInstance& parent);
 // On paper: it grows in a band that grows and comes with the rows, so it may go on over many pages.
 bool rfGrowsOverPages(const RFInstance& parent, const RFGob&);
@@ -13,7 +13,7 @@ bool rfStartsPage(const RFGob&, int row);
 // For a row counted from 0, in pixels. A child without rows takes no room.
 int32_t rfNestedHeight(RFReportGob&, int row);
 
-// Of a band that has just been measured at a height of the strip.
+// What the nested reports of a band mean for page breaks. The band has just been measured, at `top` on the strip.
 struct RFNestedBreaks {
     int32_t height = 0;       // of its growing children together
     bool mayBeBroken = false; // one of them begins on this page, whose end cuts no other object
@@ -31,7 +31,8 @@ public:
     RFInstance& child() const { return m_nested.child(); }
     const std::u16string& failure() const { return m_nested.entry().failure; }
     const CVRect& area() const { return m_area; }
-    // An object that does not grow shows the first page of its report alone. Nothing when that has all of it.
+    // An object that does not grow shows only the first page of its report: the number of rows on it. Nothing when all
+    // rows are shown.
     std::optional<int> rowsWithRoom() const;
     // Newspaper columns count from 0. False when there are no rows for it.
     bool turnToColumn(int column) const;

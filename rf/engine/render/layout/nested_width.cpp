@@ -22,9 +22,10 @@ bool showsWholeWidth(const RFReportGob& object, const RFInstance& child) {
            rfFillsItsObject(child) || rfIsMirrored(child) || child.report->settings.print.columns > 1;
 }
 
-constexpr int32_t kFarthest = 1 << 24; // so that places and widths can be added, however deep
+// low enough to add places and widths of deeply nested reports without an overflow
+constexpr int32_t kFarthest = 1 << 24;
 
-// Before the edges of sheets push it.
+// In pixels, before the edge of a sheet moves the object to the next one.
 int32_t leftOf(RFInstance& parent, const RFReportGob& object, int row) {
     const bool slides = object.flags.has(RFObjectFlag::slideLeft);
     const int32_t x = slides ? rfLayoutOf(parent).sliding.slideLeftX(object, row) : object.GetUnitX(parent);

@@ -1,5 +1,5 @@
-// The place on the strip where the next band goes, and what page that is on. Whoever wants to know what follows from a
-// page break tries it with a copy.
+// The place on the strip where the next band goes, and what page that is on. To see the effect of a page break, try it
+// with a copy.
 #pragma once
 
 #include <cstdint>

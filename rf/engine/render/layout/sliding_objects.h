@@ -21,8 +21,8 @@ public:
     // After objects came, went, moved or changed their size.
     void forgetNeighbours();
 
-    // Hardly any item takes more than one line. Paper is laid out as a whole before the first sheet is painted: where
-    // that was found of all items in a row, and that it ends on its page, painting measures none of them again.
+    // Most rows have items of one line only. The layout notes such a row when it also ends on its page, and painting
+    // then measures none of its items again.
     void noteHeights(const RFBand& detail, int row);
     void forgetHeights(int row);
     bool isLowItem(const RFGob& object, int row);

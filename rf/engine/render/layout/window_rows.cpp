@@ -1,5 +1,6 @@
-// A window shows a few of many rows. Those that grow are measured when they are seen, and the others while nobody does
-// anything: until then they are taken for as high as they were, or as most are, and the scroll bar learns.
+// The layout of windows with many rows that grow. Rows in view are measured at once, the others while the program is
+// idle. Until then they have the height that they had before, or the average, and the scroll bar is corrected as they
+// are measured.
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_pass.h"
@@ -44,7 +45,8 @@ private:
 };
 } // namespace
 
-// Those of nested reports depend on where they stand.
+// Whether measured heights are kept from one layout to the next. Reports with nested ones do not keep them, because the
+// heights depend on the place of the row.
 bool RFLayoutService::keepsHeights() const {
     const RFRowframe& report = *m_instance.report;
     return report.detail->heightAutosize && report.nestedReports.empty() && !m_instance.units.isOnPaper() &&
@@ -68,15 +70,15 @@ void RFLayoutService::placeRowsInWindow(RFStaleLayout reason) {
     const int64_t growth = growthAbove(firstRow);
     const int32_t within = isOtherScale ? 0 : view.scrollY - rfInstanceRowPosition(m_instance, firstRow);
     place(reason, m_usualHeight);
-    // The first row stays in view, whatever is known now of those above it.
+    // The first row in view stays there, even if rows above it have other heights now.
     if (view.scrollY > 0 && (isOtherScale || (growth != 0 && m_instance.pages.isPaginated)))
         scrollInto(firstRow, within);
     else if (view.scrollY > 0)
         view.scrollY = int32_t(std::clamp<int64_t>(view.scrollY + growth, 0, INT32_MAX));
 }
 
-// How much higher these rows are than they were taken for, new ones left out. Some were measured while nobody did
-// anything, and have not moved the others yet.
+// How much higher the rows above are than they were placed with. Some were measured while the program was idle, and the
+// rows have not been placed since. New rows do not count.
 int64_t RFLayoutService::growthAbove(int row) const {
     const RFDataBuffer& rows = m_instance.columns->primary;
     int64_t growth = 0;
@@ -93,7 +95,8 @@ void RFLayoutService::scrollInto(int row, int32_t within) {
     m_instance.view.scrollY = std::max(0, std::min(top + std::max(0, within), last));
 }
 
-// What is no longer known is taken for what it was, unless that was on another scale.
+// The heights must be measured again. Until then the old ones are used as an estimate, unless `isForGood`: at another
+// zoom they are useless.
 void RFLayoutService::forgetHeights(bool isForGood) {
     const RFDataBuffer& rows = m_instance.columns->primary;
     for (int row = 0; row < rows.rowCount(); ++row) {
@@ -114,7 +117,7 @@ int32_t RFLayoutService::usualHeight() const {
     return int32_t(std::clamp<int64_t>(sum / kSampledRows, 1, INT32_MAX));
 }
 
-// Goes on until the rows are so high. Tells whether one is not as high as it was taken for.
+// Measures rows until they fill `room` pixels. True when one of them has another height than it was placed with.
 bool RFLayoutService::measureFrom(int row, int step, int64_t room) {
     const RFDataBuffer& rows = m_instance.columns->primary;
     const RFRowPass pass(*m_instance.columns);
@@ -132,13 +135,13 @@ bool RFLayoutService::measureFrom(int row, int step, int64_t room) {
             layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.report->detail, seen.first);
             ahead = room > 0 ? kRowsAhead : ahead;
         }
-        isWrong |= layout.measuredHeight != layout.height; // also of what was measured while nobody did anything
+        isWrong |= layout.measuredHeight != layout.height; // also of rows that were measured while the program was idle
         room -= layout.measuredHeight;
     }
     return isWrong;
 }
 
-// From there a step up or down leads to rows that are measured, and so does the way to the end.
+// Also measures the next and the previous page, and the end of the report, because users scroll there next.
 bool RFLayoutService::measureAround(int row) {
     const int32_t page = std::max(1, m_instance.pages.pageHeight);
     const int64_t rowInView = m_instance.columns->primary.layout(lineOf(row)).height; // or only its end

@@ -6,10 +6,10 @@
 
 struct RFInstance;
 
-// Stored colours with this mark leave what lies below.
+// A stored colour with this bit means: no colour, what lies below stays visible.
 inline constexpr uint32_t kNoColor = 1u << 29;
 
-// In a window the theme's colour may stand for it.
+// The background that the definition gives the whole report. In a window a theme may replace its colour.
 CVBackground rfReportBackground(const RFInstance& instance);
 // What is seen behind a row: lines must stand out against it.
 CVColor rfDetailBandColor(RFInstance& instance, int row);

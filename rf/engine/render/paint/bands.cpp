@@ -28,7 +28,7 @@
 
 namespace {
 
-// The object that shows the report without the colours of its bands.
+// The object of a nested report that hides the background colours of its bands; null when they are shown.
 const RFReportGob* objectWithoutGrounds(const RFInstance& instance) {
     const auto* nested = instance.states.find<RFNestedInfo>();
     const bool hides = nested && nested->object && !nested->object->options.has(RFReportOption::showsBackground);
@@ -45,7 +45,7 @@ bool paintsBackgrounds(const RFInstance& instance) {
     return !instance.units.isPreview || print.previewHasBackground;
 }
 
-// A crosstab that has neither rows nor the object that makes them has nothing to say.
+// Nothing is painted for a crosstab that has neither rows nor the crosstab object that would make them.
 bool isEmptyCrosstab(const RFInstance& instance) {
     const auto isCrosstab = [](const auto& object) { return object->kind == RFObjectKind::crosstab; };
     const RFBand* foreground = instance.report->foreground.get();
@@ -61,11 +61,12 @@ CVRect withRoomForFrames(const RFInstance& instance, CVRect clip) {
     if (!instance.units.isOnPaper())
         return clip;
     const RFBorderWidths frame = GetBorderMetrics(instance, int(RFBorderStyle::box));
-    const bool isAtMargin = instance.view.sheetAcross == 0; // further sheets begin in the middle of something
+    // Further sheets to the right have no margin, and go on with what the edge has cut.
+    const bool isAtMargin = instance.view.sheetAcross == 0;
     return {clip.left - (isAtMargin ? frame.left : 0), clip.top, clip.right, clip.bottom + frame.bottom};
 }
 
-// Its sides are the same in every row, and it draws nothing beyond them but its border.
+// Whether an object has the same left and right edge in every row, and draws nothing beyond them but its border.
 bool standsStill(const RFGob& object) {
     const bool isText = object.isField() || object.kind == RFObjectKind::text;
     if (!isText || object.labelOriginal || object.flags.hasAny({RFObjectFlag::slideLeft, RFObjectFlag::sizeToDisplay}))
@@ -141,7 +142,8 @@ int RFPaintService::VisitForegroundBand(RFBand& band) {
 int RFPaintService::VisitHeaderBand(RFBand& band) {
     const size_t level = rfHeaderPlace(band);
     const CVRect& place = m_places.headers[level];
-    // The heading of a total reaches down to the rows: no line covers what lies between the bands there.
+    // In a crosstab, the heading of a total reaches down to the rows. The gap between two headers gets their
+    // background, because no grid line covers it there.
     if (m_instance.presentation == RFPresentation::crosstab && level + 1 < m_places.headers.size())
         paintBandBackground(band, kFirstRow, {place.left, place.bottom, place.right, m_places.headers[level + 1].top},
                             false);
@@ -209,13 +211,14 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
         place.rowsInLine = RFStrip(m_instance).rowsInLine(band.row);
     if (isDetail)
         m_repeated.moveTo(band.row);
-    if (!rect.isEmpty()) { // of folded rows no border reaches out
+    if (!rect.isEmpty()) { // folded rows of a tree show no borders
         paintObjects(*band.band, place);
         paintTreeMarks(band, place);
     }
     if (isDetail && m_instance.presentation == RFPresentation::label && m_instance.units.isPreview)
         rfPaintLabelGuides(m_device, *m_instance.report, place.origin);
-    // Only the headers that groups repeat make pages something to be seen.
+    // In a window, pages are only noticed by the group headers that each of them repeats. Reports without groups have
+    // no line.
     if (band.startsPage && !m_instance.report->groups.empty() && !m_instance.report->settings.hidesGrayLine)
         paintPageLine(isDetail ? rect.top : rect.top - 2, band.row);
 }
@@ -247,7 +250,7 @@ RFThemeColor RFPaintService::themeColorOf(const RFBand& band) const {
     }
 }
 
-// Where a page ends, as the screen shows it between the rows.
+// The line that shows in a window where a page ends.
 void RFPaintService::paintPageLine(int32_t y, int row) {
     const CVColor ground = rfDetailBandColor(m_instance, row);
     const auto otherThanGround = [&](CVSystemColor usual, CVSystemColor instead) {
@@ -259,8 +262,8 @@ void RFPaintService::paintPageLine(int32_t y, int row) {
                       otherThanGround(CVSystemColor::buttonShadow, CVSystemColor::darkShadow));
 }
 
-// Which objects of a band are beside what is painted, whatever the row. Most objects of a wide report are so on each of
-// its sheets.
+// Which objects of a band lie left or right of the painted area in every row. A wide report prints on several sheets
+// across, and each shows only a few of its objects.
 const std::vector<bool>& RFPaintService::objectsBeside(const RFBand& band, const Place& place) {
     std::vector<bool>& beside = m_objectsBeside[&band];
     if (beside.size() == band.objects.size())

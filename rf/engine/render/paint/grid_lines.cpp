@@ -20,7 +20,7 @@ struct GridColumn {
     int left, right;
 };
 
-// Of the detail band, as they stand side by side on the surface.
+// The visible columns of the detail band, from left to right, in pixels of the surface.
 std::vector<GridColumn> gridColumns(RFInstance& instance, int left) {
     const int row = std::max(0, instance.view.firstRow);
     std::vector<GridColumn> columns;
@@ -89,7 +89,7 @@ public:
             for (size_t i = 0; i + 1 < m_columns.size(); ++i)
                 m_columns[i].right = m_columns[i + 1].left;
         }
-        // Those of a theme run through the whole view.
+        // Lines of a theme run across the whole view.
         m_right = look.grid ? places.rows.right : std::min(m_columns.back().right, places.rows.right);
     }
 
@@ -134,7 +134,7 @@ public:
         horizontal(m_places.rows.top, m_left, m_right);
     }
 
-    // Where no window gives the grid an edge.
+    // The frame of the grid on paper and in nested reports. In a window the edge of the window is enough.
     void paintOuterLines() const {
         const int top = m_places.headers.front().top;
         const bool isFramed = m_instance.units.isOnPaper() || m_instance.isNestedChild;
@@ -171,7 +171,7 @@ private:
             horizontal(bottom, m_left, m_right);
     }
 
-    // Values that go on below are not cut off from them.
+    // No line stands between a value and the rows below that repeat it.
     void paintBelowRow(int row, int bottom, RFRepeatedValues& repeated) const {
         repeated.moveTo(m_instance.columns->primary.isRow(row + 1) ? row + 1 : 0);
         int from = m_left;

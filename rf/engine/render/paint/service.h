@@ -94,7 +94,8 @@ private:
     bool isOnPaper() const { return m_instance.units.isOnPaper(); }
     bool needsPaint(const CVRect& rect) const { return m_updateBounds.intersects(rect) && m_update.intersects(rect); }
 
-    // Tells the witness what is painted while it lives.
+    // Tells the device which object is painted, if it is an RFPaintWitness. Its constructor begins the object, its
+    // destructor ends it.
     class Told {
     public:
         Told(RFPaintWitness* witness, const RFBand& band, const RFGob* object, int row) : m_witness(witness) {
@@ -122,12 +123,13 @@ private:
 
     // The object's rectangle on the device; nothing when it needs no painting. Rotated texts reach anywhere.
     std::optional<CVRect> findPlace(const RFGob&, int border = 0, bool isTurned = false);
-    // On paper, where nobody can scroll to the rest.
+    // Whether a part of the object lies below its band on paper, where it is lost.
     bool endsBelowBand(const CVRect& drawn) const;
 
     // A border of the definition as the theme has it.
     RFBorderLook borderOf(const RFGob&, int border) const;
-    // Of an item or a computed field: among flat controls a lowered one is the frame of an edit field.
+    // The border of an item or computed field. With flat controls, a lowered border is drawn as the frame of an edit
+    // field.
     void paintFieldBorder(const CVRect& rect, const RFBorderLook&, RFControlState);
     CVColor selectionColor() const {
         return m_style.selection.value_or(
@@ -142,9 +144,9 @@ private:
         CVColor formatColor = 0;
     };
     void paintTextObject(const RFTextualGob&, CVTextFlags flags);
-    // Instead of its value, an object shows what it is made of.
+    // Replaces the text by the object's definition, for reports that show definitions in place of values.
     void showDefinition(Lettering&, std::u16string_view definition) const;
-    // Gives the colour that the text stands on, if the object has one.
+    // Paints the background of an object. Returns its colour, if it has one.
     std::optional<CVColor> paintGround(const RFLetteredGob&, const CVRect& rect, const Lettering&);
     void paintText(const RFLetteredGob&, const Lettering&);
     CVTextFlags flagsOf(const Lettering&) const; // with the alignment
@@ -168,10 +170,10 @@ private:
     bool isOpenField(const RFColumnGob&, int row) const;
     Lettering letteringOf(const RFColumnGob&, const ItemStyle&) const;
     void paintItem(const RFColumnGob&, const ItemStyle&, const CVRect& place);
-    // On paper most columns differ from row to row in nothing but their text: they have neither a frame nor a ground,
-    // and no expression decides about their look. That is worked out once for a sheet.
+    // On paper most columns look the same in every row, except for their text: they have no frame, no background and no
+    // expressions for their look. Font, colour and place of such a column are found once for each sheet.
     struct PlainColumn {
-        bool isOne = false; // otherwise each row is asked for everything
+        bool isOne = false; // false: the column looks different from row to row, and is painted the full way
         CVRect place;       // in the band; the height may be another one in each row
         const CVFont* font = nullptr;
         CVTextFlags flags; // but for those that depend on the height
@@ -181,7 +183,7 @@ private:
     };
     const PlainColumn& plainColumn(const RFColumnGob&);
     bool paintPlainItem(const RFColumnGob&, const PlainColumn&);
-    // Gives the room that they leave for the text.
+    // Returns the room that the buttons leave for the text.
     CVRect paintItemButtons(const ItemStyle&, const CVRect& place, bool isRightToLeft, bool isHot);
     void paintChoices(const RFColumnGob&, const CVRect& place);
     void paintChoiceBox(const RFChoice&, bool isRadio, RFPartColors, bool isHot);

@@ -33,8 +33,8 @@ bool suitsAnyDesktop(const RFInstance& instance, const RFGob& object, uint32_t r
     }
     const bool isButton = object.kind == RFObjectKind::button;
     if (isButton && rfThemeGetReportStyle(instance).controls)
-        return true;                                                  // with letters of the theme
-    if (const auto* shape = dynamic_cast<const RFShapeGob*>(&object)) // texts may stand on it
+        return true;                                                  // the theme has a colour for its text, too
+    if (const auto* shape = dynamic_cast<const RFShapeGob*>(&object)) // other objects' texts may stand on the shape
         return !shape->brush.hatch || rfDesignedValue(shape->brush.hatch) >= kHollow || isOfSystem(shape->brush.color);
     if (const auto* added = dynamic_cast<const RFAddedGob*>(&object))
         return added->suitsAnyDesktop(below);

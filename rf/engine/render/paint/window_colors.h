@@ -5,9 +5,9 @@
 
 struct RFInstance;
 
-// While it lives, they are the desktop's if the report suits any desktop: every text that takes its colour from the
-// system stands on a ground that does so too. Any other report was made for a light one, and so are themes. Paper is
-// always light.
+// While this object exists, system colours are those of the desktop, which may be dark. This holds only for reports
+// that can be read on any desktop: each text and its background must both have system colours, or neither. Other
+// reports and themes were made for a light desktop and get light colours, as paper does.
 class RFWindowColors : CVDesktopColors {
 public:
     explicit RFWindowColors(const RFInstance&);

@@ -66,7 +66,8 @@ RFObjectStyle readObjectStyle(const Style& style, RFObjectStyle::Border usualBor
             .borderColor = style.color(u"border.color").value_or(kBlack)};
 }
 
-// Grids and crosstabs may have their own. When they are switched off, that of the report does not stand in.
+// Grids and crosstabs may have their own styles for objects. One that is switched off is not replaced by the style of
+// the report.
 std::optional<RFObjectStyle> findObjectStyle(const Style& root, RFPresentation presentation, RFObjectKind kind) {
     const std::u16string_view name = kind == RFObjectKind::bitmap ? u"picture" : rfObjectKeyword(kind);
     Style owner = root;
@@ -99,7 +100,8 @@ void readBands(const Style& root, RFPresentation presentation, RFReportStyle& re
                            own->color(u"lines")};
         }
     }
-    // These come from the style of grids for every report but a crosstab.
+    // Header and selection colours come from the style of grids, also for reports without a grid; crosstabs have their
+    // own.
     const bool isCrosstab = presentation == RFPresentation::crosstab;
     if (const std::optional<Style> grid =
             ifEnabled(root.part(nameOf(isCrosstab ? presentation : RFPresentation::grid)))) {

@@ -33,7 +33,7 @@ struct RFPartPictures {
     CVPicture chosen, open, other;
 };
 
-// Left as it is made, it changes nothing.
+// An RFReportStyle that is not filled in changes nothing.
 struct RFReportStyle {
     std::optional<RFObjectStyle> column, compute, text, groupBox, picture, button, graph, blob, ink, ole;
     RFThemeColor header, detail, footer, summary; // instead of the colour of a band that has one
@@ -50,6 +50,6 @@ struct RFReportStyle {
 };
 
 RFReportStyle rfThemeGetReportStyle(const RFInstance&);
-bool rfThemeHasReportStyle(const RFInstance&); // or it changes controls alone
+bool rfThemeHasReportStyle(const RFInstance&); // false for a theme that only changes controls
 // Behind everything in the window.
 RFThemeColor rfThemeGetBackground(const RFInstance&);

@@ -51,7 +51,7 @@ int takeNumber(std::string_view& text) {
     int number = 0;
     for (; !text.empty() && text[0] >= '0' && text[0] <= '9'; text.remove_prefix(1))
         number = number * 10 + (text[0] - '0');
-    text.remove_prefix(std::min<size_t>(1, text.size())); // what stands behind it
+    text.remove_prefix(std::min<size_t>(1, text.size())); // the separator behind the number
     return number;
 }
 

@@ -1,5 +1,5 @@
-// A kind of object that a room above adds, with a row among the statements of RFExtensions. The layout places it like
-// any other box, and it paints its own inside.
+// The base of objects that are defined outside of the engine, such as charts. RFExtensions lists their statements. The
+// layout places them like any other box, and they paint their own inside.
 #pragma once
 
 #include "platform/draw/device.h"
@@ -12,11 +12,11 @@ public:
     using RFBoxGob::RFBoxGob;
 
     int Accept(IRFVisitor& visitor) final { return visitor.visitAdded(*this); }
-    // Into its place on the device, for a row counted from 0; of several in a line, the first. What reaches out of its
-    // band is cut.
+    // Paints the object at its place on the device. The row counts from 0; where several rows stand side by side, it is
+    // the first of them. What reaches out of the band is cut.
     virtual void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) = 0;
-    // Whether it can be read in the colours of any desktop, where `below` lies under it.
+    // Whether the object can be read on a dark desktop, too. `below` is the colour under it.
     virtual bool suitsAnyDesktop([[maybe_unused]] uint32_t below) const { return true; }
-    // What it has made of all rows, as a table; nothing for one that shows no values.
+    // The values that the object shows, as a table. Nothing for an object without values.
     virtual std::optional<ShrValueTable> shownTable(RFInstance&) { return std::nullopt; }
 };

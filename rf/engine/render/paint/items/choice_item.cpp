@@ -52,7 +52,8 @@ bool isEmptyCriterion(const RFInstance& instance, const RFColumnGob& column, int
     return instance.isQueryMode && (item.isNull() || item.text.empty());
 }
 
-// An INSERT leaves such an item out, and the database puts its own value there.
+// A null item of a new row. The INSERT leaves it out, and the database fills in its default, so the box is shown as
+// undecided.
 bool isLeftToDatabase(const RFInstance& instance, const RFColumnGob& column, int row) {
     const RFDataBuffer& rows = instance.columns->primary;
     return rfFormHabits(instance).newBoxesAreUndecided() && !instance.units.isOnPaper() && rows.isRow(row) &&

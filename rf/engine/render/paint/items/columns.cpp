@@ -36,7 +36,7 @@ bool alignsRightToLeft() {
     return isOn;
 }
 
-// As an alignment. A mirrored report changes the sides of every text.
+// The alignment value that puts a text at the right: 1, or 0 in a mirrored report, which swaps left and right.
 int rightOf(const RFInstance& instance) {
     return rfIsMirrored(instance) ? 0 : 1;
 }
@@ -65,7 +65,8 @@ bool isProtected(RFInstance& instance, const RFColumnGob& column, int row) {
 
 } // namespace
 
-// Who looks at a form sees where something may be typed. In a grid all cells have their lines.
+// Whether an editable item gets a frame, so that users see where they can type. Grids need none, because their cells
+// have lines.
 bool RFPaintService::isOpenField(const RFColumnGob& column, int row) const {
     return rfFormHabits(m_instance).openFieldsHaveFrames() && !isOnPaper() && !rfIsGrid(m_instance.presentation) &&
            !m_instance.report->settings.isReadOnly && !isProtected(m_instance, column, row);
@@ -140,7 +141,7 @@ const RFPaintService::PlainColumn& RFPaintService::plainColumn(const RFColumnGob
                     .transparency = rfInstanceEvalInteger(m_instance, row, column.effects.transparency)};
 }
 
-// False when there is more to it in this row.
+// The short way to paint an item. False when this row needs the full way.
 bool RFPaintService::paintPlainItem(const RFColumnGob& column, const PlainColumn& plain) {
     CVRect place = plain.place.moved(m_place.origin.x, m_place.origin.y);
     if (column.flags.has(RFObjectFlag::heightAutosize))
@@ -180,7 +181,7 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
         return 1;
 
     const Cut cut(*this, InflateByBorder(m_instance, *place, border.border), isTurned);
-    // Of rows side by side each is marked by its own items; labels keep the mark on paper.
+    // Where several rows stand side by side, a selected one is marked item by item. Labels show the mark on paper, too.
     const bool isMarked = isInDetail && !m_place.isHighlighted &&
                           (!isOnPaper() || m_instance.presentation == RFPresentation::label) &&
                           m_instance.columns->primary.layout(row).isSelected;
@@ -191,7 +192,8 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
         paintChoices(column, *place);
     else
         paintItem(column, style, *place);
-    // Over the ground: viewers of a PDF round the edge of that, and would hide a thin line beside it.
+    // The border is drawn after the background. PDF viewers round the edge of a filled area, which would hide a thin
+    // line beside it.
     if (border.border != 0)
         paintFieldBorder(*place, border,
                          isProtected(m_instance, column, row) ? RFControlState::disabled
@@ -202,7 +204,7 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     return 1;
 }
 
-// But for the text and its rectangle, and what depends on that.
+// Everything about the lettering except the text, its rectangle, and the flags that depend on the rectangle.
 RFPaintService::Lettering RFPaintService::letteringOf(const RFColumnGob& column, const ItemStyle& style) const {
     Lettering lettering{.flags = CVTextBit::noPrefix};
     if (column.flags.has(RFObjectFlag::rightToLeft) && (style.isDropDown || alignsRightToLeft()))

@@ -13,7 +13,8 @@
 
 namespace {
 
-// Such as the page number of a footer that has no height here: nobody misses it.
+// True when the only objects that are too wide are in bands without height, such as a page number in a hidden footer.
+// Then no warning is needed.
 bool isOnlyWiderUnseen(const RFInstance& child, int32_t width) {
     int seen = 0, unseen = 0;
     child.report->forEachObject([&](const RFGob& object) {

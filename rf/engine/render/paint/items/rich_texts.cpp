@@ -10,7 +10,7 @@
 
 namespace {
 
-// Lines that belong to other pages must not be found in this one's text.
+// Draws only the lines that are on this page: clipped lines would still be found by a text search in a PDF.
 void draw(CVDevice& device, const CVRichLayout& text, CVPoint corner, const CVRect& area,
           std::optional<CVColor> color) {
     const CVSavedState saved(device);

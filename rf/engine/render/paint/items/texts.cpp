@@ -33,12 +33,12 @@ constexpr CVTextFlags alignmentFlags(int alignment) {
     return alignment >= 0 && alignment < 4 ? flags[alignment] : CVTextFlags();
 }
 
-// Turned texts turn with their ground, clockwise on the device.
+// The background of a slanting text is turned with it, clockwise on the device.
 double turnOfGround(const CVFont& font) {
     return rfIsSlanting(font) ? -font.spec().escapement / 10. : 0;
 }
 
-// A theme leaves alone what depends on the row.
+// A theme replaces constant colours only, not those with an expression.
 bool isPlainValue(const RFProperty& property) {
     return !property || property->isConstant();
 }
@@ -58,14 +58,15 @@ public:
     int32_t handle() const { return int32_t(openDevices.size()); }
 };
 
-// Blank lines may go, and so may what stands below the last line's small letters, or a hair of the last one.
+// Whether readers miss something of a text. Blank lines, the descenders of the last line and a quarter of a letter's
+// width may be cut.
 bool isCut(const RFRenderingEngine::Text& text, CVSize drawn) {
     const CVTextMetrics& metrics = text.font.metrics();
     const CVSize room{text.rect.width(), text.rect.height() + metrics.descent};
     if (!text.flags.has(CVTextBit::singleLine))
         return drawn.height > room.height &&
                cvMeasureText(ShrTrim(text.text), room.width, text.font, text.flags, text.breaks).height > room.height;
-    if (drawn.height > room.height + metrics.descent) // it stands in the middle of a low object
+    if (drawn.height > room.height + metrics.descent) // the line is centred in an object that is too low for it
         return true;
     const int widest = room.width + metrics.averageCharWidth / 4;
     const std::u16string_view seen = ShrTrim(text.text);
@@ -83,7 +84,8 @@ CVTextFlags RFPaintService::lineFlags(const CVFont& font, const CVRect& rect, bo
     const int line = font.metrics().height + font.metrics().externalLeading;
     if ((rfIsUpright(font) ? rect.width() : rect.height()) >= line + line / 2)
         return wraps ? CVTextFlags(CVTextBit::wordBreak) : CVTextFlags();
-    // A text that grows begins at its upper edge, and what stands beside it is on one line with it.
+    // Beside a text that grows, which begins at its upper edge, a single line is not centred: both begin at the same
+    // height.
     const bool beginsAbove = m_place.hasGrowingText && rect.height() >= font.metrics().height;
     CVTextFlags flags = CVTextBit::singleLine;
     flags.set(CVTextBit::verticalCenter, m_instance.units.isOnPaper() && !beginsAbove);
@@ -224,7 +226,8 @@ void RFPaintService::paintPictureField(const RFComputeGob& field) {
     DrawBorder(m_device, m_instance, *place, border);
 }
 
-// A function of the host draws while the expression is evaluated; what it gives is shown as a text.
+// For computed fields that the host paints: its function draws while the expression is evaluated. What it returns is
+// shown as text.
 std::u16string_view RFPaintService::paintByHost(const RFComputeGob& field, const CVRect& place) {
     CVSavedState saved(m_device);
     m_device.clip(place.intersected(m_place.clip));
@@ -234,7 +237,7 @@ std::u16string_view RFPaintService::paintByHost(const RFComputeGob& field, const
     m_instance.drawing.paintY = place.top;
     m_instance.drawing.paintWidth = place.width();
     m_instance.drawing.paintHeight = place.height();
-    RFSharedFields::forget(); // they may have asked for the place of another object
+    RFSharedFields::forget(); // values that are kept there may depend on the place of another object
     const std::u16string_view text = field.GetText(m_instance, m_place.row, m_text);
     m_instance.stopIfEnded();
     m_instance.drawing.paintDevice = 0;

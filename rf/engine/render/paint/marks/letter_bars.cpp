@@ -42,7 +42,7 @@ void paintRuler(CVDevice& device, const CVRect& bar, int left, double unit) {
     }
 }
 
-// Those of all paragraphs of the letter.
+// Marks the tab stops of all paragraphs of the letter.
 void paintTabStops(CVDevice& device, const CVRect& bar, int left, double pixelsPerInch, const CVRichText& text) {
     using Kind = CVTabStop::Kind;
     for (const CVRichBlock& block : text.blocks) {
@@ -61,7 +61,8 @@ RFLetterInHand inHand(const RFInstance& instance) {
     return letter && rfFormHabits(instance).writersSeeTheirReach() ? *letter : RFLetterInHand();
 }
 
-// Those who are filtered out get the letter as well, and so may others whom nobody has asked for today.
+// Tells in how many letters a text will stand. Rows that are filtered out count, too. With one row there is no number,
+// because other rows may be retrieved later.
 std::u16string reachOf(const RFInstance& instance) {
     const int count = instance.columns->primary.rowCount() + instance.columns->filtered.rowCount();
     return count > 1 ? u"What you write here stands in all " + ShrIntegerText(count) + u" letters"

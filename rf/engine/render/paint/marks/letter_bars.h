@@ -13,11 +13,12 @@ struct RFInstance;
 
 inline constexpr int kLetterRim = 12; // around the text in a window
 
-// The state of a report in whose letter somebody writes. From then on its window has a status bar in any case, which
-// tells meanwhile for how many rows that counts.
+// The state of a report whose letter text the user edits. From then on its window always has a status bar, which tells
+// during editing in how many letters the text stands.
 struct RFLetterInHand {
     bool isWritten = false, hasBar = false;
-    const RFBand* furtherPages = nullptr; // whose text for these is written, and not that of the first page
+    // The header or footer whose text for further pages is edited, not that of the first page.
+    const RFBand* furtherPages = nullptr;
 };
 
 int rfLetterBarsHeight(const RFBand&);

@@ -1,4 +1,4 @@
-// What a page says where rows are missing: it would look as if the database had no others.
+// Notes on a page where rows are missing. Without them it would look as if the database had no more rows.
 #pragma once
 
 class CVDevice;
@@ -7,5 +7,5 @@ struct CVRect;
 struct RFInstance;
 
 void rfPaintFailure(const RFNestedView&, CVDevice&);
-// When somebody has ended the retrieve. The note stands in a corner of the view, or of the sheet.
+// For a retrieve that the user has cancelled. The note stands in a corner of the window or sheet.
 void rfPaintMissingRowsNote(RFInstance&, CVDevice&, const CVRect& view);

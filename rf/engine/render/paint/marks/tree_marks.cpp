@@ -95,7 +95,8 @@ private:
         return node && parent && node->endRow < parent->endRow;
     }
 
-    // Across or down, to a node of that level. Paper gets it solid; on the screen the dots go on from band to band.
+    // A horizontal or vertical line to a node of that level. It is solid on paper and dotted on the screen, where the
+    // dots go on from band to band.
     void DrawTreeLine(CVPoint from, CVPoint to, int level) const {
         if (!m_tree.showsLines || (level == m_nodes.leafLevel() && !m_tree.showsLeafLines))
             return;

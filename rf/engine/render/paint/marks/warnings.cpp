@@ -147,7 +147,8 @@ void rfWarnOfDefinition(RFInstance& instance) {
         return std::u16string(name) + u"=\"" + property->source + u"\" does not compile. " +
                rfExprExplain(instance, *property);
     };
-    const bool isPart = instance.isNestedChild || instance.isDropDownChild; // which may do without its headings
+    // Nested reports and drop-down lists often do without headings.
+    const bool isPart = instance.isNestedChild || instance.isDropDownChild;
     bool isEmpty = instance.presentation != RFPresentation::richText;
     instance.report->forEachObject([&](RFGob& object) {
         isEmpty = false;
@@ -166,7 +167,7 @@ void rfWarnOfDefinition(RFInstance& instance) {
             if (isNewFault(property))
                 ShrLog(ShrLogSeverity::warning,
                        u"group " + ShrIntegerText(group->level + 1) + u": " + faultOf(u"by", property));
-    // What is left belongs to the report, its bands and the rules of its columns.
+    // The other expressions belong to the report, its bands and the validation rules of its columns.
     instance.report->forEachProperty([&](RFProperty& property, const RFAttribute& attribute) {
         if (!isNewFault(property))
             return;

@@ -1,4 +1,4 @@
-// What makes a page come out wrong although painting goes on. The log hears of it once for each object.
+// Log warnings about what makes a page look wrong although painting goes on. Each object is warned of once.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,8 @@ struct RFInstance;
 void rfWarnOfMissingCharacter(RFInstance&, const RFGob&, std::optional<char32_t> missing);
 void rfWarnOfMissingCharacterInLetter(RFInstance&, std::optional<char32_t> missing);
 void rfWarnOfMissingPicture(RFInstance&, const RFGob&, std::u16string_view file);
-// Inside another report its object may keep the colours out.
+// For a background colour that is not printed. `hidingObject` is the object of a nested report that hides the colours
+// of its bands, or null.
 void rfWarnOfUnprintedColor(RFInstance&, int row, const RFBand&, const RFReportGob* hidingObject);
 void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
 // For values of a chart outside the range of their axis.
@@ -27,7 +28,7 @@ void rfWarnOfLowBand(RFInstance&, const RFGob&, std::u16string_view text = {});
 
 // Before a report is first painted: expressions that did not compile, objects in a band without height.
 void rfWarnOfDefinition(RFInstance&);
-// Before it is printed, unless it counts its sheets across itself.
+// Before a report is printed that is wider than one sheet, unless its definition shows the number of sheets across.
 void rfWarnOfSheetsAcross(RFInstance&);
 // The same for labels, which do not go on over other sheets.
 void rfWarnOfCutLabels(RFInstance&);
