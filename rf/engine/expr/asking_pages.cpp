@@ -22,7 +22,7 @@ bool isField(const RFExprNode& node) {
     return std::ranges::count(kFields, node.operation->token) > 0;
 }
 
-// Itself, or through the computed fields that it names.
+// Whether the expression asks for pages, itself or through the computed fields that it names.
 bool asksForPages(const RFInstance& instance, const RFExprNode& tree) {
     std::vector<const RFExprNode*> waiting = {&tree};
     std::vector<const RFPropertyExpr*> seen;

@@ -1,4 +1,5 @@
-// Rows are laid out only when somebody looks at them. A host that asks for a page number or a page's total does.
+// Rows are laid out when somebody looks at them, or when a host asks for a page number or the total of a page. To be
+// called before the expression is evaluated for a host, whose code may run meanwhile.
 #pragma once
 
 #include "rf/engine/expr/property.h"

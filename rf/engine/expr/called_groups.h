@@ -1,4 +1,4 @@
-// Among the states of a report whose expressions call functions that the host keeps in groups.
+// Kept in instance.states when expressions call functions that the host keeps in groups.
 #pragma once
 
 #include <string>

@@ -1,4 +1,5 @@
-// For files and scripts that have one format for a whole column.
+// The display format of a column, for files and scripts that have one for all of its rows. Nothing when the format may
+// differ from row to row.
 #pragma once
 
 #include "rf/engine/expr/property.h"

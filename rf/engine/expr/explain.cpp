@@ -48,7 +48,7 @@ std::u16string aboutName(RFInstance& instance, std::u16string_view name, bool is
             guess.consider(ShrLower(function->name));
         return u"There is no function " + ShrNamed(name) + guess.endOfSentence();
     }
-    // What other languages have a word for.
+    // Constants that other languages have.
     constexpr std::pair<std::u16string_view, std::u16string_view> kWords[] = {{u"true", u"; it is the number 1."},
                                                                               {u"false", u"; it is the number 0."},
                                                                               {u"null", u"; isNull(...) asks for it."}};
@@ -60,7 +60,7 @@ std::u16string aboutName(RFInstance& instance, std::u16string_view name, bool is
            (guess.word().empty() ? u"; a text stands in quotes." + listOfColumns(instance) : guess.endOfSentence());
 }
 
-// What other languages write.
+// Operators of other languages, and what to write instead.
 std::u16string meantBy(std::u16string_view rest) {
     constexpr std::pair<std::u16string_view, std::u16string_view> kSigns[] = {
         {u"!=", u"; \"<>\" is unequal"},          {u"=", u"; a single \"=\" compares"},
@@ -107,7 +107,7 @@ void rfExprRefuse(RFInstance& told, RFInstance& owner, std::u16string_view list,
     ShrNoteReason(reason);
 }
 
-// For "center", or a colour such as "#ff8000", as web pages write it.
+// The remark about a word like "center", or a colour like "#ff8000", where a number is wanted.
 static std::u16string asNumber(std::u16string_view text) {
     constexpr size_t kLength = 7;
     if (text.size() != kLength || text[0] != u'#' || text.find_first_not_of(u"0123456789abcdefABCDEF", 1) != text.npos)

@@ -5,7 +5,8 @@
 
 // What the compiler's message leaves out, if anything: ' Nothing is called "totl"; did you mean "total"?'
 std::u16string rfExprRemark(RFInstance&, std::u16string_view text);
-// Tells the user that a filter or a list of sort keys is refused; whoever looks closer gets the remark as well.
+// Tells the user that a filter or a list of sort keys is refused; the log and the host's reason for the failure have
+// the remark as well.
 void rfExprRefuse(RFInstance& told, RFInstance& owner, std::u16string_view list, std::u16string_view message);
-// The compiler's message, and that.
+// The compiler's message with the remark behind it.
 std::u16string rfExprExplain(RFInstance&, const RFPropertyExpr& uncompiled);

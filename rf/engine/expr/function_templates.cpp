@@ -10,7 +10,7 @@
 
 namespace {
 
-// Hosts count those that they know; functions with higher numbers are younger.
+// Hosts rely on the length of their list, so functions that were added later, with higher numbers, are not in it.
 constexpr int kLastAgreed = 359;
 
 std::vector<std::u16string> linesUpTo(int lastToken, std::u16string_view range) {
@@ -34,7 +34,7 @@ std::vector<std::u16string> rfAgreedFunctionTemplates(int level) {
                                                                : level == kPage ? u"page"
                                                                : level == kCrosstab ? u"crosstab"
                                                                                     : u"all");
-    // Hosts know one of them at another place than the alphabet's.
+    // Hosts expect getrow() before getpaintdc(), although the alphabet puts it behind.
     const auto row = std::ranges::find(lines, u"getrow()");
     std::rotate(std::ranges::find(lines, u"getpaintdc()"), row, row + 1);
     return lines;

@@ -5,10 +5,10 @@
 
 struct RFExprNode;
 
-// Among the states of a report, for the length of such an output. Empty: the numbers.
+// Kept in instance.states while such an output is written. An empty mark stands for the number itself.
 struct RFPageMarks {
     std::u16string_view number, count;
-    bool areMissed = false; // an expression computes with a number that nobody knows
+    bool areMissed = false; // an expression calculates with a page number, which no mark can give
 };
 
 // Empty unless marks are wanted and the node is a call of page(), pageAbs() or pageCount().

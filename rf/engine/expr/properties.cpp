@@ -31,7 +31,7 @@ double numberOf(RFInstance& instance, int row, const RFPropertyExpr& property) {
     return property.fallback.view().asNumber();
 }
 
-// Nothing lies further away: places and sizes can be added without a thought.
+// Limits positions and sizes, so that adding them cannot overflow.
 int32_t withinReach(int32_t pixels) {
     constexpr int32_t kFarthest = 1 << 26;
     return std::clamp(pixels, -kFarthest, kFarthest);

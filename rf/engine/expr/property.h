@@ -48,7 +48,8 @@ public:
     std::shared_ptr<RFExprNode> tree;
     // The constant, or what counts when the expression gives null.
     RFValue fallback;
-    // The row that is meant, counted from the one that is asked for: labels stand side by side in one line.
+    // How many rows behind the requested one the value is taken from: labels stand side by side, and each shows another
+    // row.
     int rowsFurther = 0;
     // Of a list: one property for each of its expressions.
     std::vector<std::shared_ptr<const RFPropertyExpr>> elements;

@@ -11,12 +11,12 @@ using namespace rfexpr;
 namespace {
 
 constexpr int64_t kLongest = 32000;
-constexpr int64_t kUnknown = 255; // of texts that only their rows can tell
+constexpr int64_t kUnknown = 255; // for texts whose length depends on the rows
 constexpr int64_t kLongestDayName = 10;
 
 enum class Rule : uint8_t {
     asFirst,  // like the first operand
-    count,    // a literal operand says it
+    count,    // a literal operand gives the length
     copies,   // so many times the first operand
     replaced, // the text and what comes into it
     dayName,
@@ -69,7 +69,7 @@ int64_t lengthByRule(const RFExprNode& node, const NamedRule& rule, const RFColu
     return kUnknown;
 }
 
-// A column counts the terminator, and has no limit when there is nothing else to count.
+// The length of a column includes the terminator. That of a column without a limit is unknown.
 int64_t lengthOfColumn(int number, const RFColumnTable& table) {
     const uint32_t length = table.isColumn(number) ? table.columns[size_t(number)].length : 0;
     return length > 1 ? length : kUnknown;

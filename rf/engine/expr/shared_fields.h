@@ -13,7 +13,7 @@ public:
     ~RFSharedFields();
     RFSharedFields(const RFSharedFields&) = delete;
 
-    // The innermost ones, when they are of the context's row.
+    // The innermost object of this class, if it is for the context's row.
     static RFSharedFields* of(const RFEvalContext& context);
     // To be called after anything that another value may depend on changed, such as by code of the host.
     static void forget();
@@ -21,7 +21,8 @@ public:
     using Value = std::variant<std::monostate, RFNumeric, std::u16string, RFDateTime>; // none: a null text
     const Value* find(const RFPropertyExpr& field) const;
     void keep(const RFPropertyExpr& field, Value value);
-    // A value came out null because fields name each other in a ring: what is made of it holds only there.
+    // A value is null because fields name each other in a ring. Values computed from it are not kept: they are valid
+    // only within the ring.
     void noteRing() { m_hasRing = true; }
 
 private:

@@ -31,7 +31,7 @@ char letterAt(const RFExprOperation& row, size_t index) {
     return row.operands[index < requiredCount(row) ? index : index + 1];
 }
 
-// What a function reads from a text in the manner of the user's region.
+// The type of value that a function reads from a text by the rules of the user's region.
 std::optional<RFValueType> typeReadBy(const RFExprOperation& row) {
     constexpr std::pair<std::u16string_view, RFValueType> kReaders[] = {
         {u"DATE", RFValueType::date},      {u"DATETIME", RFValueType::datetime}, {u"DEC", RFValueType::decimal},
@@ -46,7 +46,7 @@ struct ToldDoubts {
     std::set<std::u16string> texts;
 };
 
-// A report is the same on every machine, but '5/3/2026' is not.
+// Warns of literals like date('5/3/2026'), which is another day in another region, and of dates that do not exist.
 void tellIfUnclear(RFInstance& instance, const RFExprOperation& row, const RFExprNode& operand) {
     const std::optional<RFValueType> type = typeReadBy(row);
     if (!type || operand.operation->token != kTextLiteral)
@@ -115,7 +115,8 @@ RFExprParser::Node RFExprParser::parseBuiltIn(Rows rows) {
     return parsePlainFunction(rows);
 }
 
-// Every operand leaves fewer rows that can be meant; the first that is left decides about messages.
+// Each operand rules out the rows of the operation table that do not take its type. The first row that is left decides
+// which message an error gets.
 RFExprParser::Node RFExprParser::parsePlainFunction(Rows rows) {
     std::vector<const RFExprOperation*> candidates(rows.begin(), rows.end());
     std::vector<Node> operands;
@@ -281,7 +282,7 @@ RFExprParser::Node RFExprParser::makeAggregate(const RFExprOperation& operation,
     aggregate->type = node->type;
     node->aggregate = std::move(aggregate);
     node->depth = int16_t(depth + 1);
-    node->mayRunHost = true; // the total may be computed now
+    node->mayRunHost = true; // a total that is stale is computed when it is read
     return node;
 }
 

@@ -113,7 +113,8 @@ RFExprParser::Node RFExprParser::parseLiteral() {
     }
     for (auto tokenClass : {ShrTokenClass::integer, ShrTokenClass::real})
         if (auto text = scanner.next(tokenClass)) {
-            // Whole numbers from here on have neighbours that are the same as numbers: a key must not find theirs.
+            // From here on, different whole numbers can be the same double. Such a literal is a decimal, or a
+            // comparison with a key would find the wrong row.
             constexpr double kFirstWithTwin = 0x1p53;
             const RFNumeric number = RFNumeric::ofText(*text);
             const bool mayBeKey = tokenClass == ShrTokenClass::integer && number.isExact();
@@ -157,7 +158,7 @@ RFExprParser::Node RFExprParser::parseName() {
     if (!node && (!hasFailed() || (m_error == RFMessage::unknownFunction && unknownName.empty())))
         unknownName = written;
     if (!node && !hasFailed())
-        scanner.moveTo(before); // it stands for something behind the expression
+        scanner.moveTo(before); // the word may belong to what follows, such as "asc" in a sort
     return node;
 }
 

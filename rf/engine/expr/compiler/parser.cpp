@@ -13,8 +13,8 @@ namespace {
 
 // Deeper trees are refused: they could overrun the stack when they are read, evaluated or released.
 constexpr int kDeepest = 1000;
-// Reading one pair of parentheses takes far more of the stack, and threads may have as little as 1 MB. Where there is
-// more, so many are no limit.
+// Reading one pair of parentheses takes far more of the stack, and threads may have as little as 1 MB. So many are
+// always read, and more of them while there is room on the stack.
 constexpr int kAlwaysRead = 250;
 constexpr size_t kLeastStackRoom = 1 << 19;
 

@@ -22,8 +22,9 @@ public:
     std::u16string_view unknownName; // the last one that was met where a value may stand, as it was written
     std::u16string remark;           // how to mend the first error, where its message does not tell
 
-    // Conditions count from the left, and "not" denies all that follows it. The text with the parentheses that SQL puts
-    // there in its mind; empty where it reads the same without them.
+    // In expressions "and" and "or" have the same precedence, from the left, and "not" applies to all that follows it.
+    // SQL has other rules. This gives the text with parentheses where SQL would put them, or an empty text when both
+    // read it alike.
     std::u16string asSqlReads() const;
 
     ShrTokenizer scanner;
@@ -84,7 +85,7 @@ private:
 
     const std::u16string_view m_text;
     RFExprContext& m_context;
-    std::vector<Part> m_partsOfSql;                 // that would belong together there
+    std::vector<Part> m_partsOfSql;                 // that SQL would take together
     size_t m_firstJoin = std::u16string_view::npos; // "and" or "or" in the condition that was read last
     RFMessage m_error = RFMessage::none;
     int m_nesting = 0;

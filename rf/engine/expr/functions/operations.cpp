@@ -60,7 +60,7 @@ std::span<const RFExprOperation* const> rfExprFindOperator(std::u16string_view n
 }
 
 double rfReadNumberAtStart(std::u16string_view text, char16_t decimalPoint) {
-    constexpr size_t kLongestNumber = 1000; // a long line of hyphens or digits is tried from its end
+    constexpr size_t kLongestNumber = 1000; // every length is tried, so a long run of digits would take long
     text = text.substr(std::min(text.find_first_not_of(u' '), text.size()), kLongestNumber);
     size_t end = 0;
     while (end < text.size() && (text[end] == decimalPoint || kNumberSigns.find(text[end]) != kNumberSigns.npos))

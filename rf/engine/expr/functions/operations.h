@@ -37,8 +37,8 @@ enum class RFExprSyntax : uint8_t {
 };
 
 // The function that evaluates a node, in one of five forms. Null is kNullNumber, a text without data, a date-time or
-// numeric that is null, and -1 for a boolean. Where money may come by, it is a numeric, whatever type the node has;
-// functions that count or measure give doubles.
+// numeric that is null, and -1 for a boolean. Functions that may calculate with money give a numeric, whatever type the
+// node has; those that count or measure give doubles.
 class RFExprCode {
 public:
     template <typename Value>
@@ -68,7 +68,7 @@ struct RFExprScript {
         plain = 0,
         mayGiveNull = 1, // for operands that are not null
         needsLevel4 = 2,
-        needsTypedText = 4, // which a page knows while it checks one
+        needsTypedText = 4, // a page knows it only while it checks a typed text
         isChain = 8,        // of any number of operands, from the left
         isOfServer = 16,    // which then computes all of the expression
         isOfWriter = 32,    // it takes more than its operands: see RFExprScriptWriter
@@ -86,7 +86,7 @@ struct RFExprOperation {
     int16_t token;            // the number in stored definitions
     // One letter for each operand; those behind "|" may be left out.
     //   s text   n number   N number or decimal   m decimal   b boolean
-    //   d date   t time     T time or date                          x anything
+    //   d date   t time     T time or date          p picture   x anything
     std::string_view operands;
     RFExprType type; // of the result
     RFExprCode code;

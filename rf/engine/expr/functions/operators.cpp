@@ -88,7 +88,7 @@ double root(double base, double exponent) {
     return isOdd ? -std::pow(-base, exponent) : kNullNumber;
 }
 
-// Interest of some years is a product: 1.1 ^ 2 is 1.21.
+// Small whole powers of exact numbers are multiplied out, so that 1.1 ^ 2 is exactly 1.21.
 RFNumeric power(RFNumeric base, RFNumeric exponent) {
     constexpr double kMostFactors = 60;
     const double factors = exponent.toDouble();
@@ -129,7 +129,7 @@ bool isTextLiteral(const RFExprNode& node) {
     return node.operation->token == kTextLiteral;
 }
 
-// Most patterns are literals.
+// Made once when the pattern is a literal, as most are.
 struct PreparedPattern : RFExprPrepared {
     explicit PreparedPattern(std::u16string text) : text(std::move(text)) {}
     std::u16string text;

@@ -1,5 +1,5 @@
-// How conditions order two values: relations, IN, BETWEEN and CASE alike. Only texts have an order of their own in
-// relations.
+// How conditions order two values: relations, IN, BETWEEN and CASE alike. The exception is a relation between texts: it
+// compares them in the order of the user's language.
 #pragma once
 
 #include "rf/engine/expr/functions/operations.h"

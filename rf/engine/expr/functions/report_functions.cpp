@@ -24,10 +24,10 @@ using namespace rfexpr;
 
 namespace {
 
-// What is answered may ask again, as a balance asks for that of the row before. Some would never come to an end: an
-// expression can ask for its own text and have it evaluated.
+// The answer of describe() may evaluate expressions that call describe() again, such as a balance that asks for the
+// balance of the row before. An expression that has itself evaluated would never end, so such calls are limited.
 struct Questions {
-    int depth = 0, count = 0; // within the first one
+    int depth = 0, count = 0; // of calls within the outermost one
     int most = 10'000;
 
     bool mayAskAgain() const {
@@ -88,7 +88,7 @@ std::u16string_view displayText(const RFExprNode& node, RFExprEvaluator& e) {
     const RFColumnDef& column = e.context.table.columns[size_t(item.number)];
     const bool isShown = column.object && e.context.buffer == RFBufferKind::primary && !e.context.only;
     const RFValue value = rfExprEvalValue(item, e);
-    // An object puts what its drop-down report says into its own format.
+    // An object with a drop-down report puts the text from there into its own display format.
     if (!isShown || !column.object->edit.control().listsReport)
         if (const std::optional<std::u16string> word = rfWordForValue(instance, item.number, value))
             return e.texts.copy(*word);

@@ -23,7 +23,7 @@ double currentRow(RFExprEvaluator& e) {
     return row < 0 ? kNullNumber : row + 1;
 }
 
-// These take a row, counted from 1; without one they are about the row that is evaluated.
+// The row that a function is about: its argument, counted from 1, or without one the row that is evaluated.
 const RFRow* rowOfArgument(const RFExprNode& node, RFExprEvaluator& e) {
     double row = node.operands.empty() ? kNullNumber : rfExprEvalNumber(*node.operands[0], e);
     if (rfIsNull(row))

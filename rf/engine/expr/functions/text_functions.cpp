@@ -9,7 +9,7 @@ using namespace rfexpr;
 
 namespace {
 
-// What a count or a place means for a text of some length: fractions are cut, anything below is 0.
+// Limits a count or a position to the length of a text. Fractions are cut, and anything below 1 is 0.
 size_t countWithin(double count, size_t length) {
     return count >= double(length) ? length : count >= 1 ? size_t(count) : 0;
 }
@@ -47,7 +47,7 @@ std::u16string_view left(std::u16string_view text, double count) {
     return text.substr(0, countWithin(count, text.size()));
 }
 
-// A negative count is as good as no limit.
+// A negative count means no limit.
 std::u16string_view right(std::u16string_view text, double count) {
     return count <= -1 ? text : text.substr(text.size() - countWithin(count, text.size()));
 }
@@ -125,7 +125,7 @@ double lastPosition(std::u16string_view text, std::u16string_view wanted, std::o
     return found == text.npos ? 0 : double(found + 1);
 }
 
-// The same functions counting in bytes of the user's code page. A character that is cut by the limits goes.
+// The same functions counting in bytes of the user's code page. A character that the limits cut in two is left out.
 
 std::u16string_view textOfBytes(RFExprEvaluator& e, std::string_view bytes) {
     constexpr char16_t kBroken = u'\uFFFD';
@@ -192,7 +192,7 @@ std::u16string_view replaceBytes(RFExprEvaluator& e, std::u16string_view text, d
 
 std::u16string_view fillBytes(RFExprEvaluator& e, std::u16string_view pattern, double count) {
     constexpr int kLongest = 64000;
-    if (!(count > -1 && count < kLongest + 1)) // nor is it a number at all
+    if (!(count > -1 && count < kLongest + 1)) // refuses NaN as well
         return kNullText;
     const std::string bytes = bytesOf(pattern).value_or("");
     std::string result;

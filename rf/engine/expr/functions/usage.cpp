@@ -2,7 +2,7 @@
 
 namespace {
 
-// By their types. Decimals are numbers, which only the results tell apart.
+// Decimals are called numbers as well: only results tell them apart.
 std::u16string_view wordFor(char letter) {
     switch (letter) {
     case 's':

@@ -17,7 +17,8 @@ int isNull(const RFExprNode& node, RFExprEvaluator& e) {
     return rfExprEvalValue(*node.operands[0], e).isNull();
 }
 
-// The number alone, read as the report's region writes it, or else as it can only be meant.
+// The number in a text, as the report's region writes it. Otherwise its fraction may follow a point or a comma, if only
+// one of them makes sense.
 std::optional<std::u16string> numberIn(RFExprEvaluator& e, std::u16string_view text) {
     const ShrRegion& region = e.context.instance.formats.region();
     if (std::optional<std::u16string> number = ShrNumberTextStrip(text, region))
