@@ -82,7 +82,8 @@ static std::u16string faultOfArguments(const RFReportGob& object, const RFInstan
     return text + u".";
 }
 
-// Whether the object's band is shown with the row. Headers and footers of later pages retrieve when they are needed.
+// Whether the object's band is shown with the row. Nested reports in headers and footers of later pages are retrieved
+// when these are laid out.
 bool standsWithRow(const RFBand& band, const RFDataBuffer& rows, int row) {
     const RFGroupBreak* groupBreak = rows.layout(row).groupBreak.get();
     switch (band.kind) {
@@ -99,7 +100,7 @@ bool standsWithRow(const RFBand& band, const RFDataBuffer& rows, int row) {
     }
 }
 
-// With the switch on, a select that has no database to go to is meant for a REST service.
+// With the REST switch on, a select without a database connection is meant for a REST service.
 int retrieveRowsOf(RFRowframe& child, const RFRetrieveArgList* arguments) {
     const bool hasSql = child.table->kind == RFTableKind::select || child.table->kind == RFTableKind::procedure;
     if (!rfRestSettings().isOn || !hasSql || rfHasDatabase(child))
@@ -108,7 +109,8 @@ int retrieveRowsOf(RFRowframe& child, const RFRetrieveArgList* arguments) {
     return -1;
 }
 
-// A web service needs no connection from the host. A report that is only looked at must not call one.
+// A state of the owner: a nested report may call its web service only after the owner was retrieved. Opening a saved
+// report must not call services.
 struct RFOwnerHasRetrieved {};
 struct RFServiceWasPutOff {
     bool isTold = false;
@@ -124,7 +126,7 @@ bool mayRetrieve(RFInstance& child) {
     return false;
 }
 
-// On labels, copies are seen in the place of the object.
+// On labels, copies of the object are shown, so its own `visible` does not count.
 bool isShownWith(const RFReportGob& object, int row) {
     RFInstance& parent = object.band->instance;
     return (parent.presentation == RFPresentation::label && object.band->kind == RFBandKind::detail) ||
@@ -144,7 +146,8 @@ bool retrieveFor(RFReportGob& object, int row) {
     }
 }
 
-// The rows for one row of the parent can stand for those of another, and a report file knows enough to tell.
+// Whether the rows of a nested report depend on its arguments alone. Then parent rows with equal arguments can share
+// them, also in a report file.
 bool goesByArgumentsAlone(const RFReportGob& object, const RFInstance& child) {
     return object.band->kind != RFBandKind::detail && object.criteria.empty() && child.report->nestedReports.empty() &&
            child.presentation != RFPresentation::crosstab &&
@@ -168,7 +171,8 @@ bool areEqual(const Values& values, const RFRetrieveArgList& arguments) {
     return std::equal(values.begin(), values.end(), arguments.begin(), arguments.end(), isSame);
 }
 
-// Without a database, a band that other paper or another order puts beside another row still finds its rows.
+// Without a database, takes the rows that another parent row has for equal arguments. That is needed when another paper
+// size or sort order shows a header or footer with another row than before.
 bool takeRowsOfEqual(RFInstance& child, const RFRetrieveArgList& arguments) {
     const RFNestedInfo& info = child.states.of<RFNestedInfo>();
     if (rfHasDatabase(*child.report) || !goesByArgumentsAlone(*info.object, child))
@@ -183,7 +187,8 @@ bool takeRowsOfEqual(RFInstance& child, const RFRetrieveArgList& arguments) {
     return false;
 }
 
-// Any row may begin or end a page. Of neighbours with equal arguments the first is enough.
+// For headers and footers: retrieves for every row, since any row may begin or end a page. Neighbouring rows with equal
+// arguments need one retrieve only.
 void retrieveForAnyPage(RFReportGob& object) {
     const RFInstance& parent = object.band->instance;
     std::optional<Values> before;

@@ -4,13 +4,15 @@
 class RFRowframe;
 struct RFInstance;
 
-// For the row of its parent that it shows just now. Throws when the host ends it.
+// Retrieves the rows of a nested report for the current row of its parent. Throws RFInvalidObjectException when the
+// host ends the report.
 void rfRetrieveChild(RFInstance& child);
-// For all rows of a report that have none yet, however deep. False when a select failed.
+// Retrieves the nested reports of all rows that have none yet, at every level. False when a select failed.
 bool rfRetrieveNestedReports(RFInstance& parent);
-// Before the rows are saved, if there is a database to ask: also for the headers and footers of pages to come.
+// Called before a report is saved with its rows: also retrieves nested reports of headers and footers that no page has
+// shown yet. Does nothing without a database.
 void rfRetrieveNestedReportsToKeep(RFInstance& parent);
-// Without a database nobody knows which rows a child has.
+// Whether the report has a transaction or a complete login.
 bool rfHasDatabase(RFRowframe& report);
-// Before a retrieve of the owner: what failed gets another chance, and its message again.
+// Called before a retrieve of the owner, so that nested reports that have failed are retrieved again.
 void rfForgetNestedFailures(RFInstance& owner);

@@ -5,8 +5,8 @@
 #include "rf/engine/report/messages.h"
 
 namespace {
-constexpr std::chrono::milliseconds kMoment(1000); // that nobody minds
-constexpr std::chrono::milliseconds kPause(50);    // between two looks at what the user does
+constexpr std::chrono::milliseconds kMoment(1000); // shorter work shows no box
+constexpr std::chrono::milliseconds kPause(50);    // between two calls that process the user's input
 } // namespace
 
 thread_local RFPatience* RFPatience::s_outermost = nullptr;

@@ -1,5 +1,5 @@
-// Somebody waits at a window. Work that takes longer than a moment says how far it is, in a box whose button, and Esc,
-// ends it; also while the database thinks, or waits for a lock that somebody else holds.
+// The progress box of long database work in a window. It appears after a moment, shows how many rows are done, and its
+// Cancel button or Esc ends the work, also while the database runs a statement or waits for a lock.
 #pragma once
 
 #include "rf/engine/report/instance.h"
@@ -14,20 +14,21 @@ class CVProgressDialog;
 
 class RFPatience {
 public:
-    // Work inside of other work belongs to that.
+    // Work inside of other work shares the box of the outer one.
     RFPatience(RFInstance& instance, std::u16string_view work);
     ~RFPatience();
     RFPatience(const RFPatience&) = delete;
 
     static bool isEndedByUser() { return s_outermost && s_outermost->m_isCancelled; }
-    // A button of the report, too, may end the work.
+    // For a Cancel button in the report itself.
     static void end();
-    // For the work at hand, now and then. False once the user, or another thread, has given it up. Throws when the
-    // report ended meanwhile.
+    // To be called regularly by the running work. False once the user or another thread has cancelled it. Throws when
+    // the report has ended meanwhile.
     static bool goesOn(int rows);
-    // The database has answered, and messages went through before that: throws when the report has ended.
+    // To be called after a statement, because messages are processed while the database runs it. Throws when the report
+    // has ended.
     static void requireReport();
-    // Before the user reads or answers something else.
+    // Hides the box before another message or question is shown.
     static void rest();
 
 private:
@@ -41,6 +42,6 @@ private:
     int m_rows = 0;
     bool m_isCancelled = false, m_isResting = false;
     std::unique_ptr<CVProgressDialog> m_dialog;
-    std::optional<ShrDbWaiting> m_waiting; // when there is somebody
+    std::optional<ShrDbWaiting> m_waiting; // only when a user can see the box
     static thread_local RFPatience* s_outermost;
 };

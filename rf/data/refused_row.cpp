@@ -8,7 +8,7 @@
 
 namespace {
 
-// Back to what was retrieved, with or without those that a select reads again.
+// Restores the retrieved values. Updatable columns are left out when a select has just read them again.
 void restoreItems(RFColumnTable& table, RFDataBuffer& rows, int index, bool withUpdatable) {
     for (int column = 1; column < table.count(); ++column)
         if (withUpdatable || !table.columns[size_t(column)].flags.has(RFColumnFlag::updatable))
@@ -21,7 +21,7 @@ bool readAnew(RFRowframe& report, RFDataBuffer& rows, int32_t id) {
     const RFRowNow now = isShown ? rfReadRowAnew(report, row) : RFRowNow::unreadable;
     report.instance.stopIfEnded();
     if (!rows.isRowNumber(row) || rows.row(row - 1).id != id)
-        return true; // the host did something about it
+        return true; // the host has moved or deleted the row in an event
     if (now == RFRowNow::gone)
         return report.DiscardRows(row, row, int(rows.GetKind())) == 0;
     if (now == RFRowNow::unknown)
@@ -62,7 +62,7 @@ bool rfGiveUpChanges(RFRowframe& report, const RFRefusedRow& refused) {
     RFDataBuffer& rows = table.buffer(refused.buffer);
     const int row = rows.FindRowById(refused.id) + 1;
     if (row == 0)
-        return true; // the host was quicker
+        return true; // the host has removed the row already
     if (rows.row(row - 1).isNew())
         return report.DiscardRows(row, row, int(refused.buffer)) == 0;
     if (refused.buffer != RFBufferKind::deleted)

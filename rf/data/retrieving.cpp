@@ -25,7 +25,7 @@
 
 namespace {
 
-// What hosts get besides the codes that all functions have.
+// Result codes of retrieves, besides the general ones.
 constexpr int kBusy = -2;
 constexpr int kNoStatement = -3;
 constexpr int kCancelFailed = -7;
@@ -55,8 +55,8 @@ std::shared_ptr<RFRetrieveBase> makeRetrieve(RFRowframe& report, bool tellsEvery
     return nullptr;
 }
 
-// A retrieve stays as long as more rows can be had on demand. However else it ends, nothing of it goes on holding
-// locks.
+// Keeps the retrieve in the table's connection while it runs, and afterwards if it can fetch more rows on demand.
+// Otherwise it is destroyed, so that it holds no locks.
 class Running {
 public:
     Running(RFRowframe& report, std::shared_ptr<RFRetrieveBase> retrieve)
@@ -77,7 +77,7 @@ private:
     bool m_leavesRows = false;
 };
 
-// All of them when something depends on every row.
+// How many rows fill the view. All rows if totals, shared rows or the like depend on them.
 int rowsToFillView(const RFInstance& instance) {
     const RFRowframe& report = *instance.report;
     const RFTable& table = *report.table;
@@ -99,7 +99,7 @@ int rowsToFillView(const RFInstance& instance) {
 
 struct Fetched {
     int result = 0;
-    bool hasOldRows = false; // that were to be replaced: no new ones came
+    bool hasOldRows = false; // the old rows are still there, because no new ones came
     bool isEndedByUser = false;
 };
 
@@ -179,7 +179,8 @@ public:
     }
 
 private:
-    // Headers may tell them, and new rows begin with them: they are those of the rows that are there.
+    // When the old rows stay, their arguments must stay, too: headers may show them, and new rows take them as initial
+    // values.
     void keepOldArguments() {
         if (m_instance.columns.get() == m_columns)
             m_columns->arguments = m_oldArguments;
@@ -200,7 +201,7 @@ private:
             tellEnd(m_report);
     }
 
-    // False when there is none to tell the host.
+    // False when the retrieve has not failed.
     bool tellFailure(const Fetched& fetched) {
         const bool keepsOldRows = fetched.hasOldRows && fetched.result <= 0;
         if (keepsOldRows)
@@ -215,7 +216,7 @@ private:
     }
 
     int finish(const Fetched& fetched) {
-        if (fetched.hasOldRows) // the host answered for the source
+        if (fetched.hasOldRows) // the host has answered in place of the database, and the old rows go
             m_report.resetRows(true);
         RFKnownRows& known = m_instance.states.of<RFKnownRows>();
         known.beginAnew(m_kind == RFTableKind::select || m_kind == RFTableKind::procedure);
@@ -239,7 +240,7 @@ private:
 
 int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgList* arguments) {
     RFRowframe& owner = report.rowOwner();
-    // An update that goes through the rows would find others beside them.
+    // During an update or another pass over the rows, these must not be replaced.
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
         return ShrNoteReason(u"The rows are being retrieved or saved just now."), kBusy;
     const RFRaisedFlag retrieving(owner.instance.isRetrieving);
@@ -249,7 +250,7 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
         const int result = Retrieve(owner, tellsEveryRow).run(arguments);
         if (owner.table->connection.retrieve)
             work.leaveRows(owner.table->connection.retrieve);
-        if (result == 0) // which would say that there are no rows
+        if (result == 0) // 0 also means that no rows were found
             work.finish();
         return result;
     } catch (const RFGivenUp&) {
@@ -270,7 +271,7 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
         RFDataWork work(owner.instance, RFDataWork::Kind::fetchesMore);
         const RFPatience patience(owner.instance, u"Retrieving");
         const bool isDone = retrieve->FetchRows(all ? RFRetrieveBase::kAllRows : rowsToFillView(owner.instance));
-        owner.instance.totals->rowsChanged({RFRowsChange::inserted}); // the filter may ask for them
+        owner.instance.totals->rowsChanged({RFRowsChange::inserted}); // the filter may use totals
         owner.filterRows();
         rfInstanceRowsChanged(owner.instance, {RFRowsChange::replaced});
         if (RFPatience::isEndedByUser())
@@ -292,7 +293,7 @@ int rfCancelRetrieve(RFRowframe& report) {
     const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;
     if (!retrieve)
         return kNoStatement;
-    // One that is fetching right now sees it before its next row and ends like any other.
+    // A retrieve that is fetching checks this before its next row and then ends normally.
     retrieve->cancel();
     if (owner.instance.isRetrieving)
         return 1;

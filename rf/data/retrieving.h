@@ -1,5 +1,5 @@
-// Retrieving as the host sees it, whatever the source: one call, its events, and what it gives back. The members of
-// RFRowframe lead here and tell the results.
+// Retrieves for every kind of data source, with the events and result codes that hosts get. The members of RFRowframe
+// call these functions.
 #pragma once
 
 #include "rf/engine/report/above/data_source.h"

@@ -46,7 +46,7 @@ struct Written {
     std::optional<RFRefusedRow> givenUp;
 };
 
-// Nothing when it could not even begin.
+// Nothing when the update could not begin.
 std::optional<Written> writeRows(RFRowframe& report, bool resetsStatus) {
     const auto update = makeUpdate(report);
     if (!update || !update->Prepare())
@@ -86,7 +86,7 @@ int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
         report.ResetUpdate();
     if (written->hasChangedItems)
         rfInstanceRowsChanged(report.instance, {RFRowsChange::itemChanged});
-    if (written->isInParts && !written->isDone) // which only a service leaves behind
+    if (written->isInParts && !written->isDone) // only a web service can save a part of the rows
         return RFRetrieveBase::kServiceFailed;
     const RFUpdateCounts& counts = written->counts;
     report.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
@@ -103,7 +103,8 @@ int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass() || isUpdating)
         return RF_FAILED;
     const RFRaisedFlag updating(isUpdating);
-    const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource); // more rows may be to come
+    // A retrieve may still fetch more rows on demand.
+    const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource);
     try {
         int result = kTryAgain;
         while (result == kTryAgain)
@@ -117,7 +118,7 @@ int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
 int rfSaveRows(RFRowframe& report) {
     RFRowframe& owner = report.rowOwner();
     RFTableConnection& connection = owner.table->connection;
-    if (!connection.transaction) // a report that logs in itself also commits itself
+    if (!connection.transaction) // with a login of its own, an update commits itself
         return report.Update();
 
     const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource);
@@ -138,7 +139,7 @@ int rfSaveRows(RFRowframe& report) {
         return result;
     }
     const RFDbError failure{.code = transaction->status, .message = transaction->errorText, .kind = transaction->kind};
-    ShrDbRollback(*transaction); // before anybody is told: others wait for these rows
+    ShrDbRollback(*transaction); // before the message is shown, so that no locks are held while the user reads it
     report.instance.stopIfEnded();
     rfFollowRollback(report.instance);
     if (result < 0)

@@ -4,6 +4,6 @@
 class RFRowframe;
 
 int rfUpdateRows(RFRowframe&, bool resetsStatus, bool acceptsText);
-// An update with its commit: of buttons and of web pages, behind which no host commits. A failure is rolled back and
-// told, and the rows keep their changes. Gives what the update gives.
+// An update with a commit, for buttons and web pages, where no host commits. After a failure it rolls back, shows the
+// error, and the rows keep their changes. Returns the result of rfUpdateRows.
 int rfSaveRows(RFRowframe&);

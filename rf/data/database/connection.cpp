@@ -18,7 +18,7 @@
 
 namespace {
 
-// A host that cleared the login texts may have named a data source to take their place.
+// A host may have cleared the login texts and named an ODBC data source instead.
 ShrDbLogin loginOf(const RFRowframe& report) {
     const RFHostSettings* const host = report.instance.states.find<RFHostSettings>();
     const ShrDbLogin& login = report.table->connection.login;
@@ -44,7 +44,7 @@ RFDbContext RFDbContext::open(RFRowframe& report) {
     RFDbContext context;
     RFRowframe& connected = rfConnectedReport(report);
     const RFTableConnection& connection = connected.table->connection;
-    // The last chance for a host that gives transactions on demand.
+    // A host may set the transaction in this event, when it is needed.
     if (!connection.transaction && !connection.login.isComplete())
         connected.FireEvent(RFEventCode::transactionMissing);
     report.instance.stopIfEnded();
@@ -71,7 +71,7 @@ RFDbContext RFDbContext::open(RFRowframe& report) {
     if (!connection.login.isComplete())
         return refuse(-1, rfLoadMessage(RFMessage::noTransaction), ShrFailureKind::disconnected);
 
-    // Changes are committed or undone on a connection of their own.
+    // Only retrieves share a connection. An update needs its own, because it commits or rolls back everything on it.
     const bool isShared = report.instance.isRetrieving && !connected.instance.isNestedChild;
     std::shared_ptr<CVTransaction>* const kept = isShared ? RFKeptConnection::find(report.instance) : nullptr;
     const bool isOpen = kept && *kept;
@@ -93,7 +93,7 @@ void rfReportDbError(RFRowframe& report, CVTransaction* transaction, const RFDbE
     ShrNoteFailure(error.message, error.kind);
     if (error.quotesServer)
         ShrNoteServersWords();
-    // Hosts listen to the report that they made.
+    // Hosts handle events of the report that they opened: errors of a nested report or drop-down list go to its owner.
     const RFInstance* const parent = rfNestedParent(instance);
     const RFInstance* const owner = parent ? parent : rfDropDownOwner(instance);
     if (owner && !instance.events.handler) {
@@ -110,7 +110,7 @@ void rfReportDbError(RFRowframe& report, CVTransaction* transaction, const RFDbE
         const bool hasOwnTitle = error.title == RFMessage::none || !instance.messageTitle.empty();
         if (error.askUser && rfMayAskUser(instance))
             error.askUser();
-        else if (error.code != ShrDbOutcome::kGivenUp) // who did it knows
+        else if (error.code != ShrDbOutcome::kGivenUp) // the user who cancelled the work needs no message
             rfShowMessage(instance, error.message, hasOwnTitle ? u"" : rfLoadMessage(error.title));
         instance.stopIfEnded();
     }

@@ -15,7 +15,7 @@ class RFRowframe;
 // is undone.
 class RFDbContext {
 public:
-    // Without a transaction in the end the host and the user have been told.
+    // Converts to false when there is no transaction. The host and the user have been told why.
     static RFDbContext open(RFRowframe& report);
 
     explicit operator bool() const { return m_transaction != nullptr; }
@@ -23,7 +23,8 @@ public:
     CVTransaction* operator->() const { return m_transaction; }
     CVTransaction* get() const { return m_transaction; }
     bool isOwn() const { return m_own != nullptr; }
-    // Other threads wait as long as this lives, unless somebody takes it: for work with pauses.
+    // Other threads wait for the transaction as long as this context lives. A retrieve that fetches more rows on demand
+    // takes the turn and releases it between fetches.
     ShrDbTurn takeTurn() { return std::move(m_turn); }
 
 private:
@@ -39,17 +40,17 @@ struct RFDbError {
     int32_t code = 0;
     std::u16string message;
     std::u16string sql = {};
-    int buffer = 0;                          // where the row stands that could not be written
-    int row = 0;                             // counted from 1, 0 for none
-    bool isOfDriverLogin = false;            // then only the answers 0 and 2 leave the message box
-    RFMessage title = RFMessage::none;       // the box's title for a report without one, where it is not the usual one
-    std::function<void()> askUser = {};      // in the place of the box, when somebody can answer
+    int buffer = 0;                     // where the row stands that could not be written
+    int row = 0;                        // counted from 1, 0 for none
+    bool isOfDriverLogin = false;       // with the driver module, only the host's answers 0 and 2 keep the message box
+    RFMessage title = RFMessage::none;  // the box's title for a report without one, where it is not the usual one
+    std::function<void()> askUser = {}; // asks the user a question instead of showing the message box
     std::optional<ShrFailureKind> kind = {}; // otherwise that of what the database said last
     bool quotesServer = true;                // see ShrNoteServersWords
 };
 
-// Tells the host, then the user, then whoever watches the transaction. The host's answer decides: 1 no message box, 2
-// no word to the watcher, 3 neither.
+// Tells the host, then the user, then the transaction's `notify`. The host may answer 1 for no message box, 2 for no
+// `notify`, 3 for neither.
 void rfReportDbError(RFRowframe& report, CVTransaction* transaction, const RFDbError& error);
 
 enum class RFSqlRequest { retrieve = 1, reselect = 2, update = 3 };
@@ -58,10 +59,10 @@ enum class RFSqlRequest { retrieve = 1, reselect = 2, update = 3 };
 // when the statement shall run.
 int32_t rfPreviewSql(RFRowframe& report, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql,
                      int buffer = 0, int row = 0);
-// The table knows no transactions, so that nothing written there is ever taken back.
+// Whether the table's storage engine has no transactions: a rollback does not undo changes there.
 bool rfKeepsAllChanges(CVTransaction& transaction, std::u16string_view table);
-// Selects go on showing what was there when the work began, whatever others have saved since.
+// Whether selects see a snapshot from the beginning of the transaction, and not what others have committed since.
 bool rfKeepsOldView(CVTransaction& transaction);
-// Tells whoever watches the transaction.
+// Tells the transaction's `notify` which statement runs.
 void rfNotifyStatement(const RFRowframe& report, CVTransaction& transaction, ShrDbStatementKind kind,
                        std::u16string_view sql);

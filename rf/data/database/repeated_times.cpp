@@ -16,7 +16,7 @@
 
 namespace {
 
-using Seconds = std::map<std::u16string, int64_t>; // of the moments, by the keys of their rows
+using Seconds = std::map<std::u16string, int64_t>; // seconds since the epoch, by the key of the row
 
 class Question {
 public:
@@ -53,7 +53,7 @@ private:
     }
 
     Seconds momentsAround(const std::vector<int>& rows) const {
-        constexpr int64_t kFurthestBack = 2 * 60 * 60; // that clocks are put
+        constexpr int64_t kFurthestBack = 2 * 60 * 60; // clocks are put back by two hours at most
         const auto secondTime = [&](int row) {
             const RFDateTime moment = shrWithZone(timeOf(row));
             return shrSecondsOfGreenwich(moment) - moment.offset().value_or(0);

@@ -6,5 +6,6 @@
 
 class RFColumnTable;
 
-// For the rows from this one on, just retrieved. The log tells where there is no key to ask by.
+// Completes the time zone offsets of repeated times in rows that were just retrieved, from `firstRow` on. Without a key
+// the rows cannot be found again, and the log has a warning.
 void rfLearnRepeatedTimes(RFColumnTable& table, CVTransaction& transaction, int firstRow);

@@ -20,8 +20,8 @@ private:
     std::optional<std::vector<std::u16string>> m_names;
 };
 
-// A text that names its time zone means one moment, and becomes local time. True where the database goes by other
-// clocks, and would take that for another moment.
+// A text with a time zone becomes local time. True when the database uses another time zone and would store another
+// moment.
 bool rfHasOtherClocks(RFRowframe& report, int column);
 inline constexpr std::u16string_view kRFOtherClocks =
     u"it would become another moment, as the database goes by other clocks than yours. Where MariaDB does not know "

@@ -13,7 +13,7 @@ size_t namesakeOf(const RFColumnDef& column, std::span<const ShrSoapField> field
     return size_t(std::ranges::find_if(fields, isNamesake) - fields.begin());
 }
 
-// 0 where a double will do.
+// The scale of a decimal column that holds all digits of the number, or 0 when a double holds them.
 int scaleFor(std::string_view number, ShrSoapKind kind) {
     constexpr size_t kDigitsOfDouble = 15;
     constexpr int kUsualScale = 2;
@@ -22,7 +22,7 @@ int scaleFor(std::string_view number, ShrSoapKind kind) {
     return kind == ShrSoapKind::integer && number.size() > kDigitsOfDouble ? kUsualScale : 0;
 }
 
-// Their types are those that the service has now.
+// The structure's names come from the definition, their types from the service's present description.
 std::vector<ShrDbColumn> columnsOfStructure(std::u16string_view members, const std::vector<ShrDbColumn>& fields) {
     std::vector<ShrDbColumn> columns;
     for (size_t start = 0, end = 0; end != members.npos; start = end + 1) {

@@ -57,7 +57,8 @@ private:
         return !isCancelled() && m_instance.columns.get() == m_columns;
     }
 
-    // Where the definition has no list: those that go in, then those that only come out, behind the return value.
+    // The parameters in the order of the definition's list. Without a list: first the input parameters, then the output
+    // parameters behind the return value.
     void listParameters() {
         const ShrSoapMethod& method = m_engine.method();
         m_parameters = parameterNames(ShrToUtf8(m_engine.clause().inputParameters));
@@ -73,7 +74,7 @@ private:
             else if (!isListed)
                 m_parameters.push_back(field.name);
         }
-        // It may bear the name of a parameter.
+        // The first output field is the return value, even if it has the name of a parameter.
         if (!m_returned && !method.output.parameters.fields.empty())
             m_returned = &method.output.parameters.fields.front();
     }

@@ -18,7 +18,7 @@ struct RFWebServiceRuntime {
     std::shared_ptr<ShrSoapClient> client = std::make_shared<ShrSoapClient>();
 };
 
-// Assemblies cannot run here: the name stands for the WSDL that one would have been made of.
+// Assemblies are not supported. Their name is taken for that of the WSDL file they were generated from.
 std::string locationOf(const RFWebServiceDef& clause) {
     return ShrToUtf8(clause.location.empty() ? clause.assembly : clause.location);
 }
@@ -57,18 +57,18 @@ std::u16string faultOf(const RFWebServiceDef& clause) {
     } catch (const ShrSoapError& error) {
         return error.text().substr(0, kLongestCompileError);
     } catch (const ShrSoapCancel&) {
-        // Some of it lies on the web.
+        // The WSDL needs a file from the web, and is checked by the first call.
     }
     return {};
 }
 
-// Hosts listen to the report that they made.
+// The report whose events the host handles: the nearest parent with a handler, or else the outermost one.
 RFInstance& reportThatIsHeard(RFInstance& instance) {
     RFInstance* const parent = instance.events.handler ? nullptr : rfNestedParent(instance);
     return parent ? reportThatIsHeard(*parent) : instance;
 }
 
-// The report that a host has opened, whatever that brings along.
+// The report that the host has opened, for a nested report or a drop-down list in it.
 RFInstance& reportOfHost(RFInstance& instance) {
     RFInstance* const nestedIn = rfNestedParent(instance);
     RFInstance* const parent = nestedIn ? nestedIn : rfDropDownOwner(instance);
@@ -94,7 +94,7 @@ std::u16string rfCompileGenerateWSAssemblies(const RFTable& table) {
             clauses.push_back(&method->webService);
     if (clauses.empty())
         return {};
-    // A design tool compiles what is not finished yet.
+    // With a design tool loaded, unfinished definitions are compiled, so this check is optional.
     if (const std::u16string wish = ShrProfileGetString(u"row frame", u"GenerateWSAssembliesOnCompile");
         cvIsModuleLoaded("cvrfp") && wish != u"yes" && wish != u"YES")
         return {};
@@ -115,7 +115,7 @@ RFWebServiceEngine::RFWebServiceEngine(RFInstance& instance, RFWebServiceDef cla
     : m_instance(instance), m_clause(std::move(clause)), m_use(use),
       m_client(instance.states.of<RFWebServiceRuntime>().client) {}
 
-// Several engines share it.
+// Engines share the client, so each sets its own check of addresses before it calls.
 ShrSoapClient& RFWebServiceEngine::client() {
     m_client->mayCall = [this](const std::string& address) { return mayCall(address); };
     return *m_client;

@@ -1,5 +1,5 @@
-// Rows that come from a web service and go back to it. runtime/soap/ does the talking; here the table's clauses meet
-// the service's methods, and texts become items.
+// Rows that are retrieved from a web service and saved to it. runtime/soap/ makes the calls; here the table's clauses
+// are bound to the service's methods, and texts are converted to items.
 #pragma once
 
 #include "rf/engine/definition/table/web_service_clause.h"

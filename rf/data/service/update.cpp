@@ -137,7 +137,7 @@ private:
     RFColumnTable& m_columns;
     RFUpdateCounts m_counts;
     Entry m_delete, m_insert, m_update;
-    std::unordered_set<const RFRow*> m_settled; // the service has them as they are here
+    std::unordered_set<const RFRow*> m_settled; // rows that need no call any more
 };
 
 } // namespace

@@ -21,7 +21,8 @@ std::optional<RFValue> readText(std::u16string_view text, RFValueType type, RFAr
     return writer == RFArgumentTexts::typed ? ShrParseValue(text, type) : rfReadPassedArgument(text, type, region);
 }
 
-// Digits that a number would lose stay a decimal, which takeArgument refuses.
+// A number with more digits than a double holds stays a decimal, so that takeArgument refuses it and no digits are
+// lost.
 std::optional<RFValue> readArgument(std::u16string_view text, RFValueType type, RFArgumentTexts writer,
                                     const ShrRegion& region) {
     const auto digits =
@@ -50,7 +51,7 @@ bool losesDigits(const RFValue& value, RFValueType type) {
            !ShrDbIsExactAsNumber(value.view().decimal);
 }
 
-// A decimal is as good as a number; anything else has to be what was declared.
+// False when the value does not have the declared type. A decimal may stand for a number, unless it would lose digits.
 bool takeArgument(RFRetrievalArgument& argument, const RFRetrieveValue& given) {
     const bool isDecimalForNumber = argument.type == RFValueType::number && given.type == RFValueType::decimal;
     if (given.isArray != argument.isArray || (given.type != argument.type && !isDecimalForNumber))
@@ -66,7 +67,7 @@ bool takeArgument(RFRetrievalArgument& argument, const RFRetrieveValue& given) {
     return true;
 }
 
-// "1,5 2,5" is two fractions to some, and four numbers to others.
+// "1,5 2,5" can mean two numbers with a decimal comma, or four numbers.
 bool hasFractionsWithCommas(std::u16string_view text) {
     size_t count = 0;
     for (text = ShrTrim(text); !text.empty(); text = ShrTrim(text)) {
@@ -148,7 +149,7 @@ std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view tex
 
 std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type,
                                                                 RFArgumentTexts writer) {
-    // Where people write 1,5 for one and a half, commas separate no numbers.
+    // In regions with a decimal comma, a comma does not separate typed numbers.
     const bool commaSeparates =
         writer == RFArgumentTexts::passed || !rfIsNumeric(type) || ShrUserRegion()->decimalPoint != u',';
     const auto isSeparator = [&](char16_t c) { return c == u',' && commaSeparates; };

@@ -32,7 +32,7 @@ enum class RFArgumentTexts : uint8_t { typed, passed };
 // been told, when a text is no value of its type.
 std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance, RFArgumentTexts writer,
                                                               std::span<const std::optional<std::u16string>> texts);
-// One such text of a program. Nothing, and the log has both readings, when it can mean two values.
+// One argument text that a program has passed. Nothing when it can mean two values; the log then names both.
 std::optional<RFValue> rfReadPassedArgument(std::u16string_view text, RFValueType type,
                                             const ShrRegion& region = ShrRegion());
 // The elements of an array text: separated by blanks or commas, with texts in single quotes, which are doubled inside.
@@ -43,5 +43,5 @@ std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view tex
 std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type,
                                                                 RFArgumentTexts writer);
 
-// The one way of function and message, with arguments that are texts.
+// Retrieves for an exported function or a message of the host, whose arguments are texts.
 int rfRetrieveForHost(RFRowframe&, bool tellsEveryRow, RFRetrieveArgs arguments);

@@ -1,4 +1,4 @@
-// A report whose columns nobody has declared: its select tells them while it runs, by its first rows if need be.
+// A report without declared columns takes them from its select while that runs, or from the first rows if necessary.
 #pragma once
 
 #include "runtime/database/transaction.h"
@@ -8,8 +8,8 @@
 class RFColumnTable;
 
 struct RFOpenColumns {
-    // Before it runs. False, and the transaction has the reason, when an argument does not suit it.
+    // Called before the select runs. False when an argument does not suit it; the transaction then has the error.
     std::function<bool(CVTransaction&)> readArguments;
-    // Gives the table that takes the rows. Null, and the transaction has the reason, when there can be none.
+    // Returns the table that takes the rows. Null when there can be none; the transaction then has the error.
     std::function<RFColumnTable*(CVTransaction&, ShrDbStatement& running)> learn;
 };

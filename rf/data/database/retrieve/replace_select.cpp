@@ -50,11 +50,11 @@ bool fitsReport(RFRowframe& report, std::u16string_view select) {
 
 int rfReplaceSelect(RFRowframe& report, std::u16string_view select) {
     RFTable& target = *report.rowOwner().table;
-    if (!select.data()) // an empty text is one, no text is not
+    if (!select.data()) // an empty select is allowed, a missing one is an error
         return RF_FAILED;
     if (target.kind != RFTableKind::select || (!target.arguments.empty() && !rfUsesNewDriver(report)))
         return RF_FAILED;
-    // Without updates nothing depends on what the select gives until it runs.
+    // A report that is not updated needs no check now: the columns are compared when the select runs.
     if (target.updateTable.empty())
         return target.setSource(RFTableKind::select, select) ? kDone : RF_FAILED;
     try {

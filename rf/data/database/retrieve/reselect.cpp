@@ -22,7 +22,7 @@ namespace {
 
 constexpr int kReselected = 1;
 
-// Versions of the row, and whatever an update would write.
+// The columns to read again: those that an update writes, and the row version.
 std::vector<int> reselectedColumns(const RFColumnTable& table) {
     std::vector<int> numbers;
     for (int number = 1; number < table.count(); ++number) {
@@ -33,7 +33,8 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
     return numbers;
 }
 
-// The row is found by the key that it was retrieved with. Nothing when the key cannot be written, or is not sure.
+// The select finds the row by its retrieved key. Nothing when the key cannot be written as SQL, or is a time that the
+// clocks have shown twice.
 std::optional<std::u16string> buildSelect(const RFRowframe& report, CVTransaction& transaction,
                                           const std::vector<int>& numbers, int row, RFStoredColumns::Match match) {
     const RFColumnTable& table = *report.instance.columns;
@@ -51,7 +52,8 @@ std::optional<std::u16string> buildSelect(const RFRowframe& report, CVTransactio
         return runner.findOtherHour(stored, key, valueOf(key)).status != ShrDbOutcome::kNoRow;
     };
     const bool isWritten = std::ranges::none_of(keys, isUnsure) && stored.appendKey(sql, keys, valueOf, match, nullptr);
-    // As others have saved it, and not as it was when our own work began.
+    // A plain select would read the snapshot of our transaction. FOR UPDATE reads the row as others have saved it
+    // since.
     if (stored.writer.dialect().keepsView && transaction.connection->isWorking())
         sql += u" FOR UPDATE";
     return isWritten ? std::optional(sql) : std::nullopt;
@@ -77,7 +79,7 @@ public:
             rfPreviewSql(m_report, RFSqlRequest::reselect, ShrDbStatementKind::select, m_sql, 0, m_row + 1);
         if (answer == 0)
             rfNotifyStatement(m_report, *m_context, ShrDbStatementKind::select, m_sql);
-        // What the host answered is the result when nothing is found, unless it reads like success.
+        // When no row is found, the host's answer is the result, unless it is the code for success.
         const int notFound = answer == kReselected ? 0 : answer;
 
         auto statement = ShrDbPrepare(*m_context, m_sql);
@@ -119,8 +121,9 @@ public:
     }
 
 private:
-    // The statement stands on the row. SQLite takes moments of one millisecond for equal, and long numbers with the
-    // same first digits: such keys are read, too, and compared.
+    // Searches without exact comparison and returns the statement with its cursor on the row. SQLite finds also
+    // datetimes within the same millisecond, and long numbers that begin with the same digits, so such keys are read
+    // and compared here.
     std::unique_ptr<ShrDbStatement> findByMeaning(std::vector<int> numbers) {
         const auto mayBeNear = [&](int number) {
             const RFColumnDef& column = m_table.columns[number];
@@ -160,7 +163,7 @@ private:
 
     RFRowframe& m_report;
     RFColumnTable& m_table;
-    const RFRowPass m_pass{m_table}; // the row stays where it is, whatever the host does in the events
+    const RFRowPass m_pass{m_table}; // the host cannot move the row during its events
     const int m_row;
     const bool m_tellsIfGone;
     RFDbContext m_context;

@@ -9,6 +9,6 @@ enum class RFRowNow {
     read,
     gone,
     unknown,    // the database did not answer, and the user knows
-    unreadable, // by any select that the report has
+    unreadable, // the report has no select that could read the row
 };
 RFRowNow rfReadRowAnew(RFRowframe&, int row);

@@ -45,7 +45,7 @@ bool areCalledAlike(const RFColumnDef& column, const ShrDbColumn& selected) {
            ShrEqualsIgnoringCase(ShrSqlSplitName(column.databaseName).back().text, selected.name);
 }
 
-// Whether another column has the name, and gets something else. A name may come twice.
+// Whether another column of the report has this name and gets a result column of another name. Names may occur twice.
 bool hasNamesake(const std::vector<RFColumnDef>& columns, const std::vector<ShrDbColumn>& result,
                  const RFColumnMatch& match, const ShrDbColumn& selected) {
     return std::ranges::any_of(columns, [&](const RFColumnDef& column) {
@@ -57,7 +57,7 @@ bool hasNamesake(const std::vector<RFColumnDef>& columns, const std::vector<ShrD
     });
 }
 
-// Empty when the names say nothing against the order.
+// The warning for the log when the names show that columns are bound wrongly. Empty when they do not.
 std::u16string faultOf(const std::vector<RFColumnDef>& columns, const std::vector<ShrDbColumn>& result,
                        const RFColumnMatch& match) {
     for (size_t i = 0; i < result.size(); ++i) {
@@ -80,7 +80,7 @@ struct Warned {
 } // namespace
 
 bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection) {
-    // A text without a limit is what can hold every value. A number of a server may have more digits than ours.
+    // A string column without a limit (its length is 1) can hold every value, also numbers with more digits than ours.
     const bool isWritten = result.type != ShrDbType::binary && result.type != ShrDbType::other;
     const bool holdsAll = isWritten || connection.writer().dialect().columnsTakeAll;
     return (holdsAll && column.type == RFValueType::string && column.length == 1) || fits(result.type, column);

@@ -10,8 +10,7 @@ class RFColumnTable;
 struct RFColumnDef;
 struct RFInstance;
 
-// They meet in order, whatever they are called. What the result has beyond the report's columns is left out; what it
-// lacks stays null.
+// Columns are bound by position, not by name. Further columns of the result are left out, missing ones stay null.
 struct RFColumnMatch {
     std::vector<int> targets; // the report's column for each one of the result, 0 for none
     bool isComplete = true;   // nothing is left over on either side
@@ -19,7 +18,7 @@ struct RFColumnMatch {
 // Nothing when a column cannot hold what it would get.
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
                                             const ShrDbConnection& connection);
-// Once for each report, when the names say that the order is not what was meant.
+// Warns once for each report when the column names show that the order of the select is probably wrong.
 void rfWarnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& columns,
                           const std::vector<ShrDbColumn>& result, const RFColumnMatch& match);
 bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection);

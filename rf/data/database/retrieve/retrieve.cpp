@@ -33,7 +33,7 @@
 
 namespace {
 
-constexpr std::chrono::milliseconds kMessagePause(50); // between two looks at what users do
+constexpr std::chrono::milliseconds kMessagePause(50); // between two calls that process the window's messages
 
 // The source of a crosstab has a column for each one of the result.
 std::optional<RFColumnMatch> matchSource(const RFColumnTable& source) {
@@ -43,7 +43,8 @@ std::optional<RFColumnMatch> matchSource(const RFColumnTable& source) {
     return match;
 }
 
-// While it lives, a transaction whose rules say so takes no other work. The host may end that meanwhile.
+// Marks the transaction as busy while rows are fetched, if its rules ask for that. The host may end the transaction
+// meanwhile.
 class RowsPending {
 public:
     explicit RowsPending(CVTransaction* transaction)
@@ -61,7 +62,7 @@ private:
     CVTransaction* const m_transaction;
 };
 
-// The host's way of asking, else ours.
+// Asks the user for criteria: by the host's function if it has one, else by our own dialog.
 bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16string& select) {
     const RFHostSettings* host = instance.states.find<RFHostSettings>();
     if (!host || !host->askCriteria) {
@@ -169,7 +170,7 @@ int RFRetrieveDbi::Run(int rows) {
     return 1;
 }
 
-// A procedure says only while it runs what it gives; a select says it before.
+// A select can be described before it runs. The columns of a procedure are only known while it runs.
 bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     const bool isProcedure = m_table->kind == RFTableKind::procedure;
     if (isProcedure && m_context->rules.checksCalls && !m_table->references.empty() &&
@@ -178,7 +179,7 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
     if (!m_statement)
         return fail(RFMessage::selectError, *m_context);
-    // A text that the host wrote itself may hold the values already.
+    // The host may have replaced the statement by one that contains the values.
     if (m_statement->parameterCount() == 0)
         sql.values.clear();
     m_isRunning = isProcedure;
@@ -194,7 +195,8 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     return !isOver();
 }
 
-// A driver may look at selects alone, and take "selct" for something that has no columns.
+// Some drivers describe anything but a select as a statement without columns, so a typing error such as "selct" is not
+// reported. The database is asked to check the text.
 ShrDbOutcome RFRetrieveDbi::reasonForNoColumns() {
     const ShrSqlWriter& writer = m_context->connection->writer();
     std::u16string question(writer.dialect().checkingStatement);
@@ -217,7 +219,7 @@ bool RFRetrieveDbi::learnColumns(const RFOpenColumns& open, const RFRetrieveSql&
     // The questions about the columns would make the database forget its warnings.
     if (const std::u16string misread = misreadArgument(); !misread.empty())
         return fail(RFMessage::selectError, {-1, misread});
-    const std::vector<ShrDbColumn> result = m_statement->describe(); // behind the last row nobody knows them any more
+    const std::vector<ShrDbColumn> result = m_statement->describe(); // drivers forget the columns after the last row
     m_columns = open.learn(*m_context, *m_statement);
     if (!m_columns)
         return fail(RFMessage::selectError, *m_context);
@@ -228,7 +230,8 @@ bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
     if (const RFOpenColumns* const open = m_report.instance.states.find<RFOpenColumns>())
         return learnColumns(*open, sql);
     RFDerivation* const derivation = rfDerivationOf(m_report.instance);
-    if (derivation && !m_isRunning && !m_statement->describe().empty()) { // its values may have to tell the types
+    // The types may have to be found from the values.
+    if (derivation && !m_isRunning && !m_statement->describe().empty()) {
         m_statement->keepsFirstRows = true;
         if (!m_statement->execute(sql.values))
             return fail(RFMessage::selectError, *m_statement);
@@ -236,7 +239,7 @@ bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
     }
     std::vector<ShrDbColumn> result =
         derivation ? rfDescribeByValues(*m_statement, sql.values) : m_statement->describe();
-    // What a "call" in the place of a select gives, MariaDB tells only while it runs.
+    // The select may be a "call". MariaDB only tells the columns of a procedure while it runs.
     if (result.empty() && !m_isRunning && m_statement->succeeded() && m_statement->execute(sql.values)) {
         m_isRunning = true;
         result = m_statement->describe();
@@ -244,7 +247,7 @@ bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
     if (!m_statement->succeeded())
         return fail(RFMessage::selectError, *m_statement);
     if (derivation) {
-        makeRoom(); // or the source would add to what it has
+        makeRoom(); // otherwise the new rows would be added to the old ones
         m_source = derivation->sourceFor(result);
         m_columns = m_source->columns.get();
     }
@@ -285,7 +288,8 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
     return true;
 }
 
-// Behind its rows the procedure has more to do than to read. The server has refused that, and nothing of it counts.
+// The statement was run as read-only, and after its rows it tried to write. The server refused that, so the rows are
+// dropped and the statement runs again as one that may write.
 bool RFRetrieveDbi::runAgain() {
     RFDataBuffer& rows = m_columns->primary;
     rows.destroyRows(rows.rowCount() - std::exchange(m_stored, 0), rows.rowCount());
@@ -349,7 +353,8 @@ bool RFRetrieveDbi::tellRow() {
     return m_report.FireEvent(RFEventCode::retrieveRow, {rowCount()}) == 0;
 }
 
-// A text whose beginning was taken for a number found rows that nobody asked for.
+// Some databases read a text argument such as "12abc" as the number 12 and only warn of it. The select would find wrong
+// rows, so that is an error here. Empty when there was no such warning.
 std::u16string RFRetrieveDbi::misreadArgument() const {
     const std::vector<RFRetrievalArgument>& arguments = m_report.rowOwner().instance.columns->arguments;
     const auto isText = [](const RFRetrievalArgument& argument) { return rfIsText(argument.type); };
@@ -379,7 +384,8 @@ bool RFRetrieveDbi::FetchRows(int rows) {
     return m_passing ? passRows() : fetchWhole(rows);
 }
 
-// What is more than a select may have to run again, and its first rows would come twice.
+// A statement that may write is fetched as a whole before rows are passed on: it may have to run again (see runAgain),
+// and the first rows would be passed twice.
 bool RFRetrieveDbi::passRows() {
     const int atOnce = ShrSqlWorkOf(m_sql) == ShrSqlWork::none ? RFPassingRows::kAtOnce : kAllRows;
     bool isSound = fetchWhole(atOnce);
@@ -408,7 +414,7 @@ bool RFRetrieveDbi::fetch(int rows) {
         if (!m_statement->fetch()) {
             if (m_statement->status == ShrDbOutcome::kIsWork)
                 return runAgain();
-            // What came before the user had enough of it stays.
+            // After a cancel by the user, the rows that were fetched before stay.
             const bool hasEnough = m_statement->status == ShrDbOutcome::kGivenUp && !discardOldRows;
             if (m_statement->status != ShrDbOutcome::kNoRow && !hasEnough)
                 return fail(RFMessage::selectError, *m_statement);

@@ -37,7 +37,7 @@ private:
     std::u16string misreadArgument() const;
     void leave();
     bool fetch(int rows);
-    bool fetchWhole(int rows); // as far as the database knows more than its rows say
+    bool fetchWhole(int rows); // also asks for what the rows do not tell: the offsets of repeated times
     bool passRows();
     int rowCount() const { return m_passing ? m_stored : m_columns->primary.rowCount(); }
     void storeRow();
@@ -47,24 +47,24 @@ private:
     bool tellRow();
     bool processMessages(); // the view follows the rows meanwhile
     void showRows();
-    // Host code may have put another table in the place of this one.
+    // True when the retrieve was cancelled, or the host has replaced the report's table.
     bool isOver() const;
     bool fail(RFMessage message, const ShrDbOutcome& outcome);
 
     RFRowframe& m_report;
     const RFTable* m_table;
     const RFColumnTable* const m_ownColumns;
-    RFColumnTable* m_columns;             // that take the rows
-    std::shared_ptr<RFInstance> m_source; // of a crosstab: they are its columns then
+    RFColumnTable* m_columns;             // the table that takes the rows
+    std::shared_ptr<RFInstance> m_source; // the source of a crosstab, whose columns then take the rows
     const bool m_tellsEveryRow;
     std::chrono::steady_clock::time_point m_nextMessages, m_nextView;
 
     RFDbContext m_context;
     std::shared_ptr<ShrDbTurns> m_turns;         // of the transaction, which the host may end before the last row
     std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection
-    bool m_isRunning = false;                    // before its columns were bound
+    bool m_isRunning = false;                    // true when the statement had to run before its columns were bound
     int m_stored = 0;                            // rows
-    const RFPassingRows* const m_passing;        // whoever takes them away, if anybody does
+    const RFPassingRows* const m_passing;        // set when rows are passed on in parts and not kept
     std::optional<RFBlobStatements> m_blobs;
     std::u16string m_sql;
     std::vector<int> m_targets; // see RFColumnMatch

@@ -14,8 +14,8 @@
 
 namespace {
 
-// Stands in the text where an argument goes; the letter behind it counts the references. No text holds the first, and
-// whoever reads SQL takes both for a name.
+// Marks an argument in the text; the character behind it is the number of the reference. The marker is no valid
+// character, so that no select contains it, and a parser of SQL reads both as a name.
 constexpr char16_t kMarker = u'\uFDD0';
 constexpr char16_t kFirstReference = u'\u4E00';
 constexpr size_t kMostReferences = 0x8000; // databases take fewer
@@ -42,7 +42,7 @@ bool isCall(std::u16string_view sql) {
     });
 }
 
-// Nothing equals null: "= " becomes a question for null.
+// A comparison with null is never true in SQL: "= null" becomes "IS NULL".
 void appendNullComparison(std::u16string& text) {
     const auto endsWithout = [&text](std::u16string_view operation) {
         std::u16string_view before = text;
@@ -66,9 +66,8 @@ void appendNullComparison(std::u16string& text) {
         text += u"NULL";
 }
 
-// Whether a literal would grow together with the text before it: "5-" and "-1" make a comment, "like" and "E'..'" a
-// word,
-// "!=" and "-1" an unknown operator.
+// Whether a literal needs a blank before it. Without one, "5-" and "-1" would make a comment, "like" and "E'..'" one
+// word, and "!=" and "-1" an unknown operator.
 bool wouldMerge(std::u16string_view before, char16_t first) {
     if (before.empty())
         return false;
@@ -159,7 +158,7 @@ private:
             else if (!appendLiteral(value))
                 return false;
         }
-        // An empty list would be no list at all, and nothing is in a list of null.
+        // "IN ()" is an error in SQL. "IN (NULL)" finds nothing, as an empty list should.
         if (argument.values.empty())
             m_sql.text += u"NULL";
         return true;

@@ -31,7 +31,7 @@ int columnOf(const RFColumnTable& table, std::u16string_view name) {
     return number ? number->view().longInteger : 0;
 }
 
-// The name may come from a row: whatever it holds, it is one name.
+// The name may be a value of the row, so it is quoted unless it is a plain name: it must not be able to add SQL.
 std::u16string asOneName(const ShrSqlWriter& writer, std::u16string_view name) {
     return beginsName(name[0]) && nameLength(name) == name.size() ? writer.name(name) : writer.spelled(name);
 }
@@ -134,7 +134,7 @@ std::map<int, RFKeptBytes> RFBlobStatements::ReadBlobs(const RFDataBuffer& rows,
     return blobs;
 }
 
-// What is there already does no harm either.
+// Whether the database still has the blob that was retrieved, or has the new one already. Anything else is a conflict.
 bool RFBlobStatements::isAsBefore(const RFBlobSource& source, const RFBlobCell& cell, const RFDataBuffer& rows, int row,
                                   bool original) {
     if (!cell.isChanged || (!cell.stored && cell.expected.empty()))
@@ -221,7 +221,7 @@ bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell
 bool RFBlobStatements::UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted, bool checks) {
     for (const RFBlobSource& source : m_sources) {
         const RFBlobCell* cell = rfBlobCell(rows.row(row).item(source.column));
-        // Null stays null where something was drawn and taken back.
+        // A null blob stays null when the user has drawn something and deleted it again.
         const bool isStillEmpty =
             cell && cell->content.isEmpty() && (isInserted || (cell->stored && cell->stored->isEmpty()));
         const bool isDue = cell && (cell->isChanged || isInserted) && !isStillEmpty;

@@ -51,7 +51,7 @@ private:
 
     RFUpdateWork& m_work;
     RFRowStore& m_rows;
-    std::vector<int> m_columns; // of the table, and not of what else the select reads
+    std::vector<int> m_columns; // columns of the updated table, without those of joined tables
 };
 
 } // namespace

@@ -34,7 +34,7 @@ void RFEarlierSave::countAsRetrieved(RFDataBuffer& buffer, int index, const RFRo
         for (int column = 1; column < m_columns.count(); ++column)
             if (row.hasOriginal(column))
                 kept.changedSince.insert(column);
-    } else { // it was deleted there, and is back
+    } else { // the earlier save deleted the row, and it must be inserted again
         row.flags.set(RFRowFlag::isNew);
         row.flags.set(RFRowFlag::modified);
     }

@@ -1,5 +1,5 @@
-// What a host's transaction has of the rows already, when it saves them twice. For the length of an update they count
-// as retrieved from there.
+// A host may save the same rows twice in one transaction. During the second update, the rows count as retrieved with
+// the values that the first one has written.
 #pragma once
 
 #include "rf/engine/rows/store/blob_cell.h"
@@ -8,10 +8,10 @@
 class RFEarlierSave {
 public:
     RFEarlierSave(RFColumnTable& columns, const RFWrittenRows::Target& target, const ShrDbKeptPiece& piece);
-    ~RFEarlierSave(); // for their host the rows are as changed as before
+    ~RFEarlierSave(); // the rows are marked as modified again, until the host commits
     RFEarlierSave(const RFEarlierSave&) = delete;
 
-    // As it is now.
+    // Whether the earlier save has written the row as it is now.
     bool has(const RFRow& row) const { return m_isWritten.contains(row.id); }
 
 private:

@@ -20,7 +20,8 @@ public:
           m_hasRetrieved(work.report.instance.states.of<RFKnownRows>().areRetrieved()), m_asksAll(asksAll) {}
 
     RFUpdateFailure learnAll() {
-        RFUpdateFailure first; // all are looked at: what is refused now holds up the others only once
+        // All rows are checked even after a failure, so that the next update does not stop at the next one.
+        RFUpdateFailure first;
         for (RFDataBuffer* buffer : m_work.columns.buffers())
             for (int index = 0; index < buffer->rowCount(); index++)
                 if (RFUpdateFailure failure = learn({*buffer, index}); failure && !first)
@@ -54,7 +55,8 @@ private:
             return row.flags.has(RFRowFlag::excluded) ? passOver(updated) : comeBack(updated), std::nullopt;
         if (row.isNew() && !(receipt && receipt->isNew))
             return learnOfNew(updated);
-        const bool wasTakenBefore = row.isNew() && account.isForOthers(); // another report of this process was quicker
+        // Another report of this process has inserted the row.
+        const bool wasTakenBefore = row.isNew() && account.isForOthers();
         if (receipt && receipt->isNew && (row.isNew() || !knowsNumberOf(updated, *receipt)))
             becomeStored(updated, receipt->written);
         if (wasTakenBefore && isGone(updated))
@@ -63,7 +65,7 @@ private:
             m_work.alreadyThere.insert(row.id);
             return std::nullopt;
         }
-        const auto isNews = [&](int column) { // for the sender, who may not have heard of it
+        const auto isNews = [&](int column) { // the sender may not know that this value was written
             return row.hasOriginal(column) && !rfIsSameValue(updated.before(column), receipt->written[size_t(column)]);
         };
         bool isAnyNews = false;
@@ -83,9 +85,9 @@ private:
         const RFRowAccount& account = m_ledger.account(row.row().id);
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
         if ((isDeletion || !account.deletions.empty() || m_work.builder.hasOtherKey(row)) && isGone(row)) {
-            if (isDeletion) // by an earlier state, or somebody else
+            if (isDeletion) // the row was already deleted, by an earlier save or somebody else
                 return passOver(row);
-            if (!account.deletions.empty()) // its sender had asked for that, and wants it back
+            if (!account.deletions.empty()) // the sender had asked for the deletion, and has undone it since
                 return comeBack(row);
             // This process has saved the row under its new key, and the sender has not heard that.
             for (const int key : m_work.builder.identity.keys)
@@ -100,7 +102,7 @@ private:
         learnValues(row, earlier);
     }
 
-    // It will be another row of the database.
+    // The row was deleted in the database and is inserted again.
     void comeBack(const RFUpdatedRow& row) {
         row.buffer.setOriginals(row.index, {});
         m_ledger.openAccount(row.row().id).origin->isNew = true;
@@ -116,7 +118,8 @@ private:
         m_work.alreadyThere.insert(deleted.row().id);
     }
 
-    // The database has the row, and its sender takes it for new. What nobody has given it there, it has from here.
+    // The sender takes the row for new, but the database has it. It counts as retrieved with the stored values. Items
+    // that the sender left empty take the stored value.
     void becomeStored(const RFUpdatedRow& updated, const std::vector<RFValue>& written) {
         const RFRow& row = updated.row();
         for (int column = 1; column < m_work.columns.count(); column++) {
@@ -127,7 +130,7 @@ private:
         updated.buffer.setOriginals(updated.index, {.values = written});
     }
 
-    // A new row that its sender has deleted since.
+    // The sender has deleted a new row that was already inserted here, so it must be deleted in the database.
     void deleteInserted(int32_t id) {
         const RFRowLabel label = {m_ledger.lastSender, id, 0};
         const uint64_t firstCopy = rfFirstCopyOf(label, m_ledger.formerCopies());
@@ -141,14 +144,15 @@ private:
                 deleted.SetItem(deleted.rowCount() - 1, column, inserted->written[size_t(column)]);
         row.flags = RFRowFlag::excluded;
         m_ledger.noteOrigin(row, {.label = label, .firstCopy = firstCopy, .isNew = true});
-        m_ledger.openAccount(id).mayBeSaved = false; // once is enough
+        m_ledger.openAccount(id).mayBeSaved = false; // it needs to be deleted only once
     }
 
     RFUpdateFailure learnOfNew(const RFUpdatedRow& row) {
         const RFRowAccount& account = m_ledger.account(row.row().id);
         const RFRowLabel first = {account.origin->firstCopy, account.origin->label.number};
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
-        // A process has saved the row that was ended since, or nobody has.
+        // True when only this process would have saved the row. As there is no receipt, it is not saved, unless by a
+        // process that has ended.
         const bool isOfThisProcess = !account.isForOthers() && m_ledger.savedBy == RFReceipts::process() &&
                                      !m_receipts.isInsertedElsewhere(m_place, first);
         if (isDeletion && isOfThisProcess)
@@ -157,7 +161,8 @@ private:
             return std::nullopt;
         const std::vector<int>& keys = m_work.builder.identity.keys;
         if (std::ranges::none_of(keys, [&](int key) { return isNumbered(key) || row.now(key).isNull(); })) {
-            // A report that has retrieved knows the row. Nobody may reach another one by saying that it is new.
+            // A report that has retrieved would know the row. Without this check, a sender could change any row of the
+            // table by calling it new.
             const bool mayBeAny = account.isForOthers() ? !m_hasRetrieved : account.mayBeAny;
             if (const auto found = mayBeAny ? findByKey(row, account.earlier) : std::nullopt) {
                 becomeStored(row, *found);
@@ -165,14 +170,15 @@ private:
             }
             return std::nullopt;
         }
-        // People write the same twice now and then. Where it is likely that nobody else has had the row, only a younger
-        // one of the table counts, if its age can be told.
+        // A row with the same values may be another one that a user has typed twice. So the table is not searched when
+        // it is unlikely that the row was saved, and otherwise only rows with a higher number count, if there are
+        // numbers.
         const bool isNumberless = account.newestNumber.empty();
         const bool isUnlikely = isOfThisProcess ? account.isUnseen || isNumberless : account.isUnseen && isNumberless;
         if (isUnlikely || !hasDouble(row, account.earlier, account.newestNumber))
             return std::nullopt;
         constexpr std::u16string_view kWhy = u"The new row may be saved already, for the table has one like it.";
-        if (account.origin->way == Way::posted) { // somebody reads that, and decides
+        if (account.origin->way == Way::posted) { // the user of the web page reads the message and decides
             m_ledger.openAccount(row.row().id).mayBeSaved = false;
             return RFUpdateError::refused(std::u16string(kWhy) + u" Save again if it is another one.");
         }
@@ -180,7 +186,8 @@ private:
         return RFUpdateError::refused(std::u16string(kWhy));
     }
 
-    // What was given to the item at one time or another. Nothing where the database may have filled it in.
+    // All values that the sender has given the item so far. Empty when one of them was null, since the database may
+    // have filled in a default.
     std::vector<RFValueView> givenTo(const RFUpdatedRow& row, int column, const RFEarlierItems& earlier) const {
         std::vector<RFValueView> given = {row.now(column)};
         for (const auto& [each, value] : earlier.values)
@@ -189,7 +196,7 @@ private:
         return std::ranges::any_of(given, &RFValueView::isNull) ? std::vector<RFValueView>() : given;
     }
 
-    // The row under the key that its sender has typed, unless it is another one.
+    // The stored row with the same key. Nothing when its other values show that it is a different row.
     std::optional<std::vector<RFValue>> findByKey(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
         std::vector<int> columns;
         for (int column = 1; column < m_work.columns.count(); column++)
@@ -213,7 +220,7 @@ private:
         return values;
     }
 
-    // A row that its sender does not know, with what was given to the new one.
+    // Whether the table has a row with the values of the new one that the sender does not know.
     bool hasDouble(const RFUpdatedRow& row, const RFEarlierItems& earlier, const std::string& newestNumber) {
         const std::vector<int>& keys = m_work.builder.identity.keys;
         std::u16string sql = u"SELECT " + m_work.builder.fields(keys) + u" FROM " + m_work.stored.table;
@@ -253,7 +260,7 @@ private:
             for (const RFDataBuffer* buffer : m_work.columns.buffers())
                 for (int index = 0; index < buffer->rowCount(); index++) {
                     if (m_hasRetrieved && !m_ledger.account(buffer->row(index).id).origin)
-                        continue; // the sender may not know it
+                        continue; // the sender may not know rows that were retrieved here
                     std::vector<RFValue> known;
                     for (const int column : m_work.builder.identity.keys)
                         known.emplace_back(buffer->item(index, column, true));
@@ -270,8 +277,9 @@ private:
         return rfIsWritable(definition) && definition.flags.has(RFColumnFlag::updatable) && rfTravels(definition.type);
     }
 
-    // The database has in each item what its sender knew or had sent: that counts as retrieved, and the item is
-    // written. Or it has the new value, and that is done. Or it has another one, which the statement will find out.
+    // Compares each changed item with the database. If that has a value that the sender knew or had sent, it counts as
+    // retrieved, and the item is written. If it has the new value, nothing is to be done. If it has another value,
+    // somebody else has changed it: the UPDATE will find no row and report the conflict.
     void learnValues(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
         const std::vector<int>& keys = m_work.builder.identity.keys;
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
@@ -302,7 +310,7 @@ private:
             return;
         }
         for (const auto& [column, value] : known) {
-            // After a rollback the database may have that again.
+            // After a rollback the database may have the old value again.
             m_ledger.openAccount(row.row().id).earlier.values.emplace_back(column, row.before(column));
             m_rows.setOriginal(row.row(), column, value);
             row.row().flags.set(RFRowFlag::modified);

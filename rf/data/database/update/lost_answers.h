@@ -4,5 +4,6 @@
 
 #include "rf/data/database/update/update_work.h"
 
-// Normally of rows that may be saved already, or else of all. A failure names a row that nobody may save as it is.
+// Asks about rows that may be saved already, or with `asksAll` about all rows. A failure names a row that cannot be
+// saved as it is.
 RFUpdateFailure rfLearnWhatIsSaved(RFUpdateWork& work, bool asksAll);

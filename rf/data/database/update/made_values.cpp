@@ -69,8 +69,8 @@ void RFMadeValues::take(const RFUpdatedRow& row, int column, const RFValueView& 
         m_work.journal.replace(row, column, value);
 }
 
-// A column that an update may write, or one that the definition calls by the name of the table, or that was found
-// there.
+// Whether a column belongs to the updated table: an update may write it, its name in the definition has the table's
+// name, or the last retrieve found it there.
 bool RFMadeValues::isOfTable(int number) const {
     const RFColumnDef& column = m_work.columns.columns[number];
     const size_t dot = column.databaseName.rfind(u'.');

@@ -7,7 +7,8 @@ class RFMadeValues {
 public:
     explicit RFMadeValues(RFUpdateWork& work) : m_work(work) {}
 
-    // Adds a row, and takes the values over that the statement wants to know. Nothing is added to a host's own text.
+    // Runs an INSERT and stores the values in the row that the database has made, such as the key. A statement that the
+    // host has written (`isOurs` is false) runs without a RETURNING clause.
     RFUpdateFailure insert(const RFUpdatedRow& row, const RFRowStatement& statement, bool isOurs);
 
     // Reads columns again, by the present key. A trigger may have moved the row to another table by then.

@@ -33,7 +33,8 @@ RFMovedRows::Hidden RFMovedRows::findHidden() const {
     return hidden;
 }
 
-// By the row itself, or by the database, which fills it in with every change anyway.
+// Whether a column keeps its value when the row is deleted and inserted again: the row has it, or the database fills it
+// in with every change.
 bool RFMovedRows::isBrought(const std::u16string& storedColumn) const {
     if (m_work.stored.isRefreshed(storedColumn) ||
         (m_blobs && m_blobs->isBlobOf(m_work.table.updateTable, storedColumn)))
@@ -72,7 +73,7 @@ RFUpdateFailure RFMovedRows::read(const RFUpdatedRow& row, Stored& stored) {
     RFStatementRunner::Found found = m_work.runner.find(select.sql, select.values, wanted);
     RFUpdateFailure failure;
     if (found.status == ShrDbOutcome::kNoRow)
-        stored.columns.clear(); // the DELETE will say so
+        stored.columns.clear(); // the DELETE will find no row and report the conflict
     else if (!found.succeeded())
         failure = found.hasRun
                       ? refused(u"The row holds more digits than the report shows, or bytes that are no text. They "

@@ -1,5 +1,5 @@
-// Rows with a new key that are deleted and inserted again. Nothing may get lost on the way: what the row does not bring
-// along itself must not be there.
+// Rows with a new key are deleted and inserted again. That is refused when the stored row has values that the report
+// does not know, because they would be lost.
 #pragma once
 
 #include "rf/data/database/update/blobs.h"
@@ -21,7 +21,7 @@ public:
     RFUpdateFailure read(const RFUpdatedRow& row, Stored& stored);
 
 private:
-    // Whether something stands in columns that the report cannot write
+    // A condition that is true when columns that the report cannot write have values
     struct Hidden {
         RFUpdateFailure failure = std::nullopt;
         std::u16string condition = {}; // empty when there is no such column

@@ -22,7 +22,7 @@ bool RFRowChecks::isUntouched(const RFUpdatedRow& row) {
     return true;
 }
 
-// In small letters, for some databases make no difference there.
+// In small letters, because some databases compare keys without regard to case.
 std::u16string RFRowChecks::keyOf(const RFUpdatedRow& row, RFValueVersion version) const {
     std::u16string text;
     for (const int key : m_work.builder.identity.keys)
@@ -49,7 +49,7 @@ RFUpdateFailure RFRowChecks::checkKey(const RFUpdatedRow& row) {
             return m_work.stored.isSame(key, entry.second.now(key), value);
         });
     };
-    // Where keys need not be unique, both may be there: then other values tell them apart.
+    // Where keys are not unique, both rows may be there. Then the values of other columns find the right one.
     return found.isAlone && std::any_of(begin, end, isFound)
                ? RFUpdateFailure(RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate))
                : std::nullopt;
@@ -57,7 +57,7 @@ RFUpdateFailure RFRowChecks::checkKey(const RFUpdatedRow& row) {
 
 RFUpdateFailure RFRowChecks::checkTime(const RFUpdatedRow& row, int column) {
     if (row.before(column).type == RFValueType::datetime && row.before(column).dateTime.offset())
-        return std::nullopt; // its zone tells
+        return std::nullopt; // with its time zone offset, the time is unique
     const auto found = m_work.runner.findOtherHour(m_work.stored, column, row.before(column));
     if (found.status == ShrDbOutcome::kNoRow)
         return std::nullopt;
@@ -74,7 +74,7 @@ RFUpdateFailure RFRowChecks::checkKeyTimes(const RFUpdatedRow& row) {
     return std::nullopt;
 }
 
-// MariaDB reads no zones. Of an hour that comes twice it takes the first.
+// MariaDB ignores time zone offsets. In the hour that is repeated when clocks are put back, it takes the first one.
 bool RFRowChecks::becomesOtherHour(int column, const RFValueView& value) {
     if (value.type != RFValueType::datetime || value.isNull() || !value.dateTime.offset() ||
         !m_work.stored.writer.dialect().asZoned.first.empty())

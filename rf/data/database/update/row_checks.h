@@ -13,15 +13,15 @@ public:
     // then.
     bool isUntouched(const RFUpdatedRow& row);
 
-    // Somebody may have moved or deleted a row after it was read, and this update may have given its key to another one
-    // since: then the key leads there, and the row is gone.
+    // Call before an UPDATE. Fails when the row is gone and this update has given its key to another row, which the
+    // statement would change by mistake.
     RFUpdateFailure checkKey(const RFUpdatedRow& row);
     void noteNewKey(const RFUpdatedRow& row) { m_renamed.push_back(row); }
 
     // Refuses times that the clocks showed twice.
     RFUpdateFailure checkTime(const RFUpdatedRow& row, int column);
     RFUpdateFailure checkKeyTimes(const RFUpdatedRow& row);
-    // When clocks are put forward, which is done at night, an hour is missing.
+    // Whether the time lies in the hour that is skipped when clocks are put forward.
     bool isSkippedTime(int column, const RFValueView& value);
     bool becomesOtherHour(int column, const RFValueView& value); // as the database would read it
 
@@ -29,7 +29,7 @@ private:
     std::u16string keyOf(const RFUpdatedRow& row, RFValueVersion version) const;
 
     RFUpdateWork& m_work;
-    std::map<std::u16string, bool> m_skippedTimes;                    // by the half hour
+    std::map<std::u16string, bool> m_skippedTimes;                    // answers of the database, by half hour
     std::vector<RFUpdatedRow> m_renamed;                              // rows with a new key
     std::unordered_multimap<std::u16string, RFUpdatedRow> m_byNewKey; // the same, once somebody asks
 };

@@ -40,7 +40,8 @@ RFUpdateFailure RFRowWriter::writeAll() {
     return m_made.fetchFilled();
 }
 
-// Or the next new row would get a number that is taken.
+// After keys were inserted as given, the database's counter must be set beyond them, or the next new row would get a
+// number that exists.
 RFUpdateFailure RFRowWriter::countOn() {
     const ShrSqlWriter& writer = m_work.stored.writer;
     for (const int key : m_broughtKeys) {
@@ -58,7 +59,7 @@ RFUpdateFailure RFRowWriter::countOn() {
     return std::nullopt;
 }
 
-// Those that are shown, then those that the filter hides.
+// First the shown rows, then the filtered ones.
 RFUpdateFailure RFRowWriter::forModifiedRows(RFUpdateFailure (RFRowWriter::*step)(const Row&)) {
     for (RFDataBuffer* rows : {&m_work.columns.primary, static_cast<RFDataBuffer*>(&m_work.columns.filtered)}) {
         for (int index = 0; index < rows->rowCount(); ++index) {
@@ -101,7 +102,8 @@ RFUpdateFailure RFRowWriter::deleteRows() {
         if (RFUpdateFailure failure = isKnown ? write(row, Kind::remove) : std::nullopt)
             return failure->at(row);
         m_work.journal.markWritten(row);
-        m_counts.deleted += isKnown || origin; // whoever sent the row hears of it after the commit
+        // A row that came from another copy counts, too: its sender gets the answer after the commit.
+        m_counts.deleted += isKnown || origin;
     }
     return m_work.waiting.writeAll();
 }
@@ -121,7 +123,7 @@ RFUpdateFailure RFRowWriter::deleteIfMoved(const Row& row) {
         return failure;
     for (size_t i = 0; i < stored.columns.size(); ++i) {
         m_made.take(row, stored.columns[i], stored.values[i]);
-        // Nobody changed it here: it counts as retrieved, also when the host takes its transaction back.
+        // The item was not changed here. It counts as retrieved, even if the host rolls back.
         row.buffer.dropOriginal(row.index, stored.columns[i]);
     }
     m_work.journal.markWritten(row);
@@ -135,7 +137,7 @@ RFUpdateFailure RFRowWriter::writeRow(const Row& row) {
                              .kind = ShrFailureKind::cancelled};
     if (m_work.alreadyThere.contains(row.row().id)) {
         m_work.journal.markWritten(row);
-        ++m_counts.updated; // its host commits that, too
+        ++m_counts.updated; // the host must commit this row, too
         return std::nullopt;
     }
     const bool isNew = row.row().isNew();
@@ -169,7 +171,7 @@ RFUpdateFailure RFRowWriter::write(const Row& row, Kind kind) {
     if (!hasStatement && !hasChangedBlobs(row))
         return std::nullopt;
     RFUpdateFailure failure = kind == Kind::update ? m_checks.checkKey(row) : std::nullopt;
-    // The statements of blobs see nothing else of the row.
+    // Only blobs are written, and their statements do not compare the other columns: that is done here.
     if (!failure && !hasStatement && m_work.builder.identity.comparesValues() && !m_checks.isUntouched(row))
         failure = RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
     if (!failure)
@@ -242,8 +244,9 @@ RFUpdateFailure RFRowWriter::change(const Row& row, Kind kind, const std::u16str
     return kind == Kind::insert ? std::nullopt : count == 0 && isOurs ? changeByMeaning(row, kind) : checkCount(count);
 }
 
-// The statement found no row. That need not be somebody's change: the report holds 1.01 where the database has 1.005,
-// and spells a date in its own way.
+// The exact statement found no row. That need not be a conflict: the report may hold a rounded number or another
+// spelling of a date. If the row is unchanged, the statement runs again and compares only values that have one
+// spelling.
 RFUpdateFailure RFRowWriter::changeByMeaning(const Row& row, Kind kind) {
     if (!m_checks.isUntouched(row))
         return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);

@@ -43,6 +43,6 @@ private:
     RFMadeValues m_made;
     RFMovedRows m_moved;
     RFUpdateCounts m_counts;
-    std::set<int> m_broughtKeys; // that the database would have counted by itself
-    bool m_hasKnownRows = false; // whose keys new ones may get
+    std::set<int> m_broughtKeys; // keys with given values that the database would otherwise count
+    bool m_hasKnownRows = false; // rows that the database has, whose keys new rows may take over
 };

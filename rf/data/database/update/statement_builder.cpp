@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// With room for what follows: it is built for every row.
+// Reserves memory for the whole statement, because one is built for every row.
 RFRowStatement RFStatementBuilder::begin(std::u16string_view verb) const {
     constexpr size_t kUsualLength = 400;
     RFRowStatement statement;
@@ -76,7 +76,8 @@ RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
     return statement;
 }
 
-// A key that nobody typed is the database's to make, if it can, and so is what can hold no null.
+// Whether a null item is left out of the INSERT, so that the database fills it in: a key that it can make, or a default
+// for a column that cannot be null.
 bool RFStatementBuilder::isLeftOut(const RFUpdatedRow& row, int column) const {
     if (!row.row().item(column).isNull())
         return false;
@@ -89,7 +90,8 @@ bool RFStatementBuilder::isLeftOut(const RFUpdatedRow& row, int column) const {
     return filling == Filling::whenLeftOut ? rfIsKey(m_columns.columns[column]) : filling != Filling::never;
 }
 
-// Files do not tell it from a null. A key that the database can make is none.
+// Whether a blank item from an imported file stands for an empty text: files do not tell empty texts from nulls. A
+// blank key is left to the database if that can make one.
 bool RFStatementBuilder::meansEmptyText(const RFUpdatedRow& row, int column) const {
     const RFColumnDef& definition = m_columns.columns[column];
     return rfIsNull(row.row().item(column), RFNullKind::blank) && definition.type == RFValueType::string &&
@@ -97,7 +99,7 @@ bool RFStatementBuilder::meansEmptyText(const RFUpdatedRow& row, int column) con
            !(rfIsKey(definition) && m_stored.fillingOf(column) != RFStoredColumns::Filling::never);
 }
 
-// Only a row that is nothing but its number may come without values.
+// An INSERT without values is allowed only for a row that consists of its number.
 void RFStatementBuilder::checkEmptyInsert(RFRowStatement& statement, const RFUpdatedRow& row) const {
     bool losesValues = false, hasIdentity = false;
     for (int column = 1; column < m_columns.count(); ++column) {
@@ -111,7 +113,8 @@ void RFStatementBuilder::checkEmptyInsert(RFRowStatement& statement, const RFUpd
         statement.obstacle = u"No column of the new row is written.";
 }
 
-// Above all keys: with a wrong one the next change would hit another row.
+// The keys that must be read after an INSERT, because the database makes or changes them. With a wrong key the next
+// update would change another row.
 std::vector<int> RFStatementBuilder::madeByDatabase(const RFUpdatedRow& row, const std::vector<int>& written) const {
     const ShrSqlDialect& dialect = m_stored.writer.dialect();
     const auto asksFor = [&](std::u16string_view place) { return dialect.identityQuery.find(place) != place.npos; };
@@ -123,7 +126,7 @@ std::vector<int> RFStatementBuilder::madeByDatabase(const RFUpdatedRow& row, con
         const bool tellsAny = dialect.returning != ShrSqlDialect::Returning::none || asksFor(u"{column}");
         if (!tellsAny && !column.flags.has(RFColumnFlag::identity) && !asksFor(u"{'column'}"))
             continue;
-        // MariaDB takes a zero for a wish to count on.
+        // In MariaDB, a zero in a counted column asks for the next number.
         const RFValueView value = row.now(number);
         const bool mayBeCounted = value.isNull() || (rfIsNumeric(value.type) && value.asNumber() == 0);
         const bool isGiven = !mayBeCounted && std::ranges::count(written, number) > 0;
@@ -197,12 +200,13 @@ void RFStatementBuilder::appendWhere(RFRowStatement& statement, const RFUpdatedR
         statement.sql += statement.sql.size() == begin ? u"" : u" ";
         append(identity.version);
     }
-    // Without a condition the statement would not stop at one row.
+    // Without a condition the statement would change all rows.
     if (statement.sql.size() == begin)
         statement.obstacle = u"The row has no key by which it could be found.";
 }
 
-// Besides: a null may have been an empty text among numbers, U+FFFD any broken bytes, and "7" a number.
+// Whether the database may hold another spelling of the value, so that it cannot be compared. A null number may be
+// stored as an empty text, U+FFFD as invalid bytes, and the text "7" as a number.
 bool RFStatementBuilder::mayBeStoredOtherwise(const RFUpdatedRow& row, int column) const {
     const RFValueType type = m_columns.columns[column].type;
     const RFValueView value = row.before(column);
@@ -239,8 +243,8 @@ bool RFStatementBuilder::isMoved(const RFUpdatedRow& row) const {
     return !m_table.updatesKeyInPlace && hasOtherKey(row);
 }
 
-// The row would be lost there, or the next update led to another one. Only the identity of a new row is the database's
-// own affair, so that copies of rows get numbers of their own.
+// A changed key that is not written would make the next update miss the row or change another one. The identity column
+// of a new row is no lost key: the database counts it.
 int RFStatementBuilder::lostKey(const RFUpdatedRow& row) const {
     const bool isNew = row.row().isNew();
     if (!isNew && !hasOtherKey(row))

@@ -6,7 +6,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/store/row_identity.h"
 
-// In one of the buffers.
+// A row by its place in one of the buffers.
 struct RFUpdatedRow {
     RFDataBuffer& buffer;
     int index;
@@ -29,7 +29,8 @@ struct RFRowStatement {
 
 class RFStatementBuilder {
 public:
-    using Match = RFStoredColumns::Match; // by meaning: besides the key, only what cannot be stored in another way
+    // ByMeaning: compares the key, and of the other columns only those whose values have one spelling.
+    using Match = RFStoredColumns::Match;
 
     RFStatementBuilder(const RFTable& table, const RFColumnTable& columns, RFStoredColumns& stored,
                        const ShrDbRules& rules)
@@ -39,7 +40,7 @@ public:
     RFRowStatement change(ShrDbStatementKind kind, const RFUpdatedRow& row, Match match = Match::exact) const;
     // Locks the row as it was retrieved.
     RFRowStatement selectBefore(const RFUpdatedRow& row, std::u16string_view fields) const;
-    // Whatever has the key. Without a text when there is none.
+    // Selects the row with the key, whatever its other values are. The text is empty when there is no key.
     RFRowStatement selectByKey(const RFUpdatedRow& row, RFValueVersion version, std::u16string_view fields) const;
     std::u16string fields(const std::vector<int>& columns) const;
 
@@ -49,8 +50,8 @@ public:
     bool isMoved(const RFUpdatedRow& row) const;
     // A key with a new value that no statement would write; 0 when there is none.
     int lostKey(const RFUpdatedRow& row) const;
-    bool isInsertable(int column) const; // unlike one that the database counts, or no update may write
-    bool isInserted(const RFUpdatedRow& row, int column) const; // or the row has it from a file, as its key
+    bool isInsertable(int column) const; // not for identity columns and columns that no update writes
+    bool isInserted(const RFUpdatedRow& row, int column) const; // also for keys of imported rows
     bool mayBeStoredOtherwise(const RFUpdatedRow& row, int column) const;
 
     const RFRowIdentity identity;
@@ -72,7 +73,7 @@ private:
     const RFColumnTable& m_columns;
     RFStoredColumns& m_stored;
     const ShrDbRules m_rules;
-    // Those of the last INSERT: rows that are added together mostly have the same.
+    // The columns of the last INSERT are kept, because rows that are added together mostly have the same.
     mutable std::vector<int> m_insertedColumns;
     mutable std::u16string m_insertedFields;
 };

@@ -60,7 +60,7 @@ RFUpdateFailure RFStatementRunner::change(ShrDbStatementKind kind, const std::u1
     RFPatience::requireReport();
     count = statement->affectedRows;
     const RFUpdateFailure failure = isDone ? std::nullopt : std::optional(RFUpdateError::of(*statement));
-    if (!m_transaction.rules.bindsValues) { // it is good for this row alone
+    if (!m_transaction.rules.bindsValues) { // a statement with literals is not used again
         m_last = nullptr;
         m_statements.erase(sql);
     }

@@ -14,8 +14,8 @@ struct RFUpdateError {
     std::u16string text;
     std::u16string sql = {};
     int buffer = 0, row = 0;      // the row counts from 1; 0: none is to blame
-    bool isOfManyRows = false;    // nobody knows which of them
-    bool tellsEverything = false; // otherwise it is said that nothing was changed
+    bool isOfManyRows = false;    // several rows were written together, and it is not known which one failed
+    bool tellsEverything = false; // otherwise the message adds that nothing was changed
     ShrFailureKind kind = ShrFailureKind::other;
     bool quotesServer = false;
 
@@ -49,7 +49,7 @@ public:
     // The first row that a query finds, or an INSERT gives back. The status is 1 when there is none.
     struct Found : ShrDbOutcome {
         std::vector<RFValue> values = {};
-        bool hasRun = false; // what failed then is reading the row
+        bool hasRun = false; // true when the statement ran, and reading the row failed
         bool isAlone = false;
     };
     Found find(const std::u16string& sql, std::span<const ShrDbBind> values, std::span<const ShrDbWanted> wanted,

@@ -48,7 +48,7 @@ void RFStoredColumns::noteInterruption() {
         m_interruption = *m_transaction;
 }
 
-// A database that does not tell may do anything.
+// Asked once. A database that does not tell is taken to have triggers.
 RFStoredColumns::Known& RFStoredColumns::known() {
     if (!m_known.fillings.empty())
         return m_known;
@@ -103,7 +103,8 @@ ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value, bool is
     const bool isVersion =
         definition.type == RFValueType::timestamp && !value.isNull() && value.text.starts_with(u"0x");
     ShrDbBind bind = {value, definition.flags.has(RFColumnFlag::binaryHex) || isVersion};
-    // A time that the clocks show twice means one moment all the same.
+    // Where the column stores moments, the time zone offset is sent with the value. It tells the two hours apart when
+    // clocks are put back.
     bind.hasZone = value.type == RFValueType::datetime && !value.isNull() && value.dateTime.offset() &&
                    !writer.dialect().asZoned.first.empty() && (*this)[column].oddity == ShrDbOddity::followsClocks;
     bind.isText = ShrDbMayBeRounded(value) && ShrDbTakesAsText((*this)[column], value);
@@ -146,7 +147,7 @@ bool RFStoredColumns::appendValue(std::u16string& sql, int column, const RFValue
     return append(sql, column, bindFor(column, value, false, !values), values);
 }
 
-// What has to stand around the column and around the value.
+// The text before and after the column and the value that makes them comparable.
 std::pair<std::u16string_view, std::u16string_view> RFStoredColumns::castFor(int column, const RFValueView& value,
                                                                              Match match) {
     const ShrSqlDialect& dialect = writer.dialect();
@@ -165,8 +166,8 @@ std::pair<std::u16string_view, std::u16string_view> RFStoredColumns::castFor(int
     return {};
 }
 
-// So that somebody else's "Zoë" is no "Zoe", and "MILLER " no "Miller". A key is found by its index, which goes by the
-// column's own collation.
+// Makes the comparison exact, so that a change by somebody else from "Zoe" to "Zoë" is found. Keys are compared by the
+// column's own collation, because only that uses the index.
 std::u16string_view RFStoredColumns::exactnessFor(int column, const RFValueView& value) {
     const RFColumnDef& definition = m_columns.columns[column];
     const ShrSqlDialect& dialect = writer.dialect();

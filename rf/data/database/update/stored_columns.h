@@ -15,11 +15,11 @@ public:
 
     using Filling = ShrDbFilling;
 
-    // Without a database: the table is as it is told here, by column.
+    // What is known of the table, by column. Given to the second constructor, it makes a database unnecessary.
     struct Known {
         std::vector<ShrDbTarget> targets;
         std::vector<Filling> fillings;
-        std::vector<int> respelled; // which may be filled as well
+        std::vector<int> respelled; // columns where the database may change the spelling of a value
         bool hasTriggers = false, mayChangeKeys = false;
     };
     RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& writer, Known known);
@@ -30,14 +30,15 @@ public:
     const std::u16string& name(int column) const { return m_names[size_t(column)]; }
 
     const ShrDbTarget& operator[](int column);
-    // Why the database could not tell. What is written by guess might be rounded, or replace somebody else's change.
+    // The error when the database could not be asked about the columns. The update must stop then: values might be
+    // rounded, or replace somebody else's change.
     const std::optional<ShrDbOutcome>& interruption() const { return m_interruption; }
     Filling fillingOf(int column) { return known().fillings[size_t(column)]; }
     bool respells(int column) { return std::ranges::count(known().respelled, column) > 0; }
-    // After a change anything may be in its row.
+    // With triggers, any column may have another value after a change.
     bool hasTriggers() { return known().hasTriggers; }
     bool mayChangeKeys() { return known().mayChangeKeys; } // that an INSERT wrote
-    // Any column of the table, as the database spells it: always filled.
+    // Whether the database fills the column in with every change. The name is spelled as in the database.
     bool isRefreshed(const std::u16string& storedName);
 
     // Both are the same to the database.

@@ -18,9 +18,10 @@
 
 namespace {
 
-constexpr size_t kMostLeftOut = 20; // with more it is hardly the rows' fault
+constexpr size_t kMostLeftOut = 20; // with more refused rows, the cause is hardly in the rows
 
-// A host may write the columns of a join into one table after the other.
+// Identifies what an update writes to: login, table, and which columns are keys or updatable. A host may save a join in
+// several updates, one for each table.
 RFWrittenRows::Target targetOf(const RFRowframe& report, const RFDbContext& context) {
     const ShrDbLogin& login = context->login;
     std::u16string table = report.table->updateTable;
@@ -36,7 +37,7 @@ RFWrittenRows::Target targetOf(const RFRowframe& report, const RFDbContext& cont
 bool RFUpdateDbi::Prepare() {
     m_context = RFDbContext::open(m_report);
     if (!m_context) {
-        if (RFDataWork::isGivenUp()) // the login, too, is part of the work
+        if (RFDataWork::isGivenUp()) // the user may also cancel during the login
             ShrNoteReason(std::u16string(ShrDbOutcome::kGivenUpText) + u" Nothing was saved.",
                           ShrFailureKind::cancelled);
         return false;
@@ -56,7 +57,7 @@ bool RFUpdateDbi::Prepare() {
 
 bool RFUpdateDbi::begin() {
     m_attempt.emplace(*this);
-    // A host's transaction goes on whatever happens here: only our part of it is taken back.
+    // In a host's transaction, a savepoint is set, so that a failure undoes only this update.
     return m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context);
 }
 
@@ -77,7 +78,8 @@ bool RFUpdateDbi::Run() {
         if (!failure)
             break;
         const std::optional<RFRefusedRow> refused = takeBack(*failure);
-        // What others have written into a row need not be another value than this one.
+        // For rows from other copies of the report, a conflict may be none: the database may have the same value
+        // already. So the update is tried once more, and asks the database about all rows.
         const bool isOfOthers = !m_report.instance.columns->rows().ledger.accounts().empty();
         const bool asksAgain = isOfOthers && failure->kind == ShrFailureKind::conflict && !failure->tellsEverything &&
                                !std::exchange(m_asksAll, true);
@@ -98,7 +100,8 @@ bool RFUpdateDbi::Run() {
     return true;
 }
 
-// A host with a transaction of its own decides alone what becomes of a part.
+// Whether the good rows are saved when others are refused. Never in a host's transaction: the host must decide about an
+// incomplete update.
 bool RFUpdateDbi::savesOthers() const {
     return m_context.isOwn() && rfFormHabits(m_report.instance).refusedRowsSpareOthers();
 }
@@ -135,7 +138,7 @@ void RFUpdateDbi::resetSavedRows() {
 void RFUpdateDbi::keepSavedRows() {
     const RFUpdateWork& work = m_attempt->work;
     work.journal.noteIn(m_report.instance.columns->rows().written.saveFor(m_target, work.piece));
-    rfKeepReceiptsOfCommitted(m_report.instance); // with a login of its own it is all over
+    rfKeepReceiptsOfCommitted(m_report.instance); // in a transaction of its own, the update is committed by now
 }
 
 RFUpdateFailure RFUpdateDbi::writeRows() {
@@ -149,7 +152,7 @@ RFUpdateFailure RFUpdateDbi::writeRows() {
     return failure;
 }
 
-// Nobody knows which row a constraint objects to that is checked only now.
+// A deferred constraint is checked only by the commit. The error then names no row.
 RFUpdateFailure RFUpdateDbi::commit() {
     // A cancel can come until the commit begins, or until the host has the work in its own transaction.
     const RFUpdateError givenUp = {.code = ShrDbOutcome::kGivenUp,
@@ -157,12 +160,13 @@ RFUpdateFailure RFUpdateDbi::commit() {
                                    .kind = ShrFailureKind::cancelled};
     if (m_context.isOwn() && !RFDataWork::settle(m_report.instance))
         return givenUp;
-    // What saved nothing leaves nothing open.
+    // An update that has written nothing must not leave a transaction open.
     const bool isEmpty = m_context->beganWithSavepoint && counts().all() == 0;
     if (m_context.isOwn() ? ShrDbCommit(*m_context)
         : isEmpty         ? ShrDbRollbackToSavepoint(*m_context)
                           : ShrDbReleaseSavepoint(*m_context)) {
-        // Beside earlier work of the host it could only go with that: who cancels now comes too late.
+        // If the transaction had work before this update, the update can no longer be undone alone, and a cancel comes
+        // too late.
         const bool staysThere = m_context.isOwn() || !m_context->beganWithSavepoint;
         return staysThere || RFDataWork::settle(m_report.instance) ? std::nullopt : RFUpdateFailure(givenUp);
     }
@@ -171,13 +175,13 @@ RFUpdateFailure RFUpdateDbi::commit() {
     return error;
 }
 
-// The rows are what they were, so that the next try does the same again.
+// Undoes a failed attempt in the rows and in the database, so that the next one starts from the same state.
 std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
     RFPatience::requireReport();
     m_attempt->undo();
     m_attempt.reset();
-    // A driver asks questions of its own, and may keep to itself that one has ended the work. No host has lost any
-    // then.
+    // A driver may run statements of its own that end the transaction, without reporting it. If no earlier work of a
+    // host was lost, the failure counts as a lock: the update can be tried again.
     if (error.kind == ShrFailureKind::lost &&
         (m_context.isOwn() || (m_context->beganWithSavepoint && !m_context->hasLostWork))) {
         error.kind = ShrFailureKind::locked;
@@ -185,7 +189,8 @@ std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
     }
     std::optional<RFRefusedRow> refused = refusedRow(error);
     if (m_context.isOwn()) {
-        if (error.code != ShrDbOutcome::kUncertain) // else the server is gone, and nobody shall wait for a new login
+        // Otherwise the connection is broken, and a rollback would wait for a new login.
+        if (error.code != ShrDbOutcome::kUncertain)
             ShrDbRollback(*m_context);
     } else if (ShrDbRollbackToSavepoint(*m_context)) {
         m_context->hasOldView =
@@ -196,19 +201,20 @@ std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
         error.text += kGone;
         if (refused)
             refused->reason += kGone;
-        error.code = -1; // to be told, whoever cancelled the work
+        error.code = -1; // the host's work is lost, so the message is shown even if the user has cancelled
     }
     if (rfKeepsAllChanges(*m_context, m_report.table->updateTable)) {
         error.text += u"\r\nThe table knows no transactions: what was written before the error stays. Retrieve before "
                       u"you save again.";
         error.tellsEverything = true;
     }
-    if (ShrDbWaiting::isGivenUp()) // while it was taken back, too
+    if (ShrDbWaiting::isGivenUp()) // also when the user cancelled during the rollback
         error.kind = ShrFailureKind::cancelled;
     return refused;
 }
 
-// For whoever sent the rows. Nothing of the update is in the database any more.
+// Reads what the database has of rows in conflict, for the copies of the report that have sent them. The update is
+// already rolled back.
 void RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
     RFRowLedger& ledger = m_report.instance.columns->rows().ledger;
     ledger.isSaveRefused = true;
@@ -220,7 +226,7 @@ void RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
     m_context.isOwn() ? ShrDbRollback(*m_context) : ShrDbRollbackToSavepoint(*m_context);
 }
 
-// Of a row that came from another copy it is known by now what others have changed in it.
+// Adds the columns that others have changed, for a row that came from another copy.
 RFRefusedRow RFUpdateDbi::withContested(RFRefusedRow refused) const {
     RFColumnTable& table = *m_report.instance.columns;
     const RFRowLedger& ledger = table.rows().ledger;
@@ -238,7 +244,8 @@ RFRefusedRow RFUpdateDbi::withContested(RFRefusedRow refused) const {
     return refused;
 }
 
-// One row at a time: after the first one is mended or given up, the next is told when it is still refused.
+// The user is told of one refused row at a time. When that is corrected or given up, the next update tells of the next
+// one.
 void RFUpdateDbi::tellLeftOut() {
     m_attempt->saving.reset();
     m_pass.reset();
@@ -254,7 +261,7 @@ void RFUpdateDbi::tellLeftOut() {
         {error.code, error.text, error.sql, error.buffer, error.row, false, RFMessage::none, ask, error.kind});
 }
 
-// As people find it: "new.csv: line 3", or what its row shows or did. Empty when it has gone.
+// Names the refused row for the user, such as "new.csv: line 3" or by what it shows. Empty when the row is gone.
 static std::u16string shownRecord(RFInstance& instance, const RFRefusedRow& refused) {
     const RFDataBuffer& rows = instance.columns->buffer(refused.buffer);
     const int index = rows.FindRowById(refused.id);
@@ -283,12 +290,12 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
             if (instance.extensions.ask.givesUpRow(instance, *refused))
                 m_givenUp = refused;
         };
-    else if (!isInWords) // the statement is for the host
+    else if (!isInWords) // users do not see the SQL statement
         told.askUser = [&] { rfShowMessage(instance, error.text + u"\n\nNothing was saved."); };
     rfReportDbError(m_report, m_context.get(), told);
     if (error.tellsEverything)
         return;
-    // Whoever asks for the reason afterwards reads what people at a window do.
+    // The reason that a host can ask for afterwards has the same words as the message box.
     std::u16string row = refused ? shownRecord(instance, *refused) : u"";
     if (!row.empty())
         row += u": ";

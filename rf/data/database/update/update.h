@@ -24,8 +24,8 @@ public:
 private:
     static constexpr RFUpdateCounts kNothing = {};
 
-    // To save all rows that are not left out. One that fails is taken back, in the database and in the rows, and the
-    // next one begins anew.
+    // An attempt to save all rows except `m_leftOut`. If it fails, it is undone in the database and in the rows, and
+    // another attempt may follow without the refused row.
     struct Attempt {
         explicit Attempt(RFUpdateDbi& update)
             : work(update.m_report, *update.m_context, update.m_target), saving(update.m_report.instance) {}
@@ -35,7 +35,7 @@ private:
         }
 
         RFUpdateWork work;
-        std::optional<RFRowsBeingSaved> saving; // until somebody is told
+        std::optional<RFRowsBeingSaved> saving; // reset before the host or the user is told
         RFUpdateCounts counts;
     };
     bool begin();
@@ -43,7 +43,7 @@ private:
     RFUpdateFailure commit();
     void leaveOutIncompleteRows();
     bool savesOthers() const;
-    // Gives the row that is to blame.
+    // Returns the row that caused the error.
     std::optional<RFRefusedRow> takeBack(RFUpdateError& error);
     void noteConflicts(const RFUpdateError& error);
     RFRefusedRow withContested(RFRefusedRow refused) const;
@@ -54,9 +54,9 @@ private:
     RFRowframe& m_report;
     RFDbContext m_context;
     RFWrittenRows::Target m_target;
-    std::optional<RFRowPass> m_pass;  // nobody moves rows about meanwhile
+    std::optional<RFRowPass> m_pass;  // the host cannot move rows during the update
     std::optional<Attempt> m_attempt; // the last one, if it has not failed
-    bool m_asksAll = false;           // what the database has of each row that came from another copy
+    bool m_asksAll = false;           // see rfLearnWhatIsSaved
     std::optional<RFRefusedRow> m_givenUp;
     std::vector<std::pair<RFRefusedRow, RFUpdateError>> m_leftOut;
 };

@@ -56,7 +56,7 @@ ShrDbProcedureArgument argumentFor(const RFUpdateWork& work, const RFUpdatedRow&
             break;
         const auto& field = static_cast<const RFComputeGob&>(*object);
         RFShownText buffer;
-        // What people see of the field, unless the row is out of sight.
+        // The text as it is shown. Rows that are filtered out have none, so they get the plain value.
         if (row.buffer.GetKind() == RFBufferKind::primary)
             argument.value = RFValueView::ofText(field.GetText(work.report.instance, row.index, buffer));
         else if (field.expression)
@@ -64,7 +64,7 @@ ShrDbProcedureArgument argumentFor(const RFUpdateWork& work, const RFUpdatedRow&
         break;
     }
     case RFMethodArgumentKind::unused:
-        if (work.transaction.driver) // the classic road sends null
+        if (work.transaction.driver) // without a driver module, null is sent
             argument.value = RFValueView::ofUnsignedLong(0);
         break;
     default:
@@ -73,7 +73,7 @@ ShrDbProcedureArgument argumentFor(const RFUpdateWork& work, const RFUpdatedRow&
     return argument;
 }
 
-// A new row has none when the procedure that wrote it does not tell.
+// A row that a procedure has inserted has no key yet if the procedure did not return it.
 bool hasKnownKey(const RFUpdateWork& work, const RFUpdatedRow& row) {
     const std::vector<int>& keys = work.builder.identity.keys;
     return keys.empty() || std::ranges::any_of(keys, [&](int key) { return !row.before(key).isNull(); });
@@ -81,7 +81,7 @@ bool hasKnownKey(const RFUpdateWork& work, const RFUpdatedRow& row) {
 
 RFUpdateFailure call(RFUpdateWork& work, const RFUpdatedRow& row, const RFUpdateMethod& method, ShrDbStatementKind kind,
                      std::u16string& sql) {
-    // Not every database tells that the procedure found no row.
+    // Checked here, because not every database reports that the procedure found no row.
     if (kind != ShrDbStatementKind::insert && !hasKnownKey(work, row))
         return RFUpdateError::refused(u"The row has no key by which it could be found. Retrieve it first.");
     const int32_t answer =

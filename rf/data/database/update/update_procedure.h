@@ -3,7 +3,7 @@
 
 #include "rf/data/database/update/update_work.h"
 
-// Of a definition that has one for this kind of change, or should have.
+// True when the definition names a procedure for this kind of change, or writes all changes by procedures.
 bool rfIsWrittenByProcedure(const RFTable& table, const RFUpdateMethod& method);
 
 RFUpdateFailure rfWriteByProcedure(RFUpdateWork& work, const RFUpdatedRow& row, const RFUpdateMethod& method,

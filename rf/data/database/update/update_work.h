@@ -13,14 +13,15 @@
 #include <deque>
 #include <unordered_set>
 
-// What has changed in the rows themselves, so that a failure can take it back.
+// Notes what an update changes in the rows of the report, so that it can be undone when the update fails.
 class RFUpdateJournal {
 public:
     void markWritten(const RFUpdatedRow& row) {
         row.row().flags.set(RFRowFlag::written);
         m_written.push_back(&row.row());
     }
-    // The item holds what the database made of it. The retrieved value stays until the update counts.
+    // Replaces an item by the value that the database has stored. The retrieved value is kept until the update has
+    // succeeded.
     void replace(const RFUpdatedRow& row, int column, const RFValueView& value) {
         const bool hadOriginal = row.row().isNew() || row.row().hasOriginal(column);
         const RFItem item = row.row().item(column);
@@ -30,7 +31,7 @@ public:
     }
     bool hasReplaced() const { return !m_replaced.empty(); }
 
-    // The rows are what they were, so that the next try does the same again.
+    // Restores the rows, so that the next attempt starts from the same state.
     void undo() {
         for (auto item = m_replaced.rbegin(); item != m_replaced.rend(); ++item) {
             item->row.buffer.SetItem(item->row.index, item->column, item->before);
@@ -43,7 +44,7 @@ public:
         for (RFRow* row : std::exchange(m_written, {}))
             row->flags.set(RFRowFlag::written, false);
     }
-    // The host's transaction has the rows, and may still be taken back.
+    // Keeps the journal for a host's transaction, which may still be rolled back.
     void noteIn(RFWrittenRows::Save& save) const {
         for (const RFRow* row : m_written)
             save.rows[row->id].reset();
@@ -60,7 +61,7 @@ private:
         RFNullKind nullKind;
         bool hadOriginal;
     };
-    std::deque<RFRow*> m_written; // often of all rows, which are not copied whenever there are more
+    std::deque<RFRow*> m_written; // a deque, because it may hold all rows and must not be copied when it grows
     std::vector<Replaced> m_replaced;
 };
 
@@ -74,7 +75,8 @@ struct RFUpdateWork {
         return runner.find(select.sql, select.values, rfWantedFor(this->columns, columns));
     }
 
-    // What the database has under the key of a row by now, and not when a host's work began.
+    // Reads the row with this key as the database has it now. A plain select could show a snapshot from the beginning
+    // of the transaction.
     RFStatementRunner::Found findNow(const RFUpdatedRow& row, RFValueVersion version, const std::vector<int>& columns) {
         RFRowStatement select = builder.selectByKey(row, version, builder.fields(columns));
         if (select.sql.empty())
@@ -96,5 +98,5 @@ struct RFUpdateWork {
     const ShrDbKeptPiece piece;
     const RFEarlierSave earlier;
     std::unordered_set<int32_t> leftOut;      // the ids of rows that stay unsaved
-    std::unordered_set<int32_t> alreadyThere; // and of those whose changes the database has by now
+    std::unordered_set<int32_t> alreadyThere; // the ids of rows whose changes the database has already
 };

@@ -8,23 +8,23 @@
 
 namespace {
 
-constexpr size_t kFewestRows = 20; // for less, the questions and the savepoint take longer
+constexpr size_t kFewestRows = 20; // for fewer rows, the checks and the savepoint take longer than they save
 constexpr size_t kMostRows = 500;
 constexpr size_t kMostCharacters = 1'000'000;
 constexpr size_t kMostValues = 1000; // of one INSERT
 
 } // namespace
 
-// What the database makes of a row has to be asked for at once. A new key may be one that another row leaves, and what
-// such a row had is replaced here before it comes back.
+// Whether a row may wait and be written with others. Not if the database makes values of the row that must be read at
+// once, and not if the row has a new key, which another row may still have.
 bool RFWaitingRows::takes(const RFUpdatedRow& row, ShrDbStatementKind kind, const RFRowStatement& statement) const {
     return m_work.transaction.rules.batchesRows && m_work.stored.writer.dialect().takesBatches &&
            !statement.values.empty() && statement.made.empty() && m_work.builder.identity.version == 0 &&
            (kind == ShrDbStatementKind::insert || !m_work.builder.hasOtherKey(row));
 }
 
-// Rows with the same statement go together, and so before others. New ones keep their order, by which the database may
-// number them, and so does whatever a trigger sees.
+// Rows with the same statement are written together, which changes the order of rows. That must not happen to new rows,
+// since the database may number them, nor where triggers could notice it.
 bool RFWaitingRows::mayStandBeside(const RFWaitingRow& last, const RFWaitingRow& row) const {
     return row.sql == last.sql ||
            (row.kind == last.kind && row.kind != ShrDbStatementKind::insert && !m_work.stored.hasTriggers());
@@ -48,7 +48,8 @@ RFUpdateFailure RFWaitingRows::writeAll() {
         RFPatience::requireReport();
         if (goesOn && m_goesSmoothly)
             return std::nullopt;
-        if (!goesOn || m_failure.kind == ShrFailureKind::cancelled) { // nothing else would run
+        // After a cancel or a lost connection, no other statement would run.
+        if (!goesOn || m_failure.kind == ShrFailureKind::cancelled) {
             RFUpdateError error = RFUpdateError::of(m_goesSmoothly ? m_work.transaction : m_failure);
             error.sql = rows.front().sql;
             error.isOfManyRows = true;
@@ -64,7 +65,9 @@ RFUpdateFailure RFWaitingRows::writeAll() {
     return std::nullopt;
 }
 
-// A driver may tell only how many rows were changed in all: none may have been changed for another.
+// Whether rows may be written by one call. The table must have transactions, so that a failure can be undone. A driver
+// may return only the total of changed rows, so the key must be unique: otherwise one statement that changes two rows
+// could hide that another found none.
 bool RFWaitingRows::mayGoTogether(ShrDbStatementKind kind) {
     const bool isInsert = kind == ShrDbStatementKind::insert;
     if (!m_keepsAllChanges)
@@ -128,7 +131,7 @@ bool RFWaitingRows::change(Group rows) {
     return isDone || note(*statement);
 }
 
-// Gives false.
+// Stores the failure and returns false.
 bool RFWaitingRows::note(const ShrDbOutcome& outcome) {
     m_failure = outcome;
     return false;

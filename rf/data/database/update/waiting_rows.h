@@ -19,7 +19,7 @@ class RFWaitingRows {
 public:
     explicit RFWaitingRows(RFUpdateWork& work) : m_work(work) {}
 
-    // Who writes a row alone knows what to do when its statement finds none.
+    // Writes a single row, with the handling of a statement that finds no row.
     std::function<RFUpdateFailure(const RFWaitingRow&)> writeAlone;
 
     bool takes(const RFUpdatedRow& row, ShrDbStatementKind kind, const RFRowStatement& statement) const;
@@ -42,6 +42,6 @@ private:
     std::vector<RFWaitingRow> m_rows;
     size_t m_characters = 0;    // of their texts
     ShrDbOutcome m_failure;     // of those that went together
-    bool m_goesSmoothly = true; // what kept some rows from going together is likely to keep others
-    std::optional<bool> m_keepsAllChanges, m_hasUniqueKey; // the table, once that was asked
+    bool m_goesSmoothly = true; // false after a failure: the cause is likely to be the same for other rows
+    std::optional<bool> m_keepsAllChanges, m_hasUniqueKey; // properties of the table, asked once
 };
