@@ -164,7 +164,7 @@ std::u16string_view RFItemPreparer::text(const RFGob& object) {
     }
 }
 
-// From 1, among the columns of one row.
+// The column's place in the tab order of its row, from 1.
 int RFItemPreparer::tabRank(const RFColumnGob& column) const {
     if (m_rules.dialect == RFItemRules::Dialect::xhtml)
         return column.tabSequence / 10;
@@ -218,7 +218,7 @@ std::u16string RFItemPreparer::momentOf(const RFGob& object, const RFWebItem& it
     return moment.isNull() ? u"" : rfFormatIsoDateTime(moment.dateTime, true);
 }
 
-// The keys in an upper header of a crosstab: each has one cell over all its columns.
+// In an upper header of a crosstab, the text of a key is one cell over all columns of that key.
 bool RFItemPreparer::isUnderHeading(const RFBand& band, int32_t edge) const {
     if (m_instance.presentation != RFPresentation::crosstab || band.kind != RFBandKind::header || band.index == 0)
         return false;

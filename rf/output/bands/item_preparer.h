@@ -38,8 +38,8 @@ struct RFItemRules {
 struct RFWebItem {
     RFWebStyle style;
     std::u16string_view text; // plain; valid until the next item. Of a picture: the name of its file
-    int row = 0;              // that it shows: of rows side by side, its own
-    std::optional<std::u16string_view> seen = {}; // of the text, when nobody types into it: ### for a cut number
+    int row = 0; // the row that the object shows: where rows stand side by side, not always the first of the line
+    std::optional<std::u16string_view> seen = {}; // painted in its place: ### for a number that does not fit
 };
 
 // The frame of a group box and the caption that stands in its upper line: two elements, or a field set and its legend.
@@ -47,14 +47,16 @@ struct RFGroupBoxStyles {
     RFWebStyle frame, caption;
 };
 
-// Of a web page. The preview's own enlarges it once more: the report measures as printing does then.
+// The zoom of a web page. In a preview, `units.zoom` is that of printing, and the preview's own zoom comes on top of
+// it.
 int rfZoomOfPage(const RFInstance&);
 
 class RFItemPreparer {
 public:
     RFItemPreparer(RFInstance&, const RFItemRules&);
 
-    // Before the objects of a band are prepared for the line that begins with a row. Rows count from 0.
+    // Call this before the objects of a band are prepared. `row` is the first row of the line, from 0; rows from
+    // `rowLimit` on are not part of it.
     void beginBand(const RFBand&, int row, int rowLimit);
     uint32_t bandColor() const { return m_bandColor; } // as stored; kNoColor for none
     int32_t bandHeight() const;                        // with what grows in this row
@@ -64,7 +66,7 @@ public:
     bool isVisible(const RFGob&) const;
     bool variesByRow(const RFGob&); // in more than its text
     RFWebItem prepare(const RFGob&);
-    std::u16string_view text(const RFGob&); // alone
+    std::u16string_view text(const RFGob&); // without its style
 
     // Into the output unit
     bool isInPixels() const { return m_units.screenY != kPerInch; }
@@ -88,7 +90,8 @@ public:
     RFGroupBoxStyles groupBoxStyles(const RFLetteredGob&, const RFWebStyle&, std::u16string_view caption,
                                     bool isFieldSet) const;
 
-    // Of a text that shows a moment, the same with its zone, as browsers read it. Empty for any other.
+    // The date and time that the object shows, in ISO form with the time zone. Empty for other objects, and for columns
+    // without a time zone.
     std::u16string momentOf(const RFGob&, const RFWebItem&) const;
 
 private:
@@ -103,10 +106,10 @@ private:
     Known& known(const RFGob&);
     RFWebStyle styleOf(const RFGob&);
     int tabRank(const RFColumnGob&) const;
-    int rowOf(const RFGob&) const; // that its properties mean
+    int rowOf(const RFGob&) const; // for which its properties are evaluated
     int32_t number(const RFGob&, const RFProperty&, int32_t otherwise = 0) const;
     int32_t fromLayout(int32_t pixels) const;
-    int32_t hairline() const { return fromPixels(1) + !isInPixels(); } // a pixel at least, wherever it lies
+    int32_t hairline() const { return fromPixels(1) + !isInPixels(); } // at least a pixel after rounding
     void setCorner(RFWebStyle&, const RFGob&, int32_t x, int32_t y) const;
     void setBox(RFWebStyle&, const RFBoxGob&) const;
     void setBorder(RFWebStyle&, int border) const;

@@ -88,7 +88,7 @@ void RFItemPreparer::setBorder(RFWebStyle& style, int border) const {
     growForBorder(style, true, true);
 }
 
-// As defined, unless the object slides.
+// The place is the defined one, or for an object that slides the one that the layout gave it.
 void RFItemPreparer::setCorner(RFWebStyle& style, const RFGob& object, int32_t x, int32_t y) const {
     using enum RFObjectFlag;
     const bool slidesUp = object.flags.hasAny({slideUpAllAbove, slideUpDirectlyAbove});
@@ -103,7 +103,7 @@ void RFItemPreparer::setBox(RFWebStyle& style, const RFBoxGob& box) const {
     if (!box.flags.has(RFObjectFlag::heightAutosize))
         return;
     style.height = std::max(style.height, fromLayout(rfObjectRowHeight(m_instance, box, m_row)));
-    // No hair narrower than it was measured for, or its last word would begin a line that has no room.
+    // The width must not be less than the layout measured: the last word would begin a new line, which has no room.
     style.width = std::max(style.width, fromLayout(box.GetWidth(m_instance, m_row)) + !isInPixels());
 }
 
@@ -144,7 +144,7 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
     style.isRightToLeft = object.flags.has(RFObjectFlag::rightToLeft);
     if (style.isRightToLeft)
         style.alignment = RFWebAlignment::right;
-    if (m_rules.placesObjects && object.kind != RFObjectKind::column) { // nobody types into a turned field
+    if (m_rules.placesObjects && object.kind != RFObjectKind::column) { // columns stay level, as people type into them
         constexpr int kFullTurn = 3600;
         const int32_t turn = number(object, object.font.escapement) % kFullTurn;
         style.turn = int16_t(turn < 0 ? turn + kFullTurn : turn);
@@ -155,7 +155,7 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
 }
 
 void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) const {
-    // Also what is typed there
+    // The direction also holds for text that is typed into the field.
     style.hasOwnDirection =
         rfIsText(m_instance.columns->columns[size_t(column.column)].type) && rfRunsFromRight(m_instance);
     const bool isStop = rfIsTabStop(column);
@@ -171,7 +171,7 @@ void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) con
                                   (column.editAs<RFEditSettings>() && column.edit.has(RFEditOption::autoHScroll)));
 }
 
-// As it is painted.
+// Shows the text as it is painted: transparent text in its mixed colour, and ### for a number that does not fit.
 void RFItemPreparer::setSeenText(RFWebItem& item, const RFTextualGob& object) {
     const int32_t transparency = std::clamp(number(object, object.effects.transparency), 0, 100);
     if (transparency > 0)
@@ -197,7 +197,7 @@ void RFItemPreparer::setSeenText(RFWebItem& item, const RFTextualGob& object) {
     item.style.font = font(std::move(smaller));
 }
 
-// Nothing leaves its band but a picture that is higher in its own shape.
+// A band cuts off what reaches out of it, except a picture that keeps its shape and is higher than its place.
 RFWebOverflow RFItemPreparer::bandOverflow(const RFBand& band) {
     const int32_t height = bandHeight();
     const auto leaves = [&](const std::unique_ptr<RFGob>& object) {
@@ -264,7 +264,7 @@ RFGroupBoxStyles RFItemPreparer::groupBoxStyles(const RFLetteredGob& box, const 
         caption.isPlaced = false;
         return styles;
     }
-    // The lower line is the last of the object's place, as the band may end there.
+    // The lower border lies inside the object's place, as the band may end there.
     int32_t bottom = style.y + style.height;
     if (m_rules.dialect == Dialect::html && m_rules.placesObjects && style.border != kBox) {
         RFWebStyle defined;
@@ -280,7 +280,7 @@ RFGroupBoxStyles RFItemPreparer::groupBoxStyles(const RFLetteredGob& box, const 
     return styles;
 }
 
-// Elements are boxes: a slanted line has no height, and neither has one that is not drawn through.
+// An element is a box, so it can only show level and upright lines. Slanted and dashed lines get no height.
 void RFItemPreparer::setLine(RFWebStyle& style, const RFLineGob& line) const {
     constexpr int kSolid = 0, kNoPen = 5;
     const int32_t x1 = fromUnitsX(number(line, line.x1)), x2 = fromUnitsX(number(line, line.x2));

@@ -46,7 +46,7 @@ Span down(const RFBoxGob& box) {
     return {top, top + rfDesignedValue(box.height)};
 }
 
-// As it is defined: a tree is turned when it is shown.
+// Whether the definition begins at the right. A tree is defined from the left and mirrored when it is shown.
 bool beginsAtRight(const RFInstance& instance) {
     return rfRunsFromRight(instance) && !rfIsMirrored(instance);
 }
@@ -55,7 +55,7 @@ int64_t beginOf(const RFBoxGob& box, bool isFromRight) {
     return isFromRight ? -across(box).end : across(box).start;
 }
 
-// A title reaches over the neighbours of a field as well.
+// Whether the text also stands over fields beside this one. Then it is a title of several fields, and no label.
 bool isOverNeighbours(const RFTextGob& text, const RFBoxGob& field) {
     const Span words = across(text);
     return std::ranges::any_of(field.band->objects, [&](const auto& each) {
@@ -65,8 +65,8 @@ bool isOverNeighbours(const RFTextGob& text, const RFBoxGob& field) {
     });
 }
 
-// The last text that leads to the object, unless another field stands between them. `isOnWay` tells what does, and
-// `begin` how far on that way it begins.
+// The nearest text before the object, unless another field stands between them. `isOnWay` says which objects stand in
+// line with it, and `begin` where an object begins on that line.
 const RFTextGob* lastTextBefore(const RFDataGob& object, auto isOnWay, auto begin) {
     const RFBoxGob* nearest = nullptr;
     for (const auto& each : object.band->objects) {
@@ -103,7 +103,7 @@ const RFTextGob* labelAbove(const RFDataGob& object) {
     return isOwn ? label : nullptr;
 }
 
-// A box around nothing else says what the field is.
+// The group box that holds this field and no other. Its caption names the field.
 const RFGroupBoxGob* ownGroupBox(const RFDataGob& field) {
     const RFGroupBoxGob* const box = rfGroupBoxAround(field);
     const bool isAlone = std::ranges::none_of(field.band->objects, [&](const auto& each) {
@@ -115,7 +115,7 @@ const RFGroupBoxGob* ownGroupBox(const RFDataGob& field) {
 struct Place {
     const RFGob* object;
     CVRect box;
-    int label = 0; // on a sheet of labels: people read one after the other
+    int label = 0; // number of the label on the sheet: labels are read one after the other
     int line = 0;
 
     bool comesBefore(const Place& other) const {
@@ -127,7 +127,7 @@ struct Place {
     }
 };
 
-// A line ends with the middle of its lowest object: others may reach further down. Lines and frames make none.
+// An object that begins below the middle of one in the line begins the next line. Drawn lines and frames begin none.
 void findLines(std::vector<Place>& places) {
     std::vector<Place*> fromTop;
     for (Place& place : places)
@@ -200,7 +200,7 @@ std::u16string rfSpokenName(RFInstance& instance, const RFDataGob& column, int r
         return property ? rfInstanceEvalStringProperty(instance, row, property) : std::u16string_view();
     };
     std::u16string name(textOf(column.accessibility.name));
-    // Above a label that stands before its field there may be the title of several.
+    // A text above a field that has a label before it may be the title of several fields.
     const RFTextGob *const before = labelBefore(column), *const above = before ? nullptr : labelAbove(column);
     for (const RFTextGob* words : {above, rfHeadingOver(*instance.report, column), before})
         if (name.empty() && words)
@@ -306,7 +306,8 @@ RFReadTable::RFReadTable(RFInstance& instance) {
         m_columns.clear();
         return;
     }
-    // What heads a group has a heading, too, but nothing under it in the rows.
+    // A value that stands only in the header of a group has a heading, too, but no field in the rows. The heading makes
+    // its column.
     for (const auto& object : m_headings.front()->band->objects)
         if (isHeading(*object) && add(*object))
             m_headings.push_back(static_cast<const RFTextGob*>(object.get()));
@@ -315,7 +316,7 @@ RFReadTable::RFReadTable(RFInstance& instance) {
     });
 }
 
-// Or in one line with them: a heading of several columns.
+// A text in one line with the headings is a heading, too: it may stand over several columns.
 bool RFReadTable::isHeading(const RFGob& object) const {
     if (object.kind != RFObjectKind::text)
         return false;

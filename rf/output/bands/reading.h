@@ -42,7 +42,7 @@ const RFTextGob* rfTitleOf(RFInstance&);
 
 // The objects of a band line by line. What lies over another object stays behind it.
 std::vector<const RFGob*> rfReadingOrder(RFInstance&, const RFBand&);
-// The table that a report is to those who read it: fields side by side, under headings.
+// The report as a table for screen readers: fields side by side, under headings.
 class RFReadTable {
 public:
     explicit RFReadTable(RFInstance&);
@@ -53,12 +53,12 @@ public:
     struct Cells {
         int first, end; // columns, from 0
     };
-    std::optional<Cells> cellsOf(const RFGob& object) const; // that it stands over or under
+    std::optional<Cells> cellsOf(const RFGob& object) const; // the columns that the object stands over or under
 
 private:
     std::vector<const RFBoxGob*> m_columns;
     std::vector<const RFTextGob*> m_headings;
 };
 
-// The tab key stops at columns of the rows alone, and takes them as they come in that order.
+// Whether the tab key takes the objects in this order anyway, and stops nowhere but in the rows.
 bool rfTabKeyFollows(const RFRowframe&, std::span<const RFGob* const> objectsOfRow);

@@ -31,9 +31,10 @@ public:
     virtual ~RFTextRenderer() = default;
 
     virtual void Begin(RFInstance&) = 0;
-    virtual RFRenderedRows GetRowRange() = 0; // the driver brings it into the range of the rows
+    virtual RFRenderedRows GetRowRange() = 0; // the driver limits it to the rows that there are
     virtual void BeginDocument() = 0;
-    // Outer blocks hold the bands before and behind the rows; in a report without rows their row is none.
+    // An outer block holds the bands before or behind the rows. In a report without rows, the row of the last one is
+    // below 0.
     virtual void BeginBlock(int row, bool isOuter) = 0;
     virtual void BeginRow() {}
     virtual void EndBlock(int /*row*/, bool /*isOuter*/) {}
@@ -64,8 +65,9 @@ bool rfIsGroupBandShown(const RFBand&);
 // The band lies behind or before all others.
 bool rfIsLayerBand(const RFBand&);
 
-// The headers of a page that begins with a row are numbered from 0 as they are written, the report's own first. This is
-// the number of the one under which a row stands at a level; nothing when that group shows none.
+// The number of the group header under which `row` stands at `level`, on a page that begins with `firstRow`. The
+// headers of a page are numbered from 0 as they are written, the report's own first. Nothing when that group shows no
+// header.
 std::optional<int> rfNumberOfGroupHeader(const RFInstance&, int firstRow, int row, int level);
 
 class RFRenderDriver {

@@ -132,7 +132,7 @@ public:
     }
     void BeginBlock(int, bool) override {}
     void EndDocument(std::u16string&) override {}
-    // The texts of the detail band stand there once more, without a row.
+    // A page break repeats the texts of the detail band, without a row.
     void breakPage(int row) override { Region(*this, *m_instance.report->detail).write(row, false, true, INT_MAX); }
 
     std::unique_ptr<RFTextRegion> CreateRegion(const RFBand& band) override {

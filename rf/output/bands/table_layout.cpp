@@ -66,8 +66,8 @@ void moveApart(Cell& a, Cell& b) {
     b.left = a.right;
 }
 
-// Of those that began before and reach into its lines. Which one it is decides where everything goes: the earliest,
-// then rather one above it than one below. Sorted by their tops, `active` would be a search tree; here it is short.
+// An earlier cell that shares lines with this one. Which of several is found decides the whole layout: the first one,
+// else one that begins above it, else one below.
 Cell* findOverlapping(std::vector<Cell*> active, const Cell& cell) {
     while (!active.empty()) {
         Cell* const first = active.front();
@@ -132,7 +132,7 @@ void RFSGMLTableRenderer::CollectCells(RFInstance& instance, int firstRow, int z
     };
     const bool isLabel = instance.presentation == RFPresentation::label;
     instance.report->forEachObject([&](RFGob& object) {
-        // Of a label only the copies show.
+        // A sheet of labels shows the copies of the objects, not the objects that are defined.
         if (!AcceptsObject(object) || (isLabel && object.band->kind == RFBandKind::detail && !object.labelOriginal))
             return;
         const auto& box = static_cast<const RFBoxGob&>(object);

@@ -35,7 +35,7 @@ public:
     explicit RFSGMLTableRenderer(const Options& options) : m_options(options) {}
     virtual ~RFSGMLTableRenderer() = default;
 
-    // First this, with the places that the objects have in the first row; then the columns.
+    // Call this before BuildColumns. It takes the places that the objects have in the first row.
     void CollectCells(RFInstance&, int firstRow, int zoom);
     // Moves objects of a band apart that overlap, and cuts the width at their edges.
     virtual void BuildColumns(RFInstance&);

@@ -39,13 +39,14 @@ struct RFWebLook {
     RFWebAlignment alignment = RFWebAlignment::left;
     RFWebOverflow overflow = RFWebOverflow::unset;
     int16_t turn = 0;         // of the text, in tenths of a degree against the clock, below 3600
-    bool isLowAsLine = false; // a slanting text rises out of its element
+    bool isLowAsLine = false; // the element is too low for slanted text, which reaches out of it
     bool keepsShape = false;  // of a picture that fills its element only as far as it can
     int8_t transparency = 0;  // of a picture, in percent; that of letters is in their colour
     bool isTransparent = false;
-    bool hasThinBorder = false; // when it has no width
+    bool hasThinBorder = false; // the border is thin when it has no width
     bool breaksAnywhere = false;
-    // Browsers make lines higher for letters of another font: long texts would lose their end.
+    // Sets the height of a line. Browsers make lines higher where letters come from another font, and the end of a long
+    // text would be cut off.
     bool hasLineHeight = false;
     bool isHidden = false;
     bool hasPointer = false;

@@ -11,7 +11,7 @@ struct RFHTMLGenArgs : RFWebGenArgs {
     bool hasStyleSheet = false;
     bool isLevel4 = false; // objects have ids and places
     std::u16string title;  // of a page that is a file of its own
-    bool isSpoken = true;  // elements say what they are; the table for hosts keeps its letter
+    bool isSpoken = true;  // with attributes for screen readers; data.htmltable has none, as hosts know its text
 
     // Of a table
     bool noWrap = false;
@@ -24,6 +24,6 @@ struct RFHTMLGenArgs : RFWebGenArgs {
 
     bool hasEvents() const { return isLive && generateScript; }
     bool isPrinted() const { return displayOnly && !isLive; } // as the program saves it
-    // The page marks its elements, and the script looks for them afterwards.
+    // The script attaches the events when the page is there: elements are only marked.
     bool hooksEvents() const { return dynamicEventHook && browser.isMsie() && !childRendering; }
 };

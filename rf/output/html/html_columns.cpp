@@ -74,7 +74,7 @@ void RFHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item)
     form.close();
 }
 
-// Who has words of its own is called by them.
+// A box with a caption is named by it. Others get the column's name as an attribute for screen readers.
 RFControlTag RFHTMLRenderer::choiceTag(const RFColumnGob& column, RFWebItem& item, bool isRadioButton, bool hasWords) {
     std::u16string marks;
     if (const auto* box = column.editAs<RFCheckBoxSettings>(); box && args.hasEvents())

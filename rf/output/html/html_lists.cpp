@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-// Into the list of a code table nobody types here.
+// People may type into the list of a report, but not into that of a code table.
 static bool allowsTyping(const RFColumnGob& column) {
     return column.edit.control().listsReport && column.edit.has(RFEditOption::allowEdit);
 }
@@ -120,7 +120,7 @@ RFHTMLRenderer::DropDownList RFHTMLRenderer::listOfReport(const RFColumnGob& col
                       uint32_t(report.child().report->settings.background.color), child.name};
     if (child.heightInPixels > 0)
         list.height = std::min<int64_t>(list.height, m_items.fromPixels(child.heightInPixels + kBelowRowsPixels));
-    // Otherwise the script makes them from its options.
+    // Otherwise the script makes the rows of the list from its options.
     if (!args.scriptCallbackDDRF || ShrEqualsIgnoringCase(m_script.nameOf(column), args.exemptedScriptCallbackDDRF))
         list.rows = child.markup;
     return list;

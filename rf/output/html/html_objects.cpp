@@ -41,7 +41,8 @@ std::u16string_view RFHTMLRenderer::GetElementName(const RFGob& object, int row,
     return m_name.view();
 }
 
-// From row to row they differ in its number alone, unless a button takes its action from the data.
+// The events of an object differ only by the number of the row, so their text is kept for the next row. An action of a
+// button may depend on the data, and is written anew.
 std::u16string_view RFHTMLRenderer::events(const RFGob& object, int row, std::u16string_view section,
                                            RFHTMLTemplateArgs of, std::u16string_view hookAttributes) {
     if (!args.hasEvents())
@@ -183,7 +184,7 @@ void RFHTMLRenderer::writeImage(const RFGob& object, std::u16string_view source,
     const bool hasSize = args.browser.isNetscape() || !args.isLevel4;
     const bool hasSpan = args.browser.isNetscape() && m_placesObjects;
     m_marks.clear();
-    if (hasSpan) { // where it would stand as a letter of a line does, a small one at the line's foot
+    if (hasSpan) { // browsers set an image on the foot of its line, where a small one would stand too low
         RFWebStyle place = style;
         place.keepsShape = false;
         place.transparency = 0;
@@ -241,7 +242,7 @@ void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
     if (args.isLive ? !args.generateScript : !args.inputForm) {
         if (item.style.height < 3 * item.style.fontHeight)
             item.style.lineHeight = item.style.height;
-        if (!item.text.empty()) // a picture alone tells nothing about what cannot be pressed
+        if (!item.text.empty()) // a button that cannot be pressed is only its caption, and nothing without one
             WriteText(button, item);
         return;
     }
@@ -288,7 +289,8 @@ void RFHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, RFWebItem& item) {
     m_out << words << u"</DIV>\r\n";
 }
 
-// Browsers give a rule a margin and a border of their own, and old ones take none that is taller than this.
+// Browsers give a rule a margin and a border of their own. Old ones show none that is taller than 100 pixels, so a tall
+// line is written in pieces.
 void RFHTMLRenderer::WriteLine(RFWebStyle style) {
     constexpr int kMostPieces = 1000;
     const int32_t tallest = m_items.fromPixels(100);

@@ -180,7 +180,7 @@ int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
     if (!file.isOpen())
         return RF_FAILED;
     std::u16string text = isPage ? u"<HTML>\n<BODY>\n" : u"", title;
-    // Hosts go on with the others.
+    // Only a page for display gets a language and a title. Hosts process the others further, and know their text.
     if (isPage && report.output->htmlGen->runtime.displayOnly) {
         text = rfJoined(u"<HTML LANG=\"", ShrFromUtf8(rfFileLanguage(report.instance)),
                         rfRunsFromRight(report.instance) ? u"\" DIR=RTL>\n<BODY>\n" : u"\">\n<BODY>\n");

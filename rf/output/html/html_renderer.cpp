@@ -34,7 +34,8 @@ std::unique_ptr<RFHTML32> writerFor(const RFHTMLGenArgs& args) {
     return args.hasStyleSheet ? std::make_unique<RFHTML32WithStyleSheet>(args) : std::make_unique<RFHTML32>(args);
 }
 
-// A page with other things than the report keeps its own order, unless the definition wants another way.
+// Whether fields need tab indexes. These would disturb the tab order of other things on the page, so there are none
+// where the fields already stand in the right order.
 bool hasTabIndexes(const RFHTMLGenArgs& args) {
     const RFRowframe& report = *args.instance->report;
     if (!args.isSpoken || args.tabIndexBase != 0)
@@ -172,7 +173,7 @@ void RFHTMLRenderer::BeginDocument() {
         m_writer->WriteForm(args.objectName + u"_dataForm", u"", u"", u" onSubmit=\"{return false;}\"");
 }
 
-// The first lines tell how long the page will be, so that it need not move while it grows.
+// After 64 lines the length of the page can be estimated, and its memory is reserved at once.
 void RFHTMLRenderer::BeginBlock(int row, bool isOuter) {
     if (args.file) {
         if (m_out.view().size() < RFPageFile::kPiece)

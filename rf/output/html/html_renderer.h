@@ -49,7 +49,7 @@ protected:
     RFItemPreparer m_items;
     const bool m_placesObjects;
     const bool m_clipsText;
-    const RFGob* const m_title; // heard as such
+    const RFGob* const m_title; // screen readers hear it as a heading
     RFRenderedRows m_range;     // of the page
     int m_row = -1;             // the first of the line; -1 in a report without rows
     bool m_isHeading = false;
@@ -73,7 +73,7 @@ private:
                                std::u16string_view hookAttributes = {});
     std::u16string_view writeEvents(const RFGob&, std::u16string_view section, RFHTMLTemplateArgs,
                                     std::u16string_view hookAttributes);
-    int rowOf(const RFGob&) const; // that its properties mean
+    int rowOf(const RFGob&) const; // for which its properties are evaluated
     std::u16string_view evaluated(const RFProperty&, const RFGob&);
     std::optional<std::u16string> addressOf(const RFHtmlLink&, const RFGob&);
 
@@ -92,7 +92,7 @@ private:
     RFControlTag controlTag(const RFColumnGob&, RFWebItem&, std::u16string_view section, RFHTMLTemplateArgs = {},
                             std::u16string_view hookAttributes = {}, bool hasName = true);
     std::u16string_view cellId(const RFColumnGob&, int row);
-    const std::u16string& wordsOf(const RFDataGob&); // as attributes: its name and its hint, for who hears the page
+    const std::u16string& wordsOf(const RFDataGob&); // its name and its hint, as attributes for screen readers
     void WriteEditColumn(const RFColumnGob&, RFWebItem&) override;
     RFControlTag choiceTag(const RFColumnGob&, RFWebItem&, bool isRadioButton, bool hasWords);
     void writeChoice(RFControlTag, const RFWebStyle& item, const CVRect& cell, std::u16string_view label,
@@ -126,7 +126,7 @@ private:
     std::unordered_map<const RFDataGob*, std::u16string> m_words;
     RFMarkup m_name, m_id, m_events, m_marks, m_bandId, m_bandEvents, m_scratch;
     std::u16string m_frames; // of lists and the calendar: they follow the page
-    RFMarkup m_frameScript;  // it stands in them
+    RFMarkup m_frameScript;  // goes to the host, for the frames
     std::set<std::u16string> m_listsWritten;
     bool m_hasCalendar = false;
     int m_linesBegun = 0;

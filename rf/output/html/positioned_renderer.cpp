@@ -27,7 +27,7 @@ RFHTMLAbsPositionRenderer::RFHTMLAbsPositionRenderer(RFHTMLGenArgs given)
                   ? std::optional(RFReadTable(m_instance))
                   : std::nullopt) {}
 
-// What a graph fills that is the whole report.
+// The size of a graph that fills the whole report.
 CVSize RFHTMLAbsPositionRenderer::viewSize() const {
     constexpr CVSize kWithoutWindow = {640, 480};
     const RFView& view = m_instance.view;
@@ -101,7 +101,7 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
         style.width = viewSize().width;
         style.height = viewSize().height;
     } else if (args.gridStyle && bandHeight > 0 && object.kind != RFObjectKind::line) {
-        // Clear of the grid's lines. But what grows was measured for all of its width.
+        // Objects leave the lines of the grid free. One that grows keeps its width, for which its height was measured.
         if (!object.flags.has(RFObjectFlag::heightAutosize))
             style.width = std::max(style.width - m_items.fromPixels(1), 0);
         style.height = std::max(std::min(bandHeight, style.y + style.height) - style.y - m_items.fromPixels(1), 0);
@@ -139,7 +139,7 @@ RFTag RFHTMLAbsPositionRenderer::lineTag(const RFBand& band, const RFWebStyle& s
     return tag;
 }
 
-// What says nothing goes along with the cell before it, or else with the next one.
+// Objects that screen readers pass over go into the cell before them, or else into the next one.
 void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& style,
                                           std::span<const RFGob* const> objects, bool isHeading) {
     if (!std::exchange(m_isInTable, true))
@@ -193,7 +193,7 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
     m_isHeading = isHeading;
     const bool isLayer = rfIsLayerBand(band);
     const int32_t height = isLayer ? 0 : std::clamp(m_items.bandHeight(), 0, kTallest - m_contentHeight);
-    // The script of a live page finds the objects of a band without height; neither the eye nor the tab key does.
+    // Objects in a band without height are only written for the script of a live page, and are hidden.
     const bool isFlat = height == 0 && !isLayer;
     if (isFlat && (band.objects.empty() || !args.isLive || !args.renderGobsInZeroHeightBand))
         return;

@@ -24,7 +24,7 @@ private:
     void RenderObject(const RFGob&, int32_t bandHeight);
 
     std::span<const RFGob* const> orderOf(const RFBand&);
-    // Of a page to look at: bands with rows and headings are lines of a table, whose cells have no places of their own.
+    // Writes a band as a line of a table, for screen readers. The cells have no places of their own.
     void writeLine(const RFBand&, const RFWebStyle&, std::span<const RFGob* const> objects, bool isHeading);
     void endTable();
     RFTag lineTag(const RFBand&, const RFWebStyle&);
@@ -39,5 +39,5 @@ private:
     std::unordered_map<const RFBand*, std::vector<const RFGob*>> m_orders;
     int32_t m_contentHeight = 0, m_contentWidth = 0;
     int32_t m_layerHeight = 0;        // of what stands behind and before the bands
-    std::vector<int32_t> m_gridEdges; // right ones
+    std::vector<int32_t> m_gridEdges; // the right edges of its columns
 };

@@ -94,7 +94,7 @@ void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) con
     out << u";TEXT-DECORATION:" << font.decoration();
     out << u";TEXT-ALIGN:" << rfCssAlignment(look.alignment) << u";padding:0px";
     if (look.breaksAnywhere)
-        out << u";WORD-BREAK:break-all;white-space:nowrap"; // no top of a second line peeps in
+        out << u";WORD-BREAK:break-all;white-space:nowrap"; // or the top of a second line would show
     if (look.hasLineHeight)
         out << u";LINE-HEIGHT:" << font.lineHeight() << u"px";
 }
@@ -109,7 +109,7 @@ void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, RFWebLook look) const {
     out << u";BORDER-STYLE:" << name;
     if (look.border == 0)
         return;
-    // Controls would take their border out of their size; only for Internet Explorer was it added.
+    // Browsers take the border of a control out of its size, and only for Internet Explorer does the size include it.
     if (m_args.hasDocumentModel() && (!m_args.browser.isMsie() || m_args.standardCompliant))
         out << u";box-sizing:content-box";
     if (look.borderWidth >= 0)
@@ -220,7 +220,7 @@ const RFMarkup& RFHTML40::placeAttribute(const RFWebStyle& style) {
     return place.attribute;
 }
 
-// Where each row has places of its own, their classes would come to no end.
+// Where every row has places of its own, there would be a class for each of them: their number is limited.
 bool RFHTML40::hasPlaceInClass(const RFWebStyle& style) const {
     constexpr size_t kMostClasses = 1000;
     return m_sharesPlaces && (m_classes.size() < kMostClasses || m_classes.contains({style, placeOf(style)}));

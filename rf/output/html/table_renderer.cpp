@@ -45,7 +45,7 @@ void RFHTMLTableRenderer::writeSizingRow() {
     m_out << u"</TR>\r\n";
 }
 
-// A browser lays the columns of such a table out from the right, and people hear the first one first.
+// Browsers lay out the columns of a right-to-left table from the right, so the cells change sides.
 void RFHTMLTableRenderer::turnCells() {
     int32_t width = 0;
     for (const RFSGMLCell& cell : cells)
@@ -89,7 +89,8 @@ const RFSGMLBandGrid& RFHTMLTableRenderer::gridOf(const RFBand& band) {
     return m_grids.try_emplace(&band, m_instance, static_cast<const RFSGMLTableRenderer&>(*this), band).first->second;
 }
 
-// What cannot be seen keeps its cell. Only a live page, whose script may ask for it, gets more than that.
+// An object that cannot be seen keeps its cell. The cell is empty, unless the script of a live page may ask for the
+// object.
 void RFHTMLTableRenderer::writeCell(const RFSGMLBandGrid::Entry& entry, int percent, bool isNested) {
     RFCellTag tag{{}, m_isHeading && entry.cell, args.noWrap && entry.cell, 1, entry.rowSpan, percent};
     const RFGob* object = entry.cell ? entry.cell->object : nullptr;
@@ -155,7 +156,7 @@ bool RFHTMLTableRenderer::isFromRight() const {
     return rfRunsFromRight(m_instance);
 }
 
-// Not when something in the first column stands beside the rest of it.
+// Whether each column of the grid can be a single cell. It cannot where an object reaches out of the first column.
 bool RFHTMLGridRenderer::suits(const RFHTMLGenArgs& args) {
     RFInstance& instance = *args.instance;
     const auto heads = instance.layout->shownGridColumns();

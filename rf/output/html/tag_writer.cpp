@@ -137,7 +137,7 @@ void RFHTML32::WriteCell(const RFCellTag& cell) {
     if (cell.isNotWrapped && !cell.isHeading)
         body << u" NOWRAP";
     if (const RFWebStyle* style = cell.style) {
-        WriteStyle(*style, {.hasWidth = true}); // that of its column
+        WriteStyle(*style, {.hasWidth = true}); // the width of the column
         if (style->alignment == RFWebAlignment::right)
             body << u" ALIGN=right";
         else if (cell.isHeading != (style->alignment == RFWebAlignment::center))
@@ -164,7 +164,7 @@ void RFHTML32::WriteHidden(std::u16string_view name, std::u16string_view value) 
          << u"\">\r\n";
 }
 
-// The id of a control is the script's, whatever the writer.
+// The script finds a control by its id, so HTML 3.2 has it, too.
 void RFHTML32::writeControlHead(std::u16string_view start, const RFControlTag& tag) {
     body << start << u" NAME=\"" << RFAttributeText{tag.name} << u"\" ";
     if (!tag.id.empty())
@@ -172,7 +172,7 @@ void RFHTML32::writeControlHead(std::u16string_view start, const RFControlTag& t
     body << tag.spoken;
 }
 
-// A lowered field on the window's colour is what a browser shows of its own accord.
+// Browsers show a field as lowered and in the window's colour anyway, so that look is left to them.
 void RFHTML32::writeFieldStyle(const RFControlTag& tag, bool takesBrowserLook) {
     if (!tag.style)
         return;

@@ -22,8 +22,8 @@ struct RFControlTag : RFTag {
     std::u16string_view name = {}, value = {};
     int size = 0, limit = 0; // in characters
     bool isReadOnly = false, isChecked = false;
-    std::u16string_view spoken = {}; // attributes for who hears the page
-    std::u16string_view guard = {};  // of a box that is read-only: in the place of its attributes
+    std::u16string_view spoken = {}; // attributes for screen readers
+    std::u16string_view guard = {};  // takes the place of the attributes in a check box that is read-only
 };
 
 struct RFTableTag {
@@ -33,7 +33,7 @@ struct RFTableTag {
     bool hasBareBorder = false, hasRules = false;
 };
 
-// What an element is called, and its hint. What is empty is left out.
+// Attributes for screen readers: what an element is called, and its hint. An empty one is left out.
 std::u16string rfSpokenAttributes(std::u16string_view name, std::u16string_view hint);
 
 struct RFCellTag : RFTag {
@@ -59,7 +59,7 @@ public:
     void WriteAnchor(std::u16string_view name, std::u16string_view address, std::u16string_view target, const RFTag&);
     void WriteImage(std::u16string_view source, const RFTag&, int width = kUnset, int height = kUnset,
                     bool isPlaceOnly = false);
-    void WriteHorizontalRule(const RFWebStyle&, bool isDecoration); // separates nothing for who hears the page
+    void WriteHorizontalRule(const RFWebStyle&, bool isDecoration); // screen readers pass over a decoration
     void WriteTable(const RFTableTag&);
     void WriteCell(const RFCellTag&);
     void WriteCellEnd(bool isHeading) { isHeading ? body << u"</TH>" : body << u"</TD>"; }
@@ -72,7 +72,7 @@ public:
     void WriteTextArea(const RFControlTag&, int rows, bool wraps);
     void writeChoiceBox(const RFControlTag&, bool isRadioButton, int tabIndex);
     void WriteSelect(const RFControlTag&);
-    // The script tells a screen reader of a quiet one later.
+    // A quiet option is not read aloud as selected until the script says so.
     void WriteOption(std::u16string_view value, std::u16string_view text, bool isSelected, bool isQuiet = false);
     void WriteInputButton(std::u16string_view type, const RFControlTag&);
     virtual void WriteButton(const RFControlTag& tag, std::u16string_view /*picture*/, int32_t /*pixel*/) {

@@ -322,7 +322,7 @@ bool RFItemImport::reject(int column, const std::optional<std::u16string>& text,
     ShrNoteReason(told);
     if (!isStillThere() || !goesOn)
         return false;
-    // A gap is found again; a first value would pass for one of the file.
+    // The item becomes null, so that people find the gap: the column's first value would look like one from the file.
     table().primary.SetItem(m_row, column, RFValueView(table().columns[size_t(column)].type));
     if (m_firstGap.first == 0)
         m_firstGap = {rowId, column};

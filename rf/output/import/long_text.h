@@ -20,8 +20,7 @@ public:
     std::u16string_view first(size_t count) const { return std::u16string_view(m_text).substr(m_taken, count); }
     std::u16string_view beginning() { return has(kPiece), first(kPiece); }
 
-    // Where the first character from there on stands that ends what begins before it; at the latest the end of the
-    // text.
+    // The place of the first character from `at` on for which `ends` is true, or else the end of the text.
     template <typename Ends>
     size_t findEnd(size_t at, Ends ends) {
         while (has(at + 1)) {

@@ -124,7 +124,7 @@ private:
         }
     }
 
-    // Where rows have several fields, lines without any at the end of the text are none.
+    // Blank lines at the end are no rows, unless each row has a single field, which may be empty.
     bool hasRowsLeft() {
         size_t lineEnds = 0;
         while (settings.endColumn > settings.startColumn && m_text.has(lineEnds + 1) &&

@@ -32,7 +32,7 @@ constexpr Text kBrokenTemplate = u"The import template is not well-formed.";
 constexpr Text kBadRange = u"The import names rows, columns or a source that cannot be used.";
 constexpr Text kNothingMapped = u"No item of the import template names a column that can be imported.";
 
-// Whatever else may come to read the trace, its lines are comments.
+// All lines of the trace are comments, in case a program reads the file.
 constexpr Text kTraceMark = u"# ", kTraceStart = u"XML import starts.";
 constexpr Text kTraceTemplate = u"Template: %s";
 constexpr Text kTraceByPlace = u"No template. The fields of each row go to %d columns in their order.";
@@ -173,7 +173,7 @@ private:
             return;
         const std::u16string name = settings.instance->report->ResolveResourceName(importSettings().traceFile);
         std::error_code ignored;
-        const bool mayWait = std::filesystem::is_fifo(ShrToUtf8(name), ignored); // for a reader, and for ever
+        const bool mayWait = std::filesystem::is_fifo(ShrToUtf8(name), ignored); // opening it could wait for ever
         if (mayWait || !cvIsNewOrBeginsWith(name, ShrToUtf8(std::u16string(kTraceMark) + std::u16string(kTraceStart))))
             return ShrLog(ShrLogSeverity::warning, u"No trace is written: " + name + u" is another kind of file.");
         m_trace.open(ShrToUtf8(name), std::ios::app);

@@ -104,7 +104,7 @@ private:
     const double m_scale;
     const CVDeviceMetrics m_metrics; // that the report is laid out on
     CVRecorder m_plain;
-    std::optional<RFReadRecorder> m_read; // takes its place in a document that is read aloud
+    std::optional<RFReadRecorder> m_read; // records the pages instead, for a document that is read aloud
 };
 
 // Users have a section of their own, which goes before what the product that uses the library has set.

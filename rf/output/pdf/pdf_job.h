@@ -10,7 +10,7 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
 // Saves the report as its PDF settings say. False when a password or restriction was refused: such a document must not
 // be written open. Every method of the settings leads here; "distill" and "xslfop" print the report into the document.
 bool rfPdfSaveAs(RFInstance& instance, std::u16string_view file);
-// Whether they say that such files can be read aloud. A printer's own cannot.
+// Whether the PDF settings ask for documents that can be read aloud. A printer's own documents cannot.
 bool rfPdfIsReadAloud(const RFInstance& instance);
 // The same with the paper and the pages that the report is printed with.
 bool rfPdfPrint(RFInstance& instance, std::u16string_view file, std::u16string_view printOf);

@@ -47,7 +47,7 @@ struct RFReadRecorder::Shown {
 
 namespace {
 
-constexpr int kTitle = -1; // in the place of a row: it is read before the headers, where others of its band are not
+constexpr int kTitle = -1; // stands for the row of a title in a layer, which is read before the headers
 
 // These stand on every page.
 bool isOfPage(const RFBand& band) {
@@ -89,7 +89,7 @@ bool isHeard(const RFGob& object) {
     return rfIsRead(object) || object.kind == RFObjectKind::groupBox || isHosted(object);
 }
 
-// Of boxes and buttons people see which one is marked. Nothing for other objects.
+// What is read for a check box or radio button: which one is marked. Nothing for other objects.
 std::optional<std::u16string> choiceWords(RFInstance& instance, const RFGob& object, int row) {
     if (object.kind != RFObjectKind::column || !instance.columns->primary.isRow(row))
         return std::nullopt;

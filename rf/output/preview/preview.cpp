@@ -74,7 +74,7 @@ void RFPreview::setWindowSize(CVSize size) {
     placeCanvas();
 }
 
-// Others scroll to the top when there are new rows.
+// Somebody else may have scrolled the report: new rows are shown from the top.
 void RFPreview::followView() {
     const int32_t top = m_instance.view.scrollY;
     if (std::exchange(m_top, top) == top)
@@ -116,7 +116,7 @@ bool RFPreview::layOutUntil(IsThere isThere) {
     if (layout.isExact() || isThere() || !layout.measureFurtherRows(kPortion))
         return true;
     std::optional<RFPatience> patience;
-    if (m_instance.report->nestedReports.empty()) // or one whose rows come just then would stay without them
+    if (m_instance.report->nestedReports.empty()) // giving up would leave a nested report without rows
         patience.emplace(m_instance, u"Laying out pages");
     while (!isThere()) {
         if (!RFPatience::goesOn(layout.rowsPlaced()))

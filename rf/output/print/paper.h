@@ -8,7 +8,7 @@ struct RFInstance;
 
 enum class RFPaperOrientation { printer = 0, portrait = 1, landscape = 2 };
 
-// As "print.orientation" and the PDF settings count it: the other way round.
+// For the codes of "print.orientation" and the PDF settings: 1 is landscape, 2 portrait.
 RFPaperOrientation rfOrientationOf(int code);
 
 bool rfIsKnownPaper(int paperCode);

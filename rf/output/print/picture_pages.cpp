@@ -69,7 +69,7 @@ private:
         const bool isWritten = page.save(file);
         if (isWritten)
             m_written.push_back(file);
-        else // after all that there was to say of the page
+        else // takes the place of reasons that were noted while the page was painted
             ShrNoteReason(u"No picture can be written: the file needs an ending such as .png.");
         return isWritten;
     }

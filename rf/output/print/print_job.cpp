@@ -103,7 +103,7 @@ void RFPrintJob::printAll() {
                (print.pageRange.empty() ? u"print.page.rangeinclude" : u"The page range \"" + print.pageRange + u'"') +
                    u" has none of the " + ShrIntegerText(int64_t(pages.size())) + u" pages.");
     report.FireEvent(RFEventCode::printEnd, {m_sheetsDone});
-    if (mayGoOn() && !RFDataWork::settle(m_instance)) // what is finished now is not called cancelled
+    if (mayGoOn() && !RFDataWork::settle(m_instance)) // from here on the job is finished, and cannot be cancelled
         cancel();
 }
 

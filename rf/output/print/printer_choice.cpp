@@ -44,7 +44,7 @@ CVPrinterSettings wishesFor(const RFReportPaper& paper, const RFInstance& instan
     settings.customPaper = paper.ownSize(kTenthsPerInch, kTenthsPerInch);
     settings.paperSource = print.paperSource;
     settings.isLandscape = paper.liesOnItsSide();
-    // Printers repeat page by page, and files not at all.
+    // A printer repeats each page, so collated copies are printed one after the other. A file has one copy.
     settings.copies = print.isCollated || !print.fileName.empty() ? 1 : std::max<int>(print.copies, 1);
     settings.duplex = print.duplex;
     settings.color = print.color;
@@ -80,7 +80,7 @@ std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance) {
         return {};
     CVPrinterSettings settings = wishesFor(paperOn(*printer, instance), instance);
     settings.printer = *printer;
-    if (settings.paperCode == 0 && (printer->empty() || *printer == kOwnPrinter)) // nobody says what lies in it
+    if (settings.paperCode == 0 && (printer->empty() || *printer == kOwnPrinter)) // no printer tells its paper
         settings.paperCode = ShrUserPaper();
     return settings;
 }

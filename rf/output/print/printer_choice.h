@@ -16,5 +16,6 @@ std::span<const RFAttribute> rfPrinterAnswers();
 
 // The printer's sheet. Without a printer it is the report's paper.
 CVDeviceMetrics rfPreviewSheet(const RFInstance& instance);
-// For pages that no printer gets: what the report leaves open is as some printer has it.
+// The paper for files, which no printer gets. What the report leaves open is taken from its printer, or from the first
+// one that is installed.
 RFReportPaper rfPaperInFiles(const RFInstance& instance);

@@ -141,7 +141,7 @@ bool mayGoOn(RFInstance& instance, const CVPrinterSettings& settings, const std:
     return isWanted;
 }
 
-// Nobody has asked for paper of a size that comes from the labels.
+// Explains a paper size that comes from the labels, as nobody has asked for it.
 std::u16string adviceOnLabels(const RFInstance& instance, CVPrinterSettings settings) {
     settings.paperCode = 0;
     settings.customPaper = {};
@@ -162,7 +162,7 @@ bool mayPrintWith(RFInstance& instance, const CVPrinterSettings& settings) {
     return false;
 }
 
-// Everything keeps its place, also where the printer leaves the paper white.
+// Asks, or warns in the log, when the printer leaves the edges white: letters that stand there are lost.
 bool mayLoseText(RFInstance& instance, const CVPrinterSettings& settings) {
     const std::u16string loss =
         u"The printer \"" + settings.printer +

@@ -119,7 +119,7 @@ bool RFSheets::startsCount(int down) const {
                                                                : row.page - row.groupPage == down * columnCount();
 }
 
-// Who reads from the right begins with the right end, on paper at the right margin.
+// A right-to-left report begins with its right end, at the right margin of the paper.
 int32_t RFSheets::leftOf(int across) const {
     if (columnCount() > 1 || !rfRunsFromRight(m_instance))
         return across * usableWidth();

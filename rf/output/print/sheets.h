@@ -18,14 +18,15 @@ public:
 
     // Makes such a sheet the report's view, in the sheet's resolution. The rows are still to be laid out then.
     void use(const CVDeviceMetrics& sheet);
-    // Again after a layout: only that tells how wide they are.
+    // Call this after each layout, which tells how wide nested reports are.
     void fitNestedReports();
 
     int countDown() const;
     int countAcross() const;
     int32_t stripPerSheet() const; // how much of the strip of all rows a sheet shows, in all its newspaper columns
     int sheetOfRow(int row) const;
-    // The pages are counted anew from that sheet on, so it is for another reader than the one before it.
+    // Whether page numbers begin anew with that sheet. It is for another reader then, and must not be on the back of
+    // the one before it.
     bool startsCount(int down) const;
 
     void turnTo(int down, int across);

@@ -34,7 +34,8 @@ bool isSaved(const RFColumnDef& column) {
            column.type != RFValueType::timestamp;
 }
 
-// The column's own, where spreadsheets read it: names in brackets mean other things there. Else all its decimals.
+// The column's own format where spreadsheets understand it: names in brackets mean other things there. Otherwise all
+// its decimals are shown.
 std::u16string numberFormatOf(const ShrExportColumn& column, std::u16string_view format) {
     constexpr std::u16string_view kPlainSigns = u"#0,.%;()+- ";
     if (!rfIsNumeric(column.type))
@@ -120,7 +121,8 @@ public:
             addFields();
     }
 
-    // As a page has them. They may change once the last row is there; in a workbook only where there was one before.
+    // Takes the formats of the page. They may change with the last row, but a workbook only changes formats that a
+    // column already has: one that may come later is "General" until then.
     void setFormats(std::span<const std::u16string> byNumber) {
         for (size_t i = 0; i < m_numbers.size(); ++i) {
             const std::u16string& onPage = byNumber[size_t(m_numbers[i])];

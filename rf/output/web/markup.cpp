@@ -64,7 +64,7 @@ bool mayBeReference(std::u16string_view behindAmpersand) {
 
 } // namespace
 
-// Room is cleared as it is made, so only as much as stays in the cache until it is written.
+// New memory is filled with zeros, so it grows by no more than stays in the cache until it is written.
 void RFMarkup::grow(size_t by) {
     constexpr size_t kLeast = 128, kMost = 8192;
     const size_t size = m_size + by + std::clamp(m_size, kLeast, kMost);

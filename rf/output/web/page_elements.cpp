@@ -111,7 +111,7 @@ RFWebField RFWebElements::fieldOf(const RFColumnGob& column, const RFWebItem& it
     if (edit.control().isPlainText || edit.control().isRichText) {
         const bool across = edit.has(hScrollBar), down = edit.has(vScrollBar);
         field.selectsAll = edit.has(autoSelect);
-        // A field of one line would glue several together, and takes none.
+        // A field of one line would join several lines, and people could type none.
         const RFColumnDef& held = m_instance.columns->columns[size_t(column.column)];
         const bool isRemark = rfIsText(held.type) && held.length <= 1 && column.flags.has(RFObjectFlag::heightAutosize);
         const bool hasLines = item.style.isMultiLine || isRemark || item.text.find(u'\n') != item.text.npos;

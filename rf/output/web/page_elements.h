@@ -50,7 +50,7 @@ public:
     };
     RFWebElements(const RFWebGenArgs&, const RFClientScript&, const Rules&);
 
-    // In a line of rows that begins with this one, counted from 0; -1 in a report without rows.
+    // `row` is the first row of the line, from 0; -1 in a report without rows.
     RFWebElement elementOf(const RFGob&, const RFWebItem&, int row) const;
     RFWebField fieldOf(const RFColumnGob&, const RFWebItem&) const;
     static std::u16string_view eventsOfChoice(bool isRadioButton, bool isReadOnly);
@@ -89,7 +89,7 @@ private:
     virtual void WriteNestedReport(const RFGob&, RFWebItem&) {}
 };
 
-// What belongs to an object that can be a picture.
+// For texts and pictures only.
 const RFHtmlLink& rfWebLinkOf(const RFGob&);
 const RFProperty& rfWebAppendedOf(const RFGob&);
 

@@ -8,7 +8,7 @@ class RFPageFile {
 public:
     RFPageFile(CVOutputFile& file, ShrEncoding encoding) : m_file(file), m_encoding(encoding) {}
 
-    // So much of a body is worth keeping here. It must end between two characters.
+    // Pieces of the body should be this long. Each must end between two characters.
     static constexpr size_t kPiece = size_t(1) << 19;
     void keepBody(std::u16string_view piece);
     // Everything above the body; then the body is written, and what comes next stands behind it.

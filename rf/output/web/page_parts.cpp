@@ -98,7 +98,7 @@ std::vector<RFWebListEntry> rfWebListEntries(RFInstance& instance, const RFColum
         for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
             entries.push_back({entry.display, entry.value});
     }
-    // Nobody types into a list of the page. Where a window's could be emptied, an empty entry does.
+    // People cannot type into a list on a page. Where a window lets them empty the item, the list gets an empty entry.
     const bool mayBeEmptied = column.edit.control().listsReport && column.edit.has(RFEditOption::allowEdit) &&
                               !instance.isQueryMode &&
                               !rfRefusesNull(column, instance.columns->columns[size_t(column.column)].values);

@@ -73,7 +73,7 @@ void writePlace(RFMarkup& out, const RFXHTMLStyle& given) {
         out << u"height:" << RFLengthText{style.height, isInPixels} << u';';
 }
 
-// What a template names takes the place of what was computed; without a value it leaves it out.
+// Declarations of the template replace the computed ones. One without a value removes it.
 std::u16string merged(std::u16string_view computed, std::u16string_view designed) {
     RFMarkup kept, added;
     std::vector<std::u16string> names;

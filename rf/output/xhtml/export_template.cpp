@@ -71,7 +71,7 @@ ShrXmlNode& addInput(ShrXmlNode& box, const std::vector<ShrXmlAttribute>& marks,
     return input;
 }
 
-// With the words around them.
+// Puts the designer's controls into the box, with the words around them.
 void designBox(ShrXmlNode& box, const std::vector<ShrXmlAttribute>& marks, const ShrXmlNode& designed,
                std::u16string_view key, auto fill) {
     const bool isGroup = valueOf(*designed.parent, u"class") == valueOf(designed, u"name");
@@ -94,7 +94,7 @@ void makeRadioButtons(ShrXmlNode& box, const ShrXmlNode& checkBox, const ShrXmlN
     });
 }
 
-// The chosen one's, or that of the check box alone.
+// The value of the chosen radio button, or of the check box.
 std::u16string heldValue(const ShrXmlNode& box) {
     for (const ShrXmlNode& node : box.elements())
         if (node.name == u"input" && (valueOf(node, u"type") == u"checkbox" || node.attribute(u"checked")))
@@ -102,7 +102,7 @@ std::u16string heldValue(const ShrXmlNode& box) {
     return u"";
 }
 
-// It stands for the button that has its label, else for the first.
+// The check box stands for the radio button with the same label, or else for the first one.
 void makeCheckBox(ShrXmlNode& box, const ShrXmlNode& designed, std::u16string_view key) {
     const std::u16string label = labelOf(designed), held = heldValue(box);
     std::vector<const ShrXmlNode*> buttons;

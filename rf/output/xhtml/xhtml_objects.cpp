@@ -75,7 +75,7 @@ ShrXmlNode& RFXHTMLRenderer::addField(std::u16string_view tag, std::u16string_vi
     return element;
 }
 
-// All rows of XML look like their first: the browser decides which stands where.
+// In XML all rows look like the first one, as the browser decides where each stands.
 void RFXHTMLRenderer::SetCommonAttributes(ShrXmlNode& element, const RFWebStyle& style, std::u16string_view part,
                                           std::u16string_view more) {
     const bool isAlone = m_isOfRow && !args.xmlWeb && !args.nestedGeneration;

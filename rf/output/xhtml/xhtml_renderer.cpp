@@ -41,7 +41,7 @@ bool isRepeated(const RFBand& band) {
     return band.kind == RFBandKind::detail || RFWebBand::of(band).level >= 0;
 }
 
-// From the first page on, and back from the last one, which is full.
+// Pages begin here when people turn them from the first row on, or back from a last page that is full.
 std::vector<int> pageStarts(int rowCount, int pageRows) {
     std::vector<int> starts = {0};
     for (int start = pageRows; start < rowCount; start += pageRows)
@@ -71,7 +71,7 @@ std::u16string bandKey(const RFBand& band) {
     return std::u16string(id.view().substr(1, id.view().size() - (isRepeated(band) ? 3 : 1)));
 }
 
-// See RFHTMLRenderer's.
+// See hasTabIndexes in html_renderer.cpp.
 bool hasTabIndexes(const RFXHTMLGenArgs& args) {
     const RFRowframe& report = *args.instance->report;
     std::vector<const RFGob*> written;
@@ -151,7 +151,8 @@ void RFXHTMLRenderer::renderOtherPages() {
     m_gridGaps = gaps;
 }
 
-// A style sheet has what no row changes before the fields of a band, wherever it stands in the definition.
+// A style sheet writes fixed objects before the fields of a band. Where the definition has another order, a rule must
+// say which object lies on top.
 bool RFXHTMLRenderer::needsStacking(const RFBand& band) const {
     const auto isField = [](const auto& object) {
         return object->kind == RFObjectKind::column || object->kind == RFObjectKind::compute ||
@@ -202,7 +203,8 @@ RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) {
     RFWebStyle style;
     style.isTransparent = !m_isSelected && (band.height == 0 || (m_items.bandColor() & kNoColor));
     style.backgroundColor = m_isSelected ? GetSysColor(CVSystemColor::highlight) : m_items.bandColor();
-    // All others follow each other, so that the rows share a rule and the browser can pick, sort and fold them.
+    // Bands other than layers follow each other, so that rows share a rule and the browser can pick, sort and fold
+    // them.
     style.isAbsolute = rfIsLayerBand(band);
     style.isRightToLeft = m_isRightToLeft;
     style.x = 0;
@@ -242,7 +244,7 @@ std::u16string RFXHTMLRenderer::orderOf(const RFBand& band) const {
         return u"";
     if (!isRepeated(band))
         return rfJoined(u"order:", kBehindRows, u';');
-    // What the browser pages stands in the order of its rows.
+    // Where the browser turns the pages, all bands keep the order in which they are written.
     const int groups = args.pagesInBrowser() ? 0 : int(m_instance.report->groups.size());
     const int place = band.kind == RFBandKind::groupHeader    ? band.index
                       : band.kind == RFBandKind::groupTrailer ? 2 * groups - band.index
@@ -494,7 +496,7 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
     if (isDetail && takeRows && !m_isSpare)
         takeRows(row, rowLimit);
     int32_t height = rfIsLayerBand(band) ? 0 : std::clamp(m_items.bandHeight(), 0, kTallest);
-    // Scripts find the objects of a band without height; neither the eye nor the tab key does.
+    // Objects in a band without height are only written for scripts, and are hidden.
     const bool isFlat = height == 0 && !rfIsLayerBand(band);
     if (isFlat && (band.objects.empty() || !args.renderGobsInZeroHeightBand))
         return;

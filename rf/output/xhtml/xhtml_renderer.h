@@ -97,7 +97,7 @@ private:
     void SetCommonAttributes(ShrXmlNode&, const RFWebStyle&, std::u16string_view part = {},
                              std::u16string_view more = {});
     void addEvents(ShrXmlNode&, const RFGob&, std::u16string_view section, RFHTMLTemplateArgs = {});
-    int rowOf(const RFGob&) const; // that its properties mean
+    int rowOf(const RFGob&) const; // for which its properties are evaluated
     void addAppended(ShrXmlNode&, const RFGob&, const RFProperty&);
     void addValue(ShrXmlNode&, std::u16string_view text) const;
     bool addLink(ShrXmlNode& anchor, const RFGob&, const RFHtmlLink&);
@@ -114,7 +114,7 @@ private:
     void WriteNestedReport(const RFGob&, RFWebItem&) override;
 
     // Columns (xhtml_columns.cpp)
-    void nameElement(ShrXmlNode&, const RFDataGob&); // for who hears the page
+    void nameElement(ShrXmlNode&, const RFDataGob&); // for screen readers
     void finishControl(ShrXmlNode&, const RFColumnGob&, const RFWebStyle&, std::u16string_view section,
                        RFHTMLTemplateArgs = {});
     void WriteEditColumn(const RFColumnGob&, RFWebItem&) override;
@@ -131,7 +131,7 @@ private:
     const BandTaker m_takeBand;
     const std::unique_ptr<RFXHTMLTemplateParser> m_template;
     RFItemPreparer m_items;
-    const RFGob* const m_title; // heard as such
+    const RFGob* const m_title; // screen readers hear it as a heading
     std::unordered_map<const RFDataGob*, std::u16string> m_spokenNames;
     std::unordered_set<const RFColumnGob*> m_listsWritten;
     const RFWebElements m_elements;

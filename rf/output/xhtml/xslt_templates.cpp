@@ -53,7 +53,7 @@ void AddRowTest(ShrXmlNode& to, Text variable, int row, Text text) {
     rfAddXsl(to, u"if", {{u"test", rfJoined(variable, u'=', row)}}).addText(text);
 }
 
-// The one that stands for a value which the list lacks.
+// The option for a value that is not in the list.
 void AddUnlistedValueOption(ShrXmlNode& to, Text isUnlisted, Text value) {
     ShrXmlNode& option = rfAddXsl(to, u"if", {{u"test", rfJoined(isUnlisted, u"='true'")}}).addElement(u"option");
     option.setAttribute(u"value", rfJoined(u'{', value, u'}')).setAttribute(u"selected", u"selected");
@@ -85,7 +85,7 @@ std::u16string RFXSLTWriter::ProtectBraces(const ShrXmlAttribute& attribute, con
     if (const auto offset = attribute.name == u"rowno" ? rowPlaceholder(attribute.value) : std::nullopt)
         return rfJoined(field.kind == Field::Kind::fixed ? u"{@row+" : u"{../@row+", *offset);
     const bool isName = attribute.name == u"name" || attribute.name == u"id" || attribute.name == u"class";
-    // The rows of a tree share their names, but radio buttons go by theirs, and who hears a button asks for its row.
+    // The rows of a tree share their names. But radio buttons are grouped by name, and events of a button need the row.
     const bool isNumbered = !m_args.treeView || field.mayDiffer ||
                             (field.kind == Field::Kind::radioButtons && attribute.name == u"name") ||
                             (field.kind == Field::Kind::button && attribute.name != u"class");

@@ -40,7 +40,7 @@ bool isIconOfRow(const RFTree& tree, size_t level, bool isOpen) {
     return icon && !icon->isConstant();
 }
 
-// For what is shown as this page has it.
+// Removes the marks from elements that are written as they are on this page.
 void ResolveRowPlaceholders(ShrXmlNode& element, int row) {
     element.removeAttribute(kMarkup);
     element.removeAttribute(kBand);

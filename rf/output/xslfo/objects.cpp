@@ -48,7 +48,7 @@ int32_t sizeOfMark(RFXSLFOMark mark, const RFXSLFOStyle& style) {
     return mark.followsFont() ? 10 * style.points : 100;
 }
 
-// The second of a mark and its label.
+// The style of the second part: the label behind its box or button, or the box behind its label.
 RFXSLFOStyle movedOn(RFXSLFOStyle style, int32_t markSize, bool isLabelFirst) {
     style.left += isLabelFirst ? style.width - markSize - kMarkGap : markSize + kMarkGap;
     return style;

@@ -12,7 +12,7 @@ namespace {
 struct Side {
     std::u16string_view word;
     bool isTaken;
-    bool isAlone; // where both are there, nothing else is called so: cards are of debit and credit, too
+    bool isAlone; // beside its opposite it means nothing but a side: "debit" and "credit" may be kinds of cards
 };
 constexpr Side kSides[] = {
     {u"d", true, false},
@@ -33,7 +33,7 @@ constexpr Side kSides[] = {
     {u"gutschrift", false, true},
     {u"af", true, true}, // Dutch
     {u"bij", false, true},
-    {u"debet", true, true}, // and in the north
+    {u"debet", true, true}, // Dutch and Scandinavian
     {u"kredit", false, true},
     {u"cargo", true, true}, // Spanish
     {u"abono", false, true},
@@ -77,7 +77,8 @@ std::optional<bool> rfIsTaken(std::u16string_view word) {
 }
 
 bool rfNamesSides(std::u16string_view heading) {
-    // Turkish, Italian, and signs, which elsewhere say something else: the user is asked.
+    // Turkish and Italian headings, and signs. Where they mean something else the values are no sides, and the user is
+    // asked.
     constexpr std::u16string_view kPairs[] = {u"B/A", u"D/A", u"+/-"};
     if (std::ranges::count(kPairs, ShrTrim(heading)) > 0)
         return true;
@@ -102,7 +103,8 @@ RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, b
     const bool isOfBanksAlone = ShrEqualsIgnoringCase(word, u"DBIT") || ShrEqualsIgnoringCase(word, u"CRDT");
     if (rfNamesSides(heading) || isOfBanksAlone || (hasBoth && side && side->isAlone))
         return RFSideField::yes;
-    // Where all was given, the amounts are right as they are. "D" is a country, too.
+    // A field with "credit" alone changes no amount, so only "debit" matters. A single letter may be anything: "D" is a
+    // country, too.
     const bool mayBeTaken = side && side->isTaken && (ShrTrim(heading).empty() || word.size() > 1);
     return hasBoth || mayBeTaken ? RFSideField::maybe : RFSideField::no;
 }

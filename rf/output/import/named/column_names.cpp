@@ -71,7 +71,7 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
     if (format == RFFileFormat::dbase)
         saved = certainNames(dbase::fieldNames(saved), cutNames(saved), fields);
 
-    std::vector<std::u16string> stored; // where the select has names of its own, the table's are still known
+    std::vector<std::u16string> stored; // a select may rename a column, and the file may have its name in the table
     for (const int number : filled)
         stored.push_back(ShrLower(ShrSqlSplitName(table.columns[size_t(number)].databaseName).back().text));
 
@@ -93,7 +93,7 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
                 name = dbase::fieldNames({name}).front();
         if (format == RFFileFormat::xml)
             all.push_back(ShrXmlCodedName(saved[i]));
-        for (const std::u16string& row : rows) // "Order date" of the orders
+        for (const std::u16string& row : rows) // "order date" for the column "date" of the table "orders"
             if (isAlone && format == RFFileFormat::text)
                 all.push_back(row + u' ' + stored[i]);
     }

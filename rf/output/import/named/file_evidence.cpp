@@ -76,7 +76,7 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
                     look(rows.values[field], field, target.type, target.isWhole);
             return RFPatience::goesOn(++count);
         });
-    } catch (const RFUnreadableFile&) { // the import comes to the same place
+    } catch (const RFUnreadableFile&) { // the import reports it when it gets there
     }
 }
 

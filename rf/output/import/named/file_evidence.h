@@ -40,7 +40,7 @@ public:
     bool hasWords(size_t field) const { return m_withWords.contains(field); }
     // Its moments are no seconds: they would be thousands of years away.
     bool hasMilliseconds(size_t field) const { return m_withMilliseconds.contains(field); }
-    // It stands where no text can: it is no value there, and so it is elsewhere.
+    // The word stands in fields of numbers or dates, where it can only mean no value. Then it means the same in texts.
     bool isNoValue(std::u16string_view word) const { return m_wordsForNothing.contains(word); }
 
 private:

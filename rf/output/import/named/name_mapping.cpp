@@ -155,7 +155,8 @@ std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<
     for (const Match& match : matches)
         if (match.column >= 0)
             bestRanks[size_t(match.column)] = std::min(bestRanks[size_t(match.column)], rankOf(match));
-    // Where a select calls the city "billing city", no other one is meant, and beside an "id" no "_id".
+    // A name finds its column only when no other name fits it better: "city" is another field beside the "billing city"
+    // that the select names, and so is "_id" beside "id".
     std::vector<int> numbers;
     for (const Match& match : matches)
         numbers.push_back(match.column >= 0 && rankOf(match) > bestRanks[size_t(match.column)] ? kNone : match.column);

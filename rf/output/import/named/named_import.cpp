@@ -55,7 +55,7 @@ bool callsItselfSum(std::u16string_view text) {
                                [&](const char16_t* word) { return words.find(word) != words.npos; });
 }
 
-// Of the database's, where an INSERT leaves them out.
+// The columns of the database's table that stay empty when an INSERT leaves them out.
 std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std::u16string_view table) {
     const auto filled = ShrDbFilledColumns(transaction, table);
     const auto fills = [](const ShrDbFilledColumn& known, const std::u16string& name) {
@@ -122,7 +122,7 @@ public:
             m_doubts.add(m_rows.doubtAtEnd);
         if (result == 0)
             return count;
-        ShrNoteReason(reason); // showing the rows may have had a complaint of its own
+        ShrNoteReason(reason); // again, as showing the rows may have noted another one
         return result;
     }
 
@@ -175,7 +175,7 @@ private:
         }
     }
 
-    // "day;text;Soll;Haben" for a table with one amount
+    // Warns when a file has two fields for one amount, as in "day;text;Soll;Haben".
     void findAmounts() {
         const auto isAmount = [this](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); };
         std::u16string taken, given;
@@ -190,7 +190,7 @@ private:
                              u". Put them into one column of the file, or give each one of the table");
     }
 
-    // A price list whose "Artikel-Nr." is not known to be the key "nr" would lose its numbers.
+    // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
     void findKeys() {
         for (int column = 1; column < m_items.columnCount(); ++column) {
             const RFFlags<RFColumnFlag> flags = m_items.table().columns[size_t(column)].flags;
@@ -257,7 +257,7 @@ private:
                          u"\"D/C\" if it says nothing else, or give the amounts their signs and take it out");
     }
 
-    // At the end: some have told debit and credit by then.
+    // Call this at the end: fields that turned out to tell debit and credit are not left out.
     void tellStrangers() {
         for (const auto& [amount, sides] : m_sides)
             for (const size_t side : sides)
@@ -265,7 +265,7 @@ private:
         warnOf(m_strangers, u"The report has no column for these fields, which are left out: ");
     }
 
-    // SQLite says that "10" is less than "9", and more than any number.
+    // In a column without a type, SQLite sorts numbers as texts: "10" comes before "9".
     void tellUntyped() {
         std::vector<std::u16string> texts;
         for (const auto& [field, column] : m_targets)
@@ -309,21 +309,21 @@ private:
         return 0;
     }
 
-    // With a value that was refused. An update would save the rest of it.
+    // Removes the row whose value was refused, as an update would save the rest of it.
     void discardUnfinishedRow() {
         const int row = m_unfinishedRow != 0 ? m_items.table().primary.FindRowById(m_unfinishedRow) : -1;
         if (row >= 0)
             m_report.DiscardRows(row + 1, row + 1);
     }
 
-    // People see that a sum stands below the rows. Here it is one of them.
+    // Warns when the last row is the sum of the others: in a file people see that, but here it becomes a row like them.
     void noteSum(int count) const {
         const RFDataBuffer& rows = m_items.table().primary;
         const int last = m_items.row();
         const bool isCalledSum = std::ranges::any_of(m_targets, [&](const Target& target) {
             return rfIsText(typeOf(target.column)) && callsItselfSum(rows.item(last, target.column).text);
         });
-        const int fewestSummands = isCalledSum ? 2 : 3; // 3 is 1 and 2 by chance
+        const int fewestSummands = isCalledSum ? 2 : 3; // 3 may follow 1 and 2 by chance
         const auto isGap = [&](const Target& target) {
             return rows.item(last, target.column).isNull() && !rows.item(last - 1, target.column).isNull();
         };
@@ -387,7 +387,7 @@ private:
                 return m_items.put(column, m_unclear.readMoment(target.field, value.text));
             break;
         case Kind::text:
-            // An empty text names no row of another table.
+            // in a column that refers to another table, an empty text is null
             if (!value.text.empty() || (m_items.takesAnyText(column) && !m_namingColumns.has(m_report, column)))
                 break;
             return m_items.putNull(column, RFNullKind::blank);

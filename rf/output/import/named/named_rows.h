@@ -55,19 +55,19 @@ public:
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
     bool hasCommas = false;      // between the fields: whoever writes them so mostly has points in the numbers
-    // Libraries for tables count moments in milliseconds, and as if all clocks showed the time of Greenwich.
+    // Moments are counted in milliseconds, and as if local times were UTC, as libraries for tables do it.
     bool hasMomentsOfTables = false;
 
     // What the report knows of the names in a file.
     static constexpr int kNoColumn = -1;
     struct Columns {
         std::function<std::vector<int>(std::span<const std::u16string> names)> find; // below 0: none, or several
-        std::function<bool(int column)> isKey;                                       // of the rows, alone
+        std::function<bool(int column)> isKey;                                       // of the rows, and the only one
         std::function<bool(int column)> isNumber, isAmount;                          // which has fractions
         std::function<bool(int column)> holdsJson;
         std::u16string table; // of the database
     };
-    // Before the first row. Where no column knows the names at the beginning, those further in may be meant.
+    // Called before the first row. Where no column has the names at the beginning of the file, later ones count.
     virtual void findNames(const Columns&) {}
 
     // Each row in turn, until the taker has enough.

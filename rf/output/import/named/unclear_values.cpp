@@ -16,7 +16,7 @@ namespace {
 
 constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
 
-// Most are. Only three digits behind a sign can mean thousands.
+// Whether the number can be read in one way only. Three digits behind a sign may be a fraction or thousands.
 bool isPlain(std::u16string_view text, char16_t decimalPoint) {
     text.remove_prefix(text.starts_with(u'-'));
     const size_t point = std::min(text.find(decimalPoint), text.size());
@@ -71,8 +71,8 @@ bool RFUnclearValues::isWord(size_t field, std::u16string_view text) {
     return true;
 }
 
-// Its column tells the order of day and month, or else its signs and the user's region do. The one that is meant comes
-// first. False when it stays open, as in a column with dates of both kinds.
+// Finds the order of day and month from the column's other dates, or else from the signs in the date and the user's
+// region. The order that is meant comes first. False when it stays open, as in a column with dates of both kinds.
 bool RFUnclearValues::findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders) {
     const auto isForeign = [&](ShrDateOrder order) { return !evidence().allows(field, order); };
     const bool isMixed = std::ranges::all_of(orders, isForeign);
@@ -124,11 +124,11 @@ bool RFUnclearValues::mayBeAmount(std::u16string_view text, const ShrRegion& reg
 bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
     const bool isNew = !m_fields.contains(field);
     if (std::exchange(m_fields[field].type, type) != type || isNew)
-        m_evidence.reset(); // it did not look at such a field
+        m_evidence.reset(); // it knows nothing of this field yet
     return !evidence().hasWords(field);
 }
 
-// 19% is 0.19, but not beside a 7 that stands for as many per cent.
+// 19% is 0.19. It is refused where other numbers of the column have no sign, as then a 7 may mean 7%.
 RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16string_view text) {
     Reading reading = readAmount(field, text);
     const size_t sign = text.find(u'%');
@@ -143,8 +143,8 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
     return reading;
 }
 
-// Its column tells the sign in front of the fraction, or else the user's region does. A number in the manner of neither
-// stays as it is, and is refused.
+// The column's other numbers tell which sign stands before the fraction, or else the user's region does. A number that
+// fits neither stays as it is, and is refused.
 RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16string_view text) {
     if (isPlainNumber(text))
         return {std::u16string(text)};

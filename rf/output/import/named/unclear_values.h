@@ -7,7 +7,7 @@
 
 #include <functional>
 
-// Without a country there is only what programs fall back to, which says nothing of the user's habits.
+// False for the settings that programs fall back to without a country: they say nothing of how the user writes.
 bool rfHasCountry(const ShrRegion& region);
 
 class RFUnclearValues {
@@ -20,7 +20,7 @@ public:
 
     void setFields(RFFileFields fields) { m_fields = std::move(fields); }
 
-    // "NULL" may be somebody's name.
+    // Whether a word such as "NULL" is meant as a text: it may be somebody's name.
     bool isWord(size_t field, std::u16string_view text);
 
     struct Reading {
@@ -56,7 +56,7 @@ private:
 
     const RFNamedRows& m_rows;
     const ShrRegion m_region;
-    const bool m_usesCommas; // the user, before fractions
+    const bool m_usesCommas; // the user writes a comma before fractions
     const ShrDateOrders m_orders;
     const Opener m_openAgain;
     RFFileFields m_fields;

@@ -8,5 +8,5 @@
 // under "DataStore Behavior" in the user's settings, for hosts of several processes; without it each process has its
 // own.
 std::u16string rfHistorySeal(const RFInstance&, std::u16string_view entries);
-// The history is as a page of a report with this table had it.
+// Whether a page of a report with this table sealed the history.
 bool rfIsSealed(const RFInstance&, const RFActionContext&);

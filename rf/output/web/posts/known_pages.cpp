@@ -28,7 +28,7 @@ std::optional<RFKnownPages::NewRows> RFKnownPages::newRowsOf(int32_t generation)
     const Page* const page = areOfTheseRows() ? m_pages.find(generation) : nullptr;
     if (!page)
         return std::nullopt;
-    return page->life == m_life ? page->newRows : NewRows(); // others have been saved or given up
+    return page->life == m_life ? page->newRows : NewRows(); // other rows have been saved or dropped since
 }
 
 bool RFKnownPages::areOfTheseRows() const {

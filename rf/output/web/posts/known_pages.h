@@ -1,5 +1,5 @@
-// The pages that a report has made lately. It has the changes that they tell of, or has saved them or given them up
-// since: whoever goes back to one of them, or has it in another tab, brings nothing of that once more.
+// The pages that a report has made lately. When an older one is posted, from another tab or after going back, its
+// changes are not made again: the report has them, or has saved or dropped them since.
 #pragma once
 
 #include "rf/engine/rows/changes/receipts.h"
@@ -12,12 +12,13 @@ public:
 
     // A page of the rows as they are now.
     void add(int32_t generation);
-    // Where new rows stood on it, which no key tells, by their numbers there. Nothing for the page of another report.
+    // Where new rows stood on that page, by their numbers there, as they have no keys yet. Nothing for the page of
+    // another report.
     using NewRows = std::map<int, RFPostedRows::Seen>;
     std::optional<NewRows> newRowsOf(int32_t generation);
 
-    // When a host reads the rows anew, the changes are gone, and pages shall bring them back. Not so when a browser has
-    // asked for that.
+    // After a host's own retrieve the pages are forgotten, so that they bring their changes back. After a retrieve that
+    // a browser has asked for they stay known, and the changes are dropped.
     bool areOfTheseRows() const;
     void followRetrieve();
 

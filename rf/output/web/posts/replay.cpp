@@ -34,7 +34,7 @@ constexpr int kNone = -1, kRowIsGone = -1, kRefused = RFPostedRows::kBadKeys;
 constexpr int kNoSuchRow = -2;             // where -1 means the current one
 constexpr int kOthersChange = -3;          // told as if the row was gone
 constexpr size_t kMostToldRefusals = 1000; // in the next page
-constexpr int kMostRefusals = 100;         // behind them nobody has typed it, and each costs a look at the buttons
+constexpr int kMostRefusals = 100;         // more than people type; each costs a search through the buttons
 
 using Item = RFActionChange::Item;
 
@@ -112,7 +112,7 @@ private:
             m_refusals.push_back({change, result, why});
     }
 
-    // By its key, where the page shows it, when it has gone.
+    // A row that has gone is named by its key, if the page shows that.
     std::u16string nameOf(const RFActionChange& change) {
         if (const int row = locate(change); row >= 0)
             return u'"' + rfRecordName(m_instance, m_instance.columns->primary, row) + u'"';
@@ -290,7 +290,7 @@ private:
         return isOffered() ? value : std::nullopt;
     }
 
-    // A page cannot ask every rule, and whoever forges a post asks none.
+    // All rules are checked again here: a page cannot evaluate every rule, and a forged post evaluates none.
     std::optional<std::u16string> objectionTo(const Item& item, RFBufferKind buffer, int row) const {
         if (m_isTrusted || !table().isColumn(item.column) || !table().columns[size_t(item.column)].validation)
             return std::nullopt;
@@ -306,7 +306,7 @@ private:
         const RFColumnDef& column = table().columns[size_t(number)];
         if (column.isBlob() || column.compute)
             return true;
-        // So it is still missing when the row is to be saved.
+        // An empty text becomes null, so that the value still counts as missing when the row is saved.
         if (!value.isNull() && value.view().text.empty() && rfIsText(column.type) && column.object &&
             rfColumnIsRequired(*column.object, column.values))
             value = RFValueView(column.type);

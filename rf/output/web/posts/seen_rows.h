@@ -13,7 +13,7 @@ void rfAppendSeenRows(RFMarkup&, RFInstance&);
 class RFSeenRows {
 public:
     RFSeenRows(const RFInstance&, std::u16string_view text);
-    // Also for a row that the page did not tell of. Of an edit only those columns count that the update will compare.
+    // Also true for a row that the page did not tell of. Of an edit only columns count that the update will compare.
     bool isAsSeen(const RFRow&, const RFActionChange&) const;
 
     // See RFRowIdentity.

@@ -121,7 +121,7 @@ public:
         return result;
     }
 
-    // A retrieve drops all changes, but not what it shall ask for.
+    // The changes of the page are dropped, as a retrieve follows. Only its criteria are taken over.
     int applyCriteria(std::u16string_view text) {
         std::optional<RFActionContext> parsed = text.empty() ? std::nullopt : RFActionContext::Parse(text);
         if (!parsed)
@@ -300,7 +300,7 @@ private:
         m_instance.stopIfEnded();
         if (knowsPages)
             pages.followRetrieve();
-        // The work ends here, and changes may be meant for any row.
+        // The remaining rows are read at once, as changes may be meant for any of them.
         if (!rfRetrieveRemainingRows(m_instance))
             return m_instance.stopIfEnded(), kNoRow;
         if (rows >= 0)
@@ -342,7 +342,7 @@ private:
         }
     }
 
-    // They wait to be filled in: a retrieve would take them away.
+    // New rows that are still empty wait to be filled in, and a retrieve would remove them.
     bool hasOnlyEmptyNewRows() const {
         bool isFound = false;
         for (int index = 0; index < rows().rowCount(); ++index)
@@ -389,7 +389,7 @@ private:
         return showFrom(firstRow), kSaved;
     }
 
-    // A report's own order may be worked out; that of visitors names fields, each of them once.
+    // The report's own order may have expressions. Visitors can only name fields, each of them once.
     int judgeSort(std::u16string_view text) const {
         constexpr size_t kLongestKey = 300;
         const RFRowframe& owner = m_report.rowOwner();

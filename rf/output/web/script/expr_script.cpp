@@ -130,7 +130,7 @@ RFExprScriptWriter::Value RFExprScriptWriter::variable(std::u16string_view value
     return {name, {name + u" == null"}, true};
 }
 
-// The value as one that needs no test any more.
+// The value together with its tests for null.
 std::u16string RFExprScriptWriter::guarded(const Value& value, std::u16string_view whenNull, std::u16string target) {
     const bool isPlain = value.nullWhen.empty() || (value.isVariable && whenNull == u"null" && target.empty());
     if (isPlain || value.isAlwaysNull()) {
@@ -217,7 +217,7 @@ RFExprScriptWriter::Value RFExprScriptWriter::asText(const RFExprNode& node, Val
     return {rfJoined(function, u'(', format, u", ", value.text, u')'), std::move(value.nullWhen)};
 }
 
-// With a format, null has a text as well; only not a date.
+// With a format, null has a text as well, except for dates.
 RFExprScriptWriter::Value RFExprScriptWriter::ofString(const RFExprNode& node) {
     const RFExprNode& operand = *node.operands[0];
     Value value = valueOf(operand);

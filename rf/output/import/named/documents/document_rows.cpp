@@ -38,7 +38,7 @@ private:
 
     void end() override { m_open.pop_back(); }
 
-    // One text that is no side tells enough.
+    // Texts are read until one is neither "debit" nor "credit": then it is clear what the path holds.
     bool takesText() const override {
         const RFFilePath& path = m_paths.all[m_open.back().path];
         return !path.hasText || path.isSide;
@@ -58,7 +58,7 @@ private:
     uint32_t m_count = 0;
 };
 
-// Keeps the wanted fields of the outermost record, which may go on behind its rows. Those come when it ends.
+// Collects the wanted fields of the outermost record. Its rows are given out at its end, as fields may follow them.
 class Records final : public RFElementListener {
 public:
     struct Field {
@@ -84,7 +84,7 @@ public:
                                });
     }
 
-    // False when the taker has enough. What it has thrown did not go through the parser.
+    // False when the taker wants no more rows. Its exceptions cannot pass through the parser, and are thrown here.
     bool goesOn() const {
         if (m_error)
             std::rethrow_exception(m_error);
@@ -99,7 +99,7 @@ public:
 private:
     void begin(uint32_t path, Kind kind, std::span<const Attribute> attributes) override {
         ++m_depth;
-        if (m_textDepth > 0) { // a mark in a text
+        if (m_textDepth > 0) { // an element inside a text
             if (m_paths.all[path].name == u"br")
                 append(u"\n");
             return;
@@ -214,7 +214,7 @@ void RFDocumentRows::read(const Taker& take) {
         const uint32_t name = wanted.fields[field.path];
         if (wanted.isOfEntry[field.path] && row.has(name))
             return;
-        if (wanted.isOfEntry[field.path] && record.rowCount > 1) // the amount of several payments is that of none
+        if (wanted.isOfEntry[field.path] && record.rowCount > 1) // several payments share this amount
             throw RFUnreadableFile(RF_IMPORT_REJECTED, place() + u" has no " + names[name] +
                                                            u" of its own, only one that it shares with others");
         if (field.kind == kRFUnsoundText)

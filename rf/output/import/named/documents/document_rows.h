@@ -1,5 +1,5 @@
-// The rows of a document, in XML or JSON. Its elements are told twice: their paths say which of them are rows, and then
-// those come.
+// The rows of a document, in XML or JSON. It is read twice: first for its paths, which tell which elements are rows,
+// and then for the rows.
 #pragma once
 
 #include "rf/output/import/named/documents/row_finder.h"
@@ -35,7 +35,7 @@ protected:
 
     RFFilePaths paths;
     RFRowPaths wanted;
-    bool tellsNulls = true; // what is empty elsewhere is an empty text
+    bool tellsNulls = true; // the file marks nulls, so an empty text is one
 
 private:
     int64_t m_row = 0;

@@ -11,15 +11,15 @@ struct RFFilePath {
     static constexpr uint32_t kNone = UINT32_MAX;
 
     std::u16string name;
-    bool saysNothing = false;  // its name does, as of "data": what its records are is not told
-    std::u16string title = {}; // then what the file is called
+    bool saysNothing = false;  // a name such as "data" does not tell what its records are
+    std::u16string title = {}; // for such a path: the name of the file
     uint32_t above = kNone;
     std::vector<uint32_t> below = {};
     uint32_t place = 0; // among those below the same one
     uint32_t count = 0; // how often it is there
     bool isAttribute = false;
     bool isTable = false; // it stands for the rows of a database's table, and is called like that
-    bool isWhole = false; // a value, whatever lies in it
+    bool isWhole = false; // a single value, even with elements inside
     bool hasText = false, hasElements = false, hasAttributes = false;
     bool repeats = false; // in one element around it
     bool isSide = true;   // all its texts are "debit" or "credit"

@@ -65,7 +65,8 @@ bool RFJsonPortions::readOn(std::string& bytes) {
     return more > 0;
 }
 
-// With the comma behind it, which lines get here. The parser finds out whether the brackets fit.
+// Whether an element ends at this place, with its comma. Objects on lines of their own have none between them, so it is
+// put in here. The parser finds out whether the brackets match.
 bool RFJsonPortions::endsElement(std::string& bytes, size_t at) {
     const char c = bytes[at];
     if (m_isInString) {
@@ -94,7 +95,7 @@ void RFJsonPortions::parse(std::string_view bytes) {
     const bool isSound = m_parser->Parse(m_text.c_str()) && (m_portion == 1 || root().GetCount() > 0);
     if (isSound)
         return;
-    if (m_portion > 1 && !m_isInLines) { // its place counts from the beginning of the file
+    if (m_portion > 1 && !m_isInLines) { // the error must name its place in the whole file
         std::string all(m_file->size, '\0');
         m_file->read(0, all);
         m_text = ShrFromUtf8(all);

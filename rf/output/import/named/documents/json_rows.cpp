@@ -111,7 +111,7 @@ public:
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is no array of rows");
         paths.find(kNone, u"");
         hasMomentsOfTables = hasNames && isByColumns(root);
-        const bool isOfLines = ShrLower(request.file).ends_with(u".jsonl"); // maybe of one
+        const bool isOfLines = ShrLower(request.file).ends_with(u".jsonl"); // even if it has a single line
         if (isOfLines || root.kind == JsonKind::array) {
             RFFilePath& rows = paths.all[m_outermost = paths.find(0, u"")];
             rows.repeats = rows.hasElements = rows.saysNothing = true;

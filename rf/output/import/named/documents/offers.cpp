@@ -47,15 +47,15 @@ void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
         known.isOpen = true;
 }
 
-// A bank names who pays or who is paid, and seldom both.
+// Whether a row has only one of the two fields: a bank names who pays or who is paid, and seldom both.
 bool RFOffers::areInTurn(uint32_t field, uint32_t other) const {
     const uint32_t group = m_paths[field].above, otherGroup = m_paths[other].above, around = m_paths[group].above;
     return group == otherGroup || (around != kNone && around == m_paths[otherGroup].above &&
                                    m_paths[group].count + m_paths[otherGroup].count <= m_paths[around].count);
 }
 
-// <AmtDtls><InstdAmt><Amt>5</Amt></InstdAmt><TxAmt><Amt>5</Amt></TxAmt></AmtDtls>: one amount in two currencies, which
-// are mostly one.
+// Whether two fields are one amount, told in two currencies that are mostly the same:
+// <AmtDtls><InstdAmt><Amt>5</Amt></InstdAmt><TxAmt><Amt>5</Amt></TxAmt></AmtDtls>.
 bool RFOffers::sayTheSame(uint32_t field, uint32_t other) const {
     constexpr size_t kMostWays = 4;
     const uint32_t around = m_paths[m_paths[field].above].above;
@@ -87,7 +87,8 @@ RFOffers::ByColumn RFOffers::offersOf(uint32_t path, Taker taker) const {
     return offers;
 }
 
-// A customer is none of the rows of its order.
+// Adds what the elements around the row offer. A single thing such as the customer of an order takes only what names
+// its group: the "no" of the order is not the customer's.
 RFOffers::ByColumn RFOffers::to(uint32_t row, Around around) const {
     ByColumn offers = of(row);
     bool isOneOfRows = true;
@@ -141,7 +142,8 @@ bool RFOffers::findThing(uint32_t path) const {
     });
 }
 
-// <group><price>5</price><article><price>7</price>...: they are two things.
+// Whether an element around the group has the same field: <group><price>5</price><article><price>7</price>... Then the
+// article is a thing of its own.
 bool RFOffers::isSaidAround(uint32_t field, uint32_t group) const {
     const int column = m_isField[field] ? names.column(field) : kNoColumn;
     for (uint32_t around = group; column != kNoColumn && around != 0 && (around == group || !m_isThing[around]);) {

@@ -18,8 +18,8 @@
 struct RFOffer {
     std::vector<uint32_t> fields; // of which a row has one, or the same value in all
     int distance;                 // from the row
-    bool isCalled;                // by more than its own name
-    bool isOpen = false;          // others are as near
+    bool isCalled;                // the column's name has that of the group as well
+    bool isOpen = false;          // other fields are as near, so none is taken
 
     static constexpr int kAround = 1 << 10; // the distance of what is said around the row
 };
@@ -29,7 +29,7 @@ public:
     RFOffers(const RFFilePaths& paths, const RFNamedRows::Columns& columns);
 
     using ByColumn = std::map<int, RFOffer>;
-    // Without its surroundings.
+    // What the row itself offers.
     ByColumn of(uint32_t row) const { return offersOf(row, Taker::itself); }
     // With what is said around it: of it alone, or of others as well.
     enum class Around : uint8_t { ofItAlone, all };
@@ -37,7 +37,7 @@ public:
 
     // What an element is
     bool isField(uint32_t path) const { return m_isField[path]; } // it has a value
-    bool isMark(uint32_t path) const { return m_isMark[path]; }   // in a text
+    bool isMark(uint32_t path) const { return m_isMark[path]; }   // an element inside a text
     bool isThing(uint32_t path) const { return m_isThing[path]; } // of its own, unlike an address
     bool isIdentity(uint32_t field) const;                        // which tells one thing from another
     bool isOfList(uint32_t path) const { return isOwnGroup(path) || names.isOfList(path); }

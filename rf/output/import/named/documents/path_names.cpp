@@ -11,8 +11,8 @@ namespace {
 constexpr uint32_t kNone = RFFilePath::kNone;
 constexpr int kNoColumn = RFNamedRows::kNoColumn;
 
-// "items" and "item", in any language: a list is called like what it holds, but for the ending.
-// Short words are alike by chance: a Bal is not of a bank.
+// A list is called like its elements, but for the ending, in any language: "items" and "item". A word of three letters
+// must match as a whole: "Bal" is no element of a bank.
 bool isListOf(std::u16string_view list, std::u16string_view one) {
     constexpr size_t kShortest = 3, kLongestEnding = 3;
     const size_t stem = one.size() - (one.size() > kShortest);
@@ -47,7 +47,8 @@ std::vector<RFPathNames::Call> RFPathNames::callsFor(uint32_t path) const {
     std::vector<Call> calls;
     uint32_t group = m_paths[path].above;
     const std::u16string &name = m_paths[path].name, plain = rfPlainName(name);
-    // The customer's city may stand in an address, but the number of an item is not that of its order.
+    // A name may go with groups further out: the city in a customer's address is the "customer city". But the number of
+    // an item is not that of its order.
     constexpr int kFarthest = 4;
     for (int level = 0;
          level < kFarthest && group != kNone && !titleOf(group).empty() && (level == 0 || !m_all.has(group, name));
@@ -83,13 +84,13 @@ bool RFPathNames::isOfList(uint32_t path) const {
     return element.repeats || (element.above != kNone && isListOf(m_paths[element.above].name, element.name));
 }
 
-// Each such group has one of its elements.
+// Whether each group of this path has a single element.
 bool RFPathNames::isOnlyOneIn(uint32_t group) const {
     const std::u16string name = rfPlainName(titleOf(group));
     size_t count = 0;
     for (const uint32_t path : m_paths[group].below) {
         count += m_paths[path].isAttribute ? 0 : m_paths[path].count;
-        if (count > m_paths[group].count) // soon, where thousands of keys stand in one object
+        if (count > m_paths[group].count) // saves time where one object has thousands of keys
             return false;
     }
     return name != u"id" && name != u"name";

@@ -37,7 +37,7 @@ public:
             readSides(offers, names, found);
             readEntry(offers, found);
             listForeign(offers, found);
-        } else if (!isPlaceOfRowsEmpty(0)) { // no name fits, which whoever maps them says
+        } else if (!isPlaceOfRowsEmpty(0)) { // all fields are listed, so that the import can say that no name fits
             for (uint32_t path = 1; path < m_paths.size(); ++path)
                 if (m_offers.isField(path))
                     names.numberOf(m_paths[path].name);
@@ -79,7 +79,7 @@ private:
                    : !m_offers.isMark(path) && !m_paths[path].below.empty() && !m_offers.holdsOwnGroups(path);
     }
 
-    // Of those that fit alike the outermost: an order is one row, however many parts it has.
+    // Of elements that fit alike, the outermost is the row: an order is one row, however many parts it has.
     uint32_t findRow() const {
         uint32_t best = kNone, rival = kNone, named = kNone;
         Fit most, mostNamed;
@@ -105,7 +105,7 @@ private:
         if (named == best)
             return innermostIn(best);
         if (named != kNone && (m_offers.hasTables || m_offers.isInside(best, named)))
-            return named; // what lies in an order is of it
+            return named; // what lies inside an order belongs to it
         if (named != kNone && !m_offers.isInside(named, best))
             rival = named;
         if (rival == kNone && !most.isNamed)
@@ -115,8 +115,8 @@ private:
         return innermostIn(entryOfBank(best));
     }
 
-    // <Stmt><Id>7</Id><Bal>...</Bal><Ntry>...</Ntry></Stmt>: on some days a statement has one entry, which is no less a
-    // row than those of other days.
+    // The rows of a bank statement are its entries, even in a file where no statement has more than one:
+    // <Stmt><Id>7</Id><Bal>...</Bal><Ntry>...</Ntry></Stmt>.
     uint32_t entryOfBank(uint32_t row) const {
         const auto entry = std::ranges::find(m_paths, u"Ntry", &RFFilePath::name);
         const auto path = uint32_t(entry - m_paths.begin());
@@ -127,7 +127,8 @@ private:
         return isWanted ? path : row;
     }
 
-    // On others it has none. Balances have amounts, too: whoever wants them has a column for their type or date.
+    // Whether a bank statement has no entries. Its balances have amounts, too, but are only meant where a column takes
+    // their type or date.
     bool isStatementEmpty(uint32_t row) const {
         const auto balance = std::ranges::find(m_paths, u"Bal", &RFFilePath::name);
         if (balance == m_paths.end() || std::ranges::count(m_paths, u"Ntry", &RFFilePath::name) > 0)
@@ -143,7 +144,7 @@ private:
         return hasAmount;
     }
 
-    // {"orders": [], "total": 0}: nobody stands there, and what is said around is no order.
+    // Whether the list of rows is empty, as in {"orders": [], "total": 0}. What stands around it is no row then.
     bool isPlaceOfRowsEmpty(uint32_t row) const {
         bool isEmpty = isStatementEmpty(row);
         for (uint32_t path = 1; path < m_paths.size() && (row == 0 || !m_offers.isOfList(row)); ++path) {
@@ -158,9 +159,9 @@ private:
         return isEmpty;
     }
 
-    // The only customer of an order fits best, and the order has what the customer lacks. Or a product in [...] has
-    // variants, which have all that it has, or a customer in it has addresses, which would lose its id and its name:
-    // neither is called anything that tells.
+    // Another element that may be the row as well, so that the file must be refused. The only customer of an order may
+    // fit best, though the order has fields that the customer lacks. In a list without a telling name, a product may
+    // have variants with all of its fields, or a customer addresses, which would lose the customer's id and name.
     uint32_t otherRowAround(uint32_t row) const {
         const RFOffers::ByColumn offers = m_offers.of(row);
         uint32_t around = m_paths[row].above;
@@ -198,8 +199,8 @@ private:
                                    rfListOfNames(names) + way);
     }
 
-    // Where all that fits stands further in, the records are there: not each customer has an order. The id of a bank's
-    // statement is not that of the only payment in it.
+    // Where all fields that fit stand in an inner element, that is the row: not each customer has an order. The id of a
+    // bank's statement does not count, as it is not that of the only payment in it.
     uint32_t innermostIn(uint32_t row) const {
         const bool isAlone = row != 0 && !m_offers.isOfList(row);
         uint32_t inner = kNone;
@@ -255,6 +256,7 @@ private:
                         read(beside, names.numberOf(nameOf(beside, !m_offers.isInside(beside, found.row))), found);
     }
 
+    // The amount of a bank's entry is read as well, for entries without payments:
     // <Ntry><Amt>9</Amt><CdtDbtInd>DBIT</CdtDbtInd><TxDtls><Amt>4</Amt></TxDtls><TxDtls>...
     void readEntry(const RFOffers::ByColumn& offers, RFRowPaths& found) const {
         const auto isSide = [this](uint32_t field) { return m_offers.isField(field) && m_paths[field].isSide; };
@@ -273,7 +275,7 @@ private:
         }
     }
 
-    // Groups by their name alone. What a database says besides is about its tables.
+    // Lists what is not read. A group is listed by its name alone, and remarks of a database about its tables are not.
     void listOthers(uint32_t around, RFRowPaths& found) const {
         for (const uint32_t path : m_paths[around].below)
             if (found.isRead[path] || (found.row != kNone && m_offers.isInside(found.row, path)))
@@ -283,8 +285,8 @@ private:
                 found.leftOut.push_back(nameOf(path, around != found.row && around != 0));
     }
 
-    // What fits a column by its own name or by that of its group, where nothing else does. A key is the database's to
-    // fill.
+    // Fields that fit a column which nothing else fills, by their own name or by that of their group. Keys are left
+    // out, as the database may fill them.
     void listForeign(const RFOffers::ByColumn& filled, RFRowPaths& found) const {
         std::map<int, std::vector<uint32_t>> fields;
         for (uint32_t path = 1; path < m_paths.size(); ++path) {

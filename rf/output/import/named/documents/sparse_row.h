@@ -31,7 +31,7 @@ public:
             m_values[number] = {};
         m_given.clear();
     }
-    // Two sources may say the same, and none twice.
+    // Two fields may give the same value under one name. Different values, or one field twice, fit no item.
     void add(size_t number, const RFNamedValue& value, uint32_t source) {
         uint32_t& last = m_sources[number];
         RFNamedValue& known = m_values[number];

@@ -17,7 +17,7 @@ struct XmlPaths {
     bool tellsNulls = false;
 };
 
-// Only what the names of elements cannot say stands in such attributes.
+// Attributes such as xmlns and xsi:nil hold no values.
 bool isAboutXml(std::string_view attribute) {
     return attribute.starts_with("xml") || attribute.starts_with("xsi:");
 }

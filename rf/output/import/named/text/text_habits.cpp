@@ -12,7 +12,7 @@ namespace {
 
 using Marks = RFTextLines::Marks;
 
-// "1/2"" pipe"
+// A text in quotes that has quotes inside: "1/2"" pipe".
 bool isQuoted(std::u16string_view text) {
     if (text.size() < 4 || text.front() != u'"' || text.back() != u'"')
         return false;
@@ -37,8 +37,8 @@ bool canBeRead(const std::u16string& file, bool hasTabs, const ShrRegion& region
     return true;
 }
 
-// Clients end their lines as the system does, spreadsheets and we with CR LF; those write nothing for no value, and a
-// NULL of theirs is a word.
+// Finds out what stands for no value between tabs. Database clients write NULL, and end lines as the system does.
+// Spreadsheets and our own files write nothing, and end lines with CR LF: there, NULL is a word.
 RFTextHabits habitsBetweenTabs(const std::u16string& file, const ShrRegion& region) {
     constexpr std::u16string_view kNull = u"NULL", kEscaped = u"nt0\\";
     std::optional<ShrTextPieces> pieces = ShrTextPieces::ofFile(file);
@@ -68,7 +68,7 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file, const ShrRegion& regi
             break;
     }
     if (hasNull && !hasReturns &&
-        (doublesQuotes || (hasOpenQuote && canBeRead(file, true, region, Marks::quotes)))) // as of table libraries
+        (doublesQuotes || (hasOpenQuote && canBeRead(file, true, region, Marks::quotes)))) // table libraries write so
         return {.quotesTexts = true};
     return hasNull && !hasReturns && isEscaped ? RFTextHabits{Marks::backslashes, std::u16string(kNull)}
                                                : RFTextHabits();
@@ -108,7 +108,7 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
                 hasBareWords = hasBareWords || (!field.isText && isWord(text));
             }
         }
-    } catch (const RFUnreadableFile&) { // whoever reads the rows comes to the same place
+    } catch (const RFUnreadableFile&) { // reading the rows reports it
         if (canBeRead(file, false, region, Marks::backslashesInQuotes))
             return {Marks::backslashesInQuotes, std::u16string(kShrNoValueOfDatabases)};
     }

@@ -84,7 +84,7 @@ size_t RFTextLines::lengthOfField() {
     return m_text.findEnd(0, [this](char16_t c) { return c == m_separator || RFLongText::isLineEnd(c); });
 }
 
-// False when it is no value.
+// False when the field has no value.
 bool RFTextLines::readEscaped() {
     const bool hasQuotes = marks == Marks::backslashesInQuotes, isInQuotes = hasQuotes && m_text.accept(u'"');
     const size_t length = isInQuotes ? 0 : lengthOfField();
@@ -109,7 +109,7 @@ void RFTextLines::refuse(std::u16string_view why) const {
     throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"line " + ShrIntegerText(m_line) + std::u16string(why));
 }
 
-// False when the field is none in quotes. Between commas, blanks may stand around it.
+// False when the field has no quotes around it. Between commas, blanks may stand around those.
 bool RFTextLines::readQuoted() {
     const bool isTabbed = m_separator == u'\t';
     size_t at = 0;

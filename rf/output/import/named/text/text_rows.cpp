@@ -79,7 +79,7 @@ public:
                     }
                 above = line;
             }
-        } catch (const RFUnreadableFile&) { // the rows before it may be wanted
+        } catch (const RFUnreadableFile&) { // reading the rows reports it, behind those that are sound
         }
         m_lines = open();
         do {
@@ -88,7 +88,7 @@ public:
         } while (m_rowLine < m_namesLine);
     }
 
-    // Lines without any value are rows among others, and none at the end.
+    // Lines without values count as rows between others, but not at the end.
     bool next() override {
         if (m_blankRows == 0 && !m_isHeld)
             m_isHeld = findRow();
@@ -107,7 +107,7 @@ public:
                                        u" has " + ShrIntegerText(int64_t(names.size())));
         if (!m_lines.hasEnd() && m_lines.textOf(m_lines.fields().back()).ends_with(u'\uFFFD'))
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" is cut off: it ends with half a character");
-        // Spreadsheets leave out what is empty at the end of a line, but no end of a line.
+        // Spreadsheets leave out empty fields at the end of a line, but they always end the line.
         const bool isShort = m_lines.fields().size() < names.size();
         if (isShort && !m_lines.hasEnd() && !m_hasShortLines)
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" is cut off: it has " +
@@ -159,7 +159,7 @@ private:
         return line;
     }
 
-    // An amount whose end is missing looks like any other.
+    // Warns when the last line may be cut off inside an amount, as what is left looks like an amount, too.
     void noteIfShortened() {
         if (m_fewestDecimals == 0)
             return;
@@ -213,7 +213,7 @@ private:
             return field.isText || !text.empty() ? Kind::text : Kind::empty;
         if (text != kShrNoValueOfDatabases)
             return m_habits.quotesTexts ? Kind::null : Kind::nullOrWord;
-        if (m_habits.hasBackslashes) // before other signs, where they would stay in the texts
+        if (m_habits.hasBackslashes) // other signs have backslashes, too, which would stay in the texts
             throw RFUnreadableFile(
                 RF_IMPORT_DAMAGED,
                 place() + u" has \\N, a database's own sign for no value: save it as CSV with empty fields");
