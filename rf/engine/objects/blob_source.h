@@ -26,7 +26,7 @@ std::vector<const RFGob*> rfBlobObjects(const RFRowframe&);
 const RFGob* rfBlobObjectOf(const RFRowframe&, int column);
 // The row that an object shows in the line that begins with a row; both count from 0.
 int rfRowOfBlob(const RFGob&, int firstRow);
-// Everybody who shows the row, counted from 0, follows.
+// Draws the blob again in every report that shows the row, counted from 0.
 void rfBlobChanged(RFInstance&, int row, int column);
-// Of a row counted from 0. Null when there is no such row, or it has no cell.
+// The stored blob of a row counted from 0. Null when there is no such row, or it has no blob.
 RFBlobCell* rfBlobCellOf(const RFInstance&, const RFBlobSource&, int row);

@@ -98,7 +98,7 @@ constexpr RFAttributeCodec kType = {
     nullptr,
 };
 
-// The table itself answers it.
+// RFAttributeTable::describe answers "attributes" itself.
 constexpr RFAttributeCodec kAttributes = {};
 
 constexpr RFAttribute kBeginning[] = {

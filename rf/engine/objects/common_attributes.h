@@ -9,7 +9,7 @@ RFAttributeTable rfObjectAttributes(RFFlags<RFObjectFlag> extras, const std::vec
 
 // x, y, height and width
 std::span<const RFAttribute> rfBoxAttributes();
-// What becomes of a text in HTML.
+// How pages in HTML write a text.
 std::span<const RFAttribute> rfHtmlTextAttributes();
 RFAttributeSection rfHtmlLinkSection(); // of texts; a target without a link is neither read nor written
 // Of columns and computed fields

@@ -32,7 +32,7 @@ constexpr FunctionSource kFunctionSources[] = {
     {u"CURRENTROW", RFDependency::currentRow},
 };
 
-// Enters one object wherever its expressions lead.
+// Registers one object for everything that its expressions read.
 class Registration {
 public:
     Registration(RFInstance& instance, RFGob& object)

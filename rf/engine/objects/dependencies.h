@@ -31,8 +31,8 @@ struct RFDependencies {
 
 inline constexpr int kAllRows = -1;
 
-// Enters the object wherever its expressions take something from; to be called again after it was taken out because one
-// of them changed.
+// Registers the object for everything that its expressions read. After one of them has changed, the object is first
+// taken out, then registered again.
 void rfInstanceRegisterObjectDependencies(RFInstance&, RFGob&);
 void rfInstanceUnregisterObjectDependencies(RFInstance&, const RFGob&);
 // Starts anew for all objects, after their expressions were compiled again.

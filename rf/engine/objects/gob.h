@@ -76,14 +76,14 @@ public:
     virtual void Bind(RFCompileContext&);
     // The object is about to lose its place.
     virtual void Release(RFInstance&);
-    // What hosts know of the object goes now; the object itself may still be worked on.
+    // The host has ended the report: what it holds of the object is released. The object itself may still be in use.
     virtual void reportEnded() {}
 
     const RFObjectKind kind;
     bool isField() const { return kind == RFObjectKind::column || kind == RFObjectKind::compute; } // an RFDataGob
     std::u16string name;    // lower case; empty for an unnamed object
     RFProperty visible;     // none: always
-    bool isLeftOut = false; // not shown either: in a grid's hidden column, or where copies stand for it
+    bool isLeftOut = false; // hides the object as well: in a grid's hidden column, or where copies stand for it
     RFProperty tag;
     RFProperty pointer;
     RFTooltip tooltip;
@@ -178,7 +178,7 @@ public:
     int32_t GetAutoHeight(RFInstance&, int row) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
     int32_t lineHeight(RFInstance&, int row) const;                      // of the text when it is wrapped
-    int32_t withLeastHeight(RFInstance&, int row, int32_t height) const; // that the object keeps
+    int32_t withLeastHeight(RFInstance&, int row, int32_t height) const; // at least its own, if the object keeps that
 
     RFProperty alignment; // 0 left, 1 right, 2 centred, 3 justified
     RFHtmlLink htmlLink;
@@ -217,7 +217,7 @@ public:
 // The widest value of some rows, counted from 0, with the box of a check box; in pixels.
 int32_t rfMeasureWidestText(RFInstance&, const RFDataGob&, int firstRow, int lastRow);
 
-// Everybody counts as visible who does not say otherwise.
+// An object without `visible` is visible.
 bool rfIsVisible(RFInstance&, const RFGob& object, int row);
 // The object's `visible` is a plain 0.
 bool rfIsHiddenByDesign(const RFGob& object);

@@ -26,7 +26,8 @@ namespace {
 constexpr int kLargestFont = 16000; // pixels, high or wide
 constexpr int kUsualLineHeight = 16, kUsualPixelsPerInch = 96;
 
-// Points grow with every zoom, and so does the usual size; lengths in report units do so when they are converted.
+// The zoom is applied here to sizes in points and to the default size. Heights in report units get it when they are
+// converted.
 int fontHeight(const RFUnits& units, int32_t height) {
     if (height > 0)
         return std::min(units.toPixelsY(height), kLargestFont);

@@ -6,9 +6,10 @@
 #include "rf/engine/objects/gob.h"
 
 bool rfShowsRichText(const RFInstance&, const RFGob&);
-// Of a row counted from 0; of several in a line, the first.
+// The row counts from 0. When a line shows several rows, it is the first of them.
 CVRichText rfRichTextOf(RFInstance&, const RFGob&, int row);
-// In the object's width and in one piece. The last one of each object is kept: it is asked for several times in a row.
+// In the object's width and in one piece. The last layout of each object is kept, because it is needed several times in
+// succession.
 std::shared_ptr<CVRichLayout> rfLayOutRichText(RFInstance&, const RFGob&, int row);
 // What the text needs, or the object's own height if that is its least.
 int32_t rfRichTextHeight(RFInstance&, const RFGob&, int row);

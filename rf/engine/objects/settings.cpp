@@ -81,7 +81,7 @@ constexpr RFAttribute graphFont(std::u16string_view name, RFExprKind kind = RFEx
             .kind = kind};
 }
 
-// What a graph does with a text that has no such setting, no number says.
+// The default of settings that a graph chooses by itself, so that no number stands for it.
 constexpr int32_t kNoNumber = INT32_MIN;
 
 constexpr RFAttribute kGraphDisp[] = {

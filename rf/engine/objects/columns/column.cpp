@@ -71,7 +71,7 @@ constexpr RFAttributeCodec kAccelerator = {
             writer.quoted(name, std::u16string_view(&key, 1));
     }};
 
-// Outside, 0 stands for a column that the tab key passes over.
+// In definitions and requests 0 stands for a column that the tab key passes over.
 constexpr RFAttributeCodec kColumnTabSequence = {
     [](RFCompileContext& context, const RFAttribute& attribute, void* owner) {
         int16_t position = 0;
@@ -221,7 +221,7 @@ void RFColumnGob::Release(RFInstance& instance) {
     RFDataGob::Release(instance);
 }
 
-// A table column that is not shown has its own attributes; of the object's it answers what can be said all the same.
+// A table column that no object shows answers its own attributes, and those of objects that have a meaning without one.
 RFOutcome RFColumnGob::describeHidden(RFDescribeContext& context, std::u16string_view attribute) const {
     static const RFAttributeTable table({own(rfTableColumnAttributes())});
     RFOutcome outcome = attribute == u"attributes" ? RFOutcome::notMine : table.describe(context, *this, attribute);

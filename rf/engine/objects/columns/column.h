@@ -16,7 +16,7 @@ public:
     int Accept(IRFVisitor&) override;
     std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
-    // Nothing for an item that may show nothing.
+    // The height of an item when it is one line of text. Nothing for an empty item.
     std::optional<int32_t> heightOfOneLine(RFInstance&, int row) const;
     void join(RFCompileContext&) override;
     void Release(RFInstance&) override;

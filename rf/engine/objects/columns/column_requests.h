@@ -5,7 +5,8 @@
 
 inline constexpr int kFirstComputedField = 1001; // lower numbers are those of columns
 
-// Of a column, or of the object that shows it or computes a value; in any case, up to a tab. 0 when there is none.
+// The number of a column or computed field, by its name or that of its object. The name is read in any case of letters,
+// up to a tab. 0 when there is none.
 int rfReportColumnNumber(const RFRowframe&, std::u16string_view name);
 const RFComputeGob* rfReportComputedField(const RFRowframe&, int number); // null when there is none
 

@@ -54,7 +54,7 @@ uint32_t formatWithMask(RFInstance& instance, int row, const RFColumnEdit& edit,
     return 0;
 }
 
-// Values stand in the table in their plain form; an item in a display format of its own may match that as well.
+// The entry of the code table for an item: by its text in the display format, or by its plain value.
 int findEntry(RFInstance& instance, const RFColumnGob& column, const RFValueView& item, std::u16string_view shown) {
     const RFCodeTable& table = column.codeTable(instance);
     if (item.isNull())
@@ -63,7 +63,8 @@ int findEntry(RFInstance& instance, const RFColumnGob& column, const RFValueView
     return found >= 0 ? found : rfFindCode(instance, column, rfInstanceValueDataText(instance, item));
 }
 
-// As it was typed, or the word that was picked for it. What is not sorted by looks empty.
+// A criterion as it was typed, or the word that was picked for it. In the row that sorts, a column that does not sort
+// looks empty.
 std::u16string criterionText(RFInstance& instance, const RFColumnGob& column, int row, const RFValueView& cell) {
     if (cell.isNull() || !rfIsText(cell.type) || (rfIsQuerySortRow(instance, row) && cell.text.starts_with(u'(')))
         return {};

@@ -9,7 +9,7 @@ struct RFInstance;
 struct RFShownText;
 struct RFValueView;
 
-// The same of any value. The row is -1 when it stands in none that is shown.
+// What a column shows for any value. The row is -1 for a value of no shown row.
 std::u16string_view rfShownValue(RFInstance&, const RFColumnGob&, int row, const RFValueView&, RFShownText& buffer);
 
 // What items are measured and drawn with in reports that replace tabs.

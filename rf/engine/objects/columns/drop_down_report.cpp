@@ -49,7 +49,8 @@ RFValue valueOf(RFInstance& child, const RFDataBuffer& rows, int row, int column
     return withoutPadding(rfExprEvaluate(*field->expression, {child, *child.columns, row, rows.GetKind()}).view());
 }
 
-// What the host gave the old one, the new one keeps, as far as its columns allow.
+// The column names another report now. That one takes over the transaction, rows and filter that the host gave the old
+// one, as far as its columns allow.
 void handOver(RFRowframe& old, RFRowframe& next) {
     next.SetTransaction(old.table->connection.transaction);
     RFColumnTable& table = *old.instance.columns;

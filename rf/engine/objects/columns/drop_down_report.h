@@ -45,8 +45,8 @@ public:
     bool hidesData(std::u16string_view text);       // in a row that its filter has taken out
     bool showsData() const;                         // beside the words, so that people know it
 
-    // Gets its rows, once for each retrieve of the outermost report, by number. What a host has put there stays. False
-    // when they could not be read.
+    // Retrieves the rows of the list, once for each retrieve of the outermost report, which has the number `retrieve`.
+    // Rows that a host has put there stay. False when they could not be read.
     bool fill(const RFTableConnection& parent, CVTransaction* open, uint64_t retrieve);
     bool isMissed() const { return m_isMissed; } // it could not be read the last time
 
@@ -65,21 +65,23 @@ private:
     RFCodeIndex m_byData{ShrWithoutPadding}, m_byDisplay{ShrTrim};
     RFValueType m_dataType = RFValueType::none;
     std::optional<std::pair<uint32_t, int>> m_readAt; // the child's count of changes and of hidden rows
-    uint64_t m_retrieve = 0, m_life = 0;              // in which it was filled last, and of its rows then
+    // Of the last fill: the number of the retrieve, and the life of the rows.
+    uint64_t m_retrieve = 0, m_life = 0;
     bool m_isMissed = false;
 };
 
-// The drop-down reports that are to retrieve by themselves, also those of reports that share the parent's rows, get
-// their rows over the connection of their parent, which may have one open: those that have none, and after
-// rfDropDownsGetOld those that have. False when one could not be read: the user has been told. Throws when the parent
-// ended.
+// Fills the drop-down reports with `autoretrieve`, also those of reports that share the parent's rows. They use the
+// parent's connection, or `open` when there is one already. Lists that have rows are read again only after
+// rfDropDownsGetOld. False when one could not be read: the user has been told. Throws when the parent ended.
 bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open = nullptr);
-// Whoever writes or prints what people shall read asks this: a list that was missed once is tried again. False: there
-// would be codes in the place of words.
+// To be asked before something is printed or written for people to read. It tries lists again that could not be read.
+// False: the output would have codes in the place of words.
 bool rfDropDownsAreRead(RFInstance& parent);
-// The report is about to retrieve. Its lists, and those of its nested reports, are to be as fresh as its rows.
+// To be called before a report is retrieved: its lists, and those of its nested reports, are to be as fresh as its
+// rows.
 void rfDropDownsGetOld(RFInstance& parent);
-// One of its shown rows was read anew, and may have values that are younger than the lists: those are then read, too.
+// To be called after a single row was read again. When it has a value that a list does not know, the lists are read
+// again, too.
 void rfDropDownsFollowRow(RFInstance& parent, int row);
 // The report that this one drops down from, or null.
 RFInstance* rfDropDownOwner(const RFInstance& child);

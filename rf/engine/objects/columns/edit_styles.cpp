@@ -73,7 +73,7 @@ constexpr Style kStyles[] = {
      {.form = RFEditForm::richText, .isRichText = true},
      {},
      {autoSelect, focusRectangle},
-     // Two bits stand for the same.
+     // Two bits stand for `required`.
      {autoSelect, autoHScroll, autoVScroll, hScrollBar, vScrollBar, displayOnly, nilIsNull, required, none, none, none,
       none, required}},
 };

@@ -29,10 +29,10 @@ struct RFEditControl {
     RFEditForm form;
     bool isPlainText = false; // a text that is typed as it stands
     bool hasMask = false;     // a mask guides what is typed
-    bool isList = false;      // that drops down,
-    bool listsReport = false; // and is a report of its own
-    bool isChoice = false;    // a click chooses the value,
-    bool hasButtons = false;  // by one button for each code
+    bool isList = false;      // a list drops down
+    bool listsReport = false; // the list is a report of its own
+    bool isChoice = false;    // a click chooses the value
+    bool hasButtons = false;  // there is one button for each code
     bool isRichText = false;
 };
 
@@ -140,9 +140,9 @@ using RFEditStyleSettings =
                  RFEditMaskSettings, RFInkEditSettings, RFRichEditSettings>;
 
 struct RFColumnEdit {
-    // As a definition finds it that names the style.
+    // The defaults for a definition that names the style.
     static RFColumnEdit usual(RFEditStyle);
-    // As a request gets it that switches to the style: nearly everything is off.
+    // For a request that switches the column to the style: nearly everything is off.
     static RFColumnEdit cleared(RFEditStyle);
 
     RFEditStyleSettings settings;

@@ -20,7 +20,7 @@ bool hasDay(RFValueType type) {
     return type == RFValueType::datetime || type == RFValueType::date;
 }
 
-// Its parts tell in which order they stand.
+// A date whose text shows the order of day, month and year.
 const RFDateTime kDay = RFDateTime::dateTime(2001, 2, 3, 4, 5, 6);
 
 std::u16string formatted(RFInstance& instance, int row, const RFProperty& format, const RFValueView& value) {
@@ -32,7 +32,7 @@ std::u16string formatted(RFInstance& instance, int row, const RFProperty& format
     return text;
 }
 
-// That day in numbers: with the name of a month it would read the same in several orders.
+// The text of kDay with the month as a number: a month's name would be read alike in several orders.
 std::u16string dayInFormat(RFInstance& instance, int row, const RFProperty& format, RFValueType type) {
     const RFRowPass pass(*instance.columns); // the format may call the host, which could destroy the column
     std::u16string text = formatted(instance, row, format, RFValueView::ofDateTime(kDay, type));
@@ -43,7 +43,7 @@ std::u16string dayInFormat(RFInstance& instance, int row, const RFProperty& form
     return text;
 }
 
-// The order in which the text is that day again.
+// The order of day, month and year in which the text is read as kDay.
 std::u16string orderOf(std::u16string_view text, ShrRegion region) {
     const std::u16string usual = region.shortDate;
     for (const std::u16string& order :
@@ -104,7 +104,7 @@ std::u16string rfInstanceValueDataText(RFInstance& instance, const RFValueView& 
 }
 
 std::u16string rfInstanceDateTimeText(RFInstance& instance, const RFValueView& value, bool forEditing) {
-    // Midnight is not worth mentioning.
+    // Midnight is left out.
     RFValueView shown = value;
     if (value.type == RFValueType::datetime && RFDateTime::compareTimes(value.dateTime, RFDateTime::time(0, 0, 0)) == 0)
         shown.type = RFValueType::date;
@@ -136,7 +136,8 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValue
     const auto* edit = column.editAs<RFEditSettings>();
     if (edit && edit->format)
         return formatted(instance, row, edit->format, value);
-    // What an item leaves out must not get lost: it is edited with the year first, which reads the same in any order.
+    // The display format may leave out a part of the value, which must not get lost. Then all of it is edited, a date
+    // with the year first, which is read alike in any order.
     if (const RFProperty shown = formatOfEditor(instance, column, value.type)) {
         const RFRowPass pass(*instance.columns);
         const std::u16string text = formatted(instance, row, shown, value);

@@ -69,7 +69,7 @@ const RFCodeTable& codeTableOf(RFInstance& instance, const RFColumnDef& definiti
     return *table;
 }
 
-// In the list of a column, from which the item in a row has its word. -1 for none.
+// The entry for the item of a row, in the column's drop-down report or code table. -1 for none.
 int entryOfItem(RFInstance& instance, const RFColumnGob& column, int row) {
     const RFDataBuffer& rows = instance.columns->primary;
     if (!rows.isRow(row))
@@ -103,7 +103,7 @@ std::optional<std::u16string> codeInTable(RFInstance& instance, const RFColumnGo
     }
     if (rfIsText(instance.columns->columns[size_t(column.column)].type))
         return std::nullopt;
-    // "no" is no number: it can only mean "No". And "1.0" is what a list has that offers 1.
+    // The column holds numbers or dates. So "no" can only mean the word "No", and "1.0" is the entry that shows 1.
     const auto entry = std::ranges::find_if(
         table.entries, [&](const RFCodeTableEntry& known) { return shrIsSameText(known.display, word); });
     if (entry != table.entries.end())
@@ -176,7 +176,7 @@ std::optional<std::u16string> rfOfferedCode(RFInstance& instance, const RFColumn
         entry = rfFindCode(instance, column, u"");
     if (entry >= 0)
         return codes[size_t(entry)].value;
-    // Without anything to choose from it is a field like others.
+    // A list without any entries takes every value, as a field does.
     const bool isField = codes.empty() && !report && !control.isChoice && !(isClosed && control.listsReport);
     return isField ? std::optional(text) : std::nullopt;
 }

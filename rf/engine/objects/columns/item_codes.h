@@ -16,7 +16,7 @@ struct RFInstance;
 bool rfHasImpliedList(const RFInstance&, const RFColumnGob&);
 // Only what stands in its drop-down list is valid.
 bool rfValidatesList(const RFColumnGob&);
-// People may type into such a list.
+// The same for a list into which people may also type.
 bool rfMustBeListed(const RFColumnGob&);
 // The code for a value as the column's list, buttons, box or codes have it, or as it is where people may type anything.
 // Nothing for a value that nobody can choose there. Null is "null!", or the empty entry that stands for it.
@@ -29,14 +29,16 @@ std::optional<RFValue> rfValueOfCode(const RFInstance&, const RFColumnGob&, std:
 std::optional<std::u16string> rfWordForValue(RFInstance&, int column, const RFValueView& value);
 // Whether the column's item in a row, counted from 0, has the value that the code means.
 bool rfItemHolds(const RFInstance&, const RFColumnGob&, int row, std::u16string_view code);
-// In a row counted from 0: some criteria are typed as plain texts. Nothing when the column has no such words there, or
-// none for this.
+// The word for a code, in a row counted from 0. Nothing when the code has none, or where criteria are typed as plain
+// texts.
 std::optional<std::u16string> rfWordForCode(RFInstance&, const RFColumnGob&, int row, std::u16string_view code);
 // The code 1 or 0 of a column that asks for yes or no, whatever its own words are: for "ja", "WAHR", "non".
 std::optional<std::u16string_view> rfCodeOfAnswer(const RFCodeTable&, std::u16string_view word);
-// People choose there by the words that they see, and know no codes. A plain field may also hold what has no word.
+// Whether people choose the value by the words that they see, and need no codes. That is not so for a plain field that
+// may also hold values without a word.
 bool rfIsChosenByWord(RFInstance&, const RFColumnGob&, int row);
-// Of entries that read alike the item's own, else the first. A code is a word where people see it.
+// The code for a word that people chose or typed. Of several entries with the same word the item's own counts, else the
+// first. Where people see the codes, they may type one.
 std::optional<std::u16string> rfCodeForWord(RFInstance&, const RFColumnGob&, int row, std::u16string_view word);
 // Whether it takes more than the word to tell which entry is meant.
 bool rfIsSharedWord(RFInstance&, const RFColumnGob&, int row, std::u16string_view word);

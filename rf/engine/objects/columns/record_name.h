@@ -15,5 +15,6 @@ std::u16string rfRecordName(RFInstance&, const RFDataBuffer& rows, int row);
 std::u16string rfRecordName(RFInstance&, const std::function<RFValueView(int column)>& valueOf, int shownRow = -1);
 // The text that is named after the column, "city_t" for "city", else its own name.
 std::u16string rfColumnTitle(const RFInstance&, const RFColumnDef&);
-// Behind the message that an item must not stay empty, where refusals explain: which one.
+// The end of the message that an item must not stay empty: it names the item. Empty for hosts without that habit of
+// forms.
 std::u16string rfRequiredItemHint(const RFInstance&, const RFColumnDef&);

@@ -15,20 +15,22 @@ std::vector<RFGob*> rfTabStops(const RFRowframe&);
 int rfTabSequence(const RFGob&);
 void rfSetTabSequence(RFGob&, int16_t place);
 bool rfIsTabStop(const RFGob&);
-// A column on the screen of a form: however little it holds, people want to see where they can write.
+// A column into which people can write, in a window with the habits of forms. It keeps its height even when it is
+// empty, so that they see where.
 bool rfIsWrittenInto(RFInstance&, const RFGob&);
 
 // In a row counted from 0
-bool rfInstanceObjectDisabled(RFInstance&, const RFGob&, int row); // a picture or text says that it is not enabled
-bool rfObjectRefusesFocus(RFInstance&, const RFGob&, int row);     // that, a protected column or a disabled button
-bool rfObjectTakesFocus(RFInstance&, const RFGob&, int row);       // it does not, and can be seen
+bool rfInstanceObjectDisabled(RFInstance&, const RFGob&, int row); // its `enabled` gives 0; not of buttons
+bool rfObjectRefusesFocus(RFInstance&, const RFGob&, int row);     // it is disabled, or a protected column
+bool rfObjectTakesFocus(RFInstance&, const RFGob&, int row);       // it does not refuse the focus, and is seen
 bool rfObjectIsSeen(RFInstance&, const RFGob&, int row);           // it is visible, and has a width
 
 // A line of the report may show several rows side by side. Then an item of the data is an object of the line. Rows
 // count from 0, column 0 is none.
 struct RFLineCell {
-    int row = 0;                   // the first of the line
-    RFColumnGob* object = nullptr; // none when nothing shows the cell; of several rows, no tab stop
+    int row = 0; // the first of the line
+    // Null when no object shows the cell. With several rows in a line only tab stops count.
+    RFColumnGob* object = nullptr;
 };
 int rfRowInLine(const RFInstance&, int row); // of the rows side by side, from 0
 RFLineCell rfInstanceRowColumnToObject(const RFInstance&, int row, int column);

@@ -38,7 +38,7 @@ constexpr RFAttribute tableFlag(std::u16string_view name, RFColumnFlag flag) {
     return row;
 }
 
-// No column of a table statement can do without one.
+// A column of the table must have a database name, so an empty text is refused.
 constexpr RFAttributeCodec kDatabaseName = {
     [](RFCompileContext& context, const RFAttribute&, void* owner) {
         const auto name = context.readText();

@@ -69,7 +69,8 @@ constexpr RFAttribute kValue[] = {
                 .member = rfattribute::memberOf<&RFComputeGob::expression>,
                 .kind = RFExprKind::any}
         .isRequired()
-        .refreshes({RFModifyEffect::regroup, RFModifyEffect::contentHeight, RFModifyEffect::repaint}), // others name it
+        // Totals and other fields may name it.
+        .refreshes({RFModifyEffect::regroup, RFModifyEffect::contentHeight, RFModifyEffect::repaint}),
     custom(u"coltype", kColumnType).answersOnly(),
     property<&RFComputeGob::alignment>(u"alignment"),
     property<&RFComputeGob::border>(u"border").refreshes(RFModifyEffect::horizontalExtent),

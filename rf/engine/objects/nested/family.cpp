@@ -51,7 +51,7 @@ void warnOfIdleCriteria(const RFQueryMode& query, const RFInstance& child, const
                                                 u" do not count, because the report does not show that column.");
 }
 
-// ":name" in them is an item of the parent's row.
+// Enters the object's criteria in the child's query mode. ":name" in them is an item of the parent's row.
 bool applyCriteria(RFInstance& child, const RFReportGob& object) {
     RFQueryMode& query = RFQueryMode::of(child);
     query.parentItem = [&child](std::u16string_view name) -> std::optional<RFValue> {
@@ -79,7 +79,7 @@ void inheritSettings(RFInstance& child, const RFInstance& parent) {
     }
 }
 
-// What went wrong.
+// Starts the child. The message says why that failed.
 RFMessage start(RFInstance& child, RFReportGob& object) {
     if (const RFMessage message = objectionTo(child, object); message != RFMessage::none)
         return message;

@@ -114,7 +114,7 @@ private:
     std::optional<Use> m_use;
 };
 
-// Which row's rows a child shows to its host just now, for whoever keeps several of them at a time.
+// Remembers for which row of the parent a child shows its rows to the host, so that several can be kept at a time.
 class RFNestedHostRow {
 public:
     explicit RFNestedHostRow(const RFInstance& instance);
@@ -126,7 +126,8 @@ private:
     int m_row = 0;
 };
 
-// The row whose child is shown with a row. A header or footer that asks nothing of the row is the same on every page.
+// The parent's row whose child is shown with a row. In a header or footer a child without arguments and criteria is the
+// same on every page.
 int rfNestedRowFor(const RFReportGob&, int row);
 // Null when the child has not been asked for the row yet.
 RFNestedRowEntry* rfNestedFindRowEntry(const RFReportGob&, int row, RFBufferKind = RFBufferKind::primary);

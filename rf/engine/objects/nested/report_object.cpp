@@ -96,7 +96,7 @@ bool parseCriteria(RFCompileContext& context, const RFAttribute&, void* owner) {
     return text.has_value();
 }
 
-// A request names only what can be loaded, and never takes the child away from under somebody.
+// A request can only name a report that can be loaded. It is refused while somebody may work with the child.
 bool parseDataObject(RFCompileContext& context, const RFAttribute&, void* owner) {
     RFReportGob& object = *ownerAs<RFReportGob>(owner);
     const std::optional<std::u16string> name = context.readText();
@@ -186,7 +186,7 @@ void RFReportGob::Release(RFInstance& parent) {
     parent.isLayoutStale = true;
 }
 
-// Its pages depend on where it stands.
+// The child's pages depend on where the object stands.
 void RFReportGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
     if (attribute.axis != RFAxis::none || attribute.name == u"visible" || attribute.name == u"slideup")
         context.effects.set(RFModifyEffect::relayout);

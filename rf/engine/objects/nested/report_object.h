@@ -19,7 +19,7 @@ public:
     void join(RFCompileContext&) override;
     void Release(RFInstance&) override;
     void reportEnded() override { ResetNestedData(); }
-    // None without rows; a grid that slides is as wide as its columns.
+    // 0 without rows; a grid that slides is as wide as its columns.
     int32_t GetRowWidth(RFInstance&, int row) const override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
 
