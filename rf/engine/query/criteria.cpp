@@ -31,7 +31,7 @@ bool isRequired(const RFColumnTable& table, int column) {
     return object && object->options.has(RFDataOption::criteriaRequired);
 }
 
-// What the column stores for one of its choices, in a row counted from 0.
+// Whether the text is what the column stores for one of its choices, in a row counted from 0.
 bool isChoice(RFInstance& instance, const RFColumnGob& column, int row, std::u16string_view text) {
     if (const auto* box = column.editAs<RFCheckBoxSettings>())
         return !text.empty() && (text == box->on || text == box->off || text == box->other);
@@ -110,7 +110,8 @@ void RFQueryMode::store(std::u16string_view typed, int column, int row) {
         m_instance.columns->primary.SetItem(row, column, RFValueView::ofText(typed));
 }
 
-// Where ":name" means nothing it is a text like any other, which is no number.
+// Whether ":name" may stand for an argument or an item of the parent's row. In a column that holds no numbers it may
+// also be a plain text.
 bool RFQueryMode::mayName(std::u16string_view name, int column) const {
     const auto isIt = [&](std::u16string_view known) { return ShrEqualsIgnoringCase(known, name); };
     if (knownNames)
@@ -127,8 +128,8 @@ std::optional<RFValue> RFQueryMode::momentOf(std::u16string_view text, int colum
     return ShrParseValue(text, definition.type, rfRegionOfEditor(m_instance, kFirstRow, *definition.object, true));
 }
 
-// Some databases would compare a mistyped date as a text. Words such as "today" may mean something to them, and so may
-// the beginning of a date, "2020-12", to which no whole one is equal.
+// Refuses a mistyped date, which some databases would compare as a text. Words such as "today" may mean something to
+// them. So may the beginning of a date, "2020-12", unless the criterion asks for equality.
 bool RFQueryMode::hasSoundMoments(const RFCriterion& criterion, int column) const {
     const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
     if (!rfIsDateTime(definition.type) || !definition.object || isPattern(criterion) || criterion.reference())
@@ -166,7 +167,7 @@ bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) con
     return !isRequired(table, column) || !CheckRequired(column, row, parsed);
 }
 
-// Cells hold what a person would type.
+// The criterion as a person would type it, for that is what cells hold: numbers are written as in the region.
 std::u16string RFQueryMode::asTyped(std::u16string_view text, int column) const {
     const RFColumnTable& table = *m_instance.columns;
     return table.isColumn(column) ? rfTranslateCriterion(text, table.columns[size_t(column)].type, rfRegionOfSql(),
@@ -238,7 +239,7 @@ void RFQueryMode::loadCriteriaText(std::u16string_view all) {
     m_instance.report->rowsChanged({RFRowsChange::itemChanged});
 }
 
-// By which people know the item.
+// The heading of the column, or its name.
 std::u16string RFQueryMode::titleOf(int column) const {
     const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
     const std::u16string& name = definition.object ? definition.object->name : definition.name;
@@ -300,7 +301,7 @@ bool rfIsQuerySortRow(const RFInstance& instance, int row) {
     return instance.isQueryMode && row == 0 && RFQueryMode::find(instance)->hasSortRow();
 }
 
-// A mask would let no comparison in.
+// A mask would not let people type a comparison.
 bool rfInstanceUsesQueryPlainEdit(const RFInstance& instance, const RFColumnGob& column, int row) {
     return instance.isQueryMode && (rfIsQuerySortRow(instance, row) || column.edit.control().hasMask ||
                                     column.options.has(RFDataOption::criteriaOverridesEdit));

@@ -108,7 +108,7 @@ private:
         return isWritten;
     }
 
-    // In the list of the select, from 1; 0 for a column that it does not bring.
+    // The column's position in the select's list, from 1; 0 for a column that the select does not bring.
     int position(int column) const {
         const auto& columns = m_table.columns;
         return columns[size_t(column)].isFetched()

@@ -187,7 +187,8 @@ std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, 
     std::u16string translated = meant->connector + (meant->connector.empty() ? u"" : u" ") + meant->operation + u' ';
     std::u16string_view separator = meant->isList ? u"(" : u"";
     for (std::u16string value : meant->values) {
-        // With another digit behind the point no region takes "1.125" for thousands. It would make them of "1.25".
+        // Some regions read "1.125" as 1125, but none reads "1.1250" so. Only such a value gets the zero, for it would
+        // turn "1.25" into 1250.
         if (value.find(u'.') != value.npos && numberOf(value, to) != value)
             value.insert(std::min(value.find_first_of(u"eE"), value.size()), 1, u'0');
         translated.append(separator) += value;

@@ -26,8 +26,9 @@ struct RFCriterion {
 // or as in SQL; between the commas of a list they have no decimal comma.
 std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region);
 
-// For texts that mean the same in every country: of definitions, saved ones, those of a host's program.
+// The region of criteria that mean the same in every country: in definitions, saved ones, and those that a host sets.
 const ShrRegion& rfRegionOfSql();
-// The criterion with its numbers as the other region reads them. What is none, or reads the same there, stays as it is.
+// The criterion with its numbers as the other region reads them. A text that is no criterion, or reads the same there,
+// stays as it is.
 std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, const ShrRegion& from,
                                     const ShrRegion& to);

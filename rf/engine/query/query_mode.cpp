@@ -128,7 +128,7 @@ void RFQueryMode::makeRows() {
     m_instance.isLayoutStale = true;
 }
 
-// From their top.
+// Shows the exchanged rows, from the first one on.
 void RFQueryMode::showRows() {
     RFColumnTable& table = *m_instance.columns;
     table.rowChanges = std::max(table.rowChanges, m_parked->rowChanges);

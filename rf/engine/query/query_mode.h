@@ -24,7 +24,7 @@ public:
     static const RFQueryMode* find(const RFInstance& instance) { return instance.states.find<RFQueryMode>(); }
 
     // Switching (query_mode.cpp). Hosts hear of the new current item, and may destroy the report.
-    static bool takesCriteria(const RFInstance&); // its style and its select do
+    static bool takesCriteria(const RFInstance&); // whether its style and its select allow criteria
     static bool CanChange(const RFInstance&);
     bool Toggle(); // false when it is refused
     bool ToggleSortRow();
@@ -37,7 +37,7 @@ public:
     int rowCount() const;
     std::optional<std::u16string_view> text(int row, int column) const; // nothing: never typed in
     std::optional<RFCriterion> criterion(int row, int column) const;
-    bool isShown(int column) const; // others do not count
+    bool isShown(int column) const; // criteria of columns that are not shown do not count
     // A date or time, typed in the order in which the column shows it.
     std::optional<RFValue> momentOf(std::u16string_view text, int column) const;
     int CriteriaRowCount() const; // up to the last one in use; at least one
@@ -54,8 +54,8 @@ public:
     void takeCriteriaFrom(RFColumnTable& old);
     void forgetParkedLayout(); // the data rows, or what places them, changed while they were waiting
 
-    // ":name" in a criterion. Names that may be typed, when they are limited; and for a nested report its parent's
-    // item.
+    // What ":name" may mean in a criterion: the names that may be typed, when they are limited, and in a nested report
+    // the items of its parent.
     std::optional<std::vector<std::u16string>> knownNames;
     std::function<std::optional<RFValue>(std::u16string_view name)> parentItem;
 
@@ -76,7 +76,7 @@ private:
     bool mayName(std::u16string_view name, int column) const;
     bool hasSoundMoments(const RFCriterion&, int column) const;
     bool isAccepted(std::u16string_view text, int column, int row) const;
-    // The row that breaks the rule, with this criterion in the place of that of a row.
+    // The row that breaks the rule of a required column. `instead` takes the place of the criterion in `row`.
     std::optional<int> CheckRequired(int column, int row = -1, const std::optional<RFCriterion>& instead = {}) const;
 
     RFInstance& m_instance;
@@ -85,7 +85,8 @@ private:
     int m_suspensions = 0;
 };
 
-// While it lives a report has its data rows, also in query mode; so has the one that they belong to. Nobody sees it.
+// While it lives a report has its data rows, also in query mode, and so has the report that owns them. What a window
+// shows does not change.
 class RFDataRows {
 public:
     explicit RFDataRows(const RFInstance& instance);
@@ -97,7 +98,7 @@ private:
     uint32_t m_changeCount = 0;
 };
 
-// The way of a typed or imported text into its cell, with the events of an item. Rows count from 1. False when refused.
+// Puts a typed or imported text into its cell, with the events of an item. Rows count from 1. False when refused.
 bool rfAcceptCriteriaText(RFRowframe&, std::u16string_view text, int column, int row);
 
 // How a cell is edited, for a row from 0: the sort row by a list, some columns by plain text whatever their style.

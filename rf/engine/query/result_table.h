@@ -11,5 +11,6 @@ std::unique_ptr<RFColumnTable> rfInstanceCreateTableFromResultSet(RFInstance& in
                                                                   std::span<const ShrDbColumn> columns, int tableCount);
 
 // Where the database does not say what a column holds, as SQLite for computed ones, its first values decide: numbers
-// unless there is a text among them. Unless it runs and keeps them, the statement is still to be executed afterwards.
+// unless there is a text among them. Unless the statement runs already and keeps its first rows, it must still be
+// executed afterwards.
 std::vector<ShrDbColumn> rfDescribeByValues(ShrDbStatement& statement, std::span<const ShrDbBind> values);
