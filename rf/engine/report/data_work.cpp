@@ -74,7 +74,7 @@ RFDataWork::~RFDataWork() {
         m_seen->running = m_seen->settled = nullptr;
     if (!isGivenUp())
         return;
-    // Whoever ended it was told so, and this thread hears the same, also when rows had come.
+    // The thread that ended the work was told so. This one has to fail for the same reason, even when rows have come.
     m_call.explain(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled);
     m_call.fail({});
 }
@@ -116,7 +116,8 @@ std::optional<bool> RFDataWork::Seen::end() {
     const std::lock_guard lock(mutex);
     ShrDbWaiting closing;
     const std::shared_ptr<RFRetrieveBase> pending = running ? nullptr : rows.lock();
-    // Its last work may be long over, and another thread at work with the report: that would have to be waited for.
+    // Only with work or rows of its own may this thread ask the report itself: otherwise another thread may be at work
+    // there, and would have to be waited for.
     if (thread == std::this_thread::get_id() && (running || pending))
         return std::nullopt;
     if (running)

@@ -25,20 +25,20 @@ public:
 
     static bool isGivenUp() { return ShrDbWaiting::isGivenUp(); }
     static void stopIfGivenUp(); // throws RFGivenUp
-    // Before what cannot be taken back: whoever would end the report's work now comes too late, and hears so. False
-    // when somebody has ended it already.
+    // To be called before something that cannot be taken back. Who tries to end the report's work from now on is told
+    // that it is too late. False when somebody has ended it already.
     static bool settle(RFInstance& instance);
 
-    // The same for a part that other work of the report may need whole: there it goes on, and the other work ends
-    // later.
+    // For work that may be part of other work of the report, which may need it whole: these two do nothing there.
     void goOn() const;   // throws RFGivenUp
-    void finish() const; // the last look: throws it too, and nobody ends the work from now on
+    void finish() const; // throws RFGivenUp a last time; nobody can end the work from now on
 
-    // More rows can be had on demand.
+    // Keeps the retrieve from which more rows can be had on demand, so that other threads can end it.
     void leaveRows(const std::shared_ptr<RFRetrieveBase>& rows);
 
-    // Ends what another thread does for the report, or the rows that it left: whether there was any such thing. Nothing
-    // when this thread does that, or left them; then the report may be asked itself. It may be gone already.
+    // Ends the work that another thread does for the report, or the retrieve that it left open. False when there was
+    // neither. Nothing when they are this thread's own: then the report itself may be asked. The report may have ended
+    // already.
     static std::optional<bool> endElsewhere(const RFInstance* instance);
 
     // The report works with its host's transaction from now on, or with none. Whoever ends what runs there ends the
@@ -54,7 +54,7 @@ private:
     bool m_isOutermost = false;
 };
 
-// Many small steps of such work, which cost more than a look at whether it was ended.
+// For work of many small steps. Looking whether it was ended costs more than a step, so that is done only now and then.
 class RFWorkSteps {
 public:
     explicit RFWorkSteps(const RFDataWork* work) : m_work(work) {} // null for work that nobody ends

@@ -14,26 +14,26 @@ public:
 
     // Where the keys work
     bool arrivalSelectsText() const { return m_areOn; } // and what is typed takes the place of all of it
-    bool clicksEnterNotes() const { return m_areOn; }   // of several lines, where the click was made
-    bool emptyLinesGo() const { return m_areOn; }       // from the end of a field that is one line high and grows
-    bool endLeadsToNewRow() const { return m_areOn; }   // where a button makes one
+    bool clicksEnterNotes() const { return m_areOn; }   // of several lines: the cursor goes where the click was
+    bool emptyLinesGo() const { return m_areOn; }       // from the end of a text, where its field grows
+    bool endLeadsToNewRow() const { return m_areOn; }   // from the last row, where a button appends rows
     bool arrowsLeaveText() const { return m_areOn; }    // they belong to the rows, unless a list is open
     bool f2EntersText() const { return m_areOn; }
     bool enterTakesListEntry() const { return m_areOn; }       // and stays at the item
     bool sharedLettersPressNothing() const { return m_areOn; } // with Alt, when several buttons have the same one
-    bool listsFindEmptyItems() const { return m_areOn; }       // in query mode
+    bool listsFindEmptyItems() const { return m_areOn; }       // in query mode: they have an entry for no value
     bool choicesAreErased() const { return m_areOn; }          // from a closed list, by Delete
     bool lettersPressNothing() const { return m_areOn; }       // where no text takes them; with Alt they do
-    bool branchesKeepKeys() const { return m_areOn; }   // of a tree: its rows get none while one of them is marked
-    bool keysBringPlaceBack() const { return m_areOn; } // before they change anything that is out of sight
-    bool cardsFollowView() const { return m_areOn; }    // of those that fill the window, the one that is seen is meant
-    bool cardsKeepKeys() const { return m_areOn; }      // Enter and the arrows never lead to another record
-    bool tabStaysOnCard() const { return m_areOn; }     // that fills the window: what follows is another record
-    bool enterBeginsLines() const { return m_areOn; }   // where it leads nowhere and the text has room for them
-    bool closedItemsTakeClicks() const { return m_areOn; } // so that letters change no other item
-    bool emptyPlacesTakeClicks() const { return m_areOn; } // likewise
+    bool branchesKeepKeys() const { return m_areOn; }      // of a tree: a marked branch has the keys, not a row in it
+    bool keysBringPlaceBack() const { return m_areOn; }    // into view, before they change anything there
+    bool cardsFollowView() const { return m_areOn; }       // the record that fills the window becomes the current one
+    bool cardsKeepKeys() const { return m_areOn; }         // Enter and the arrows never lead to another record
+    bool tabStaysOnCard() const { return m_areOn; }        // that fills the window: the next one is another record
+    bool enterBeginsLines() const { return m_areOn; }      // when no field follows and the text has room for them
+    bool closedItemsTakeClicks() const { return m_areOn; } // then no other item gets what is typed next
+    bool emptyPlacesTakeClicks() const { return m_areOn; } // the same where there is no item at all
     bool labelsLeadToFields() const { return m_areOn; }    // by a click
-    bool previewsAreRead() const { return m_areOn; }       // from line to line, and nothing behind them changes
+    bool previewsAreRead() const { return m_areOn; }       // the arrow keys scroll, and change nothing in the report
     bool pagesOverlap() const { return m_areOn; }          // by a line of text, within a row
     bool zoomKeepsView() const { return m_areOn; }
 
@@ -49,7 +49,7 @@ public:
     bool refusalsExplain() const { return m_areOn; }      // what would pass
     bool changesAreTakenBack() const { return m_areOn; }  // by Ctrl+Z, until they are saved
     bool joinedItemsFollow() const { return m_areOn; }    // what is typed, before the rows are read again
-    bool hostsKeepRecords() const { return m_areOn; }     // that users would delete or replace
+    bool hostsKeepRecords() const { return m_areOn; }     // a host may refuse that a user deletes or replaces one
     bool refusedRowsSpareOthers() const { return m_areOn; } // in an update
     bool newRecordsEndQuery() const { return m_areOn; }
     bool keysPressSave() const { return m_areOn; }      // the report's own button, by Ctrl+S
@@ -57,7 +57,7 @@ public:
     bool headingsSortRows() const { return m_areOn; }   // by a click
     bool buttonsStayInGrids() const { return m_areOn; } // when the column above them is hidden, moved or widened
 
-    // Orders, which people also name where there is no window
+    // Sort orders, which people also choose where there is no window
     bool columnsSortByWords() const { return m_areWanted; } // not by the codes behind them
     bool groupsStayWhole() const { return m_areWanted; }    // whatever their rows are sorted by
 
@@ -69,14 +69,14 @@ public:
     // What people see and hear
     bool openFieldsHaveFrames() const { return m_areOn; }   // in a window, where the definition draws none
     bool fieldsKeepTheirHeight() const { return m_areOn; }  // when they are empty, for there somebody may write
-    bool newBoxesAreUndecided() const { return m_areOn; }   // where the database may have a default
+    bool newBoxesAreUndecided() const { return m_areOn; }   // in a new row: the database may have a default
     bool branchesOpenForNewRows() const { return m_areOn; } // somebody is about to write there
-    bool branchesOpenForPlace() const { return m_areOn; }   // of the keys, when what is typed moves its row
+    bool branchesOpenForPlace() const { return m_areOn; }   // when the current row moves into a closed branch
     bool branchesOutlastSorting() const { return m_areOn; } // as somebody has opened and closed them
     bool readersHearLabels() const { return m_areOn; }      // not the names of objects
     bool filesAreForOthers() const { return m_areOn; }      // in the encoding that other programs open right away
     bool closedWindowsWait() const { return m_areOn; }      // until what is in them is saved or given up
-    bool writersSeeTheirReach() const { return m_areOn; }   // in a letter, whose text is that of all rows
+    bool writersSeeTheirReach() const { return m_areOn; }   // in a letter: how many rows share its text
 
 private:
     bool m_areWanted = false, m_areOn = false;

@@ -21,7 +21,7 @@ bool RFRowframe::InitRuntime() {
         UpdatePrintMetrics();
     if (!hasRestoredRows)
         rfArrangeRows(*this);
-    // Where a report begins is no news.
+    // Hosts get no events for the item at which a report begins.
     instance.events.mask1 = instance.events.mask2 = 0;
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     instance.events.mask1 = instance.events.mask2 = ~0u;

@@ -27,7 +27,7 @@ Registry& registry() {
     return theRegistry;
 }
 
-// Any that stands at that place, unless it is told when it was born.
+// The living report at an address. `born` tells it from another one that was there before; 0 takes any.
 const RFInstance* find(const RFInstance* instance, uint64_t born = 0) {
     const auto found = registry().births.find(instance);
     return found != registry().births.end() && (born == 0 || found->second == born) ? instance : nullptr;

@@ -40,7 +40,8 @@ struct RFInstance : CVOwnAddress {
     // (platform/process/library_call.h).
     void end();
     bool hasEnded() const { return m_hasEnded; }
-    // Throws RFInvalidObjectException then: where work would go on for long, or count as done.
+    // Throws RFInvalidObjectException when the report has ended. To be called where work would go on for long, or count
+    // as done.
     void stopIfEnded() const;
     const uint64_t born;
     const std::shared_ptr<CVWorkplace> workplace; // of one thread at a time
@@ -102,7 +103,7 @@ private:
     bool m_hasEnded = false;
 };
 
-// Whoever owns a report ends it by letting go.
+// Deleting a report ends it. Its memory stays until no call could still use it.
 template <>
 struct std::default_delete<RFInstance> {
     void operator()(RFInstance* instance) const;
@@ -117,8 +118,8 @@ class RFInstanceRef {
 public:
     RFInstanceRef() = default;
     explicit RFInstanceRef(RFInstance& instance) : m_instance(&instance), m_born(instance.born) {}
-    RFInstance* get() const; // null when it has ended; taken like any pointer that was kept
-    bool hasEnded() const;   // whoever is at work with it
+    RFInstance* get() const; // null when it has ended; else taken as by rfInstanceIsAlive
+    bool hasEnded() const;   // waits for no other thread
 
 private:
     RFInstance* m_instance = nullptr;

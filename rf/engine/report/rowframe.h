@@ -59,7 +59,8 @@ public:
     bool isStarted() const { return m_isReady; }
     bool hasRestoredRows = false; // they came from a file before the start, and stay in the order that they had
 
-    // The file that the host means by a name in the definition; the name itself when it knows no other. Throws, too.
+    // The file that the host means by a name in the definition; the name itself when it knows no other. Throws as
+    // FireEvent does.
     std::u16string ResolveResourceName(std::u16string_view name) const;
 
     // Parts of the definition
@@ -73,7 +74,7 @@ public:
     std::unique_ptr<RFOutputSettings> output;
     RFReportSettings settings;
     bool selectsByMouse() const; // what the settings and the presentation come to
-    void settleSettings();       // numbers that stand for another one become that one
+    void settleSettings();       // replaces values that count as another one
 
     // Finding things (rowframe.cpp). Names are lower case; of two objects with one name the later is found.
     RFGob* FindObjectByName(std::u16string_view name) const;
@@ -127,7 +128,7 @@ public:
     // The next empty item that must not stay empty, from a row and column on. Nothing when there is none.
     std::optional<RFRequiredItem> FindRequired(int buffer, int row, int column, bool onlyChanged) const;
     int SetDetailHeight(int first, int last, int height); // in report units
-    void resetRows(bool othersFollow = false);            // hosts hear of those then
+    void resetRows(bool othersFollow = false);            // true: new rows follow at once, and hosts only hear of those
     // After an update: what the rows hold now is what the database holds, but for those that it does not know yet.
     void ResetUpdate(const std::unordered_set<const RFRow*>& unsaved = {});
     // Rows that the condition does not keep wait in the filter buffer. A text that does not compile gives -1 and

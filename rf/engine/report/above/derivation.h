@@ -29,9 +29,11 @@ public:
         virtual ~Parked() = default;
     };
     virtual std::unique_ptr<Parked> park() = 0;
-    // For the rows that the table has just been given. Null when they are new. True when it has other objects now.
+    // Takes the parked state back for the rows that the table has just been given; null when they are new. True when
+    // the report has other objects now.
     virtual bool resume(std::unique_ptr<Parked>) = 0;
-    // Works them out again when the lists changed while they were parked. Throws when the host destroyed the report.
+    // Works the rows out again when the crosstab got other rows, columns or values in its definition while they were
+    // parked. Throws when the host destroyed the report.
     virtual void catchUp() = 0;
 
     virtual int rowKeyCount() const = 0;  // the first columns, which name the rows

@@ -11,7 +11,7 @@ public:
     virtual void invalidateAll(bool erases = true) = 0;
     // One object in a row counted from 0, or wherever it can be seen.
     virtual void refreshObject(const RFGob&, int row) = 0;
-    // It shows the focus, and a drop-down its arrow.
+    // Draws the current item again, with its focus, or the arrow of a drop-down.
     virtual void refreshCurrentItem() = 0;
     // The current item, its text or its place may be another one now.
     virtual void editorChanged() = 0;

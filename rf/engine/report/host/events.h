@@ -101,7 +101,7 @@ struct RFHostEvents {
     std::array<RFEventArgument, 8> arguments;
     std::array<int64_t, 8> hostArguments{}; // the same for hosts in other languages: numbers, and addresses of texts
     int32_t answer = 0;                     // set by the host during the event
-    bool isRefused = false;                 // by the host as well: a general 0 behind that does not take it back
+    bool isRefused = false;                 // by the host as well; a later answer of 0 does not take it back
 
     // The statement about to run. During sqlPreview the host may put another one in its place.
     std::u16string statement;

@@ -14,7 +14,7 @@ int16_t columnOf(const RFGob* object) {
     return object && object->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(object)->column : 0;
 }
 
-// What Describe and Modify find it by.
+// The name by which Describe and Modify find the object.
 std::u16string nameOf(const RFGob* object) {
     if (!object)
         return u"rowframe";
