@@ -28,14 +28,15 @@ bool cut(Control control) {
         return false;
     if (!control.marks().cells.empty())
         return rfEraseCells(control);
-    return control.editor().field().look().isPassword || control.editor().erase(); // its copy could not bring it back
+    // A password is not copied, so cutting it would lose it.
+    return control.editor().field().look().isPassword || control.editor().erase();
 }
 
 bool paste(Control control) {
     return control.editor().pasteCells(cvClipboardText().value_or(u""));
 }
 
-// What is being typed has an undo of its own.
+// While a text is typed, the editor undoes it. Otherwise the last change of the rows is undone.
 bool undo(Control control) {
     const CVEditor* hosted = control.hosted().editor();
     const bool isTyping = hosted ? hosted->canUndo() : control.editor().field().isShown() && control.editor().canUndo();

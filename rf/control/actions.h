@@ -1,4 +1,4 @@
-// What people do with a report's window besides typing and going about. Each action is one row of a table
+// Actions in a report's window, besides typing and moving the current item. Each action is one row of a table
 // (actions.cpp): its keys, and what it does wherever they work. Hosts' messages and menus lead there, too, so another
 // key for an action, or another action, is one line.
 #pragma once

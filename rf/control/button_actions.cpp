@@ -45,7 +45,7 @@ struct Push {
     bool hasColumns() const { return send(RFM_GETCOLUMNCOUNT) > 0; }
     CVTransaction* transaction() const { return report.rowOwner().table->connection.transaction; }
 
-    // What buttons switch is no change of the definition.
+    // Buttons switch modes by modifying the definition, which must not count as modified by that.
     void ModifyKeepingSyntaxFlag(std::u16string_view property, bool isOn) const {
         const bool wasModified = report.settings.isModified;
         alive(rfInstanceModify(instance, u"rowframe." + std::u16string(property) + (isOn ? u"=yes" : u"=no")));
@@ -54,8 +54,8 @@ struct Push {
 };
 using In = const Push&;
 
-// A host may have something to finish with a record first, such as the orders that somebody typed for a customer. When
-// it changes the rows meanwhile, the user sees them before anything is done to them.
+// Asks the host before rows are deleted: it may have unfinished work with a record, such as orders of a customer. If
+// the host changes the rows meanwhile, the action is dropped, so that the user sees the new rows first.
 bool mayTakeRows(In in, const std::function<bool(int row)>& isTaken) {
     if (!rfFormHabits(in.instance).hostsKeepRecords() || in.instance.isQueryMode)
         return true;
@@ -67,7 +67,7 @@ bool mayTakeAllRows(In in) {
     return mayTakeRows(in, [](int) { return true; });
 }
 
-// What is not saved would go with the old rows.
+// Asks the user, because a retrieve would lose the unsaved changes.
 bool mayReplaceRows(In in) {
     const bool isUpdatable = in.instance.columns->owner().canUpdate();
     const int changes = isUpdatable ? in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) : 0;
@@ -84,7 +84,7 @@ int retrieve(In in) {
     if (in.instance.isQueryMode || !mayReplaceRows(in) || !mayTakeAllRows(in))
         return 0;
     const int rows = in.alive(in.report.Retrieve(TellsEveryRow));
-    // A commit would take away the rows that are still to come.
+    // While more rows can be fetched on demand, there is no commit, because it would close their cursor.
     if (in.transaction() && in.report.RowCount() != 0 && !in.report.rowOwner().table->connection.retrieve)
         in.alive(ShrDbCommit(*in.transaction()));
     return rows;
@@ -117,7 +117,7 @@ int arrange(In in) {
     return result;
 }
 
-// Nobody is asked about a text that is refused: the row is to go.
+// Accepts the typed text before its row is deleted, so that undo brings it back. A refused text gives no message.
 void keepTypedText(In in) {
     if (!in.instance.columns->typed || !rfFormHabits(in.instance).changesAreTakenBack())
         return;
@@ -126,7 +126,8 @@ void keepTypedText(In in) {
     in.instance.isQuiet = wasQuiet;
 }
 
-// From the last one on, from 1. Fewer than two are no more than the current one.
+// The rows with marked cells, counted from 1, the last one first. Empty for fewer than two rows: then the current row
+// is meant.
 std::vector<int> markedRows(In in) {
     std::set<int, std::greater<>> rows;
     if (rfFormHabits(in.instance).markedCellsAreErased())
@@ -156,7 +157,7 @@ int deleteMarkedRows(In in, const std::vector<int>& rows) {
     return 0;
 }
 
-// The rows of a branch may be out of sight, and nobody has marked one of them.
+// Whether a branch of a tree is selected. Then no row is current that the user could mean.
 bool isAtBranch(In in) {
     in.control.editor().followIfDue();
     return !in.instance.isQueryMode && rfBranchHasKeys(in.instance);
@@ -176,7 +177,7 @@ int deleteRow(In in) {
     if (!marked.empty())
         return deleteMarkedRows(in, marked);
     if (in.ownRow == 0)
-        keepTypedText(in); // it comes back with its row
+        keepTypedText(in); // so that undo brings the text back with the row
     const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);
     if (!mayTakeRows(in, [&](int taken) { return taken + 1 == row; }))
         return 0;
@@ -192,7 +193,8 @@ int deleteRow(In in) {
     return in.ownRow > 0 ? result : 0;
 }
 
-// When the host keeps the user at another record, nobody would see the new one. False when it stays.
+// Deletes a new row again when the host has kept the user at another one, since the new row would go unnoticed. True
+// when it was deleted.
 bool takeBackUnreachedRow(In in, int32_t id) {
     const RFDataBuffer& rows = in.instance.columns->primary;
     const int now = rfCurrentRow(in.report), row = rows.FindRowById(id);
@@ -212,7 +214,7 @@ int insertRow(In in) {
         return 0;
     if (!rfAcceptTypedTexts(in.instance))
         return RF_FAILED;
-    // Who wants a new record in a form does not mean another line of criteria, which would be lost.
+    // In query mode, a form leaves that mode first: the user wants a new record, not a further row of criteria.
     if (in.instance.isQueryMode && rfFormHabits(in.instance).newRecordsEndQuery())
         in.ModifyKeepingSyntaxFlag(u"querymode", false);
     if (const int offered = IsAtEnd ? in.control.offeredRow().number() : 0) {
@@ -247,7 +249,7 @@ int writeChanges(In in) {
 
 int update(In in) {
     const int result = writeChanges(in);
-    // Nothing in the window shows it, and refusals have been told.
+    // A successful save changes nothing that is visible, so a screen reader says it. Errors have had a message box.
     if (result == 1 && in.control.window() && in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) == 0)
         in.control.accessible().say(u"Saved");
     return result;
@@ -351,7 +353,7 @@ const RFButtonGob* RFRowframeCtrl::buttonFor(RFButtonAction action) const {
     return m_instance.isQueryMode || m_instance.units.isPreview ? nullptr : found;
 }
 
-// Pages are turned as quickly as people can click. Whatever else a button does, it does once.
+// A double click presses the buttons that turn pages twice, and any other button once.
 bool RFRowframeCtrl::mayRepeat(const RFButtonGob& button) const {
     using enum RFButtonAction;
     const std::optional<RFButtonAction> action = actionOf(m_instance, button, m_instance.columns->currentRow);

@@ -95,7 +95,7 @@ bool RFRowframeCtrl::choose(int choice) {
         return false;
     m_heldItem.holdUntilLeft(m_instance);
     rfTypeText(report, wordOf(m_instance, *column, *value), value);
-    // There is no text that users could mend.
+    // A refused choice is dropped at once, because there is no text to correct.
     if (!rfAcceptText(report))
         rfForgetTypedText(report);
     return true;
@@ -107,7 +107,8 @@ int RFRowframeCtrl::chosenRadioButton() const {
     return rfFindCode(m_instance, column, item.isNull() ? u"null!" : rfInstanceValueDataText(m_instance, item));
 }
 
-// The first one has the focus before any is chosen, so a reader hears of no other.
+// Before a choice is made, the first radio button has the accessible focus. Choosing it moves no focus, so the screen
+// reader is told.
 bool RFRowframeCtrl::stepRadioButtons(int direction) {
     const int chosen = chosenRadioButton();
     if (chosen < 0)
@@ -115,8 +116,8 @@ bool RFRowframeCtrl::stepRadioButtons(int direction) {
     return choose(chosen < 0 ? 0 : chosen + direction);
 }
 
-// As in a list, letters make a word, and the same one again goes on to the next with it. A text that runs on was meant
-// for another item: what its first letters have chosen goes back.
+// Typed letters search the labels as in a list: quick ones make a word, and the same letter again finds the next label.
+// If the word fits none, it was meant for another item, and the former choice is restored.
 bool RFRowframeCtrl::chooseByLetters(std::u16string_view typed) {
     const RFColumnGob* column = rfEditableObject(m_instance);
     if (!column || !column->edit.control().hasButtons)
@@ -166,7 +167,7 @@ bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
         if (m_window && rfTextHasMnemonic(tool.label, key))
             return m_hosted->useLetterTool(tool.tool), true;
     std::vector<const RFGob*> buttons = findMnemonic(m_instance, RFObjectKind::button, key);
-    if (!hasRows) // those of a row are not to be seen
+    if (!hasRows) // without rows, buttons of the detail band are not shown
         std::erase_if(buttons, [](const RFGob* button) { return button->band->kind == RFBandKind::detail; });
     std::erase_if(buttons, [&](const RFGob* button) { return !isShown(m_instance, *button); });
     if (buttons.empty())

@@ -51,7 +51,8 @@ bool worksAtPlace(const CVKeyStroke& stroke) {
                                : std::ranges::find(kOnlyLooking, stroke.key) == std::end(kOnlyLooking);
 }
 
-// Up and down are needed for the rows, unless there is only one. Nothing for other keys and items.
+// The direction in which an arrow key moves the choice among radio buttons. Up and Down move between rows unless there
+// is only one. Nothing for other keys and items.
 std::optional<int> stepOfRadioButtons(RFInstance& instance, CVKey key) {
     const RFColumnGob* column = isArrow(key) ? rfEditableObject(instance) : nullptr;
     const bool isSideways = key == CVKey::left || key == CVKey::right;
@@ -60,7 +61,7 @@ std::optional<int> stepOfRadioButtons(RFInstance& instance, CVKey key) {
     return key == CVKey::left || key == CVKey::up ? -1 : 1;
 }
 
-// What Esc does. False when there was nothing to take back.
+// The Esc key: ends a drag, clears the cell selection and reverts the item. False when there was nothing to undo.
 bool giveUp(RFRowframeCtrl& control) {
     const bool isDragging = control.mouse().isDragging();
     control.mouse().cancel();
@@ -89,10 +90,11 @@ bool RFRowframeCtrl::offerKeyToHost(CVKey key, CVHeldKeys held) {
     return m_instance.report->FireEvent(RFEventCode::keyPressed, {int(key), heldKeys}) != 0;
 }
 
-// Wherever the wheel has gone, keys work where somebody is, and that is seen.
+// Scrolls back to the current item when the wheel has moved it out of view, because keys work there.
 bool RFRowframeCtrl::bringPlaceBack(const CVKeyStroke& stroke) {
     const bool isTyped = !stroke.text.empty() && !stroke.held.alt;
-    if (stroke.held.shift && isArrow(stroke.key) && !marks().cells.empty()) // their other end is looked at
+    // The selection grows at its other end, which is in view.
+    if (stroke.held.shift && isArrow(stroke.key) && !marks().cells.empty())
         return false;
     if ((!isTyped && !worksAtPlace(stroke)) || !m_scrolling.currentObject() || m_instance.units.isPreview ||
         !m_scrolling.bringPlaceBack())
@@ -122,7 +124,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     return NavigateByKey(key, held);
 }
 
-// Nothing while Tab and Enter have something more to do.
+// Tab and Enter close an open list. Nothing when the key still has to move on.
 std::optional<RFKeyResult> RFRowframeCtrl::closeListByKey(CVKey key) {
     if (key != CVKey::tab && key != CVKey::enter)
         return std::nullopt;
@@ -148,7 +150,7 @@ bool RFRowframeCtrl::takeBackChange() {
     if (!rfAcceptTypedTexts(m_instance))
         return true;
     RFUserChanges& changes = m_instance.states.of<RFUserChanges>();
-    if (isTyped) // and taken back in the field already
+    if (isTyped) // the undo of the editor has reverted this change already
         changes.forgetLastIfSame();
     const RFPatience patience(m_instance, u"Taking back");
     return changes.takeBackLast(m_instance, RFPatience::goesOn);
@@ -186,8 +188,8 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     return RFKeyResult::used;
 }
 
-// Behind the last stop is a new row, where the report offers one, and then the next field of the host's window. Behind
-// a card that field comes before other records.
+// The Tab key. Behind the last tab stop comes the offered new row, if there is one, and then the next control of the
+// host's window. On a card, that control comes before the next record.
 RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
     const bool staysOnCard = m_window && m_scrolling.isCard() && m_window->hasNeighbours();
     if (!m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn, staysOnCard))
@@ -195,7 +197,7 @@ RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
     if (!isBack && m_offeredRow.goTo())
         return RFKeyResult::stopped;
     m_instance.report->FireEvent(isBack ? RFEventCode::tabbedBackOut : RFEventCode::tabbedOut);
-    if (m_instance.view.hasFocus) // else the host has taken it
+    if (m_instance.view.hasFocus) // unless the host has moved the focus itself
         m_window->passFocus(!isBack);
     m_instance.stopIfEnded();
     if (m_instance.view.hasFocus)
@@ -214,7 +216,7 @@ bool RFRowframeCtrl::scrollByKey(const KeyMove& move, CVKey key, CVHeldKeys held
     const bool turnsPage = move.key == CVKey::pageUp || move.key == CVKey::pageDown;
     if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
         return pages->turnBy(move.key == CVKey::pageUp ? -1 : 1), true;
-    // A preview is read from line to line. Where hosts turn its pages, the keys do that, too.
+    // In a preview, keys scroll by lines, or turn pages for older hosts.
     const bool isRead = m_instance.units.isPreview && rfFormHabits(m_instance).previewsAreRead();
     const bool isMarked =
         !isRead && (selectsRows() || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
@@ -251,7 +253,7 @@ void RFRowframeCtrl::goByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
         m_editor->findNoNextItem(move.key == CVKey::up ? CVKey::up : key);
 }
 
-// Behind the last item is another record, which nobody has seen yet: the last one stays.
+// Down and Up on a card go from item to item. They stop at the last one, since the next record would be a surprise.
 void RFRowframeCtrl::goThroughCard(CVKey key, int direction) {
     const RFRowframe& report = *m_instance.report;
     const std::vector<const RFColumnGob*> items = rfOpenColumns(*m_instance.report, rfCurrentRow(report));
@@ -266,13 +268,13 @@ void RFRowframeCtrl::goThroughCard(CVKey key, int direction) {
         m_editor->findNoNextItem(next < 0 ? CVKey::up : key);
 }
 
-// Nothing shows which row is current, but a screen reader tells it. It stays in view, which has been scrolled already.
+// For screen readers, which read the current row although no mark shows it. The row moves with the scrolled view.
 void RFRowframeCtrl::readRow(int distance) {
     const RFView& view = m_instance.view;
     if (m_instance.units.isPreview || view.firstRow > view.lastRow)
         return;
     const int row = 1 + std::clamp(m_instance.columns->currentRow + distance, view.firstRow, view.lastRow);
-    if (m_instance.presentation == RFPresentation::crosstab) // to whose rows nobody else goes
+    if (m_instance.presentation == RFPresentation::crosstab) // Navigate does not go to rows of a crosstab
         rfGoToItem(*m_instance.report, {row});
     else
         m_scrolling.Navigate(RFNavigation::row, row);
@@ -291,7 +293,7 @@ void RFRowframeCtrl::pressSpace() {
     if (pushFocusedButton())
         return;
     if (const RFColumnGob* column = rfCurrentObject(report)) {
-        if (column->edit.control().isChoice) // a criterion is taken back so
+        if (column->edit.control().isChoice) // pressing it again removes a criterion
             choose(column->edit.control().hasButtons ? std::max(0, chosenRadioButton()) : 0);
         return;
     }
@@ -311,7 +313,8 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
         return m_editor->type(text), true;
     if (text != u" " && rfRefuseAtBranch(*this))
         return true;
-    if (text != u" " || m_letterPace.goesOn()) // in a form it was meant for an item, and Alt is there for buttons
+    // In forms, letters without Alt choose radio buttons but press no push buttons.
+    if (text != u" " || m_letterPace.goesOn())
         return rfFormHabits(m_instance).lettersPressNothing() ? chooseByLetters(text) : ActivateMnemonic(text.front());
     pressSpace();
     return false;
@@ -319,7 +322,7 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
 
 RFKeyResult RFRowframeCtrl::OnSysChar(char16_t character, CVKey key) {
     m_wheelAngle = 0;
-    // It counts as well when the key types another script.
+    // With a keyboard layout of another script, the Latin letter of the key counts, too.
     const auto latin = key >= CVKey('A') && key <= CVKey('Z') ? char16_t(key) : u'\0';
     if (ActivateMnemonic(character) || (latin != ShrUpper(character) && ActivateMnemonic(latin)))
         return m_editor->followIfDue(), RFKeyResult::used;
@@ -335,7 +338,8 @@ bool RFRowframeCtrl::pressShortcut(const CVKeyStroke& stroke) {
     return isTaken;
 }
 
-// What is seen at the top stays there: a row, or a place on a sheet, of which one row may fill several.
+// Zooms and keeps the top of the view: the first row, or in a preview the place on the sheet, since one row may fill
+// several sheets.
 void RFRowframeCtrl::zoomBy(int percent) {
     const RFUnits& units = m_instance.units;
     const RFPreview* const before = rfPreviewOf(m_instance);
@@ -349,7 +353,7 @@ void RFRowframeCtrl::zoomBy(int percent) {
     const std::u16string property = units.isPreview ? u"rowframe.print.preview.zoom=" : u"rowframe.zoom=";
     rfInstanceModify(m_instance, property + ShrIntegerText(zoom));
     RFPreview* const preview = rfPreviewOf(m_instance);
-    if (!preview && rfFormHabits(m_instance).zoomKeepsView()) // whoever looks closer has not gone anywhere
+    if (!preview && rfFormHabits(m_instance).zoomKeepsView()) // zooming must not change the current row
         return m_scrolling.beginViewWith(firstRow);
     if (!preview) {
         m_scrolling.Navigate(RFNavigation::row, firstRow + 1);

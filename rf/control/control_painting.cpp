@@ -88,7 +88,8 @@ void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
     }
     if (view.splitX > 0)
         paintSplitBar(device, view);
-    // The ground, laid over the report, is what would shine through it.
+    // For a transparent window: the background is painted again over the finished report, so that it seems to shine
+    // through.
     if (ground)
         device.drawPicture(ground, wholeOf(device), {0, 0, ground.size().width, ground.size().height},
                            kUnseen - m_transparency);
@@ -120,7 +121,7 @@ void RFRowframeCtrl::OnSetRedraw(bool isOn) {
 void RFRowframeCtrl::ShowCurrentRow() {
     if (m_instance.view.rowIndicator.kind == RFRowIndicator::Kind::none || m_instance.units.isPreview)
         return;
-    // Only a frame keeps to its row.
+    // Of the marks for the current row, only the frame stays within the row; others need a full repaint.
     if (m_instance.isLayoutStale || isBusy() || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::frame)
         m_window->invalidateAll();
     else if (const std::optional<CVRect> row = rfInstanceGetRowRect(m_instance, m_instance.columns->currentRow))

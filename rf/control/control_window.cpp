@@ -82,7 +82,7 @@ uint32_t rfNestedWindow(RFInstance* child) {
 
 void rfDestroyReport(RFInstance& instance) {
     const CVLibraryCall call;
-    // Whoever heard of the beginning of a retrieve hears of its end, and may destroy the report then.
+    // Ends a running retrieve with its event. The host may destroy the report in it.
     if (instance.report && !instance.isRetrieving && instance.columns->ownsRows())
         instance.report->CancelRetrieve();
     if (instance.hasEnded())
@@ -100,7 +100,7 @@ void rfDestroyReport(RFInstance& instance) {
         rfDestroyChildReports(handle);
 }
 
-// Each may take others with it.
+// Destroying one report may destroy others, so each handle is looked up again.
 void rfDestroyChildReports(uint32_t parent) {
     std::vector<uint32_t> children;
     {

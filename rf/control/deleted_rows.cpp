@@ -28,14 +28,16 @@ int32_t insertAgain(RFInstance& instance, const RFDeletedRow& deleted) {
     return owner.primary.row(row - 1).id;
 }
 
-// Gives its place, from 1; 0 when it is in the database's hands, or the host's.
+// Restores a deleted row and returns its number, from 1. 0 when it cannot come back because the deletion was saved, or
+// the host has removed it.
 int bringBack(RFInstance& instance, RFDeletedRow& deleted, std::unordered_map<int32_t, int32_t>& newIds) {
     RFColumnTable& owner = instance.columns->owner();
     const int last = owner.deleted.rowCount() - 1; // the one that has gone last comes first
     if (const int number = owner.deleted.FindRowById(deleted.id, last) + 1)
         instance.report->MoveRows(number, number, int(RFBufferKind::deleted), instance, deleted.row,
                                   int(RFBufferKind::primary));
-    else if (!deleted.items.empty() && owner.primary.FindRowById(deleted.id, deleted.row - 1) < 0) // else a host has
+    // Unless a host has restored it.
+    else if (!deleted.items.empty() && owner.primary.FindRowById(deleted.id, deleted.row - 1) < 0)
         if (const int32_t id = insertAgain(instance, deleted))
             newIds[std::exchange(deleted.id, id)] = id;
     instance.stopIfEnded();

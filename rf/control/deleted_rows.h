@@ -1,4 +1,4 @@
-// Rows that a user deletes, and has back by undoing that.
+// Undo for rows that the user has deleted.
 #pragma once
 
 #include "runtime/value/value.h"
@@ -13,12 +13,13 @@ class RFRowframeCtrl;
 struct RFDeletedRow {
     int32_t id = 0;
     int row = 0; // from 1
-    // Of a new one, which no buffer keeps, from column 1 on. Nothing: left to the database.
+    // The items of a new row, which the buffer of deleted rows does not keep, from column 1 on. An item without a value
+    // is left to the database.
     std::vector<std::optional<RFValue>> items = {};
     bool wasModified = false;
 };
 
 // What it takes to bring the row back, as long as it is still there.
 RFDeletedRow rfAboutToDelete(const RFColumnTable&, int row);
-// Once they are gone, in this order: an undo brings back all of them.
+// Makes one undo step of all rows that were deleted together. To be called after the deletion.
 void rfNoteDeletedRows(RFRowframeCtrl&, std::vector<RFDeletedRow>);

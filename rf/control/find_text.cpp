@@ -51,7 +51,7 @@ private:
     }
 };
 
-// Of rich text the letters that are seen.
+// Whether a field shows the text. Rich text is compared without its formatting.
 bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_view folded) {
     RFShownText buffer;
     const std::u16string text = rfShowsRichText(instance, field)
@@ -61,8 +61,8 @@ bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_vie
 }
 
 struct Found {
-    RFObjectInRow item = {};                // below a heading that shows the text, the first one
-    std::optional<RFTreeNode> heading = {}; // that has the keys by itself
+    RFObjectInRow item = {};                // if a group heading shows the text, the first item below it
+    std::optional<RFTreeNode> heading = {}; // a heading of a tree, which can be selected
     bool isGivenUp = false;
 };
 
@@ -87,7 +87,7 @@ std::optional<RFTreeNode> branchOf(RFInstance& instance, int row, int level) {
     return nodes && nodes->hasBranches() ? nodes->nodeOf(row, level) : std::nullopt;
 }
 
-// The marked cell, as one was found that cannot be edited; else the current item.
+// The marked cell, which may be the last hit if that cannot be edited. Otherwise the current item.
 RFObjectInRow placeToSearchFrom(RFRowframeCtrl& control) {
     const std::vector<RFCellRange>& marked = control.marks().cells;
     if (!marked.empty() && !marked.back().objects.empty())
@@ -95,7 +95,7 @@ RFObjectInRow placeToSearchFrom(RFRowframeCtrl& control) {
     return {control.marks().watch(control.scrolling().currentObject()), control.instance().columns->currentRow};
 }
 
-// The row to search from comes twice: with what stands behind that place, and in the end with the rest.
+// The first row is searched twice: at first behind the current item, and in the end before it.
 Found nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     RFInstance& instance = control.instance();
     const RFRowPass pass(*instance.columns);
@@ -131,7 +131,8 @@ void markAlone(RFRowframeCtrl& control, const RFObjectInRow& place) {
         rfSetCellSelection(control.instance(), {{place.row, place.row, {place.object}}});
 }
 
-// What cannot be edited is marked, and letters change no other item.
+// Goes to the found item. An item that cannot be edited is marked as a cell, and typed letters must not change another
+// item.
 void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
     RFInstance& instance = control.instance();
     rfClearCellSelection(instance);
@@ -159,7 +160,7 @@ Outcome goToItemWith(RFRowframeCtrl& control, std::u16string_view text) {
     return found.item.object ? Outcome::found : found.isGivenUp ? Outcome::givenUp : Outcome::nowhere;
 }
 
-// The first of them in a letter that is longer than the window.
+// Scrolls to the first of the found words in a letter that is longer than the window.
 void showWords(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
     control.bringUpToDate();
@@ -175,7 +176,7 @@ void showWords(RFRowframeCtrl& control) {
         control.scrolling().scrollBy(top - (seen.top + seen.bottom) / 2);
 }
 
-// A letter says the same to many, so the next one is another letter.
+// Every letter has the same text, so the search goes on with the next letter, not within this one.
 Outcome goToLetterWith(RFRowframeCtrl& control, std::u16string_view text) {
     RFInstance& instance = control.instance();
     RFMarks& marks = control.marks();

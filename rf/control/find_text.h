@@ -1,4 +1,4 @@
-// Looking for a text among the items that people see, whatever is stored behind it.
+// Searches the texts that items show, not the stored values.
 #pragma once
 
 #include <string_view>

@@ -14,7 +14,7 @@ struct Handles {
 };
 
 Handles& handles() {
-    static Handles& theHandles = *new Handles; // outlives the windows that nobody ended
+    static Handles& theHandles = *new Handles; // never destroyed, because windows may still exist when the program ends
     return theHandles;
 }
 

@@ -18,7 +18,7 @@ public:
 
     uint32_t handle() const { return m_handle; }
     const std::shared_ptr<CVWorkplace> workplace;
-    // 0 for a number that means nothing to it. It may be gone afterwards.
+    // Handles a message. 0 for an unknown one. The target may be destroyed by it.
     virtual int64_t WindowProc(uint32_t message, int64_t first, int64_t second) = 0;
 
     // As the parent of reports: where they stand, and whether their events come to it as RF_WM_COMMAND.
@@ -37,8 +37,8 @@ int64_t rfSendToWindow(uint32_t handle, uint32_t message, int64_t first = 0, int
 // Arrives after what is being done now, if the window is still there then.
 void rfPostMessage(uint32_t handle, uint32_t message, int64_t first = 0, int64_t second = 0);
 
-// The windows of the platform know no exceptions. One comes when the host destroyed the report, and its window with it,
-// or when memory ran out: then the next try may do.
+// For callbacks of platform windows, which must not throw. An exception means that the host has destroyed the report
+// with its window, or that memory ran out. The work is then dropped.
 template <typename Work>
 void rfWithoutExceptions(Work work) noexcept {
     const CVLibraryCall call;

@@ -77,13 +77,13 @@ std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view text) {
     std::u16string message;
     std::vector<RFSortKey> wanted = rfReadSortKeys(owner, text, false, message);
     if (wanted.empty() && !ShrTrim(text).empty())
-        return std::u16string(text); // whoever sorts by it tells what is wrong
+        return std::u16string(text); // the sort itself reports the error
     std::u16string order;
     const auto add = [&](const std::u16string& key, bool isDescending) {
         const std::u16string words = rfSortKeyOf(owner, key);
         if (words != key)
             order += directed(words, isDescending);
-        order += directed(key, isDescending); // keeps apart what is called the same
+        order += directed(key, isDescending); // so that different codes with the same text stay separate
     };
     for (const auto& group : report.groups)
         for (const RFProperty& by : group->breaks) {
@@ -119,7 +119,7 @@ bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
     const int32_t id = isChosen ? instance.columns->primary.row(before.row - 1).id : 0;
     report.Sort();
     instance.stopIfEnded();
-    // Who has gone to a record stays with it. In a new window people look at the beginning.
+    // The current record stays current, if the user has gone to one. In a new window the view stays at the beginning.
     const int row = id ? instance.columns->primary.FindRowById(id) + 1 : 0;
     if (row > 0 && rfGoToItem(report, {row, before.column, before.object}) == 0)
         control.scrolling().Navigate(RFNavigation::stay);

@@ -1,4 +1,4 @@
-// Rows in the order that people ask for: by what they see, and within their groups.
+// Sorting by users, with a click on a heading or the sort dialog: by the texts that they see, and within the groups.
 #pragma once
 
 #include <string>
@@ -12,7 +12,8 @@ class RFRowframeCtrl;
 class RFTextGob;
 struct RFInstance;
 
-// By which key a column is sorted when somebody names it. People who see words mean these, not the codes behind them.
+// The sort key for a column that a user names. A column with a code table is sorted by the texts that it shows, not by
+// its codes.
 std::u16string rfSortKeyOf(const RFInstance&, std::u16string_view column);
 
 bool rfIsSortedBy(const RFRowframe&, const RFGob& heading); // by a click: a field stands below it

@@ -16,7 +16,7 @@
 
 namespace {
 
-// A client that walks through a million rows leaves no more behind. Those it has not used for longest are dead then.
+// The most elements that are kept for clients. With more, those that were not used for longest become dead.
 constexpr size_t kMostKept = 20000;
 
 } // namespace
@@ -120,7 +120,7 @@ RFRowframeAccessible::Child RFRowframeAccessible::childFor(const std::optional<R
     return childIn(m_control->instance(), nullptr, element);
 }
 
-// The report shows the rows of the object that it is nested in.
+// For a nested report: `instance` must show the rows of the object `within`.
 RFRowframeAccessible::Child RFRowframeAccessible::childIn(RFInstance& instance, const Child& within,
                                                           const std::optional<RFElement>& element) {
     if (!element || !RFElementOrder::of(instance).contains(element->cell()))
@@ -162,10 +162,10 @@ void RFRowframeAccessible::announceIfDue() {
         return;
     const std::shared_ptr<CVAccessible> held = shared_from_this();
     m_isDue = false;
-    if (!bringUpToDate()) // the end of whatever keeps it busy is another change
+    if (!bringUpToDate()) // when the report is no longer busy, a change is noticed again
         return;
     m_isDue = false;
-    const RFRaisedFlag announcing(m_isAnnouncing); // asking the report is no news
+    const RFRaisedFlag announcing(m_isAnnouncing); // questions to the report may look like changes
     announce();
 }
 
@@ -178,7 +178,8 @@ void RFRowframeAccessible::announce() {
         tell(CVNews::scrolled);
 
     const Child focus = childFor(rfFocusedElement(*m_control));
-    // An editor that goes hands the keys to the window, which tells of that itself.
+    // When the editor is hidden, the window gets the keyboard focus and announces itself. So the item must be announced
+    // again.
     const bool isEditorShown = m_control->editor().field().isShown();
     const bool hasEditorGone = std::exchange(m_wasEditorShown, isEditorShown) && !isEditorShown;
     const bool isListOpen = m_control->editor().isListOpen();
@@ -201,7 +202,7 @@ void RFRowframeAccessible::announce() {
     announceValues(focus, hasScrolled);
 }
 
-// An item that cannot be typed into is named too.
+// Readers do not name an item that cannot be typed into, so its name is added.
 void RFRowframeAccessible::announceNext(const Child& focus) {
     const bool isTypedInto = m_control->editor().field().look().kind != CVEditorLook::Kind::choice;
     leadTo(focus, isTypedInto ? u"Next" : u"Next " + focus->facts().name);
@@ -216,7 +217,7 @@ void RFRowframeAccessible::say(std::u16string_view words) {
     noticeChange();
 }
 
-// Of several notes none covers another, as long as people stay where they are.
+// All notes since the user came to the item are read together, so that a new one does not cut off another.
 std::u16string RFRowframeAccessible::wordsBefore(const Child& focus, bool hasMoved) {
     std::u16string words = hasMoved ? wordsOfGroups(focus) : std::u16string();
     if (const std::u16string box = hasMoved ? boxAround(focus) : m_box; box.empty())
@@ -231,12 +232,12 @@ std::u16string RFRowframeAccessible::wordsBefore(const Child& focus, bool hasMov
     return words;
 }
 
-// Whoever hurries on before the end hears the headings once more, which say where they are.
+// The headings of groups are repeated once if the user moves on before they were read to the end.
 std::u16string RFRowframeAccessible::wordsOfGroups(const Child& focus) {
     const auto found = focus->find();
     if (!found || found->element.row < 0)
         return {};
-    const bool isHeading = found->element.object->band->kind != RFBandKind::detail; // which speaks for itself
+    const bool isHeading = found->element.object->band->kind != RFBandKind::detail; // a group heading is read anyway
     const int from = m_control->instance().columns->primary.FindRowById(m_rowInGroup);
     std::u16string words =
         isHeading ? u"" : rfWordsBetweenGroups(*m_control, from, found->element.row, !m_areGroupsBegun);
@@ -252,7 +253,8 @@ std::u16string RFRowframeAccessible::boxAround(const Child& focus) {
 }
 
 void RFRowframeAccessible::leadTo(const Child& focus, std::u16string words) {
-    m_next = std::make_shared<RFNextLabel>(*this); // readers remember the name of one that they know
+    // A new label each time, because readers keep the name of a known one.
+    m_next = std::make_shared<RFNextLabel>(*this);
     m_next->leadTo(focus, std::move(words), [this, next = std::weak_ptr(focus)] {
         const Child item = next.lock();
         if (!item || m_focus.lock() != item)
@@ -287,7 +289,7 @@ void RFRowframeAccessible::announceElements(CVAccessible& parent, const Child& a
         parent.tell(CVNews::childrenChanged);
 }
 
-// Of what is in view, or just was: nobody waits for the rest.
+// Announces changed values of the elements that are in view or just were.
 void RFRowframeAccessible::announceValues(const Child& focus, bool hasScrolled) {
     const RFInstance& instance = m_control->instance();
     std::vector<Child> changed;

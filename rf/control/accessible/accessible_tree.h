@@ -1,5 +1,5 @@
-// A report's window as screen readers see it: the root of its tree. It keeps the elements that somebody has asked for,
-// each bound to its own object and row for good, and tells what has changed once the change is over.
+// A report's window as screen readers see it: the root of the accessible tree. It keeps the elements that clients have
+// asked for, each bound to one object and row, and announces changes once they are complete.
 #pragma once
 
 #include "rf/control/accessible/element_order.h"
@@ -16,14 +16,14 @@ public:
     explicit RFRowframeAccessible(RFRowframeCtrl& control);
     void end(); // the window goes
 
-    // Anything may be different now. That costs nothing while nobody listens.
+    // To be called after any change of the report. It costs nothing while no client listens.
     void noticeChange();
     void announceIfDue();
-    // What people see or are told, and nobody hears from the items. It is read out before the item that has the focus
-    // then, together with what they have not heard to its end.
+    // Has a screen reader read a message that no element contains. It comes before the focused item, together with
+    // earlier messages that were interrupted.
     void say(std::u16string_view words);
-    void forget(std::u16string_view words) { std::erase(m_said, words); } // they are no longer true
-    void focusLeft() { m_focus.reset(); } // what has it once it comes back is news, even if nothing else has changed
+    void forget(std::u16string_view words) { std::erase(m_said, words); } // a message that is no longer true
+    void focusLeft() { m_focus.reset(); } // so that the focused element is announced when the focus returns
 
     // For hosts: the root as Qt knows it, and whether rows or objects have changed since they last asked.
     void* provider();
@@ -60,11 +60,11 @@ private:
 
     RFRowframeCtrl* m_control;
     std::map<Key, Child> m_children;
-    std::vector<std::shared_ptr<RFAccessibleLetterTool>> m_letterTools; // that somebody asked for
+    std::vector<std::shared_ptr<RFAccessibleLetterTool>> m_letterTools; // those that clients have asked for
     uint64_t m_uses = 0;
     bool m_wasAsked = false, m_hasProvider = false, m_isDue = false, m_isAnnouncing = false;
 
-    // As clients know them
+    // As last announced to clients
     struct Rows {
         uint32_t changes = 0;
         int elements = 0;
@@ -77,10 +77,10 @@ private:
     std::weak_ptr<RFChildAccessible> m_focus;
     bool m_isRowNew = true; // the focus has come from another one
     std::shared_ptr<RFNextLabel> m_next;
-    std::vector<std::u16string> m_said; // and not heard to the end
+    std::vector<std::u16string> m_said; // messages that were not read to the end
     bool m_hasSaidMore = false;
-    int32_t m_rowInGroup = 0;      // whose groups were heard last
-    bool m_areGroupsBegun = false; // those of another row, but not heard to the end
-    std::u16string m_box;          // that was heard last
+    int32_t m_rowInGroup = 0;      // id of the row whose group headings were read last
+    bool m_areGroupsBegun = false; // headings of another row were begun, but not read to the end
+    std::u16string m_box;          // title of the group box that was read last
     bool m_wasEditorShown = false, m_wasListOpen = false;
 };

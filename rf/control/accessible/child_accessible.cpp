@@ -97,7 +97,8 @@ bool RFChildAccessible::isOfSameItem(const RFChildAccessible* other) const {
     return isOfSameRow(other) && other->m_object.get() == m_object.get();
 }
 
-// Its text is read on arrival, and is no news. Among radio buttons the focus moves because the choice has.
+// Notes the text as announced, because readers read it when the focus arrives. A radio button that was chosen with the
+// arrow keys still has to announce that it is checked.
 void RFChildAccessible::arriveFrom(const RFChildAccessible* former) {
     const CVAccessibleFacts now = facts();
     if (!m_told)

@@ -1,5 +1,5 @@
-// An element that a client holds. It follows its row wherever that moves; once the row, the object or the report has
-// gone it is dead, and never stands for another.
+// An element that a client holds. It stays with its row when that moves. Once the row, the object or the report is
+// deleted, the element is dead and is never used for another.
 #pragma once
 
 #include "rf/control/accessible/element_report.h"
@@ -35,10 +35,11 @@ public:
     void setNumber(double number) override;
 
     void announceChanges();
-    void arriveFrom(const RFChildAccessible* former); // the focus does
+    void arriveFrom(const RFChildAccessible* former); // called when the focus comes to this element
     int32_t rowId() const { return m_rowId; }         // 0 outside the rows
     bool isOfSameRow(const RFChildAccessible* other) const;
-    bool isOfSameItem(const RFChildAccessible* other) const; // its list, its entries and its buttons are
+    // True for the entries of its list and its radio buttons, too.
+    bool isOfSameItem(const RFChildAccessible* other) const;
     bool wasSeenAt(std::pair<int, int> rows) const;
     uint64_t lastUse = 0;
 
@@ -65,7 +66,7 @@ private:
     RFElement m_element; // where it was found last
     const RFObjectRef m_object;
     int32_t m_rowId = 0;
-    uint64_t m_life = 0;   // of its row's id, which names another row after the next retrieve
+    uint64_t m_life = 0;   // of the row store: after a retrieve, the same row id names another row
     std::u16string m_code; // of an entry
     bool m_isDead = false;
     std::optional<CVAccessibleFacts> m_told;

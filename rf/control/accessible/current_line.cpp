@@ -12,7 +12,7 @@ std::optional<RFElement> firstOfLine(RFRowframeCtrl& control, const RFBand* band
         element.row = row;
         if (!RFElementOrder(control.instance()).contains(element) || !rfElementPlace(control, element).isVisible)
             continue;
-        if (element.object->kind != RFObjectKind::text) // which is the same in each line
+        if (element.object->kind != RFObjectKind::text) // a label says the same in every row, so a value is preferred
             return element;
         if (!first)
             first = element;
@@ -20,7 +20,7 @@ std::optional<RFElement> firstOfLine(RFRowframeCtrl& control, const RFBand* band
     return first;
 }
 
-// The first one in the window, or the one that fills it.
+// The first element that is in view on a preview's page, or the one that fills the window.
 std::optional<RFElement> firstOfPage(RFRowframeCtrl& control) {
     const RFInstance& instance = control.instance();
     std::optional<RFElement> first;
@@ -46,7 +46,7 @@ bool rfIsWholeLineCurrent(RFRowframeCtrl& control) {
 
 std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
-    if (instance.units.isPreview) // keys turn its pages, and leave the current row where it is
+    if (instance.units.isPreview) // keys turn pages there, and do not change the current row
         return firstOfPage(control);
     const RFTreeNodes* nodes = RFTreeNodes::of(instance);
     const RFTreeNodes::Node node = nodes ? nodes->selected() : std::nullopt;

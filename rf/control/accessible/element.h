@@ -1,5 +1,5 @@
-// What screen readers meet in a report: an object as it stands in a row, one of its radio buttons, or an entry of its
-// list. element_order.h says which there are, element_facts.cpp what they tell, element_actions.cpp what they do, and
+// An element of a report for screen readers: an object in one row, one of its radio buttons, or an entry of its list.
+// element_order.h says which there are, element_facts.cpp what they tell, element_actions.cpp what they do, and
 // element_report.h opens the nested reports that they stand in; accessible_tree.h keeps those that somebody asked for,
 // and tells the news.
 #pragma once
@@ -21,7 +21,7 @@ struct RFElement {
     int entry = -1;  // of the list
 
     const RFColumnGob* column() const;
-    RFElement cell() const { return {object, row, choice}; } // that an entry drops down from
+    RFElement cell() const { return {object, row, choice}; } // of an entry: the item whose list has it
     auto operator<=>(const RFElement&) const = default;
 };
 
@@ -58,19 +58,20 @@ RFElementPlace rfElementPlaceOnSurface(RFInstance&, const RFElement&, bool isSec
 RFElementPlace rfFromSurfaceToWindow(RFRowframeCtrl&, RFElementPlace);
 std::optional<RFElement> rfElementOnSurface(RFInstance&, CVPoint);
 
-// Without an item that has the keys, the current row or the selected node of a tree is told as a whole, by its first
-// element (current_line.cpp).
+// When no item has the keyboard focus, the current row or the selected node of a tree is announced as a whole, by its
+// first element (current_line.cpp).
 bool rfIsWholeLineCurrent(RFRowframeCtrl&);
 std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl&);
 std::optional<RFTreeNode> rfElementBranch(RFInstance&, const RFElement&); // of a tree, that the element stands for
 
-// What has the keys; nothing while the window has not.
+// The element with the keyboard focus; nothing while the window does not have it.
 std::optional<RFElement> rfFocusedElement(RFRowframeCtrl&);
 bool rfElementIsCurrent(RFRowframeCtrl&, const RFElement&);    // for radio buttons, their item
 bool rfElementTakesFocus(RFRowframeCtrl&, const RFElement&);   // a click could make it current
 bool rfElementMayBeChanged(RFRowframeCtrl&, const RFElement&); // and users could change its item then
 
-// As a user would. The host hears of it, may refuse, and may end the report.
+// Actions of assistive tools. They do the same as a user, so the host gets its events, may refuse, and may end the
+// report.
 void rfActOnElement(RFRowframeCtrl&, const RFElement&);
 bool rfGoToElement(RFRowframeCtrl&, const RFElement&);
 void rfSpinElementTo(RFRowframeCtrl&, const RFElement&, double number); // 1 opens a branch, 0 closes it

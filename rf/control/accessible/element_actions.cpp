@@ -18,7 +18,7 @@
 
 namespace {
 
-// That the elements of a band have while a row is current.
+// The row number that elements of a band have while `row` is current.
 int rowOfBand(const RFInstance& instance, const RFBand& band, int row) {
     const RFStrip strip(instance);
     const int line = strip.lineOf(row);
@@ -27,7 +27,8 @@ int rowOfBand(const RFInstance& instance, const RFBand& band, int row) {
     return band.kind == RFBandKind::groupHeader ? line : band.kind == RFBandKind::detail ? row : -1;
 }
 
-// With a click before it that the host may refuse, for what mice alone can do.
+// Makes an element current. With `clicks` the host first gets a click event, which it may refuse, for actions that
+// users could only do with the mouse.
 bool goTo(RFRowframeCtrl& control, const RFElement& element, bool clicks) {
     RFInstance& instance = control.instance();
     if (!rfElementTakesFocus(control, element))
@@ -89,7 +90,7 @@ bool rfElementIsCurrent(RFRowframeCtrl& control, const RFElement& element) {
            (element.row < 0 || RFStrip(instance).lineOf(element.row) == RFStrip(instance).lineOf(row));
 }
 
-// The entry that a user has come to in a list has the keys, so that it is told.
+// In an open list, the chosen entry counts as focused, so that readers announce it.
 std::optional<RFElement> rfFocusedElement(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
     const int row = instance.columns->currentRow;

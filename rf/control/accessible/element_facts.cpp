@@ -51,7 +51,7 @@ const RFAccessibility* accessibilityAmong(const RFGob& object) {
     return found;
 }
 
-// Of the one ampersand that marks a letter; npos for none.
+// The position of the ampersand that marks the mnemonic letter; npos for none.
 size_t markerOf(std::u16string_view label) {
     const size_t marker = label.find(u'&');
     const bool marksLetter = marker != label.npos && marker + 1 < label.size() && label[marker + 1] != u' ';
@@ -77,7 +77,7 @@ public:
           m_element(element), m_object(*element.object), m_place(report.place(element.cell())), m_row(m_place.row),
           m_pass(*m_instance.columns) {}
 
-    // What stands in a nested report can be read, and no more.
+    // Elements of nested reports can be read but not changed.
     CVAccessibleFacts describe() {
         RFElementKind kind = rfElementKind(m_instance, m_element);
         if (m_isNested && (kind == RFElementKind::list || kind == RFElementKind::reportList))
@@ -141,7 +141,8 @@ private:
         m_facts.shortcut = rfAccessibleShortcutFromText(text);
     }
 
-    // People know no names of objects: fields are called as on pages and in files, texts by their words.
+    // Users do not know the names of objects. Fields have the same names as on web pages and in files, and texts are
+    // named by their text.
     std::u16string name() const {
         if (!rfFormHabits(m_control.instance()).readersHearLabels())
             return (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
@@ -211,7 +212,7 @@ private:
     void radioButton() {
         const RFCodeTableEntry& entry = m_element.column()->codeTable(m_instance).entries[size_t(m_element.choice)];
         m_facts.role = CVRole::radioButton;
-        m_facts.description = m_facts.name; // which choice it belongs to
+        m_facts.description = m_facts.name; // the name of the item that the radio button belongs to
         label(entry.display);
         set(CVState::checkable);
         set(CVState::checked, rfItemHolds(m_instance, *m_element.column(), m_row, entry.value));
@@ -221,7 +222,7 @@ private:
     bool isEdited() const { return m_control.editor().hasItem() && rfElementIsCurrent(m_control, m_element); }
     bool isListOpen() const { return isEdited() && m_control.editor().isListOpen(); }
 
-    // Of a password not even the length is told.
+    // The text of a password is empty, so that not even its length is known.
     void item(RFElementKind kind) {
         const RFColumnGob& column = *m_element.column();
         const CVEditor& field = m_control.editor().field();
@@ -247,7 +248,7 @@ private:
         set(CVState::expanded, isListOpen());
     }
 
-    // The bus tells of numbers that change, but not of branches that open.
+    // Clients hear of a changed number, but not of a changed expanded state. So a branch also has a number: 1 for open.
     void branch(const RFTreeNode& node) {
         m_facts.role = CVRole::outlineItem;
         m_facts.action = rfLoadMessage(node.isCollapsed ? RFMessage::openAction : RFMessage::closeAction);
@@ -296,7 +297,8 @@ private:
             return;
         if (const std::u16string_view name = rfInstanceEvalStringProperty(m_instance, m_row, own->name);
             !name.empty()) {
-            if (m_element.choice >= 0) // all buttons are called so then
+            // The own name is that of all radio buttons, so the label of this one becomes its description.
+            if (m_element.choice >= 0)
                 m_facts.description = m_facts.name;
             m_facts.name = name;
         }
@@ -364,7 +366,7 @@ std::optional<std::u16string> rfElementValue(const RFElementReport& report, cons
     return Describer(report, element).value();
 }
 
-// A line that is told whole, or that no value stands in, has none.
+// Empty for a row that is announced as a whole, or has no values.
 std::u16string rfElementRowTitle(const RFElementReport& report, const RFElement& element) {
     if (element.row < 0 || rfIsWholeLineCurrent(report.control()))
         return {};

@@ -31,7 +31,7 @@ bool hasDetail(const RFInstance& instance, int row) {
     return !instance.columns->primary.row(row).flags.has(RFRowFlag::excluded);
 }
 
-// Of rows that stand side by side the first one has the headers, the last one the trailers.
+// Where rows stand side by side, group headers belong to the first of them and trailers to the last.
 template <typename Visit>
 void forEachBandOfRow(const RFInstance& instance, RFStrip& strip, int row, Visit visit) {
     if (instance.report->groups.empty())
@@ -108,7 +108,8 @@ std::vector<RFElement> RFElementOrder::afterRows() const {
     return all;
 }
 
-// Values matter only where they make groups, and pages only where they repeat headers.
+// What the number of elements depends on. Values and pages count only with groups, because they change the group
+// headers.
 std::vector<int64_t> RFElementOrder::shape() const {
     const RFRowframe& report = *m_instance.report;
     std::vector<int64_t> shape{m_instance.columns->rowChanges, report.RowCount(), m_instance.rowsPerDetail};

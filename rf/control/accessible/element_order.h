@@ -1,5 +1,5 @@
 // The elements of a report in the order in which they are read: foreground, headers, each row with the headers and
-// trailers of its groups, summary, footer, background. They are counted, not made.
+// trailers of its groups, summary, footer, background. Elements are only made when a client asks for them.
 #pragma once
 
 #include "rf/control/accessible/element.h"
@@ -9,15 +9,15 @@
 
 class RFBand;
 
-// Those of one band in the order of its objects, without a row. Lines, shapes, ink pictures, custom controls and
-// columns of rich text are none.
+// The elements of one band in the order of its objects, with no row set. Lines, shapes, ink pictures, custom controls
+// and columns of rich text are left out.
 std::vector<RFElement> rfElementsOfBand(const RFInstance&, const RFBand*);
 bool rfComesWithRows(const RFBand&);
 
 class RFElementOrder {
 public:
     explicit RFElementOrder(RFInstance& instance) : m_instance(instance) {}
-    static RFElementOrder& of(RFInstance& instance); // which remembers how many there are
+    static RFElementOrder& of(RFInstance& instance); // kept with the report, because it remembers the counts
 
     // The report is laid out.
     int count();
@@ -33,6 +33,6 @@ private:
     void countRows();
 
     RFInstance& m_instance;
-    std::vector<int64_t> m_shape; // all that the next one depends on
-    std::vector<int> m_starts;    // how many the rows before each one have, and all rows
+    std::vector<int64_t> m_shape; // everything that `m_starts` depends on
+    std::vector<int> m_starts;    // the number of elements before each row, and in the end of all rows
 };

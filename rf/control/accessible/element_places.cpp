@@ -54,7 +54,7 @@ void offer(std::optional<RFElement>& found, const RFElement& element) {
         found = element;
 }
 
-// What the pages of a 3D view show, found when somebody asks.
+// The elements on the pages of a 3D view. They are found when a client asks.
 struct OnPages {
     struct Entry {
         RFElement element;
@@ -128,7 +128,7 @@ RFElementPlace rfFromSurfaceToWindow(RFRowframeCtrl& control, RFElementPlace pla
     return place;
 }
 
-// Of two panes the one that is worked in, unless only the other one shows it.
+// In a split window, the place in the active pane, unless only the other pane shows the element.
 RFElementPlace rfElementPlace(RFRowframeCtrl& control, const RFElement& element) {
     RFInstance& instance = control.instance();
     RF3DPageView* const pages = control.pageView();

@@ -4,7 +4,7 @@
 #include "rf/control/accessible/element.h"
 #include "rf/engine/render/layout/nested_layout.h"
 
-// A nested one shows the rows of its parent's row while this lives. The elements of its parent stay until then.
+// While this object lives, a nested report shows the rows for its parent's row.
 class RFElementReport {
 public:
     explicit RFElementReport(RFRowframeCtrl& control) : m_control(control) {}
@@ -12,7 +12,8 @@ public:
     RFElementReport(std::unique_ptr<RFElementReport> parent, const RFElement& object);
 
     bool isNested() const { return m_parent != nullptr; }
-    bool isOpen() const { return !m_parent || m_view->hasChild(); } // or there is none, or it is at work
+    // False when there is no nested report, or it is busy.
+    bool isOpen() const { return !m_parent || m_view->hasChild(); }
     bool hasRows() const { return !m_parent || instance().report->RowCount() > 0; }
     RFRowframeCtrl& control() const { return m_control; }
     RFInstance& instance() const;
@@ -27,11 +28,12 @@ private:
     const std::unique_ptr<RFElementReport> m_parent;
     std::unique_ptr<RFNestedView> m_view;
     RFElementPlace m_frame;  // of the object
-    bool m_isOnPage = false; // something of it is, where pages are seen
+    bool m_isOnPage = false; // a part of the nested report is on the page that is shown
 };
 
 CVAccessibleFacts rfElementFacts(const RFElementReport&, const RFElement&);
-// That it tells in a line. Nothing for what has no text, and for a password.
+// The element's value as one line of text. Nothing for elements without text and for passwords.
 std::optional<std::u16string> rfElementValue(const RFElementReport&, const RFElement&);
-// What its row is known by to somebody who comes from another one: its first value. Nothing for that value itself.
+// The first value of the element's row, which names the row when the focus comes from another one. Empty for that value
+// itself.
 std::u16string rfElementRowTitle(const RFElementReport&, const RFElement&);

@@ -1,4 +1,4 @@
-// What a reader tells of groups to somebody who goes from row to row.
+// What screen readers say about groups when the user goes from row to row.
 #pragma once
 
 #include <string>
@@ -6,9 +6,9 @@
 class RFRowframeCtrl;
 struct RFElement;
 
-// From one row to another, both from 0: the totals below the groups that are left, if they are wanted, and the headings
-// of those that one comes into. From -1 all of the latter. Nothing within a group.
+// For a move between two rows, counted from 0: the totals of the groups that are left, if `withTotals`, and the
+// headings of the groups that are entered. With `from` -1 all headings. Empty within a group.
 std::u16string rfWordsBetweenGroups(RFRowframeCtrl&, int from, int to, bool withTotals);
 
-// The title of the group box around an item; empty for none, and where the item is called so itself.
+// The title of the group box around an item. Empty without a box, and when the item has the same name.
 std::u16string rfWordsOfBoxAround(RFRowframeCtrl&, const RFElement&);

@@ -1,5 +1,5 @@
-// A label that has the focus for a moment, and says what no item does. Some readers miss the item that the focus moves
-// to unless it rests on one first: with both settings of the user on, that is "Next".
+// An invisible label that gets the accessible focus for a moment, so that readers say a text that no item has. Some
+// readers also miss the item that the focus moves to unless a label comes first; for them it says "Next".
 #pragma once
 
 #include "platform/desktop/timer.h"
@@ -10,7 +10,7 @@ public:
     static bool isWanted();
 
     explicit RFNextLabel(CVAccessible& root) : m_root(root.weak_from_this()) {}
-    // Then the item has the focus, if `stillHasIt` says so.
+    // Afterwards the item gets the focus, if `stillHasIt` returns true.
     void leadTo(const std::shared_ptr<CVAccessible>& item, std::u16string text, std::function<bool()> stillHasIt);
 
     bool isAlive() override { return m_pause && m_root.lock() && m_root.lock()->isAlive(); }

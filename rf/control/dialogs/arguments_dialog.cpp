@@ -25,7 +25,7 @@ std::u16string typeName(RFValueType type, bool isArray) {
     return rfLoadMessage((isArray ? RFMessage::arrayTypeNames : RFMessage::argumentTypeNames) + (int(type) - 1));
 }
 
-// Values are remembered for those who develop a report, and run it again and again.
+// Values are remembered only in a design tool, where a report is run again and again.
 bool isBeingDeveloped() {
     const auto targetName = cvLoadedFunction<const char16_t*()>("CV_UtilGetCVTargetName");
     return targetName && targetName();
@@ -131,7 +131,8 @@ private:
         const int argument = m_first + rowOf(id, kind);
         if (stroke.key == CVKey::tab)
             pressTab(argument, stroke.held.shift);
-        else if (stroke.held.alt && (stroke.text == u"n" || stroke.text == u"N")) // the tab key passes the box
+        // Alt+N ticks the "null" box, which the tab key leaves out.
+        else if (stroke.held.alt && (stroke.text == u"n" || stroke.text == u"N"))
             setNull(argument - m_first, m_texts[size_t(argument)].has_value());
         else if (stroke.key == CVKey::up || stroke.key == CVKey::down)
             goTo(argument + (stroke.key == CVKey::up ? -1 : 1), kind);
@@ -162,7 +163,7 @@ private:
                             GetSysColor(CVSystemColor::windowText));
     }
 
-    // Empty when the value will do.
+    // The message for a value that is not valid; empty when it is valid.
     std::u16string complaintAbout(size_t index) const {
         const RFRetrievalArgument& argument = m_arguments[index];
         if (!m_texts[index])

@@ -87,7 +87,7 @@ bool RFCriteriaDialog::apply() {
         rfSetCurrentItem(report, missing->row, missing->column);
         return m_grid->control().takeFocus(), false;
     }
-    // Without a connection, standard SQL is all that can be written.
+    // Without a connection, the criteria are written in standard SQL.
     const CVTransaction* transaction = report.table->connection.transaction;
     const std::optional<std::u16string> select = rfSelectWithCriteria(
         report.instance, transaction && transaction->connection ? transaction->connection->writer()

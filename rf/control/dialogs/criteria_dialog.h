@@ -29,5 +29,5 @@ private:
 
     std::optional<Sheet> m_sheet;
     std::u16string m_select;
-    std::unique_ptr<RFPlacedReport> m_grid; // none when the select gives none
+    std::unique_ptr<RFPlacedReport> m_grid; // null when no grid can be made for the select
 };

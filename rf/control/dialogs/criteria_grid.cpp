@@ -66,7 +66,7 @@ std::u16string listedValues(const RFInstance& instance, const RFColumnGob& objec
     return values;
 }
 
-// False when the column is typed plainly.
+// Gives a column of the grid the list of the report's column. False when it has none and is a plain edit field.
 bool takeList(const ColumnRequests& column, const RFInstance& instance, const RFColumnGob& object) {
     if (object.options.has(RFDataOption::criteriaOverridesEdit))
         return false;

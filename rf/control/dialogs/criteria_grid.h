@@ -1,10 +1,11 @@
-// A criteria grid is a second report, in query mode, with a column for each of a report's; those that take criteria are
-// shown, with the lists of their own. Its select, which has the criteria merged in, is what the report then runs.
+// A criteria grid is a second report in query mode, with a column for each column of the first one. Those that take
+// criteria are shown, with the same lists. The first report then runs the grid's select, into which the criteria are
+// merged.
 #pragma once
 
 #include "rf/control/dialogs/dialogs.h"
 
-// With the numbers that definitions have.
+// The values are those of font attributes in definitions.
 struct RFCriteriaGridFont {
     std::u16string face = u"Tahoma";
     int height = -8;

@@ -1,4 +1,5 @@
-// The crosstab dialog: source columns go into the lists of columns, rows and values, between them, and out.
+// The crosstab dialog. Users drag source columns into the lists of columns, rows and values, between these lists, and
+// out of them.
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/drag_lists.h"

@@ -1,6 +1,6 @@
-// Where a host leaves something out, the user is asked. All of these give nothing when the user gives up, when the
-// report is quiet or has no window, and when nobody is there. They throw when the report ended while its dialog was
-// open.
+// Dialogs that ask the user for what a host leaves out. They return nothing when the user cancels, when the report is
+// quiet or has no window, and when the program runs without a user. They throw when the report ended while its dialog
+// was open.
 #pragma once
 
 #include "platform/windows/parent.h"
@@ -29,8 +29,7 @@ std::optional<std::u16string> rfExpressionDialog(RFInstance&, const RFExpression
 
 std::optional<RFRetrieveArgList> rfRetrievalArgumentsDialog(RFInstance&);
 
-// The row becomes the current one, and a message says why the database did not take it. True when the user gives up
-// what was changed there.
+// Goes to the row and shows why the database refused it. True when the user discards the changes of that row.
 bool rfRefusedRowDialog(RFInstance&, const RFRefusedRow&);
 
 struct RFCriteriaQuestion {

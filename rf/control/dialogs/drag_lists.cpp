@@ -105,7 +105,7 @@ int RFDragLists::hear(int list, RFEventCode code) {
     return 0;
 }
 
-// They do with the current entry what a drag or a double click would.
+// Keys that move or send the current entry, like a drag or a double click.
 bool RFDragLists::takeKey(int list, CVKey key, bool isControlHeld) {
     const Spot from{list, rfCurrentRow((*this)[list].report())};
     const bool mayMove = m_lists.at(list).sendsHere != CVKey::none;
@@ -160,7 +160,7 @@ RFDragLists::Spot RFDragLists::track(CVPoint inDraggedList) {
     return target;
 }
 
-// Above this line of those in view.
+// Shows the marker above a visible line, or hides it.
 void RFDragLists::showMarker(int list, std::optional<int> line) {
     const RFUnits& units = (*this)[list].instance().units;
     const int y = units.fromPixelsY(line.value_or(0) * units.toPixelsY(m_rowHeight) + 1),

@@ -45,14 +45,14 @@ protected:
 
     // Tells the user what is wrong, and with `praises` also that nothing is.
     virtual bool check(const std::u16string& text, bool praises) = 0;
-    // What typing is to replace: the arguments of a function.
+    // The part of an inserted text that is selected, so that typing replaces it: the arguments of a function.
     virtual std::u16string_view placeholder(std::u16string_view inserted) const {
         const size_t open = inserted.find(u'('), close = inserted.find(u')');
         return open < close && close != inserted.npos ? inserted.substr(open + 1, close - open - 1)
                                                       : inserted.substr(0, 0);
     }
 
-    // A name that means nothing is named, and selected so that typing replaces it.
+    // The message names an unknown name, which is then selected in the text, so that typing replaces it.
     void complain(const std::u16string& problem, RFInstance& source, std::u16string_view text) {
         const std::u16string_view name = rfUnknownName(source, text);
         warn(name.empty() ? problem : rfFormatMessage(u"%s\n\nThere is no '%s'.", {problem, name}),
@@ -148,7 +148,7 @@ private:
         return isValid;
     }
 
-    // Of a total, only its column.
+    // For a total, only the column is selected.
     std::u16string_view placeholder(std::u16string_view inserted) const override {
         const size_t mark = inserted.find(u"#x");
         return mark == inserted.npos ? ExpressionDialog::placeholder(inserted) : inserted.substr(mark, 2);
@@ -168,7 +168,7 @@ std::optional<std::u16string> rfFilterDialog(RFInstance& instance) {
 }
 
 std::optional<std::u16string> rfExpressionDialog(RFInstance& instance, const RFExpressionQuestion& question) {
-    // Inside another dialog it may work for a report that nobody sees.
+    // When another dialog opens this one, the report needs no visible window.
     const bool mayOpen = question.owner ? cvIsUserPresent() : RFReportDialog::mayOpen(instance);
     return mayOpen ? answerOf(ModifyExpressionDialog(instance, question), question.owner) : std::nullopt;
 }

@@ -30,7 +30,7 @@ struct TypeList {
     }
 };
 
-// Without a short list: all that have a name.
+// The file types of the list. Without a short list, all that have a name.
 std::vector<int> typesFor(const RFInstance& instance, RFSaveAsChoice choice) {
     switch (choice) {
     case RFSaveAsChoice::common:
@@ -80,8 +80,8 @@ constexpr Encoding kEncodings[] = {{u"ANSI/DBCS", ShrEncoding::codePage},
                                    {u"UTF8", ShrEncoding::utf8}};
 constexpr int kUsualEncoding = 1, kEncodingForEverybody = 3;
 
-// The entry for a typed ending that is not the chosen type's: if it can be, with headings or without them as that one.
-// The newest of several forms stands last.
+// The entry for the ending of a typed file name, if that is not the ending of the chosen type. It keeps the choice
+// about headings if possible. Of several formats with the same ending it is the newest, which stands last.
 int entryForEnding(const TypeList& list, const CVFileAnswer& answer) {
     const auto isNamed = [&](int entry) {
         const std::u16string_view file = answer.file,
@@ -127,13 +127,13 @@ bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info) {
             question.start.choice = int(question.choices.size());
         question.choices.emplace_back(name);
     }
-    if (rfFormHabits(instance).filesAreForOthers()) // what other programs open right away
+    if (rfFormHabits(instance).filesAreForOthers()) // an encoding that other programs recognise
         question.start.choice = kEncodingForEverybody;
 
     const std::optional<CVFileAnswer> answer = cvAskForFile(question);
     if (!answer)
         return false;
-    // Who chose a type wants that, whatever the file is called.
+    // A type that the user has chosen counts, whatever the ending of the file.
     const int entry = answer->type == question.start.type ? entryForEnding(list, *answer) : answer->type;
     const int type = list.types.at(size_t(entry));
     const int choice = answer->choice < 0 ? question.start.choice : answer->choice;

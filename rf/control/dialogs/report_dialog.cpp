@@ -113,7 +113,8 @@ RFInstance& rfColumnSource(RFInstance& instance) {
 }
 
 std::vector<int> rfListedColumns(const RFInstance& shown) {
-    const RFInstance* const design = rfDesignCopyOf(shown); // the copies of a crosstab's templates come and go
+    // A crosstab is described by its design: the columns copied for its values change with the data.
+    const RFInstance* const design = rfDesignCopyOf(shown);
     const RFInstance& instance = design ? *design : shown;
     std::vector<int> listed;
     for (int number = 1; number < instance.columns->count(); ++number)

@@ -1,4 +1,4 @@
-// The sort dialog: columns go into a list of keys, about in it, and out of it.
+// The sort dialog. Users drag columns into the list of sort keys, within that list, and out of it.
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/drag_lists.h"
@@ -36,7 +36,8 @@ public:
                 m_lists.insert({sources}, object->name);
         std::u16string before;
         for (const RFSortKey& key : source.columns->sortKeys)
-            if (std::u16string name = nameFor(ShrTrim(key.key->source)); name != before) { // its words, and its values
+            // A column with a code table has two keys, for texts and for codes: they are one entry here.
+            if (std::u16string name = nameFor(ShrTrim(key.key->source)); name != before) {
                 m_lists.setText({keys, m_lists.insert({keys}, name)}, key.isDescending ? u"d" : u"a", kDirection);
                 before = std::move(name);
             }
@@ -111,7 +112,7 @@ std::optional<std::u16string> rfSortDialog(RFInstance& instance) {
 
 int rfSetSortOrAsk(RFRowframe& report, const char16_t* text) {
     if (text)
-        return report.SetSort(text); // a host's order is the host's
+        return report.SetSort(text); // the host's own order is not changed
     const std::optional<std::u16string> order = rfSortDialog(report.instance);
     const bool isOfPeople = rfFormHabits(report.instance).groupsStayWhole();
     return order ? report.SetSort(isOfPeople ? rfOrderForPeople(report, *order) : *order) : RF_FAILED;

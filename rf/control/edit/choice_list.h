@@ -1,5 +1,5 @@
-// The list that drops down from an item. It never has the keys: the editor keeps them, and steers it from here. Entries
-// count from 0 among those that are shown; -1 is none.
+// The list that drops down from an item. It never gets the keyboard focus: the editor keeps that and calls these
+// functions. Entries count from 0 among those that are shown; -1 is none.
 #pragma once
 
 #include "platform/windows/window.h"

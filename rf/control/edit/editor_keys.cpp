@@ -21,12 +21,13 @@ namespace {
 
 constexpr size_t kLongestNote = 60; // of a pasted text
 
-// Its last character takes two places.
+// Whether the last character is a surrogate pair, which Backspace must remove as a whole.
 bool endsInPair(std::u16string_view text) {
     return !text.empty() && (text.back() & 0xFC00) == 0xDC00;
 }
 
-// The cursor is in the text from the beginning, and leaves it behind its last line.
+// The keys of older hosts, whose cursor is in the text at once. Up and Down leave the item from the first and last
+// line.
 RFKeyMeaning meaningToOlderHosts(const CVKeyStroke& stroke, const CVEditor& field, bool takesLines) {
     using enum RFKeyMeaning;
     const int line = field.lineOf(field.selection().caret);
@@ -86,7 +87,7 @@ RFKeyMeaning RFInPlaceEditor::meaningOf(const CVKeyStroke& stroke) const {
 bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     const Item item = m_item;
     m_typing = Typing::none;
-    if (stroke.text.empty() && stroke.key != CVKey::back) // the word ends that was looked for in a list
+    if (stroke.text.empty() && stroke.key != CVKey::back) // any other key ends the search in the list
         m_search.clear();
     if (!staysAt(item))
         return true;
@@ -115,8 +116,8 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     return isTaken;
 }
 
-// What comes behind a text that grows may be a further line of it, and must not take the place of the same text in the
-// next row.
+// After Enter in a growing text, the user may want to type a second line of it. The same item of the next row must not
+// be replaced by that, so the typed letters wait there.
 bool RFInPlaceEditor::leadOn(const CVKeyStroke& stroke) {
     const Item item = m_item;
     const bool mayContinue = stroke.key == CVKey::enter && mayBeContinued();
@@ -130,7 +131,8 @@ bool RFInPlaceEditor::lettersWait() const {
     return hasItem() && m_visit.isWaiting() && rfFormHabits(m_instance).arrivalSelectsText();
 }
 
-// Empty items are filled one after the other, and no number goes on in a second line.
+// Whether the user may have wanted a second line: the item had a text before, and letters were added to it. Numbers and
+// items that were empty have no second line.
 bool RFInPlaceEditor::mayBeContinued() const {
     const RFTextAtHand text = textAtHand();
     if (text.room != RFTextAtHand::Room::growing || !text.isMeantOnArrival || m_visit.isWhole(text))
@@ -139,7 +141,7 @@ bool RFInPlaceEditor::mayBeContinued() const {
     return !before.empty() && m_text.starts_with(before) && std::ranges::any_of(m_text, ShrIsAlphabetic);
 }
 
-// What was meant for the next item must not end up in this one, nor what follows it in a further one.
+// Letters that were typed for a next item that does not exist. They are collected, and not put into this item.
 bool RFInPlaceEditor::keepWaiting(const CVKeyStroke& stroke) {
     cvBeep();
     m_visit.leaveOut();
@@ -154,7 +156,7 @@ bool RFInPlaceEditor::keepWaiting(const CVKeyStroke& stroke) {
     return true;
 }
 
-// Nobody sees or hears a password.
+// The waiting letters for a message. Those of a password are shown as asterisks.
 std::u16string RFInPlaceEditor::lettersInNote() const {
     const std::u16string letters = m_waiting.substr(0, kLongestNote);
     return m_plan.look.isPassword ? std::u16string(letters.size(), u'*') : letters;
@@ -171,7 +173,8 @@ void RFInPlaceEditor::tellLostLetters() {
     m_waiting.clear();
 }
 
-// Seen beside the item, until the next key. That also silences a reader, who says it again.
+// Shows a note beside the item until the next key, and lets a screen reader say it. The next key interrupts the reader,
+// so the same note is said again.
 void RFInPlaceEditor::explain(std::u16string_view text) {
     if (!rfFormHabits(m_instance).refusalsExplain() || !m_control.window())
         return;
@@ -195,7 +198,8 @@ void RFInPlaceEditor::dropNote() {
         m_control.accessible().forget(note->look().text);
 }
 
-// Nothing is cut: who does not look finds the whole text refused, and mends it.
+// Only warns that a text is too long. It is not cut: a text that is still too long is refused later and can be
+// corrected.
 void RFInPlaceEditor::tellLackOfRoom() {
     if (!rfFormHabits(m_instance).textsAreNotCut() || m_instance.isQueryMode || m_list || m_mask ||
         m_plan.look.kind == CVEditorLook::Kind::rich)
@@ -206,8 +210,8 @@ void RFInPlaceEditor::tellLackOfRoom() {
         dropNote();
 }
 
-// Who has typed and finds no other field for the next words has a further line for them, if the text takes any. Behind
-// Tab people type the next value without a look, and that must not replace what stands here.
+// A key should have led to another item, but there is none. After typing, Enter begins a new line if the text may have
+// several. Otherwise the next typed letters must not replace this text, so they wait until the user decides.
 void RFInPlaceEditor::findNoNextItem(CVKey key) {
     m_control.heldItem().forget();
     dropNote();
@@ -222,7 +226,7 @@ void RFInPlaceEditor::findNoNextItem(CVKey key) {
     m_control.accessible().say(u"Nothing follows");
     if (m_waiting.empty())
         return;
-    m_visit.leaveOut(); // those that wait already found no other field this time either
+    m_visit.leaveOut(); // letters wait since before, and there is still no other item
     tellWaitingLetters();
 }
 
@@ -238,7 +242,7 @@ void RFInPlaceEditor::beginAnew() {
 
 // False when the field is to get it.
 bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
-    if (stroke.text.empty()) // else it depends on the text that comes of it
+    if (stroke.text.empty()) // for typed letters, edited() decides about the note
         dropNote();
     m_visit.hear(stroke, textAtHand());
     tellLostLetters();
@@ -260,7 +264,7 @@ bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
     return false;
 }
 
-// A criterion may always go.
+// Whether a choice can be deleted. A criterion always can.
 bool RFInPlaceEditor::mayBeEmptied() const {
     const std::u16string& values = m_instance.columns->columns[size_t(column().column)].values;
     return m_instance.isQueryMode || (rfFormHabits(m_instance).choicesAreErased() && !rfRefusesNull(column(), values));
@@ -270,7 +274,7 @@ bool RFInPlaceEditor::isInsideText() const {
     return hasItem() && rfFormHabits(m_instance).arrivalSelectsText() && m_visit.isInLines(textAtHand());
 }
 
-// To correct the text at its end.
+// Puts the cursor at the end of the text, to correct it.
 bool RFInPlaceEditor::enterText() {
     if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice || !rfFormHabits(m_instance).f2EntersText())
         return false;
@@ -290,7 +294,7 @@ bool RFInPlaceEditor::changeValue(const CVKeyStroke& stroke) {
     return changeValueByArrow(stroke.key == CVKey::up ? -1 : 1, stroke.held);
 }
 
-// In forms the arrows belong to the rows, unless a list is open or Alt is held.
+// In forms, the arrow keys change the row, unless a list is open or Alt is held.
 bool RFInPlaceEditor::changeValueByArrow(int direction, CVHeldKeys held) {
     const bool isChosen = m_list && m_list->count() == 1 && m_list->text(0) == m_text;
     const bool leavesItem = rfFormHabits(m_instance).arrowsLeaveText();
@@ -322,7 +326,7 @@ bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
     const bool isText = m_field.isShown() && m_plan.look.kind != CVEditorLook::Kind::choice;
     if (!isText || (isAtCell() && !block->isOneLine()))
         return rfPasteCells(m_control, *block, RFPasteTarget::cell);
-    // As in spreadsheets, lines are cells for who has only come to the cell, and a text for who has gone into it.
+    // As in spreadsheets: pasted lines are cells while the whole cell is selected, and text once the cursor is in it.
     if (rfPasteCells(m_control, *block, m_plan.takesEnter && !isAtCell() ? RFPasteTarget::lines : RFPasteTarget::line))
         return true;
     std::u16string cell = block->corner().text;

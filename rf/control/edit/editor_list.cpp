@@ -18,7 +18,7 @@
 namespace {
 
 constexpr int kBorder = 1;
-constexpr char16_t kEmptyItem[] = u"is null"; // the criterion, as people type it elsewhere
+constexpr char16_t kEmptyItem[] = u"is null"; // the same criterion as in plain fields
 
 RFListBoxCtrl::Look lookOf(const RFInstance& instance, const RFEditorPlan& plan) {
     const CVDesktopColors colors;
@@ -74,7 +74,7 @@ int RFInPlaceEditor::entryOfText() const {
     return rfIsUnknownWord(report) ? -1 : m_list->findCode(rfCurrentCode(report));
 }
 
-// The entry that the text names is chosen; one that only begins with it comes into view.
+// Selects the entry that equals the text, or scrolls to the first one that begins with it.
 void RFInPlaceEditor::showEntryOfText() {
     if (!m_list)
         return;
@@ -87,7 +87,7 @@ void RFInPlaceEditor::showEntryOfText() {
 void RFInPlaceEditor::placeList() {
     const CVRect item = m_rect.grown(kBorder, kBorder);
     const int width = item.width() * (m_plan.list->percentWidth > 0 ? m_plan.list->percentWidth : 100) / 100;
-    // A bar that comes with the width takes some of the height.
+    // Two passes, because a horizontal scroll bar that the width makes necessary takes some of the height.
     for (int pass = 0; pass < 2; ++pass) {
         const int height = std::min(m_list->wantedHeight() + 2 * kBorder, rfRoomBeside(*m_control.window(), item));
         const CVRect place = rfPlaceDropDown(*m_control.window(), item, {width, height}, m_plan.startsAtRight);
@@ -121,7 +121,7 @@ void RFInPlaceEditor::closeList() {
     noticeChange();
 }
 
-// What somebody has only gone past in a list is not chosen by going on to something else.
+// A click outside the list drops an entry that was only reached by keys and not confirmed.
 void RFInPlaceEditor::pressedElsewhere(CVPoint point) {
     if (m_isMarked && isListOpen() && !m_rect.contains(point))
         revert();
@@ -176,7 +176,8 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
 }
 
 void RFInPlaceEditor::clickText(CVPoint point, bool hasArrived) {
-    const bool entersText = !m_plan.selectsAll && !isNumberMasked(); // digits among the old ones make another number
+    // Not in numbers, where new digits among the old ones would be a mistake.
+    const bool entersText = !m_plan.selectsAll && !isNumberMasked();
     if (m_plan.isNote || (hasArrived && entersText)) {
         m_field.placeCaret(point);
         m_visit.goIn();
@@ -215,7 +216,8 @@ void RFInPlaceEditor::lookFor(std::u16string word) {
     found >= 0 ? pick(found) : refuseWord();
 }
 
-// What the letters before have found goes again. The word stands as it was typed, and is refused when it is left so.
+// No entry has the typed word. The entry that its first letters had found is dropped, and the word itself stays in the
+// item, to be corrected or refused later.
 void RFInPlaceEditor::refuseWord() {
     const Item item = m_item;
     cvBeep();
@@ -233,7 +235,7 @@ bool RFInPlaceEditor::hasUnknownWord() const {
     return m_instance.columns->typed && m_list && entryOfText() < 0;
 }
 
-// False when there is none.
+// Removes the last letter of a word that is not in the list. False when there is no such word.
 bool RFInPlaceEditor::shortenUnknownWord() {
     if (!hasUnknownWord())
         return false;
@@ -260,7 +262,7 @@ void RFInPlaceEditor::suggest(Typing typing) {
     const size_t typed = m_text.size();
     const int found = typing == Typing::adding && plan.completes ? m_list->findPrefix(m_text) : -1;
     if (found >= 0) {
-        store(m_list->text(found), std::nullopt); // it may be the word of several
+        store(m_list->text(found), std::nullopt); // without a code, since several entries may have this text
         m_field.setText(m_text);
         m_field.select({m_text.size(), typed});
     }
@@ -297,7 +299,7 @@ void RFInPlaceEditor::pick(int index) {
     index < 0 ? choose({}, m_instance.isQueryMode ? u"" : u"null!") : choose(m_list->text(index), m_list->code(index));
 }
 
-// It is accepted once the list's own work is over, unless users have gone on by then.
+// The choice is accepted later, when the list has finished its work, if the user is still at the item.
 void RFInPlaceEditor::choose(std::u16string text, std::u16string code) {
     m_control.heldItem().holdUntilLeft(m_instance);
     m_isMarked = isListOpen();

@@ -21,7 +21,7 @@ void RFInPlaceEditor::loadMask() {
     if (table.typed)
         value = ShrParseValue(rfCurrentText(*m_instance.report).value_or(u""), type, m_instance.formats.region());
     m_mask->setValue(value.value_or(RFValueView(type)));
-    if (!value) // refused, it stays for another try
+    if (!value) // a refused text stays, to be corrected
         m_mask->type(table.typed->text);
     // What is typed takes the place of a number, date or time. The first part of a date is the one that spins.
     if (m_plan.selectsAll || (!rfIsText(type) && m_plan.mask->settings.choices.empty()))
@@ -93,7 +93,7 @@ void RFInPlaceEditor::runInMask(CVEditCommand command) {
         changeMask(&ShrEditMask::eraseForward);
 }
 
-// Several values would run together.
+// Several lines are refused, because their values would run together in the mask.
 void RFInPlaceEditor::pasteIntoMask(const std::u16string& text) {
     const bool hasLines = text.find_first_of(u"\r\n") < text.find_last_not_of(u"\r\n") + 1;
     bool fits = hasLines || text.empty();
@@ -103,7 +103,8 @@ void RFInPlaceEditor::pasteIntoMask(const std::u16string& text) {
         rfShowMessage(m_instance, rfLoadMessage(RFMessage::itemNotValid, text));
 }
 
-// Of a date the part with the cursor goes on turning. A number that the arrows have counted is typed anew.
+// Changes the value by the arrows. In a date, the part with the cursor stays selected. A number is selected as a whole,
+// so that typing replaces it.
 void RFInPlaceEditor::spin(int steps) {
     const Item item = m_item;
     changeMask([steps](ShrEditMask& mask) { return mask.spin(steps); });
@@ -119,7 +120,8 @@ void RFInPlaceEditor::openCalendar() {
     const RFCalendarColors& colors = settings.calendar;
     const int32_t all[] = {colors.text, colors.background, colors.titleText, colors.titleBackground,
                            colors.trailingText};
-    const CVDesktopColors onDesktop(std::ranges::all_of(all, rfIsSystemColor)); // others would not go with them
+    // Fixed colours would not match a dark desktop.
+    const CVDesktopColors onDesktop(std::ranges::all_of(all, rfIsSystemColor));
     const auto picked = [window = m_control.handle(), item = m_item, this](CVDay day) {
         rfWithoutExceptions([&] {
             if (rfFindWindow(window) && staysAt(item) && m_mask)

@@ -112,7 +112,7 @@ Answer lineLength(Edit& edit, RFParameter position, RFParameter) {
     return Answer(line.end() - line.start());
 }
 
-// The buffer tells its capacity in its first character, and gets no zero.
+// The first character of the buffer holds its capacity. No terminating zero is written.
 Answer giveLine(Edit& edit, RFParameter index, RFParameter buffer) {
     if (!buffer)
         return 0;

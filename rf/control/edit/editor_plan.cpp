@@ -29,7 +29,7 @@ namespace {
 using enum RFEditOption;
 using Options = RFFlags<RFEditOption>;
 
-// As upper() and lower() write it.
+// The same conversion as upper() and lower() in expressions.
 auto caseOf(Options options) -> decltype(CVEditorLook::letterCase) {
     if (options.has(upperCase))
         return ShrUpperLocale;
@@ -124,7 +124,7 @@ void planMask(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& colum
     plan.look.kind = CVEditorLook::Kind::guided;
 }
 
-// A theme leaves alone what depends on the row.
+// A theme replaces constant colours only, not those with an expression.
 void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& column, int row) {
     const auto isPlain = [](const RFProperty& property) { return !property || property->isConstant(); };
     const CVBackground own = rfReadBackground(instance, row, column.background);
@@ -147,7 +147,8 @@ bool holdsSeveralLines(RFInstance& instance, const RFColumnGob& column, int row)
            (column.flags.has(RFObjectFlag::heightAutosize) || hasRoomForLines(instance, column, row));
 }
 
-// Several lines that people read and go on writing, and no cell of a grid.
+// Whether the item is a text of several lines outside of a grid, such as a remark. A click puts the cursor into it, and
+// does not select everything.
 bool isNote(RFInstance& instance, const RFColumnGob& column, const RFEditorPlan& plan, int row) {
     if (!plan.takesEnter || rfIsGrid(instance.presentation) || !rfFormHabits(instance).clicksEnterNotes())
         return false;
@@ -158,7 +159,7 @@ bool isNote(RFInstance& instance, const RFColumnGob& column, const RFEditorPlan&
 void planRichText(RFEditorPlan& plan, RFInstance& instance) {
     plan.look.kind = CVEditorLook::Kind::rich;
     plan.look.pixelsPerInch = rfRichLook(instance).pixelsPerInch;
-    plan.look.limit = 0; // it counts the RTF
+    plan.look.limit = 0; // the column's limit counts the RTF, not the visible letters
     plan.look.alignment = 0;
     plan.takesEnter = true;
 }

@@ -1,4 +1,4 @@
-// How an item is edited: what the settings of the eight edit styles come to.
+// How an item is edited, worked out from the settings of its edit style.
 #pragma once
 
 #include "platform/windows/editor.h"
@@ -33,8 +33,8 @@ struct RFEditorPlan {
     std::optional<RFMaskPlan> mask;
     bool selectsAll = false;   // on arrival
     bool takesEnter = false;   // as a new line
-    bool growsToLines = false; // one line high, and a name as well as a remark may stand there
-    bool isNote = false;       // a click goes into it
+    bool growsToLines = false; // one line high at first, grows with its text
+    bool isNote = false;       // a click puts the cursor into the text
     bool hasButton = false;    // an arrow, or two for spinning
     bool isButtonAtLeft = false;
     bool startsAtRight = false; // and so do its list and its calendar

@@ -28,7 +28,7 @@ void RFInPlaceEditor::announceRichEdit(size_t sizeBefore) {
     const std::u16string plain = cvReadRtf(m_text).plainText();
     const int answer = m_instance.report->FireEvent(RFEventCode::richTextRequest,
                                                     {row, object.asArgument(), std::u16string_view(plain)});
-    // Not while the field is in the middle of its change.
+    // Later, because the edit field is still processing its change.
     m_control.post([=](RFRowframeCtrl& control) {
         if (answer == kUndo && control.editor().staysAt(item))
             control.editor().run(CVEditCommand::undo);

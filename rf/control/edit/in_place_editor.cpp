@@ -24,7 +24,7 @@
 
 namespace {
 
-// Whoever copies a cell of a spreadsheet gets a line break behind it, which a line cannot show.
+// Spreadsheets put a line break behind a copied cell, which a field of one line cannot show.
 std::u16string withoutLineBreaks(std::u16string text) {
     std::erase(text, u'\r');
     text.erase(text.find_last_not_of(u"\n\t") + 1);
@@ -128,7 +128,7 @@ void RFInPlaceEditor::leave() {
     m_item = {};
     m_visit.arrive();
     dropNote();
-    m_field.dropComposing(); // it would end up in the next item
+    m_field.dropComposing(); // text from an input method must not go to the next item
 }
 
 void RFInPlaceEditor::finishComposing() {
@@ -168,25 +168,26 @@ void RFInPlaceEditor::load(bool isArriving) {
             m_field.select({m_text.size(), m_text.size()});
         else if (m_plan.takesEnter && rfFormHabits(m_instance).arrivalSelectsText()) // a long text is read from the top
             m_field.select({m_field.selection().end(), 0});
-        m_selected = m_field.selection(); // it may be where it was in another item
+        // CaretMoved() does not tell when the position is the same as in the last item.
+        m_selected = m_field.selection();
     } else if (!hasNewList) {
         return;
     }
     showEntryOfText();
 }
 
-// Somebody is still there who has typed the text, and finds it as its row has it now.
+// Whether the user is still editing here, so that a reloaded text keeps the cursor at its end.
 bool RFInPlaceEditor::isAtWork() const {
     return m_visit.isAtWork() && rfFormHabits(m_instance).arrivalSelectsText();
 }
 
-// Once it is a value, the report takes it back as one.
+// After a text was accepted, undo works on the rows and no longer in the field.
 void RFInPlaceEditor::forgetAcceptedTyping() {
     if (!m_instance.columns->typed)
         m_mask ? m_mask->forgetUndo() : m_field.forgetUndo();
 }
 
-// What cannot be typed has no caret: its colours show the focus.
+// Items that are chosen from a list have no caret, so their colours show the focus.
 void RFInPlaceEditor::applyLook() {
     const RFWindowColors colors(m_instance);
     CVEditorLook look = m_plan.look;
@@ -198,7 +199,7 @@ void RFInPlaceEditor::applyLook() {
     m_field.setLook(look);
 }
 
-// All of it, as far as it may be out of view.
+// The rectangle of the whole item, also if a part is out of view.
 std::optional<CVRect> RFInPlaceEditor::itemRect() {
     const RFRowPass pass(*m_instance.columns);
     const bool isInSecondPane = m_control.scrolling().isInSecondPane();
@@ -255,7 +256,7 @@ bool RFInPlaceEditor::growsWithText() const {
     return hasLines && column().flags.has(RFObjectFlag::heightAutosize);
 }
 
-// The row follows once the text is accepted.
+// Makes the field as high as the typed text. The row itself grows when the text is accepted.
 void RFInPlaceEditor::showAllLines() {
     if (!growsWithText() || m_rect.isEmpty())
         return;
@@ -274,7 +275,7 @@ void RFInPlaceEditor::showAllLines() {
     m_field.show(place, place.bottom > m_rect.bottom);
 }
 
-// A caret that goes on above or below the view takes the report along, which shows all lines of such an item.
+// In an item that grows, the field does not scroll. When the caret leaves the view, the report scrolls instead.
 void RFInPlaceEditor::scrolled() {
     if (m_isFollowing || !hasItem() || m_plan.look.kind != CVEditorLook::Kind::lines || !growsWithText())
         return;
@@ -318,7 +319,7 @@ void RFInPlaceEditor::edited() {
         // A menu may have been open while the host went on: the text must not land in another item.
         if (!staysAt(Item(m_item)))
             return leave(), noticeChange();
-        if (m_mask) // by a shortcut that the mask knows nothing of
+        if (m_mask) // the field was changed by a shortcut that bypasses the mask
             return showMask();
         std::u16string text = m_field.text();
         if (m_plan.look.kind == CVEditorLook::Kind::line && takePastedCells(text))
@@ -328,7 +329,7 @@ void RFInPlaceEditor::edited() {
         if (m_plan.growsToLines && rfFormHabits(m_instance).emptyLinesGo())
             text.resize(text.find_last_not_of(u"\r\n") + 1);
         if (text == m_text) {
-            if (rfFormHabits(m_instance).changesAreTakenBack()) // typing the same again is taken back, too
+            if (rfFormHabits(m_instance).changesAreTakenBack()) // so that undo also reverts typing the same text again
                 store(text, std::nullopt);
             return showAllLines();
         }
@@ -345,7 +346,8 @@ void RFInPlaceEditor::edited() {
     });
 }
 
-// No key puts line breaks or tabs into a line, but a menu and the mouse paste them. Then the field gets its text back.
+// Line breaks or tabs in a field of one line were pasted by a menu or the mouse. They may be cells: then the field gets
+// its former text back, and the cells are pasted into the report.
 bool RFInPlaceEditor::takePastedCells(std::u16string_view text) {
     const CVSelection selected = m_selected;
     const size_t kept = selected.start() + m_text.size() - std::min(selected.end(), m_text.size());
@@ -391,7 +393,7 @@ void RFInPlaceEditor::commanded(CVEditCommand command) {
     rfWithoutExceptions([&] { run(command); });
 }
 
-// The report hears of everything but the press that belongs to a list.
+// Passes mouse events on to the report, except a press that opens or closes a list.
 bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
     bool isTaken = true;
     if (m_control.isBusy())

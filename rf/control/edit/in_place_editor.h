@@ -22,9 +22,9 @@ class RFInPlaceEditor final : public RFMessageTarget, private CVEditorOwner {
 public:
     explicit RFInPlaceEditor(RFRowframeCtrl& control);
     ~RFInPlaceEditor() override;
-    void end(); // with its list: nobody finds them any more
+    void end(); // removes the editor and its list from the table of handles
 
-    // Changes come by the thousand: it follows them once, before anybody can see or use it.
+    // Called for every change of the report. The editor is brought up to date once, before it is shown or used.
     void noticeChange();
     void followIfDue();
     void follow();
@@ -41,15 +41,15 @@ public:
     void replace(CVSelection range, std::u16string_view text); // what cannot be typed is picked by its whole text
     void run(CVEditCommand command);
     bool canUndo() const;
-    bool isInsideText() const;      // see the control
-    bool isAtWork() const;          // somebody has typed here, or gone into the text
-    bool lettersWait() const;       // until somebody goes to an item, or into this text
-    void findNoNextItem(CVKey key); // where it was to lead: what was chosen here is meant
+    bool isInsideText() const;      // see RFRowframeCtrl::isInsideText
+    bool isAtWork() const;          // the user has typed here, or put the cursor into the text
+    bool lettersWait() const;       // typed letters wait until the user goes to an item, or into this text
+    void findNoNextItem(CVKey key); // the key should have led to another item, but there is none
     void forgetClicks() { m_visit.forgetClicks(); }
-    void explain(std::u16string_view text);    // to eyes and ears, where the keys are
-    void beginAnew();                          // as if somebody had just come
+    void explain(std::u16string_view text);    // shows a note beside the item and lets a screen reader say it
+    void beginAnew();                          // selects the text as on arrival
     bool enterText();                          // behind its end
-    bool isAtCell() const;                     // of a grid, and not in its text: all of it is meant
+    bool isAtCell() const;                     // a cell of a grid is selected as a whole
     bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself
     bool erase();                              // what is selected, or chosen
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override; // editor_messages.cpp
@@ -109,7 +109,7 @@ private:
     bool keepWaiting(const CVKeyStroke& stroke);
     std::u16string lettersInNote() const;
     void tellWaitingLetters();
-    void tellLostLetters(); // when somebody has gone on without them
+    void tellLostLetters(); // the user has moved on, and the waiting letters are dropped
     void dropNote();        // that explain() has shown
     void tellLackOfRoom();
     void letLettersWait();
@@ -124,7 +124,7 @@ private:
     void makeList();
     void placeList();
     void toggleList();
-    int entryOfText() const; // that it names; -1 for none
+    int entryOfText() const; // the entry that equals the text; -1 for none
     void showEntryOfText();
     void stepList(int direction);
     void searchList(std::u16string_view typed);
@@ -165,11 +165,11 @@ private:
     Typing m_typing = Typing::none;
     RFTextVisit m_visit;
     std::u16string m_waiting;                // letters that were typed behind the last item
-    std::unique_ptr<RFTooltipWindow> m_hint; // letters wait, or have no room
+    std::unique_ptr<RFTooltipWindow> m_hint; // the note that explain() shows
 
     std::unique_ptr<RFChoiceList> m_list;
     std::u16string m_listed; // the code table that a plain list was filled from
-    bool m_isMarked = false; // by keys in the open list, and not confirmed yet
+    bool m_isMarked = false; // an entry was reached by keys in the open list, and is not confirmed yet
     std::u16string m_search;
     RFHeldItem m_beforeSearch;
     RFLetterPace m_letterPace;

@@ -128,7 +128,7 @@ void RFListBoxCtrl::paint(CVPictureDevice& device, const CVRegion&) {
     }
 }
 
-// Above or below the list it moves on by one line.
+// Follows the pointer while the button is held. Above or below the list, it scrolls by one line.
 void RFListBoxCtrl::track() {
     if (count() == 0)
         return;
@@ -147,7 +147,7 @@ bool RFListBoxCtrl::mouseUsed(const CVMouseEvent& event) {
         return true;
     }
     m_tracking.stop();
-    if (!event.isLeft(CVMouseAction::released)) // that was lost
+    if (!event.isLeft(CVMouseAction::released)) // the release of the button was lost
         return true;
     if (!m_look.staysOpen && m_window)
         m_window->close();

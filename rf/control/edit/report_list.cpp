@@ -86,7 +86,7 @@ void RFReportList::select(int index) {
         rfSelectRow(*report()->child().report, index + 1, true);
 }
 
-// The row that is shown is the child's current one, which the mark would follow.
+// Navigate scrolls to a row by making it current, which also selects it. The selection is removed again.
 void RFReportList::reveal(int index) {
     RFRowframeCtrl* child = control();
     if (!child)

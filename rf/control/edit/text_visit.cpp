@@ -58,8 +58,8 @@ bool RFTextVisit::hearPress(const CVMouseEvent& press, const RFTextAtHand& text,
     return isComing;
 }
 
-// Of an empty text only the keys tell whether somebody has gone into it. Who has typed a word in the place of the text
-// is not in it, on however many lines it is shown.
+// In an empty text, the selection does not tell whether the cursor was put into it, so the keys decide. A text that was
+// typed to replace the old one counts as a whole, unless it has a line break.
 bool RFTextVisit::isWhole(const RFTextAtHand& text) const {
     if (!text.isMeantOnArrival)
         return false;
@@ -105,8 +105,8 @@ RFKeyMeaning RFTextVisit::meaningOf(const CVKeyStroke& stroke, const RFTextAtHan
     return isBehind && isOnward ? nextItem : ofText;
 }
 
-// Where a name may stand, it goes on: names are corrected more often than they get a second line. Who has gone behind a
-// text and corrected nothing is there to write on.
+// Enter in a growing text leaves the item after a correction, because names are corrected more often than they get a
+// second line. It begins a line when the cursor was only put at the end of the text, or the text has lines already.
 RFKeyMeaning RFTextVisit::meaningOfEnter(CVHeldKeys held, const RFTextAtHand& text) const {
     using enum RFTextAtHand::Room;
     if (m_hasLeftOut)

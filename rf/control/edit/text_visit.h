@@ -1,27 +1,27 @@
-// Whether somebody has gone into a text, or has only come to it, and what the keys mean there. Every editor tells it
-// what happens and asks it about each key. It needs no window: the answer rests on the text and on what was done in it,
-// never on other rows. docs/editing.md has the same as a table.
+// Decides what the keys do in a text. When users come to an item, its text is selected as a whole, and typing replaces
+// it. After F2, an arrow key or a second click, the cursor is in the text and corrects it. Every editor reports keys
+// and clicks here and asks for the meaning of each key. It needs no window. docs/editing.md lists the keys.
 #pragma once
 
 #include "platform/windows/editor.h"
 
 #include <chrono>
 
-// What a key finds.
+// The text and its selection when a key is pressed.
 struct RFTextAtHand {
     enum class Room : uint8_t {
-        none,    // for typing: a word that was chosen from a list
+        none,    // nothing is typed: the text is chosen from a list
         line,    // for one
-        growing, // for one at first: a name may stand there as well as a remark
+        growing, // one line at first, more when the text needs them
         lines,   // for several
     };
     Room room = Room::line;
     std::u16string text = {};
     CVSelection selected = {};
-    bool showsLines = false; // several, or room for them
+    bool showsLines = false; // several lines are shown, or have room
     bool isReadOnly = false, isRightToLeft = false;
-    bool isPending = false;        // typed, and not in its row yet
-    bool isMeantOnArrival = false; // all of it. Older hosts put the cursor into the text
+    bool isPending = false;        // typed, but not accepted into the row yet
+    bool isMeantOnArrival = false; // the whole text is selected on arrival. Older hosts put the cursor into it
 
     bool isAllSelected() const { return selected.start() == 0 && selected.end() == text.size(); }
     bool isCaretAtEnd() const { return selected == CVSelection{text.size(), text.size()}; }
@@ -30,11 +30,11 @@ struct RFTextAtHand {
 
 enum class RFKeyMeaning : uint8_t {
     ofText,     // the field does what it does everywhere
-    lineBehind, // a line begins behind the text, for all of that was meant
+    lineBehind, // begins a new line behind the text, which was selected as a whole
     endOfText,  // to the beginning or the end of all of it
     leadsOn,    // to another item, row or page
-    nextItem,   // behind a new value, where no letter follows
-    leftOut,    // meant for an item that was not there
+    nextItem,   // the arrow key behind a newly typed value goes on to the next item
+    leftOut,    // was meant for a next item that does not exist
 };
 
 void rfGoToEndOfText(CVEditor& field, CVKey key); // Home or End
@@ -44,27 +44,31 @@ public:
     void arrive();                                                  // by a key, a click or a button
     void goIn();                                                    // to a place in the text
     void hear(const CVKeyStroke& stroke, const RFTextAtHand& text); // a key that the text gets
-    void findNothing(); // where a key was to lead: letters wait until somebody goes to an item, or into this one
-    void leaveOut() { m_hasLeftOut = true; } // letters, and then what ends or corrects them
+    // A key should have led to another item, but there is none: typed letters wait until the user goes to an item, or
+    // into this text.
+    void findNothing();
+    void leaveOut() { m_hasLeftOut = true; } // a key was left out: waiting letters, or a key that corrects them
     bool hasLeftOut() const { return m_hasLeftOut; }
 
-    // False for a press that goes into the text. Who clicks on an item that a key has led to comes to it, too, and so
-    // does who clicks there twice or three times. A part of a number or a date is never a word to be corrected.
+    // A press of the mouse. True when it selects the whole text, as the first click on the item does, and a double or
+    // triple click. False when it puts the cursor into the text. `isOneValue`: a double click selects a number or date
+    // as a whole, and not a part of it.
     bool hearPress(const CVMouseEvent& press, const RFTextAtHand& text, bool isOneValue);
     void comeByClick() { m_clicks = Clicks::coming; }
-    void forgetClicks() { m_clicks = Clicks::none; } // somebody was elsewhere meanwhile
+    void forgetClicks() { m_clicks = Clicks::none; } // the user was at another item meanwhile
 
     RFKeyMeaning meaningOf(const CVKeyStroke& stroke, const RFTextAtHand& text) const;
     bool isAtWork() const { return m_stage != Stage::arrived; }
     bool isWaiting() const { return m_stage == Stage::waiting; }
-    bool isWhole(const RFTextAtHand& text) const;   // all of it is meant: nobody has gone into it
-    bool isInLines(const RFTextAtHand& text) const; // somebody has, and there is more than one
+    // The text counts as selected as a whole: the cursor was not put into it.
+    bool isWhole(const RFTextAtHand& text) const;
+    bool isInLines(const RFTextAtHand& text) const; // the cursor was put into a text of several lines
 
 private:
     enum class Stage : uint8_t {
         arrived,
         replaced, // something was typed in the place of the text
-        entered,  // the text is as it was
+        entered,  // the cursor was put into the text, which has not changed
         corrected,
         waiting,
     };
@@ -75,5 +79,5 @@ private:
     Stage m_stage = Stage::arrived;
     bool m_hasLeftOut = false;
     Clicks m_clicks = Clicks::none;
-    std::chrono::steady_clock::time_point m_doubleClickedAt; // to come to the item
+    std::chrono::steady_clock::time_point m_doubleClickedAt; // a double click that selected the whole text
 };
