@@ -31,7 +31,8 @@ void ShrNoteReason(std::u16string_view reason, std::optional<ShrFailureKind> = {
 // The last reason quotes a server, which tells its address, or how its tables are called. What is noted without a kind
 // goes on quoting it.
 void ShrNoteServersWords();
-// Of such a reason, for whoever must find other words for strangers; nothing when they may read it.
+// The kind of a reason that quotes a server, for whoever must tell strangers something else. Nothing when anybody may
+// read the reason.
 std::optional<ShrFailureKind> ShrKindOfServersWords();
 // The same before an event in which the host hears of the failure, and may ask at once.
 void ShrNoteFailure(std::u16string_view reason, std::optional<ShrFailureKind> = {});

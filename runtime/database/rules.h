@@ -24,5 +24,5 @@ struct ShrDbRules {
     bool trustsUnknownCounts = false;  // a statement that does not say how many rows it changed has changed one
     bool isBusyWhileFetching = false;  // a host's transaction takes no other work during the event of a row
     bool checksCalls = false;          // of procedures with arguments, before the database sees them
-    bool callsNothingIfUnable = false; // an update procedure on a database without any changes no row
+    bool callsNothingIfUnable = false; // on a database without procedures, an update procedure changes no row
 };

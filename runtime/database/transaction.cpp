@@ -21,7 +21,7 @@ constexpr Driver kDrivers[] = {{u"SQLite", ShrDbOpenSqlite}, {u"ODBC", ShrDbOpen
 
 constexpr std::u16string_view kBrokenText = u"A text holds half of a character (a lone surrogate).";
 
-// Another statement would hide that, for the database begins anew with it.
+// Notes when the database has taken back the work. It begins anew with the next statement, which would hide that.
 bool noticeLostWork(CVTransaction& transaction) {
     if (!transaction.hasLostWork && transaction.connection && transaction.connection->hasLostWork()) {
         transaction.hasLostWork = true;
@@ -212,7 +212,7 @@ void ShrDbDisconnect(CVTransaction& transaction) {
 std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u16string_view sql) {
     if (!ShrDbCheckState(transaction))
         return nullptr;
-    // Databases stop reading there, and half a statement is another statement.
+    // Databases stop reading at a zero, and half a statement is another statement.
     if (sql.find(u'\0') != sql.npos) {
         transaction.fail(-1, u"The statement holds a character that no statement can hold.");
         return nullptr;

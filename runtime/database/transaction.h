@@ -48,9 +48,10 @@ public:
     ShrDbRules rules;
     bool hasRowsPending = false; // see ShrDbRules::isBusyWhileFetching
     bool beganWithSavepoint = false;
-    // Somebody has changed a row since the work began, which goes on showing it as it was: to read it anew is in vain.
+    // Somebody else has changed a row since the work began, but this transaction still shows the old one: it is useless
+    // to read the row again.
     bool hasOldView = false;
-    bool hasLostWork = false; // that is not committed. The host must hear of it: the rest would pass for all
+    bool hasLostWork = false; // work that was not committed; the host must know, or takes the rest for all
     CVDescription description;
     const std::shared_ptr<ShrDbTurns> turns = std::make_shared<ShrDbTurns>();
     ShrDbKeptPiece piece() const { return m_piece; }
@@ -61,14 +62,15 @@ private:
     ShrLive<CVTransaction> m_live{this};
 };
 
-// These wait for their turn. Whoever does more with a transaction that others share takes one for all of it.
+// Each of these waits for its turn (turn.h). Whoever does several things with a shared transaction takes one turn for
+// all of them.
 bool ShrDbConnect(CVTransaction&);
 // Everything up to the next commit or rollback is one piece of work. When some of it is gone, with its connection or
 // because the database took it back, everything fails until the rollback. What a commit refuses is gone.
 bool ShrDbBegin(CVTransaction&);
 bool ShrDbCommit(CVTransaction&);
 bool ShrDbRollback(CVTransaction&);
-// The same without a word from the host: what was done before is missed then, if there was anything.
+// A rollback that the host has not asked for. If there was work before, the host must learn that it is gone.
 bool ShrDbTakeBack(CVTransaction&, bool hadWork);
 // Undoes what was not committed.
 void ShrDbDisconnect(CVTransaction&);

@@ -59,7 +59,7 @@ public:
 
     // From any thread: ends them all, also those that wait for their turn. False when there is none.
     static bool endAll(ShrDbTurns& turns);
-    // Before a commit: who comes now is too late. False when it has been ended already.
+    // Called before a commit: from then on nobody can end the work. False when somebody has ended it already.
     bool settle();
 
 private:

@@ -101,7 +101,7 @@ private:
             const auto begin = std::chrono::steady_clock::now();
             m_asked = asked;
             m_question.enter(ownThread());
-            isHeard = (*m_running->cancel)(); // says a driver also when its connection was cut
+            isHeard = (*m_running->cancel)(); // a driver says yes even if its connection was cut
             m_question.enter(0);
             if (isHeard && std::chrono::steady_clock::now() - begin < m_toHear)
                 m_heard = asked;
@@ -187,7 +187,8 @@ bool ShrDbWaiting::isWanted(ShrDbConnection* busy) {
     return !isGivenUp();
 }
 
-// Before the question whether the work is given up: whoever does that meanwhile finds it.
+// Shows other threads how to cancel the call, and only then asks whether the work is given up: a cancel in between
+// would find nothing to end.
 bool ShrDbWaiting::show(const std::function<bool()>* cancel) {
     const std::lock_guard lock(m_running->mutex);
     m_running->cancel = cancel;

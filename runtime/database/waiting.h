@@ -27,7 +27,7 @@ public:
     // The same for a commit that runs, which is not given up: it goes on as long as the server may still answer.
     void hurry(std::chrono::seconds toHear = std::chrono::seconds(10));
 
-    // False when the statement shall end. Without a connection for a turn on one that is waited for.
+    // False when the statement shall end. `busy` is null while the thread waits for its turn.
     static bool isWanted(ShrDbConnection* busy);
     static bool isGivenUp();
 
@@ -56,7 +56,7 @@ private:
             thread.store(newThread, std::memory_order_release);
         }
     };
-    // What a thread does, as others see it who end that.
+    // What a thread does, for other threads that may end it.
     struct Running {
         std::mutex mutex;
         const std::function<bool()>* cancel = nullptr; // null between two statements
@@ -83,7 +83,7 @@ public:
     ShrDbParting() { m_waiting.giveUp(); }
 
 private:
-    // Whoever waits further out for other work goes on doing so.
+    // Work further out waits on as before when this is over.
     struct Alone {
         ShrDbWaiting* const outer = std::exchange(ShrDbWaiting::place.load()(), nullptr);
         Alone() = default;

@@ -64,7 +64,7 @@ constexpr std::u16string_view kMoment = u"/*! DATETIME(6) COMMENT '*/ TIMESTAMP 
 
 constexpr std::u16string_view kZoned = u"/*! DATETIME(6) COMMENT '*/ TIMESTAMP WITH TIME ZONE /*!' */";
 
-// It reads no zone in a text either, and gets the time of the clocks there.
+// MariaDB reads no zone in a text either, and gets the time of the clocks there.
 std::u16string zonedLiteral(const RFValueView& moment) {
     const std::u16string time = ShrDateTimeToText(moment), zone = rfZoneText(moment.dateTime);
     return u"/*! convert_tz(left( */ '" + time + zone + u"' /*! , " + ShrIntegerText(int64_t(time.size())) + u"), '" +

@@ -165,7 +165,7 @@ std::optional<ShrNumberFormat::Section> ShrNumberFormat::prepareSection(std::u16
         }
     }
     section.after = std::move(waiting);
-    // From the left they were counted, from the right they are needed.
+    // The places of insets were counted from the left, but are needed from the right.
     for (Inset& inset : section.insets)
         inset.place = section.wholePlaces - inset.place;
     return section;

@@ -42,7 +42,7 @@ private:
         return value ? plainText(*value) : at(index).value;
     }
 
-    // The letters make a word, and the same one again goes on to the next entry with it.
+    // Letters that follow each other make a word. The same letter again goes to the next entry that begins with it.
     bool put(char16_t character) override {
         const std::u16string typed = m_now.typed.value_or(u"") + character;
         if (enterWhole(typed))

@@ -394,8 +394,8 @@ private:
         return !m_now.inPart.empty() || (at > field.start && at < field.end() && m_now.text[at] != kEmpty);
     }
 
-    // It takes the place of the one behind the caret. When there is none left, all that were typed there are the
-    // number: 13 between 0 and 3.
+    // The digit replaces the one behind the caret. At the end of the field, the digits that were typed there become the
+    // whole number: 13 between 0 and 3.
     bool correct(const Field& field, char16_t digit) {
         const std::u16string typed = m_now.inPart + digit;
         const size_t at = m_now.caret;
@@ -474,7 +474,7 @@ private:
         const auto found = std::ranges::find_if(m_fields, [&](const Field& field) { return position < field.end(); });
         return found == m_fields.end() ? nullptr : &*found;
     }
-    // Who stands right behind a part means that one, not what comes after its separator.
+    // Right behind a field the caret belongs to it, not to the field after the separator.
     const Field* fieldAtCaret() const {
         const Field* next = fieldFrom(m_now.caret);
         const auto behind = std::ranges::find(m_fields, m_now.caret, &Field::end);

@@ -69,7 +69,7 @@ protected:
         bool isReadWhole = false;                 // that is read as a whole, not key by key
         bool isUnread = false;                    // the mask cannot show it: the text stands as it was typed
         std::u16string inPart = {};               // typed behind other digits of a part of a date
-        RFValue behind = {}; // what the mask does not show of this value is part of the text's, too
+        RFValue behind = {}; // parts of this value that the mask does not show belong to the text's value, too
 
         size_t start() const { return std::min(anchor, caret); }
         size_t end() const { return std::max(anchor, caret); }

@@ -136,7 +136,7 @@ void ShrSoapSchemas::addContent(ShrSoapType& made, const ShrXmlNode& holder, boo
     isRepeated |= mayRepeat(holder);
     if (holder.localName() == u"extension" || holder.localName() == u"restriction") {
         const ShrSoapName base = referredBy(holder, u"base");
-        type(base); // refuses what cannot be spoken
+        type(base); // throws for a type that we cannot write
         if (holder.localName() == u"extension" && m_types.contains(base))
             addContent(made, *m_types.at(base), isOptional, isRepeated);
     }

@@ -18,7 +18,7 @@
 
 namespace {
 
-// In which programs of some countries save texts, and in which those of their older systems do. Unix had ISO's.
+// The code pages in which programs save texts of some languages: those of today, those of DOS, and old ones of Unix.
 struct CodePages {
     int usual, ofDos;
     std::string_view languages;

@@ -251,7 +251,8 @@ std::u16string withoutWordsOfEastAsia(std::u16string_view text) {
 
 constexpr std::u16string_view kZonesOfGreenwich[] = {u"Z", u"UTC", u"GMT"};
 
-// Of those, "+01", "-0330", "+05:30" or, from the time before zones, "+01:34:52", in seconds.
+// The offset of a zone in seconds, for one of those names, "+01", "-0330", "+05:30" or, from the time before zones,
+// "+01:34:52".
 std::optional<int> offsetOf(std::u16string_view zone) {
     if (std::ranges::count(kZonesOfGreenwich, zone) > 0)
         return 0;
@@ -268,7 +269,7 @@ std::optional<int> offsetOf(std::u16string_view zone) {
     return offset ? std::optional(sign * ((offset->hour * 60 + offset->minute) * 60 + offset->second)) : std::nullopt;
 }
 
-// Behind a time.
+// Where the zone begins that stands behind a time.
 size_t placeOfZone(std::u16string_view text) {
     size_t zone = text.find_last_of(u"+-");
     for (const std::u16string_view name : kZonesOfGreenwich)

@@ -24,7 +24,7 @@ std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTime
 // Nobody writes the month first with dots, unless the pattern itself does: 3.4.2026 is in April also where 3/4/2026 is
 // in March.
 bool shrDotsTurnOrder(std::u16string_view date, std::u16string_view pattern);
-// With that in mind, whatever people write in an item or in an expression.
+// Reads a day that people write in an item or in an expression, with this rule for dots.
 std::optional<RFDateTime> shrReadDay(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region);
 
 // A date where dates have a form of their own, such as "yyyy-mm-dd" in Germany. It may also stand with the whole year

@@ -3,5 +3,5 @@
 
 #include "rf/graph/dialogs/page.h"
 
-// True after OK; false at once when nobody is there. The holder's `changed` is the sheet's own business.
+// True after OK; false at once when there is no user. The sheet sets the holder's `changed` itself.
 bool zivShowGraphPropertySheet(BGRGRAPH&, int firstPage, BGRText firstText, BGRPageHolder, const CVParent& owner);

@@ -239,7 +239,7 @@ private:
         return edited.has_value();
     }
 
-    // The module's answer stays its own.
+    // The module owns the text that it returns.
     bool askForFormat() {
         using Ask = const char16_t*(uint32_t owner, void* host, void* heap, void* pool, const char16_t* caller,
                                     const char16_t* format, int32_t kind);

@@ -90,5 +90,5 @@ private:
     std::optional<uint64_t> m_totalsVersion;
     double m_total = 0;
     std::vector<double> m_seriesTotals, m_categorySums; // from 1
-    std::vector<double> m_wholes;                       // that the points of each series are shares of; 0: of the chart
+    std::vector<double> m_wholes; // by series: the sum that its points are shares of; 0 for that of the chart
 };

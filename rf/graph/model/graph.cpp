@@ -107,7 +107,7 @@ int BGRGRAPH::SetGraphType(BGRGraphType type, bool withTestData) {
     markChanged();
     if (m_anchor)
         m_anchor->DestroyExpressionAnchor();
-    if (m_type == BGRGraphType::scatter) // its axis may have held numbers only because it had to
+    if (m_type == BGRGraphType::scatter) // it needed numbers on this axis, the new type takes what the categories are
         categoryAxis.takeDataType(categories.GetAt(1) ? categories.GetAt(1)->type() : RFValueType::string);
     if (const RFValue* x = type == BGRGraphType::scatter ? extremeX().largest : nullptr; x && !categories.GetAt(1))
         categoryAxis.takeDataType(x->type()); // of the points that it had as a scatter graph before

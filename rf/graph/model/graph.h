@@ -26,7 +26,7 @@ struct BGRHome {
     VmHost host = {};                         // the functions that they may call; none: those of the window's report
     uint32_t window = 0;
     RFInstance* (*reportOfWindow)(uint32_t) = nullptr;
-    RFInstance* instance = nullptr; // that built it; the chart goes first
+    RFInstance* instance = nullptr; // that built it, and lives longer
 };
 
 struct BGRLEGEND {
@@ -189,6 +189,7 @@ private:
 
 std::u16string zivNoTitle(); // what hosts read of a title that nobody has set
 
-// The extremes of what is stacked at one point; never beyond 0 on the other side.
+// The highest and the lowest sum of the values that are stacked at one point. The first is never below 0, the second
+// never above.
 double zivStackedPositiveMax(const BGRGRAPH&);
 double zivStackedNegativeMin(const BGRGRAPH&);

@@ -67,11 +67,11 @@ BGRCategoryPlaces::BGRCategoryPlaces(const BGRGRAPH& graph) : m_count(graph.GetP
     for (size_t i = 1; i < moments.size(); i++)
         steps.push_back(way * (moments[i] - moments[i - 1]));
     std::ranges::sort(steps);
-    if (steps.front() <= 0 || steps.front() == steps.back()) // in no order, or even anyway
+    if (steps.front() <= 0 || steps.front() == steps.back()) // without an order, or evenly spaced anyway
         return;
     for (const int64_t moment : moments)
         m_places.push_back(double(std::abs(moment - moments.front())) / double(steps.front()));
-    // Weekends are usual.
+    // Gaps as long as a weekend are usual, and lines go across them.
     constexpr int kMuchLonger = 3;
     m_longest = kMuchLonger * double(steps[steps.size() * 5 / 6]) / double(steps.front());
 }

@@ -14,13 +14,13 @@ public:
     double count() const;          // of the steps that the axis has room for, one for each place
     double usualStep() const;      // from one to the next, on the average
     bool areEven() const { return m_places.empty(); }
-    // Whether a line may lead there from the place before. Across months of rest it would tell of values.
+    // Whether a line may lead there from the place before. A line across months without rows would suggest values.
     bool isNearLast(int position) const { return areEven() || of(position) - of(position - 1) <= m_longest; }
 
 private:
     const int m_count;
     std::vector<double> m_places; // none: they follow each other
-    double m_longest = 1;         // step that a line takes
+    double m_longest = 1;         // the longest step that a line goes across
 };
 
 // Whether lines lead back in time, because the dates of the categories stand in no order.

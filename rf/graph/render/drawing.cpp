@@ -36,7 +36,7 @@ void takeSize(BGRGRAPH& graph, const CVRect& place, double dotsPerPixel) {
     graph.ReleaseDirectXSession();
 }
 
-// A new title is put into the picture on the way, where that is enough.
+// Whether the cached picture can be shown. If only the title has changed, it is put into that picture first.
 bool reuseCache(BGRGRAPH& graph) {
     QMCPPDRAWROOT& root = rootOf(graph);
     if (graph.isDirty || !root.cachedPicture || root.isDrawing)

@@ -159,7 +159,7 @@ private:
         return !area(plot).isEmpty();
     }
 
-    // And the body, in what it leaves. False for a place that there is not.
+    // Places the legend, and the body in the room that it leaves. False for a position that does not exist.
     bool placeLegend(int top) {
         const auto [across, down] = m_gap;
         CVRect& rest = area(body) = {across, top + down, m_width - across, m_height - 2 * down};
@@ -209,7 +209,8 @@ private:
         return (m_layout.legend = asWritten).box;
     }
 
-    // A pixel less is better than entries left out. When they are cut to the same letters, a few whole ones say more.
+    // The font gets a pixel smaller rather than that entries are left out. Where cut entries would look the same, a few
+    // whole ones are shown instead.
     const BGRLegendGrid& fitLegend(int top) {
         const auto isWhole = [&] {
             m_layout.legend = zivArrangeLegend(m_graph, m_margin, measure(BGRText::legend), top, true);
@@ -278,7 +279,7 @@ private:
 
     // Gives how much room they want beside the frame.
     int writeNames(BGRNamePlaces places, int length) {
-        constexpr double kSeenIn3D = 0.6; // about
+        constexpr double kSeenIn3D = 0.6; // roughly, of the length
         if (zivHasScale(m_graph, BGRAxisKind::category))
             return 0;
         std::vector<BGRShownText>& names = m_texts.all(BGRText::categoryLabels);
@@ -299,7 +300,8 @@ private:
         return written.beyondEdge;
     }
 
-    // One that is turned across its strip, which cannot grow without end. It is cut when it would get too small.
+    // A title that is turned across its strip may need more room than there is. Its font gets smaller, but stays
+    // readable: then the title is cut.
     void fitTitle(BGRText text, const CVRect& box) {
         const CVSize size = m_layout.extentOf(text);
         if (size.width <= box.width() && size.height <= box.height())

@@ -49,7 +49,7 @@ private:
                 std::min(m_grid.first.y, m_grid.box.bottom - (m_grid.rows - 1) * m_grid.step.y - lower - line / 4);
     }
 
-    // For how many are missing, which may be longer than the names.
+    // How many places the number of missing entries takes, as it may be longer than the names.
     int placesOfCount() const {
         if (m_grid.isList)
             return 1;

@@ -221,7 +221,7 @@ private:
         return positions;
     }
 
-    // It has a place as well, behind all others: the sum of the chart is that of its rows.
+    // Rows without a category have a place as well, behind all others: the sum of the chart is that of its rows.
     void addNullCategory(std::vector<std::vector<int>>& positions) {
         int place = 0;
         for (size_t group = 0; group < positions.size(); group++)

@@ -21,7 +21,8 @@ public:
     // What is new takes the next colours, in the order of the chart.
     void give(BGRGRAPH&, const std::u16string& expression);
 
-    // A host that has heard of a chart may have coloured it. It does not hear of those that follow in its place.
+    // Keeps the colours that a host gave a chart when it heard of it. Charts that follow in its place get them, too, as
+    // the host does not hear of those.
     void learn(const BGRGRAPH&, const std::u16string& expression, const std::vector<uint32_t>& shownBefore);
     void giveThoseOfHost(BGRGRAPH&, const std::u16string& expression);
     static std::vector<uint32_t> shownBy(const BGRGRAPH&);

@@ -7,7 +7,7 @@ namespace {
 using Graph = RFGraphGob;
 using Axis = RFGraphAxis;
 
-constexpr int32_t kNoNumber = INT32_MIN; // says what every graph does without the setting
+constexpr int32_t kNoNumber = INT32_MIN; // no number is the usual one: the chart decides when there is none
 
 constexpr RFAttribute kSizeToDisplay[] = {
     flag<&RFGob::flags>(u"sizetodisplay", RFObjectFlag::sizeToDisplay).refreshes(RFModifyEffect::repaint)};
@@ -95,7 +95,7 @@ RFAttributeSection axisText(std::u16string_view prefix, int listPlace) {
 
 } // namespace
 
-// What a graph does not have is up to its chart, so it counts as nothing else.
+// Settings that a graph lacks are up to its chart, so no usual values are written for them.
 void RFGraphGob::WriteSyntax(RFSyntaxWriter& writer) const {
     const bool writesWhatCounts = std::exchange(writer.writesWhatCounts, false);
     RFAddedGob::WriteSyntax(writer);

@@ -23,7 +23,7 @@ struct Row {
         const auto found = values.find(column);
         return found == values.end() ? u"" : found->second;
     }
-    // What anybody may write who can fill the tables.
+    // Anybody who can write to the tables may have written these texts, so they must not hold expressions.
     std::u16string text(const std::u16string& column) const { return rfSyntaxPlainText(stored(column)); }
     std::u16string name(const std::u16string& column) const { return std::u16string(ShrTrim(text(column))); }
     int16_t number(const std::u16string& column) const { return int16_t(numberIn(text(column))); }

@@ -142,7 +142,7 @@ CVColumnType guessType(const ShrDbColumn& column, const Seen& seen, bool isAll, 
     return isNumber ? CVColumnType::number : CVColumnType::text;
 }
 
-// Each value has as many as it needs.
+// Whether each value has as many decimals as it needs.
 bool hasOpenDecimals(const ShrDbColumn& column, CVColumnType type, std::u16string_view item) {
     if (type != CVColumnType::decimal)
         return type == CVColumnType::number || type == CVColumnType::real;
@@ -299,7 +299,7 @@ private:
         return table;
     }
 
-    // More than the clock shows in a day, or less than nothing: the time that something takes.
+    // Whether a column of times may hold durations: more than a day, or less than 0.
     bool mayHaveLongTimes(const ShrDbColumn& column) {
         const std::u16string_view query = writer().dialect().longTimeQuery;
         if (query.empty() || column.table.empty())
@@ -309,7 +309,7 @@ private:
         return statement && statement->execute({}) && statement->fetch();
     }
 
-    // That nobody has chosen.
+    // Whether the connection shows the column's moments by other clocks than ours, though nobody has chosen those.
     bool hasOtherClocks(const ShrDbColumn& column) {
         if (column.table.empty())
             return false;

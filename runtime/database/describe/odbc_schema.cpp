@@ -69,7 +69,8 @@ std::vector<ShrDbColumn> OdbcStatement::describeFully() {
     return columns;
 }
 
-// Not for long: the select will run again, in full. Only where the server lets it change nothing.
+// Shows the first rows, if the server can keep the select from changing anything. It must be quick, as the select will
+// run again in full.
 int OdbcStatement::peek(int rows, const ShrDbValueVisitor& visit) {
     if (keepsFirstRows)
         return showRows(rows, visit);

@@ -42,7 +42,7 @@ void readDeclaration(const char* declaration, ShrDbColumn& column) {
         column.length = size;
 }
 
-// Of a blob nothing but the type. The text is the value's as long as it stays.
+// Of a blob it gives only the type. The value's text is kept in `text`.
 RFValueView valueAt(sqlite3_stmt* statement, int column, int type, std::u16string& text) {
     switch (type) {
     case SQLITE_NULL:

@@ -21,7 +21,7 @@ struct ShrDbTableColumn {
 // The table's name is one of a statement. Empty when the database says nothing.
 std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction&, std::u16string_view table);
 
-// Those whose values name something: a row of this table or of another. As the database stores their names.
+// The columns of keys: their values name a row of this table or of another. Names are as the database stores them.
 std::vector<std::u16string> ShrDbNamingColumns(CVTransaction&, std::u16string_view table);
 // Those that hold JSON.
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction&, std::u16string_view table);
@@ -65,5 +65,5 @@ struct ShrDbOtherClocks {
     bool areChosen = false; // by the login, or by the user's role
 };
 ShrDbOtherClocks ShrDbFindOtherClocks(CVTransaction&, std::u16string_view table);
-// The same for all moments of the connection, by a table that has some.
+// Whether the connection shows moments by our clocks. Any table with such a column can tell.
 bool ShrDbHasOurClocks(CVTransaction&, std::u16string_view table);

@@ -418,7 +418,7 @@ bool OdbcConnection::allowWork(bool isAllowed) {
     return !isToldOfWork() || isAllowed || tell(m_dialect.endsWork);
 }
 
-// Whoever gives some work up ends what follows, too, and more than once.
+// Sends a command again when a cancel has ended it: that was meant for work before it, and may come more than once.
 bool OdbcConnection::tell(std::u16string_view sql) {
     for (int tries = 0; tries < kMostTries; ++tries) {
         if (command(sql))

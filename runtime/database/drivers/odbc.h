@@ -83,7 +83,7 @@ public:
     // While no work is open, the server refuses statements that are more than reading.
     bool refusesWork() const { return m_refusesWork; }
     bool allowWork(bool isAllowed);
-    // So the manual says it of poolers that may give each transaction another connection.
+    // Whether a pooler may give each transaction another connection. Its users turn cursors off (docs/connecting.md).
     bool isPooled() const { return m_refusesWork && m_dialect.keepsWholeResults && !m_mayUseCursors; }
     bool command(std::u16string_view sql) override;
 
@@ -123,7 +123,7 @@ private:
     bool setUpSession(int lockTimeout); // in seconds; 0 leaves that to the server
     bool end(SQLSMALLINT how);
     bool isWorkOpen();
-    bool isToldOfWork() const { return m_refusesWork && !isPooled(); } // the session, when it begins and ends
+    bool isToldOfWork() const { return m_refusesWork && !isPooled(); } // the server, when work begins and ends
     bool tell(std::u16string_view sql);
     std::u16string info(SQLUSMALLINT what);
     std::u16string answer(std::u16string_view query); // empty when there is none

@@ -127,7 +127,7 @@ bool OdbcStatement::isWork() const {
            (m_work == ShrSqlWork::unknown && (m_connection->isOfHost || !m_connection->refusesWork()));
 }
 
-// Some servers refuse work already here. It begins when the statement runs.
+// Some servers refuse a statement that changes something as soon as it is prepared. The work only begins when it runs.
 bool OdbcStatement::plan() {
     if (planOnce())
         return true;
@@ -140,7 +140,8 @@ bool OdbcStatement::plan() {
 
 bool OdbcStatement::planOnce() {
     std::u16string text = m_sql;
-    // A driver that miscounts steps over this, not over the end; one that makes a cursor goes on behind a last comment.
+    // Some drivers need a line end behind the statement: one reads a character too many, another adds words, which
+    // would become a part of a comment at the end.
     if (m_speaksUtf8 || m_connection->mayUseCursors())
         text += u'\n';
     return check(m_connection->wait(m_handle, [&] {

@@ -22,8 +22,7 @@ int strengthOf(std::u16string_view operation) {
     return std::ranges::count(kComparisons, operation) > 0 ? comparison : joining;
 }
 
-// Operators wait until their operands are there, and what is open until it is closed: that takes the place of calls
-// within calls.
+// Reads an expression without recursion. Operators wait here for their operands, and parentheses until they are closed.
 class Expression {
 public:
     explicit Expression(ShrSqlReading& reading) : m_reading(reading) {}
@@ -330,7 +329,7 @@ private:
         return opening != m_waiting.rend() && opening->node.kind == Kind::call && opening->node.isIn(u" position ");
     }
 
-    // That of "between 1 and 2" belongs to it.
+    // The "and" of "between 1 and 2" belongs to the "between".
     bool readAnd() {
         m_reading.skip();
         finishDownTo(joining);

@@ -406,7 +406,7 @@ private:
         }
     }
 
-    // By a name that a "with" gives, quoted there, here, or nowhere; the nearest one counts.
+    // Finds the query that a "with" gives this name. Quotes make no difference, and the nearest one counts.
     void lookUp(ShrSqlTable& table) {
         const std::vector<ShrSqlNamePart> name = ShrSqlSplitName(table.name);
         const auto found = std::ranges::find_if(m_named.rbegin(), m_named.rend(), [&](const Named& known) {

@@ -100,7 +100,7 @@ public:
 
 private:
     QMCPPPOINT point(int along, int across, int z = 0) const { return m_direction.point(along, across, z); }
-    // Behind solid bars
+    // The place behind solid bars
     QMCPPPOINT shifted(QMCPPPOINT at) const { return {at.x + m_offset, at.y - m_offset, at.z}; }
     void line(QMCPPPOINT from, QMCPPPOINT to, BGRLineStyle style, int layer = kBackLayer) const {
         AddLine(m_drawing, m_axis, from, to, style, layer);

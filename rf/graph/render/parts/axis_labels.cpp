@@ -31,7 +31,7 @@ public:
     }
 
 private:
-    // Of dates that stand as far apart as they are.
+    // Dates stand as far apart as they are in time, so each label needs its own look for room.
     void addWhereThereIsRoom(std::span<BGRAxisStop> stops) {
         std::optional<int> before;
         for (int number = 1; number <= int(stops.size()); number++) {
@@ -73,7 +73,7 @@ private:
 
     int wantedEvery() const { return std::max<int>(m_axis.labelEveryN, 1); }
     int extentAlong() const { return m_isHorizontal ? m_extent.width : m_extent.height; }
-    // Between two that run along the axis. Digits look alike on both sides of it.
+    // The room between two labels along the axis. Numbers need more, as there are digits on both sides of it.
     int air() const { return m_lettering.lineHeight() / (m_areNames ? 4 : 2); }
 
     double neededSpacing() const {
@@ -90,7 +90,7 @@ private:
         return int(std::min(double(wantedEvery()) * rounded(int(std::min(std::ceil(needed / given), 1e9))), 1e9));
     }
 
-    // In a row, where the edges of the chart push the outer ones inwards.
+    // Whether labels in a row stay apart. The edges of the chart push the outer ones inwards.
     bool standApart(std::span<const BGRAxisStop> stops) const {
         if (!m_isHorizontal || !runsAlong())
             return false;
@@ -108,7 +108,7 @@ private:
         return true;
     }
 
-    // People count in tens: 477 becomes 500. Who wants every twelfth label counts in dozens.
+    // Rounds up to a number that people count in: 477 becomes 500.
     static int rounded(int number) {
         int step = 1;
         while (number / step >= 100)

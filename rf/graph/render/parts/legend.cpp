@@ -51,7 +51,7 @@ private:
                             CVRect::at(at.x, at.y - m_symbol.height, room, m_symbol.height));
     }
 
-    // Half of a number would be another one.
+    // Tells how many entries are missing. A number that does not fit becomes dots: half of it would be wrong.
     void addCount(const std::u16string& count) {
         const int places = m_grid.isList ? 1 : m_grid.columns - m_grid.shown % m_grid.columns;
         const int room = places * m_grid.step.x;

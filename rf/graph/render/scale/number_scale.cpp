@@ -87,7 +87,7 @@ private:
         return !isLogarithmic() ? at : std::pow(m_scale == BGRScale::log10 ? 10 : std::numbers::e_v<Wide>, at);
     }
 
-    // Unless it may be left out, and the data would lie in a sixth of the axis then.
+    // Makes the origin a part of the range, unless it may be left out and the data would lie in a sixth of the axis.
     void takeInOrigin(bool isNeeded) {
         const Wide farthest = std::max(std::abs(m_low), std::abs(m_high));
         if (!isNeeded && !isLogarithmic() && m_high > m_low && (m_high - m_low) * 6 < farthest)

@@ -9,7 +9,7 @@ struct Numbers {
     double first, step, largest;
 };
 
-// Those of a logarithmic axis have no digits in common.
+// On a logarithmic axis each number is written for itself.
 Numbers numbersOf(const BGRAxisScale& scale, double own) {
     if (scale.isLogarithmic() || scale.ticks.size() < 2)
         return {own, own, own};
@@ -17,7 +17,7 @@ Numbers numbersOf(const BGRAxisScale& scale, double own) {
     return {numberAt(0), numberAt(1) - numberAt(0), std::max(-numberAt(0), numberAt(scale.ticks.size() - 1))};
 }
 
-// As many as the first number and all steps from there need, but of a third only three digits.
+// The decimals that the first number and the step need. A step such as a third gets three digits.
 int decimalsOf(const Numbers& numbers, int firstDigit) {
     int decimals = 0;
     auto isWhole = [&](double number) {

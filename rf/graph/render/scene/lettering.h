@@ -39,7 +39,7 @@ public:
     // Of every line what fits.
     std::u16string cut(std::u16string_view, int length) const;
     std::u16string shortened(std::u16string_view, int length) const; // likewise, with dots for what is missing
-    // Whether these texts differ also when they are shortened, if they do before.
+    // Whether texts that differ still do so when they are shortened.
     bool tellsApart(std::span<const BGRShownText>, int length) const;
 
     // Turns a distance along and across the lines into one on the device.
