@@ -16,10 +16,10 @@ struct RFInstance;
 // its codes.
 std::u16string rfSortKeyOf(const RFInstance&, std::u16string_view column);
 
-bool rfIsSortedBy(const RFRowframe&, const RFGob& heading); // by a click: a field stands below it
+bool rfIsSortedBy(const RFRowframe&, const RFGob& heading); // whether a click on it sorts: there is a field below it
 
-// What people mean who sort by keys, in whatever way they name them: groups stay whole, in the order that they name or
-// had before, and columns go by their words.
+// Turns sort keys that a user has given into those for SetSort. Rows of a group stay together, with the groups in the
+// given order or the one before, and columns with a code table are sorted by their texts.
 std::u16string rfOrderForPeople(RFRowframe&, std::u16string_view keys);
 
 // What a click on the heading of a column does: the rows are sorted by it, by the next click the other way round.
@@ -30,7 +30,7 @@ struct RFSortedHeading {
     const RFTextGob* heading;
     bool isDescending;
 };
-// Those that say by what the rows are sorted, where a click on them would sort.
+// The headings of the columns by which the rows are sorted.
 std::vector<RFSortedHeading> rfSortedHeadings(const RFInstance&);
 // Arrows under their words, so that a heading needs no more room.
 void rfPaintSortArrows(RFInstance&, CVDevice&);

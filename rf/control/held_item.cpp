@@ -9,7 +9,7 @@
 void RFHeldItem::hold(RFInstance& instance) {
     const RFColumnTable& table = *instance.columns;
     RFUserChanges& changes = instance.states.of<RFUserChanges>();
-    changes.settle(); // what is chosen from now on can come back by itself
+    changes.settle(); // later choices become undo steps of their own
     m_before = rfItemBefore(table.primary, table.currentRow, table.currentColumn);
     m_changes = changes.count();
 }

@@ -1,5 +1,5 @@
-// What the current item had before somebody began to choose there, in a list or among buttons: it can come back until
-// they confirm the choice, go on to another item or save.
+// The value of the current item before the user began to choose from its list or radio buttons. Esc restores it until
+// the choice is confirmed, another item becomes current, or the row is saved.
 #pragma once
 
 #include "rf/engine/rows/current/user_changes.h"
@@ -17,10 +17,10 @@ public:
     void forgetIfLeft(const RFInstance&);
 
     bool isHeld() const { return m_before.has_value(); }
-    // Also an empty one, which nobody could type there. False when the item has not changed.
+    // Restores the value, also an empty one that could not be typed. False when the item has not changed.
     bool putBack(RFInstance&) const;
 
 private:
     std::optional<RFItemChange> m_before;
-    size_t m_changes = 0; // of users, until then
+    size_t m_changes = 0; // the number of the user's changes at that time
 };

@@ -227,7 +227,7 @@ Answer typeCharacter(In in) {
            (in.control.hosted().takeKey({CVKey::none, {}, {character}}) || in.control.OnChar({&character, 1}));
 }
 
-// What a drop-down report tells.
+// Events of a drop-down report.
 Answer hearChild(In in) {
     const auto event = RFEventCode(in.first.high());
     if (event == RFEventCode::selectionMoved)
@@ -243,7 +243,7 @@ Answer hearChild(In in) {
 
 // Reports
 
-// For what a data store has not.
+// Data stores have no window, so the message does nothing there.
 template <Answer (*Handle)(In)>
 Answer inWindow(In in) {
     return in.control.window() ? Handle(in) : 0;
@@ -312,7 +312,7 @@ Answer saveAs(In in) {
     return in.report.SaveAs(in.second ? *in.second.address<RFSaveAsRequest>() : unnamed);
 }
 
-// Of letters alone the host hears whether they were printed.
+// Only for letters and nested reports does the result tell whether they were printed.
 Answer printAsUserSays(In in) {
     const ShrReasonScope call;
     const bool isPrinted = in.report.Print({bool(in.first), true, in.second.address<RFHostPrinter>()});
@@ -342,7 +342,7 @@ Answer shownColumnCount(In in) {
                                  [](const RFColumnDef& column) { return column.object != nullptr; });
 }
 
-// A child numbers the rows that it gets for one row of its parent.
+// Counts all rows of a nested report. It numbers only those for one row of its parent.
 Answer nestedRowCount(In in) {
     Answer count = 0;
     for (RFReportGob* object : in.report.nestedReports)
@@ -384,7 +384,7 @@ Answer setRowIndicator(In in) {
     return 1;
 }
 
-// A row of the item's drop-down report says which of equal words is meant.
+// The host may pass a row of the drop-down report, because several rows can have the typed text.
 Answer acceptText(In in) {
     RFInstance& instance = in.report.instance;
     const RFColumnGob* column = instance.columns->typed ? rfCurrentObject(in.report) : nullptr;
@@ -401,7 +401,7 @@ Answer cancelPrint(In in) {
     return RF_FAILED;
 }
 
-// A transaction is about to end that the report may use.
+// The host is about to end a transaction, which the report must not use any more.
 Answer forgetTransaction(In in) {
     if (in.report.table->connection.transaction == in.second.address<CVTransaction>())
         in.report.SetTransaction(nullptr);

@@ -14,7 +14,7 @@ public:
     }
     ~HostWindow() override { all().erase(this); }
 
-    // They live on the thread of the windows alone.
+    // Needs no lock, because host windows are only used on the thread of the windows.
     static std::set<const HostWindow*>& all() {
         static auto& windows = *new std::set<const HostWindow*>;
         return windows;
@@ -33,7 +33,7 @@ private:
 
 } // namespace
 
-// Its handle holds it.
+// The window is owned through its handle, until rfHostWindowRelease.
 uint32_t rfHostWindowCreate(const CVParent& window, RFWindowProcedure procedure) {
     return (new HostWindow(window, procedure))->handle();
 }

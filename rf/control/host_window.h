@@ -7,5 +7,5 @@
 uint32_t rfHostWindowCreate(const CVParent& window, RFWindowProcedure procedure);
 // Ends the reports in it, too; the window itself stays the host's. False when the handle is none of these.
 bool rfHostWindowRelease(uint32_t handle);
-// The innermost of these that is the window or has it inside; 0 for none.
+// The handle of the innermost host window that is `inner` or contains it; 0 for none.
 uint32_t rfHostWindowAround(const CVParent& inner);

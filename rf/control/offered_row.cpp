@@ -7,7 +7,7 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/user_changes.h"
 
-// One that nobody has touched yet has no other behind it, and no key leads on from a card that fills the window.
+// No further row is offered while the last one is new and unchanged, or when one card fills the window.
 bool RFOfferedRow::goTo() {
     RFInstance& instance = m_control.instance();
     const RFDataBuffer& rows = instance.columns->primary;

@@ -1,4 +1,5 @@
-// The new row to which keys lead behind the last one. Nobody has asked for it: it goes again when nobody writes in it.
+// The new row that Tab, Enter and Down offer behind the last one. It is removed again when the user leaves it
+// unchanged.
 #pragma once
 
 #include <cstdint>
@@ -11,8 +12,8 @@ public:
 
     bool goTo();         // from the last row; false when there is none to go to
     int number() const;  // from 1, while nobody has written in it; else 0
-    void keep();         // somebody has asked for it now
-    void withdraw();     // nobody wants it any more
+    void keep();         // the user has asked for a new row, so it stays
+    void withdraw();     // removes the row if it is unchanged
     void followCursor(); // withdraws it when the cursor is elsewhere after what is being done now
 
 private:

@@ -18,15 +18,15 @@ constexpr int kMostPlaces = 256;
 constexpr int kLongestSide = 16384;   // of a page, in pixels
 constexpr double kMostDots = 1 << 25; // of all pictures together: larger pages get coarser ones
 
-// By the number that "current.page.on.click" gives them, from 1.
+// The clicks, in the order of their numbers in "current.page.on.click".
 constexpr std::pair<CVMouseAction, CVButton> kClicks[] = {
     {CVMouseAction::pressed, CVButton::left},       {CVMouseAction::released, CVButton::left},
     {CVMouseAction::pressed, CVButton::right},      {CVMouseAction::released, CVButton::right},
     {CVMouseAction::doubleClicked, CVButton::left}, {CVMouseAction::doubleClicked, CVButton::right},
 };
 
-// While it lives, the report is laid out for a view as large as a page. Who only looks for places can do without the
-// numbers of pages, which take a pass over all rows.
+// While this object lives, the report is laid out for a view as large as a page. `numbersPages` is only needed for
+// painting, since numbering the pages takes a pass over all rows.
 class PageLayout {
 public:
     PageLayout(RFInstance& instance, CVSize page, bool numbersPages = true)
@@ -38,7 +38,7 @@ public:
     }
     ~PageLayout() {
         m_instance.view = m_view;
-        m_instance.view.lastRow = -1; // totals of the page are those of another one
+        m_instance.view.lastRow = -1; // forces the totals of the page to be computed again
         rfWithoutExceptions([&] {
             layOut({m_view.width, m_view.height});
             rfInstanceComputeVisibleRows(m_instance);
@@ -93,7 +93,7 @@ void RF3DPageView::Paint(CVPictureDevice& device) {
     m_scene.render(device);
 }
 
-// Without those that only moved the pages.
+// The number of changes, without requests that only turned pages.
 uint32_t RF3DPageView::reportChanges() const {
     return m_instance.changeCount - m_instance.states.of<RFShownChanges>().sceneRequests;
 }

@@ -27,16 +27,17 @@ public:
     void lookAt(CVPoint point, const std::function<void(CVPoint)>& look);
     void marksChanged() { m_isRemarked = true, ReleaseBackBuffer(); } // what is pressed looks different
     void ReleaseBackBuffer() { m_arrangedAt.reset(); } // the scene is arranged again, from the same pictures
-    void showBlankPages(); // those that are built from now on take every place, with the report's ground alone
+    void showBlankPages(); // pages built from now on show only the report's background, at every place
 
     // For screen readers
     const CVScene& scene() const { return m_scene; }
-    std::optional<uint32_t> arrangement() const; // another number for each; none while the next one is due
+    // A new number whenever the pages were arranged anew; nothing while that is due.
+    std::optional<uint32_t> arrangement() const;
     // The current page first. Meanwhile the report is laid out and scrolled as that sheet shows it.
     void forEachSheet(const std::function<void(size_t)>& visit);
 
 private:
-    // What the pictures are good for.
+    // The state of report and view for which the pictures were painted.
     struct Edition {
         uint32_t changes = 0;
         int places = 0;

@@ -32,7 +32,8 @@ std::u16string containing(std::u16string_view column, std::u16string_view text) 
     return u"lower(upper(string(" + std::u16string(column) + u"))) like '%" + pattern + u"%'" + clause;
 }
 
-// By way of the capitals, which ς and σ have in common. In Turkish the small letter of I is ı, also in "TITLE".
+// The small-letter spellings of a text that the filter must compare. Converting to capitals first makes ς and σ the
+// same. In Turkish, the small letter of I is ı, so both i and ı are tried.
 std::set<std::u16string> spellingsOf(std::u16string_view text) {
     const std::u16string spelled = ShrLowerLocale(ShrUpperLocale(text));
     std::set<std::u16string> spellings = {spelled};

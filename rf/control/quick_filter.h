@@ -1,4 +1,4 @@
-// Narrows the rows to those that contain a text in one of some columns, on top of the report's own filter.
+// Shows only rows with a text in one of the given columns, in addition to the report's own filter.
 #pragma once
 
 #include <span>

@@ -33,7 +33,7 @@ CVSize possible(CVSize size) {
     return {std::clamp(size.width, 0, INT16_MAX), std::clamp(size.height, 0, INT16_MAX)};
 }
 
-// Whatever has no room on the screen is scrolled to.
+// The size of a window for which the host gives none, limited to the screen.
 CVSize usualSize() {
     const CVSize room = CVWindow::roomOnScreen();
     return {std::min(kUsualSize.width, room.width), std::min(kUsualSize.height, room.height)};
@@ -119,7 +119,7 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
         m_window->show();
 }
 
-// A report hears only of its drop-downs: others that stand in it are the host's.
+// A report gets events of its own drop-down reports only. Others in its window belong to the host.
 void RFRowframeCtrl::sendEventsToParent() {
     const RFMessageTarget* parent = rfFindWindow(m_parent);
     if (!parent)
@@ -161,7 +161,7 @@ void RFRowframeCtrl::applyStyle() {
                            .isAtLeft = (m_style & RF_RIGHT_TO_LEFT) || (m_extendedStyle & RF_EX_LEFT_BAR)});
 }
 
-// A data store stays one, and no window becomes one.
+// The style cannot turn a window into a data store, or the other way round.
 void RFRowframeCtrl::SetControlStyle(uint32_t style) {
     m_style = (style & ~uint32_t(RF_DATA_STORE)) | (m_style & RF_DATA_STORE);
     applyStyle();
@@ -192,7 +192,7 @@ void RFRowframeCtrl::invalidateLater(const CVRect& area, std::chrono::millisecon
 void RFRowframeCtrl::scrollToCurrentItem() {
     if (!isBusy() && !m_instance.units.isPreview)
         m_scrolling.showCurrentItem(RFNavigation::stay);
-    // What is typed next takes the place of what the message is about.
+    // After a message about the item, its text is selected, so that typing replaces it.
     if (m_window && rfFormHabits(m_instance).arrivalSelectsText())
         m_editor->beginAnew();
 }

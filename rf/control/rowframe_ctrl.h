@@ -1,8 +1,7 @@
-// The control object: a report's side of its window. It hears what users do and hosts send, and the engine tells it
-// through the report's renderer what to paint again. That of a data store has nothing to show. Typing happens in edit/,
-// clicking and dragging in mouse/, moving about in scroll/.
-//
-// Whatever tells the host may end the report: RFInvalidObjectException leaves the call then.
+// The controller of a report's window. It handles input of users and messages of hosts, and the engine asks it through
+// the report's renderer to repaint. A data store has a controller without a window. Typing happens in edit/, clicking
+// and dragging in mouse/, moving about in scroll/. Whatever tells the host may end the report: RFInvalidObjectException
+// leaves the call then.
 #pragma once
 
 #include "include/rowframe.h"
@@ -39,7 +38,7 @@ public:
     RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size, uint32_t parent,
                    uint32_t formerHandle = 0);
     ~RFRowframeCtrl() override;
-    void end(); // nobody finds or sees it any more
+    void end(); // removes the window and its handle
 
     // Once the window can be found: readies the report, and shows it when the style says so.
     void OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size);
@@ -65,7 +64,7 @@ public:
     // Rows may be half there, or the report laid out for paper: users must wait.
     bool isBusy() const;
     bool canShow() const; // also while a retrieve lets the view follow its rows
-    // For who looks: the layout, the rows in view and the limits of scrolling are right afterwards.
+    // Updates the layout, the rows in view and the limits of scrolling. To be called before they are used.
     void bringUpToDate();
     void widenToForm(); // a window that got no size from the host, before it is shown first
     void setViewPosition(RFViewPosition which, int32_t pixels);
@@ -106,7 +105,7 @@ public:
     struct KeyMove {
         CVKey key;
         RFNavigation alone, withControl;
-        // Where nothing shows which row is current: how the view scrolls, and how far the row of a screen reader goes
+        // When the current row has no mark: how the view scrolls, and by how many rows a screen reader moves on
         CVScrollStep step;
         int rowsRead;
     };
@@ -114,18 +113,18 @@ public:
     bool offerKeyToHost(CVKey key, CVHeldKeys held); // true when the host takes it
     void spareHostNextKey(bool spares) { m_sparesHostNextKey = spares; }
     RFKeyResult steer(CVKey key, CVHeldKeys held); // once the host has let the key pass
-    // Before a key does something there. False when it was in view.
+    // Scrolls to the current item before a key acts on it. False when it was in view.
     bool bringPlaceBack(const CVKeyStroke& stroke);
     bool OnChar(std::u16string_view text); // true when an editor or a mnemonic took it
     // Used when it is a mnemonic, or else the key's Latin letter is one.
     RFKeyResult OnSysChar(char16_t character, CVKey key = CVKey::none);
     bool pressShortcut(const CVKeyStroke& stroke); // the same for an editor, whose report may end
-    // Whether somebody has gone into a text of several lines, be it an item, a blob or a letter: the keys that lead
-    // elsewhere belong to it then.
+    // Whether the cursor is in a text of several lines, in an item, a blob or a letter. Arrow and page keys then belong
+    // to the text.
     bool isInsideText() const;
     char16_t systemKey() const { return m_systemKey; }
-    bool takeBackChange();  // the last that nobody has saved yet; false when there is none
-    bool makeChangeAgain(); // that was taken back last
+    bool takeBackChange();  // undo of the last unsaved change; false when there is none
+    bool makeChangeAgain(); // redo
     void onWheel(int angle, CVHeldKeys held);
     void zoomBy(int percent);
 
@@ -134,13 +133,13 @@ public:
     bool stepRadioButtons(int direction);
     bool chooseByLetters(std::u16string_view typed); // false when the current item has no radio buttons
     int chosenRadioButton() const;                   // of the current item; -1: none
-    RFHeldItem& heldItem() { return m_heldItem; }    // before somebody chose there; Esc brings it back
+    RFHeldItem& heldItem() { return m_heldItem; }    // the value before a choice, which Esc restores
     bool ActivateMnemonic(char16_t character);
 
     // The row counts from 0 (button_actions.cpp). Gives the host's last answer.
     int64_t PerformButtonAction(const RFButtonGob& button, int row);
     bool mayRepeat(const RFButtonGob& button) const; // by the second half of a double click
-    // The first that does this, as long as the data is shown; else null.
+    // The first button with this action. Null in query mode and in previews.
     const RFButtonGob* buttonFor(RFButtonAction action) const;
     bool pressButtonFor(RFButtonAction action); // by a key; false when there is none
 
@@ -168,7 +167,7 @@ private:
     void applyStyle();
     void sendEventsToParent();
     void startTimer();
-    // What the device shows stays where the report's ground is transparent.
+    // Where the report's background is transparent, the device keeps its content.
     void Paint(CVPictureDevice& device, const CVRegion& area);
     void EraseBackground(CVDevice& device);
     void paintParentBackground(CVDevice& device) const;
@@ -189,11 +188,11 @@ private:
     uint32_t m_extendedStyle = 0;
     uint32_t m_parent;
     const std::u16string m_title;
-    bool m_hasUsualSize; // nobody has seen it yet, nor said how large it shall be
+    bool m_hasUsualSize; // the host has given no size, and the window was not shown yet
     const std::unique_ptr<CVWindow> m_window;
     RFScrollService m_scrolling;
     RFOfferedRow m_offeredRow{*this};
-    std::shared_ptr<RFRowframeAccessible> m_accessible; // the editor tells it of changes to the last
+    std::shared_ptr<RFRowframeAccessible> m_accessible; // destroyed after the editor, which reports changes to it
     std::unique_ptr<RFInPlaceEditor> m_editor;
     std::unique_ptr<RFMouse> m_mouse;
     std::unique_ptr<RF3DPageView> m_pageView;
@@ -203,7 +202,7 @@ private:
     std::u16string m_letters; // typed where buttons are chosen
     RFLetterPace m_letterPace;
     int m_transparency = 0;                // percent
-    std::chrono::milliseconds m_waited{0}; // since what depends on the clock was drawn
+    std::chrono::milliseconds m_waited{0}; // since objects that show the time were painted
     int m_wheelAngle = 0;                  // turned, but less than a notch
     char16_t m_systemKey = 0;              // while the host hears of it
     bool m_sparesHostNextKey = false;
@@ -211,5 +210,5 @@ private:
     bool m_isEnding = false;
 };
 
-bool rfIsCanvas(const RFCanvas*);       // as a host gave it
+bool rfIsCanvas(const RFCanvas*);       // checks a canvas that the host has passed
 CVPicture rfPictureOf(const RFCanvas*); // a copy; none when that is no canvas

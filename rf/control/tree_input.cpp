@@ -18,7 +18,7 @@ RFTreeNodes::Node selectedNode(RFInstance& instance) {
     return nodes ? nodes->selected() : std::nullopt;
 }
 
-// A folded row has no height: it is the header of the node that must be seen.
+// Scrolls to the header of a node, because folded rows have no height.
 void showNode(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& node) {
     scrolling.UpdateScrollBars();
     RFStrip strip(instance);
@@ -36,7 +36,8 @@ bool isInItem(RFInstance& instance) {
     return rfCurrentObject(*instance.report) && rfTreeIsRowShown(instance, instance.columns->currentRow);
 }
 
-// Whoever has clicked no node begins at the current row: at its leaf, or at the outermost group that it opens.
+// The node where the arrow keys begin when none is selected: the leaf of the current row, or the outermost group that
+// begins with it.
 RFTreeNodes::Node enterTree(RFInstance& instance) {
     const RFTreeNodes* nodes = RFTreeNodes::of(instance);
     const int row = instance.columns->currentRow;
@@ -65,7 +66,8 @@ void step(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& fr
     showNode(instance, scrolling, *node);
     if (!rfFormHabits(instance).branchesKeepKeys() || node->level < nodes.leafLevel() || rfCurrentObject(report))
         return;
-    scrolling.Navigate(RFNavigation::column, rfColumnBeforeBranch(instance)); // whoever came to a branch has left it
+    // Selecting a branch has made the column lose the focus.
+    scrolling.Navigate(RFNavigation::column, rfColumnBeforeBranch(instance));
     if (!rfCurrentObject(report))
         scrolling.Navigate(RFNavigation::firstColumn);
 }
@@ -120,7 +122,7 @@ void rfSelectTreeNodeAtPoint(RFInstance& instance, CVPoint point, bool wentToIte
 
 bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
     const bool hasTyped = instance.columns->typed && rfFormHabits(instance).branchesKeepKeys();
-    if (hasTyped && RFTreeNodes::of(instance) && !scrolling.acceptText()) // its row may stand elsewhere then
+    if (hasTyped && RFTreeNodes::of(instance) && !scrolling.acceptText()) // accepting the text may move the row
         return true;
     const bool begins = !selectedNode(instance);
     const RFTreeNodes::Node node = begins ? enterTree(instance) : selectedNode(instance);
@@ -130,7 +132,7 @@ bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
     if (key == CVKey::up || key == CVKey::down) {
         if (begins && !isInItem(instance))
             showNode(instance, scrolling, *node);
-        else if (const int level = nodes.shownLevel(node->row); level < node->level) // it was folded away
+        else if (const int level = nodes.shownLevel(node->row); level < node->level) // in a closed branch
             instance.report->TreeSelectNode(node->row + 1, level + 1, true);
         else
             step(instance, scrolling, *node, key == CVKey::up);
@@ -158,5 +160,5 @@ bool rfRefuseAtBranch(RFRowframeCtrl& control) {
 void rfFollowCurrentRowInTree(RFInstance& instance) {
     followCurrentRow(instance);
     if (rfBranchHasKeys(instance))
-        rfRendererOf(instance).marks.focus = {}; // of a button
+        rfRendererOf(instance).marks.focus = {}; // a button must not keep the focus
 }

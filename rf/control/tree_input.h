@@ -4,19 +4,20 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 
-// Opens or closes it. False when it has no branches, or the host refused.
+// Opens or closes a node. False when it has no children, or the host refuses.
 bool rfToggleTreeNode(RFRowframe&, const RFTreeNode&);
 // Points are those of the window. True when one lies on the button of a node, and the host let it be switched.
 bool rfToggleTreeNodeAtPoint(RFInstance&, CVPoint);
-// After a click: who went to an item has left the selected node; otherwise the node there becomes the selected one.
+// After a click: selects the node at the point, or none if the click has made an item current.
 void rfSelectTreeNodeAtPoint(RFInstance&, CVPoint, bool wentToItem);
 
 // The arrow keys. False when the key means nothing to the tree.
 bool rfSteerTree(RFInstance&, RFScrollService&, CVKey);
-// Marks it, and shows it. Nothing happens when the host refuses.
+// Selects a branch and scrolls to it, unless the host refuses.
 void rfGoToBranch(RFInstance&, RFScrollService&, const RFTreeNode&);
-// What needs an item finds none while a branch has the keys: people are told. False when it has not.
+// While a branch is selected, there is no item to type into or to change. Tells the user so. False when no branch is
+// selected.
 bool rfRefuseAtBranch(RFRowframeCtrl&);
-// After any key and any change, the selection follows the current row. In forms the keys go to the branch that hides
-// it.
+// To be called after keys and changes: the selected node follows the current row. In forms, it is the branch that hides
+// the row, if that is closed.
 void rfFollowCurrentRowInTree(RFInstance&);

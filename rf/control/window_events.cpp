@@ -1,4 +1,4 @@
-// What the platform tells a report's window, on its way in.
+// Handles the events that the platform sends to a report's window.
 #include "platform/draw/painter_device.h"
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/control_window.h"
@@ -75,7 +75,7 @@ bool RFRowframeCtrl::keyPressed(const CVKeyStroke& stroke) {
     rfWithoutExceptions([&] {
         if (stroke.text.empty())
             m_letterPace.endWord();
-        // An editor that has come back into view takes it.
+        // If that has scrolled an editor into view, the editor gets the key.
         isTaken = !bringPlaceBack(stroke) || !(m_editor->field().isShown() || m_hosted->editor());
         if (!isTaken || m_hosted->takeKey(stroke))
             return;
@@ -118,7 +118,7 @@ void RFRowframeCtrl::scrolled(CVBar bar, CVScrollStep step, int32_t position) {
         });
 }
 
-// The print preview, which always follows the thumb, may have come or gone.
+// The style depends on the print preview, which always scrolls while the thumb is dragged.
 void RFRowframeCtrl::thumbHeld(CVBar bar, bool isHeld) {
     if (isHeld)
         applyStyle();
@@ -130,7 +130,8 @@ void RFRowframeCtrl::thumbHeld(CVBar bar, bool isHeld) {
 void RFRowframeCtrl::wheelTurned(int angle, CVHeldKeys held) {
     if (!isBusy())
         rfWithoutExceptions([&] {
-            // The next letter reads like this one: who writes here would go on there.
+            // While a letter is edited, the wheel does not go on to the next one. That looks the same, and the user
+            // would edit it by mistake.
             const bool isWriting = m_instance.presentation == RFPresentation::richText && m_hosted->isInsideText();
             if (m_editor->turnListWheel(angle) || (isWriting && !held.control))
                 return;
@@ -139,13 +140,13 @@ void RFRowframeCtrl::wheelTurned(int angle, CVHeldKeys held) {
         });
 }
 
-// Not while a thumb passes by many cards.
+// Not while the thumb is dragged past many records.
 void RFRowframeCtrl::followView() {
     if (!m_isThumbHeld && !isBusy() && !isInEntry())
         m_scrolling.followView();
 }
 
-// Whoever has typed or chosen something in a record, and nothing elsewhere since, only looks at others.
+// Whether the user is entering data in the current record. Scrolling to other records then does not make them current.
 bool RFRowframeCtrl::isInEntry() const {
     const RFColumnTable& table = *m_instance.columns;
     const auto* changes = m_instance.states.find<RFUserChanges>();

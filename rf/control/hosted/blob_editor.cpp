@@ -81,7 +81,7 @@ void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
     follow();
 }
 
-// Who comes to a rich text with the tab key can write there, as after a click.
+// Opens the editor when the tab key comes to a rich text, as a click does.
 void RFHostedItems::noticeArrival() {
     const bool canOpen = m_instance.view.hasFocus && !m_instance.units.isOnPaper() && !rfShows3DView(m_instance);
     const RFGob* object = canOpen ? m_control.scrolling().currentObject() : nullptr;
@@ -99,7 +99,7 @@ void RFHostedItems::noticeArrival() {
     });
 }
 
-// As at any other text: who has not gone into it goes on, or writes another one in its place.
+// Selects the whole text, as in any other item: typing replaces it, and arrow keys move on.
 void RFHostedItems::arriveAtBlob(const RFTableBlobGob& blob, int row) {
     ShowBlobControl(blob, row, 0);
     if (!objectOf(m_written) || !rfFormHabits(m_instance).arrivalSelectsText())
@@ -162,7 +162,7 @@ bool RFHostedItems::keyPressed(const CVKeyStroke& stroke) {
     return true;
 }
 
-// The host hears of clicks, and may keep them from the text.
+// The host gets an event for each click, and may refuse it.
 bool RFHostedItems::mouseUsed(const CVMouseEvent& event) {
     bool isTaken = true;
     if (m_control.isBusy())
@@ -174,7 +174,7 @@ bool RFHostedItems::mouseUsed(const CVMouseEvent& event) {
     return isTaken;
 }
 
-// When all is undone the row has again what it came with.
+// When everything is undone, the row gets exactly the bytes that it had, not the editor's spelling of them.
 void RFHostedItems::edited() {
     const RFGob* object = m_control.hasReport() ? objectOf(m_written) : nullptr;
     if (!object || m_editor->text() == m_stored)

@@ -17,7 +17,7 @@
 
 namespace {
 
-// 0 for a button that controls know nothing of.
+// The message for a mouse event; 0 for buttons that have none.
 uint32_t messageOf(const CVMouseEvent& event) {
     if (event.action == CVMouseAction::moved)
         return RF_WM_MOUSEMOVE;
@@ -49,7 +49,7 @@ std::optional<CVRect> RFHostedItems::rectOf(const Cell& cell) const {
                   : std::nullopt;
 }
 
-// Shared rows are written by their owner, who must know where the blob lies.
+// Shared rows are saved by the report that owns them, so its definition must have the blob, too.
 bool RFHostedItems::mayEdit(const RFGob& object, int row) const {
     if (!rfBlobObjectOf(m_instance.report->rowOwner(), rfBlobSourceOf(object)->column))
         return false;
@@ -71,7 +71,7 @@ bool RFHostedItems::takeMouse(const CVMouseEvent& event) {
     }
     const std::optional<RFLetterTool> tool =
         event.isLeftPress() ? rfLetterToolAt(m_instance, event.point) : std::nullopt;
-    if (event.isLeftPress() && tool != RFLetterTool::save) { // after which people write on
+    if (event.isLeftPress() && tool != RFLetterTool::save) { // saving does not end editing
         closeEditor();
         m_letter.close();
     }

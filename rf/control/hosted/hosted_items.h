@@ -20,7 +20,7 @@ class RFHostedItems final : private CVEditorOwner {
 public:
     explicit RFHostedItems(RFRowframeCtrl& control);
 
-    // Before the report looks at them. True when they are not for it.
+    // To be called before the report handles the event. True when it was used here.
     bool takeMouse(const CVMouseEvent& event);
     bool takeKey(const CVKeyStroke& stroke);
     // A press or double click that the host has let pass. True when it began something.
@@ -28,11 +28,11 @@ public:
     void ShowBlobControl(const RFTableBlobGob& blob, int row, int verb);
     void useLetterTool(RFLetterTool);
     void finishWriting() { m_letter.store(); }
-    bool enterText();          // of a blob behind its end, of a letter one part after the other
-    void follow();             // the rows, the view or the current item may be others now
-    void liftPen();            // what was drawn so far counts
+    bool enterText();          // puts the cursor at the end of a blob, or opens the next part of a letter
+    void follow();             // to be called after changes of the rows, the view or the current item
+    void liftPen();            // ends the stroke and keeps it
     CVEditor* editor();        // of a blob of rich text or of a letter, while it is open
-    bool isInsideText() const; // see the control
+    bool isInsideText() const; // see RFRowframeCtrl::isInsideText
 
 private:
     // An object in a row, as long as the rows stay where they are.
@@ -73,10 +73,10 @@ private:
 
     Cell m_written;
     RFTextVisit m_visit;
-    RFObjectInRow m_arrivedAt;          // what had the keys last
+    RFObjectInRow m_arrivedAt;          // the object that had the keyboard focus last
     std::unique_ptr<CVEditor> m_editor; // from its first use on
     std::u16string m_loaded, m_stored;  // the text as it came, and as the row has it
-    RFItemChange m_before;              // that begins with the editor
+    RFItemChange m_before;              // the row's blob when the editor was opened, for undo
 };
 
 // See rfOleDeactivate.

@@ -1,11 +1,11 @@
-// A stroke of the pen or the eraser, from the press to the release. Only then does the row change.
+// A stroke of the pen or the eraser, from the press to the release of the button. The row changes at the release.
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/hosted/objects/ink_picture.h"
 
 #include <cmath>
 
-// Ink of a form that we do not know is never drawn over: it would be lost.
+// Ink in an unknown format cannot be edited, because it would be lost.
 bool RFHostedItems::lowerPen(RFInkPicGob& picture, int row, const CVMouseEvent& event) {
     const std::optional<std::string> bytes = picture.bytesOf(m_instance, row);
     std::optional<RFInk> ink = bytes ? RFInk::read(*bytes) : std::nullopt;
@@ -31,7 +31,7 @@ void RFHostedItems::movePen(const CVMouseEvent& event) {
         return;
     m_lastPoint = point;
     if (m_isErasing) {
-        // A quick hand leaves gaps between the points that it reports.
+        // A quick movement leaves gaps between the reported points, so the eraser also works between them.
         constexpr int kStep = 50;
         const RFInkPoint from = last.value_or(point);
         const int steps = 1 + int(std::hypot(point.x - from.x, point.y - from.y)) / kStep;
@@ -52,7 +52,7 @@ void RFHostedItems::movePen(const CVMouseEvent& event) {
     }
 }
 
-// Of the picture that has the keys.
+// Clears the ink picture that has the keyboard focus.
 bool RFHostedItems::clearInk() {
     RFGob* object = m_control.scrolling().currentObject();
     const int row = m_instance.columns->currentRow;

@@ -30,7 +30,7 @@ CVEditorLook lookOf(RFInstance& instance, const RFBand& band) {
             .ground = rfResolveColor(uint32_t(settings.backColor)),
             .wraps = settings.wrapsWords,
             .hasVerticalBar = band.kind == RFBandKind::detail,
-            .keepsWheel = true, // it would lead to the next letter, where nobody writes
+            .keepsWheel = true, // outside the editor, the wheel would go on to the next letter
             .pixelsPerInch = pixelsPerInch,
             .hasMenu = settings.hasPopMenu,
             .namesFields = true};
@@ -139,7 +139,7 @@ void RFLetterEditor::follow() {
     if (!m_band)
         return;
     const RFColumnTable& columns = *m_instance.columns;
-    const std::u16string& text = m_band->text(); // which takes what was written since, and so does m_stored
+    const std::u16string& text = m_band->text(); // text() first stores what was written since, which also sets m_stored
     if (!mayWrite() || columns.currentColumn != 0 || columns.currentRow != m_row || !cvIsSameRtf(text, m_stored))
         return close();
     const std::optional<Place> place = placeOf(*m_band);
@@ -195,7 +195,7 @@ bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {
         return true;
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.pressShortcut(stroke);
-    bool isTaken = false; // Ctrl+P is a host's, as everywhere
+    bool isTaken = false; // keys with Ctrl are offered to the host, which may use Ctrl+P
     if (stroke.held.control)
         rfWithoutExceptions([&] { isTaken = m_control.offerKeyToHost(stroke.key, stroke.held); });
     if (isTaken || !m_control.hasReport())
@@ -209,7 +209,7 @@ bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {
     return true;
 }
 
-// The host hears of clicks, and may keep them from the text.
+// The host gets an event for each click, and may refuse it.
 bool RFLetterEditor::mouseUsed(const CVMouseEvent& event) {
     bool isTaken = true;
     if (!m_control.isBusy())

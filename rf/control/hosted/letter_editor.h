@@ -1,6 +1,6 @@
-// People write in a letter as in a word processor: what they change is the text of a band, so it counts for the letters
-// of all rows. Input fields show their names meanwhile. What is written goes into the definition in the next pause, or
-// when somebody asks for it: with a large picture each letter would have to wait for it.
+// Editing the text of a letter as in a word processor. It is the text of a band, so a change counts for the letters of
+// all rows. Input fields show their names meanwhile. The text is stored in the definition when the user pauses, or when
+// it is needed, because storing after each key would be slow with large pictures.
 #pragma once
 
 #include "platform/windows/editor.h"
@@ -15,10 +15,10 @@ class RFLetterEditor final : private CVEditorOwner {
 public:
     explicit RFLetterEditor(RFRowframeCtrl& control);
 
-    // False where no text is that may be changed.
+    // False when there is no editable text at the point.
     bool press(CVPoint point);
     bool openNext(); // of the letter itself, its header and its footer
-    void follow();   // the view, the current item or the text may be others now
+    void follow();   // to be called after changes of the view, the current item or the text
     void close();
     void store(); // what was written since
     CVEditor* editor() const { return m_band ? m_editor.get() : nullptr; }
@@ -34,7 +34,7 @@ private:
     bool open(RFBand& band, const Place& place, bool isOfFirstPage);
     std::u16string textIn(const std::u16string& ofBand) const; // that is written
     void tellWriter(bool isWriting);
-    void noteChange(); // to be taken back, also once the letter was left
+    void noteChange(); // makes the change an undo step
 
     bool keyPressed(const CVKeyStroke& stroke) override;
     bool mouseUsed(const CVMouseEvent& event) override;
@@ -47,6 +47,6 @@ private:
     RFBand* m_band = nullptr;           // whose text is written
     bool m_isOfFirstPage = false;       // the one that a header or footer has for that alone
     int m_row = -1, m_height = 0;
-    bool m_isAhead = false;           // of the band
-    std::u16string m_found, m_stored; // the text as it was, and as the band has it
+    bool m_isAhead = false;           // the editor has changes that the band's text does not have yet
+    std::u16string m_found, m_stored; // the band's text when the editor was opened, and as last stored
 };

@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::u16string_view kCellEnds = u"\t\n";
 
-// A value that holds such marks itself stands in quotes.
+// Values that contain tabs or line ends stand in quotes.
 std::u16string takeCell(std::u16string_view& rest) {
     std::u16string value;
     for (size_t at = 1; rest.starts_with(u'"') && at < rest.size(); ++at) {
@@ -52,7 +52,7 @@ size_t widthOf(const ShrHtmlTable& lines) {
     return std::ranges::max(lines, {}, &std::vector<ShrHtmlCell>::size).size();
 }
 
-// Tabs that only some lines have, with nothing behind them, stand between no columns.
+// Removes empty last columns that only some lines have: their tabs were typed behind the text.
 void dropStrayTabs(ShrHtmlTable& lines) {
     for (size_t width = widthOf(lines);
          std::ranges::any_of(lines, [&](const auto& line) { return line.size() < width; }) &&

@@ -1,5 +1,5 @@
-// Cells on their way between this window and others: a rectangle with a size, also where its cells are blank or hold
-// several lines. On the clipboard it is a table, as spreadsheets have it, beside its text.
+// A rectangle of cells that is copied or pasted. The clipboard has it as a text and as a table, which tells the size
+// also when cells are blank or have several lines.
 #pragma once
 
 #include "runtime/xml/html_table.h"
@@ -13,10 +13,10 @@ public:
     size_t width() const { return m_width; }
     size_t height() const { return m_lines.size(); }
     bool isOneCell() const { return m_width == 1 && m_lines.size() == 1; }
-    bool isOneLine() const; // such as a field takes, too
+    bool isOneLine() const; // an edit field can take it as text
     const ShrHtmlCell& corner() const { return m_lines.front().front(); }
-    // The block goes on and on, to the right and down. Null where a line of a plain text ends before the others: what
-    // it does not name stays as it is.
+    // The cell for a place beyond the block, too: the block repeats to the right and down. Null where a line of a
+    // pasted text is shorter than others: the item there stays as it is.
     const ShrHtmlCell* at(size_t line, size_t column) const;
 
 private:

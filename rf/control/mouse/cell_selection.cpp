@@ -25,7 +25,7 @@ void show(RFInstance& instance, std::vector<RFCellRange> ranges) {
     instance.display->editorChanged();
 }
 
-// The first later copy of each goes.
+// Removes the next repetition of each object.
 void dropRepeated(std::vector<RFObjectRef>& objects) {
     for (size_t i = 0; i < objects.size(); ++i) {
         const auto later = objects.begin() + ptrdiff_t(i) + 1;
@@ -87,7 +87,7 @@ public:
     bool coversEditor() const override { return !m_isWaiting; }
 
 private:
-    // Beyond the rows in view
+    // Scrolls while the mouse is above or below the rows.
     void scrollOn() {
         const CVRect rows = rfBandPlaces(m_instance).rows;
         if (m_control.isBusy() || m_isWaiting || (m_last.y >= rows.top && m_last.y < rows.bottom))
@@ -116,7 +116,7 @@ private:
                  rows.isRow(row) ? y - rows.layout(row).top : 0}};
     }
 
-    // The cells of a grid are as high as their row; so is everything once the range goes over several.
+    // In a grid, and in a range over several rows, the vertical place within the row does not count.
     RFCellRange rangeTo(const Corner& end) const {
         const RFRowPass pass(*m_instance.columns);
         const CVPoint a = m_start.point, b = end.point;
@@ -154,7 +154,7 @@ std::vector<RFObjectRef> stretchedAcross(RFInstance& instance, const RFGob& item
     return {fields.begin() + std::min(start, end), fields.begin() + std::max(start, end) + 1};
 }
 
-// For who does not see the marks.
+// For screen readers.
 std::u16string wordsOf(RFInstance& instance, const RFCellRange& range) {
     const RFSeenCells cells = rfSeenCells(instance, range);
     return rfFormatMessage(u"Marked: %d down, %d across", {int(cells.rows.size()), int(cells.fields.size())});

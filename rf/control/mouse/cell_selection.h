@@ -11,14 +11,14 @@ void rfSetCellSelection(RFInstance&, std::vector<RFCellRange> ranges);
 void rfClearCellSelection(RFInstance&);
 // Columns and computed fields that are seen in a row counted from 0, from left to right.
 std::vector<RFObjectRef> rfFieldsAcross(RFInstance&, int row);
-// What people see of some cells, and so all that they mean by them: no column that is hidden or has no width, and no
-// row of a closed branch. To older hosts a range is all that it names.
+// The visible cells of a range, without hidden columns, columns without width and rows of closed branches. For older
+// hosts, all cells of the range.
 struct RFSeenCells {
     std::vector<RFObjectRef> fields; // from left to right
     std::vector<int> rows;           // from 0
 };
 RFSeenCells rfSeenCells(RFInstance&, const RFCellRange&);
-// The cell that somebody has come to, also when it cannot be changed. Null for a button and the like.
+// The current cell, also when it cannot be edited. Null for buttons and the like.
 const RFGob* rfCellAtHand(RFRowframeCtrl&);
 // Whether the fields of a record stand side by side, and the next record below it. Else it is a card.
 bool rfIsList(RFInstance&);
@@ -29,15 +29,15 @@ int rfCompareCellObjects(RFInstance&, const RFGob&, const RFGob&);
 // from an item that is being edited selects only once it comes to another cell.
 std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl&, CVPoint start, CVHeldKeys, bool isFromEditor);
 
-// Shift and an arrow stretch the selection, from the current item on. What was typed there belongs to its row first,
-// and nothing is marked when that is refused. Gives the row that the selection reaches, if it was such a key.
+// Shift and an arrow key extend the selection, starting at the current item. A typed text must be accepted first; if it
+// is refused, nothing is selected. Returns the row that the selection reaches, or nothing for other keys.
 std::optional<int> rfStretchCells(RFRowframeCtrl&, CVKey, CVHeldKeys);
-// Puts the selected cells into the clipboard, or the one of a grid that somebody has come to; passwords as blanks,
-// which are pasted over none. False when there are no cells.
+// Copies the selected cells, or the current cell of a grid. Passwords are copied as blanks, and pasting such a blank
+// changes no password. False when there are no cells.
 bool rfCopyCells(RFRowframeCtrl&); // cell_selection_text.cpp
 
-// Pasted texts, in a window with the habits of forms (pasted_cells.cpp)
-// What would take the text otherwise: an editor of one line or of several, or none.
+// Pasted texts, in a window with the habits of forms (pasted_cells.cpp) What else could take the pasted text: an editor
+// of one line, of several lines, or none.
 enum class RFPasteTarget { line, lines, cell };
 // Puts a block of cells into the items from the current one on, all of it or nothing. Computed and protected ones stay.
 // New rows make room for it where a button makes them. False for a text that belongs into the one item.

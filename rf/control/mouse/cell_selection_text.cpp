@@ -57,7 +57,8 @@ std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
         return {};
     const auto& column = static_cast<const RFColumnGob&>(object);
     const bool isPasted = rfFormHabits(instance).cellsArePasted();
-    if (isPasted && column.edit.has(RFEditOption::password)) // nor dots, which would be pasted as another password
+    // No dots either, because pasting them would change a password.
+    if (isPasted && column.edit.has(RFEditOption::password))
         return {};
     const std::optional<std::u16string> word =
         isPasted && !column.editAs<RFCheckBoxSettings>()
@@ -66,7 +67,7 @@ std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
     return word ? *word : rfInstanceGetEditText(instance, row, column);
 }
 
-// What is seen of a cell, and how it is told to spreadsheets.
+// The shown text of a cell, with attributes that tell spreadsheets its value.
 struct ShownCell {
     std::u16string text;
     std::u16string attributes = {};
@@ -87,8 +88,8 @@ double countOfDays(const RFDateTime& moment) {
     return double(days) + (seconds + moment.microseconds / 1e6) / kSecondsOfDay;
 }
 
-// They know dates and numbers by these attributes, in whatever form they are shown. A text that could be taken for one,
-// such as 007 or 1-2, is marked as a text.
+// With these attributes, spreadsheets recognise dates and numbers in any format. A text that looks like one, such as
+// 007 or 1-2, is marked as text.
 std::u16string attributesOf(const RFValueView& value, std::u16string_view text) {
     constexpr std::u16string_view kAnyFormat = u"", kTextFormat = u"@";
     const auto with = [](std::u16string_view count, std::u16string_view format) {
@@ -194,7 +195,7 @@ int rowOf(const RFRowframe& report, std::u16string_view digits) {
 
 std::optional<std::vector<RFCellRange>> readRanges(const RFRowframe& report, std::u16string_view text) {
     std::vector<RFCellRange> ranges;
-    // A number alone at the end names nothing.
+    // A number without columns at the end is ignored.
     while (text.find_first_not_of(u"0123456789 ") != text.npos) {
         std::u16string_view part = ShrTakePiece(text, u';');
         const int startRow = rowOf(report, ShrTrim(ShrTakePiece(part, u'/')));
@@ -216,7 +217,7 @@ std::optional<std::vector<RFCellRange>> readRanges(const RFRowframe& report, std
 bool SetCellSelectionText(RFCompileContext& context, const RFAttribute&, void*) {
     const std::optional<std::u16string> text = context.readText();
     if (!text)
-        return true; // nothing to select, and nothing to take back
+        return true; // without a text the selection stays as it is
     auto ranges = readRanges(*context.instance.report, *text);
     if (ranges)
         rfSetCellSelection(context.instance, std::move(*ranges));
@@ -249,7 +250,8 @@ bool rfCopyCells(RFRowframeCtrl& control) {
     const bool isOneLine = isOneCell && !text.empty() && text.find_first_of(u"\t\r\n") == text.npos;
     if (text.empty() || text.ends_with(u'\n')) // a blank last line would be taken for the end of the one before
         text += u"\r\n";
-    cvSetClipboardText(text, isOneLine ? u"" : asTable(lines)); // which letters would show around a single word
+    // A single word needs no table, which word processors would paste as one.
+    cvSetClipboardText(text, isOneLine ? u"" : asTable(lines));
     return true;
 }
 

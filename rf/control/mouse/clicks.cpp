@@ -33,15 +33,15 @@ const RFColumnGob* asColumn(const RFGob* object) {
     return object && object->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(object) : nullptr;
 }
 
-// Columns take it as items.
+// Whether a click gives the focus to an object that is not a column. Columns become the current item instead.
 bool takesClickFocus(RFInstance& instance, const RFObjectInRow& target) {
     const RFGob* object = target.object.get();
     const int row = std::max(0, target.row);
     return object && !asColumn(object) && rfIsTabStop(*object) && rfObjectTakesFocus(instance, *object, row);
 }
 
-// A value that people see beside those they can type, but which is protected, computed or drawn: the keys after a click
-// there are not meant for another one.
+// Whether the object shows a value that cannot be edited, among others that can. A click makes it current, so that keys
+// typed afterwards do not change the former item.
 bool isClosedItem(RFInstance& instance, const RFObjectInRow& target) {
     const RFGob* object = target.object.get();
     const bool isValue = object && (object->isField() || object->kind == RFObjectKind::inkPicture);
@@ -49,7 +49,7 @@ bool isClosedItem(RFInstance& instance, const RFObjectInRow& target) {
            rfFormHabits(instance).closedItemsTakeClicks() && !rfOpenColumns(*instance.report, target.row + 1).empty();
 }
 
-// Nobody means the item that had the keys before.
+// Whether a click there removes the focus from the current item.
 bool isEmptyPlace(const RFInstance& instance, const RFGob* object) {
     using enum RFObjectKind;
     constexpr RFObjectKind kOnlySeen[] = {text, line, rectangle, roundRectangle, ellipse, groupBox};
@@ -59,7 +59,7 @@ bool isEmptyPlace(const RFInstance& instance, const RFGob* object) {
                        !rfIsSortedBy(*instance.report, *object));
 }
 
-// The field of a label, where the same click would edit it.
+// The column of a label, if a click on the label can lead to it.
 const RFColumnGob* labelledColumn(RFInstance& instance, const RFHit& hit) {
     const bool isLabel = hit.object && hit.object->kind == RFObjectKind::text && hit.row >= 0 &&
                          !rfIsTabStop(*hit.object) && rfFormHabits(instance).labelsLeadToFields();
@@ -126,7 +126,7 @@ void RFMouse::findUnder(CVPoint point, Target& target) const {
                           point.x > right && !m_instance.isDropDownChild;
 }
 
-// A row that is only partly seen scrolls in first, and the point goes with it.
+// Scrolls a row that is only partly visible into view, and moves the point with it.
 RFMouse::Target RFMouse::bringIntoView(CVPoint point) {
     if (rfShows3DView(m_instance)) // whole pages
         return locate(point);
@@ -143,13 +143,14 @@ RFMouse::Target RFMouse::bringIntoView(CVPoint point) {
     m_control.bringUpToDate();
     const std::optional<CVRect> after = rfInstanceGetRowRect(m_instance, row);
     Target target = locate({point.x, point.y + (after ? after->top - before->top : 0)});
-    // Who was refused the row once is not asked again.
+    // If the row could not become current, the target counts as outdated, so that the click does not try it again.
     if (rowChanges != target.rowChanges || rfCurrentRow(*m_instance.report) != row + 1)
         target.rowChanges = ~target.rowChanges;
     return target;
 }
 
-// Who clicks twice or three times means one item, also when the first click has made its row scroll in.
+// The target of a press. The second and third of quick clicks mean the same item as the first, even if that has
+// scrolled the row.
 RFMouse::Target RFMouse::findPressed(const CVMouseEvent& event, bool isOverEditor) {
     constexpr std::chrono::milliseconds kNextOfSeveral{400};
     const auto now = std::chrono::steady_clock::now();
@@ -165,7 +166,7 @@ bool RFMouse::isWherePressed(CVPoint point) const {
     return std::abs(point.x - m_press.point.x) < kUnsteadyHand && std::abs(point.y - m_press.point.y) < kUnsteadyHand;
 }
 
-// Other rows stand there now.
+// Whether rows were inserted, deleted or sorted since the target was found.
 bool RFMouse::isStale(const Target& target) const {
     return target.rowChanges != m_instance.columns->rowChanges;
 }
@@ -200,7 +201,7 @@ bool RFMouse::announceClick(const RFObjectInRow& object, CVPoint point) {
 struct RFMouse::Press {
     Target target;
     CVMouseEvent event;     // at the point where the target is by now
-    bool isRefused = false; // by the host: what needs no consent happens all the same
+    bool isRefused = false; // refused by the host; only actions that need its consent are dropped
     bool mayStartRange = false;
     RFGrip grip = {};
     bool hasMoved = false; // the current item went where the press was
@@ -295,7 +296,7 @@ bool RFMouse::takeFocus(Press& press) {
 }
 
 bool RFMouse::moveItem(Press& press) {
-    const bool isFlat = !rfShows3DView(m_instance); // hosted objects and drags lie flat
+    const bool isFlat = !rfShows3DView(m_instance); // in the 3D view there are no hosted objects and drags
     if (const RFGrip grip = rfGripAt(m_control, press.target.point); !m_isButtonHeld || grip.isOfObject())
         press.grip = grip;
     if (press.isRefused || press.grip.isEdge())
@@ -356,7 +357,7 @@ bool RFMouse::moveTo(const Target& target) {
         m_control.editor().closeList(); // of the item that was left
     if (!target.isLabel)
         actOnItem(target, !isCurrent);
-    scrolling.bringPlaceBack(); // the text that was left may have moved the rows
+    scrolling.bringPlaceBack(); // accepting the former item's text may have moved the rows
     return true;
 }
 
@@ -417,7 +418,8 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
     return answer;
 }
 
-// The third click comes as a single one, and so does the fifth.
+// Whether a press is the third or fifth of quick clicks on a button. The platform reports it as a single click, but it
+// must not press the button again.
 bool RFMouse::prolongDoubleClick(const Target& target) {
     constexpr std::chrono::milliseconds kPause{500};
     const RFButtonGob* const button = asButton(target.object.object.get());
@@ -430,7 +432,8 @@ bool RFMouse::prolongDoubleClick(const Target& target) {
 
 int64_t RFMouse::OnLButtonDblClk(CVMouseEvent event, bool isOverEditor) {
     const bool isFlat = !rfShows3DView(m_instance);
-    if (!isOverEditor && isFlat && rfToggleTreeNodeAtPoint(m_instance, event.point)) // a quick second click
+    // A second click on the node's button.
+    if (!isOverEditor && isFlat && rfToggleTreeNodeAtPoint(m_instance, event.point))
         return m_control.bringUpToDate(), 0;
     const Target target = findPressed(event, isOverEditor);
     event.point = target.point;
@@ -465,7 +468,7 @@ void RFMouse::beginDrag(std::unique_ptr<RFDrag> drag, CVPoint point) {
     m_control.editorChanged();
 }
 
-// In a grid dragging marks cells.
+// Dragging selects text. In a grid it selects cells instead.
 void RFMouse::sweepText(CVPoint from) {
     if (!marksCells())
         beginDrag(rfTextSweep(m_control, from), from);

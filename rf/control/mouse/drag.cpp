@@ -17,7 +17,7 @@ public:
     void begin(CVPoint point) override {
         m_y = point.y;
         m_timer.startRepeating(std::chrono::milliseconds(100));
-        // A list may have shown this row without marking it.
+        // The current row of a list may not be selected yet.
         RFRowframe& report = *m_control.instance().report;
         if (const int row = rowAt(point); row > 0 && row == rfCurrentRow(report))
             rfSelectRow(report, row, true);
@@ -50,14 +50,14 @@ private:
     int m_y = 0;
 };
 
-// Whoever has come to an item by a click finds all of its text selected, and may drag on for a part of it.
+// A click on an item selects all of its text. Dragging on selects a part of it.
 class TextSweep final : public RFDrag {
 public:
     TextSweep(RFRowframeCtrl& control, CVPoint start)
         : m_control(control), m_start(start), m_before(control.editor().field().selection()) {}
 
     void track(CVPoint point) override {
-        constexpr int kStillClicking = 8; // no hand is quite still
+        constexpr int kStillClicking = 8; // pixels that the mouse may move during a click
         CVEditor& field = m_control.editor().field();
         if (!m_control.editor().hasItem() || (!m_from && std::abs(point.x - m_start.x) < kStillClicking &&
                                               std::abs(point.y - m_start.y) < kStillClicking))

@@ -1,5 +1,5 @@
-// What can be dragged in a report. While it lasts a drag only shows what it would do; nothing changes before the button
-// is released. Points are those of the window.
+// Drags with the mouse. A drag only shows its effect, and the report changes when the button is released. Points are in
+// pixels of the window.
 #pragma once
 
 #include "platform/windows/input.h"
@@ -23,13 +23,14 @@ public:
 struct RFGrip {
     enum class Kind { none, columnHead, columnEdge, rowEdge, object, objectEdge, margin, splitBox };
     Kind kind = Kind::none;
-    RFObjectInRow object = {}; // also that of a grid column; only the row for its edge
+    RFObjectInRow object = {}; // the object of a grid column, too; for the edge of a row only the row
     RFEdges edges = {};        // of an object or the margins
     CVRect rect = {};          // of an object, in the report's view
 
     bool isOfGrid() const { return kind == Kind::columnHead || kind == Kind::columnEdge; }
     bool isOfObject() const { return kind == Kind::object || kind == Kind::objectEdge; }
-    bool needsConsent() const { return isOfGrid() || kind == Kind::splitBox; } // of the host that hears the click
+    // The host may refuse it in its click event.
+    bool needsConsent() const { return isOfGrid() || kind == Kind::splitBox; }
     bool isEdge() const { return kind != Kind::none && kind != Kind::columnHead && kind != Kind::object; }
     std::optional<CVPointerShape> pointer() const;
 };
@@ -42,7 +43,7 @@ std::unique_ptr<RFDrag> rfRowTracking(RFRowframeCtrl&);
 // Selects a part of the text that is edited.
 std::unique_ptr<RFDrag> rfTextSweep(RFRowframeCtrl&, CVPoint start);
 
-// What dragging its heading does to the current column of a grid, by small steps and by places. False without a grid.
+// Keyboard ways to size and move the current column of a grid, as dragging its heading does. False without a grid.
 bool rfSizeCurrentColumn(RFRowframeCtrl&, int steps);
 bool rfMoveCurrentColumn(RFRowframeCtrl&, int places);
 

@@ -43,7 +43,7 @@ int turned(const RFInstance& instance, int x) {
     return origin + rfMirroredX(instance, x - origin, 0);
 }
 
-// Their count when it is gone.
+// The number of columns when the object is not among them.
 int indexOf(const std::vector<Stretch>& columns, const RFGob* object) {
     return int(std::ranges::find(columns, object, &Stretch::object) - columns.begin());
 }
@@ -93,7 +93,7 @@ public:
     ColumnMove(RFRowframeCtrl& control, RFObjectRef column, CVHeldKeys held)
         : m_control(control), m_instance(control.instance()), m_column(std::move(column)), m_held(held) {}
 
-    // As in a spreadsheet. Shift takes in all from the first selected one.
+    // Selects the column, as in a spreadsheet. With Shift, all columns from the first selected one on.
     void begin(CVPoint point) override {
         const std::vector<Stretch> columns = stretchesAt(m_instance, rfWindowToView(m_instance, point));
         const std::vector<RFCellRange>& cells = m_control.marks().cells;
@@ -107,7 +107,8 @@ public:
         std::vector<RFCellRange> ranges = m_held.shift || m_held.control ? cells : std::vector<RFCellRange>();
         if (range.endRow >= 0 && !m_instance.selectsCurrentRow)
             ranges.push_back(range);
-        if ((m_held.shift || m_held.control) && rfFormHabits(m_instance).cellsArePasted()) // letters are meant for it
+        // Letters typed next belong to this column.
+        if ((m_held.shift || m_held.control) && rfFormHabits(m_instance).cellsArePasted())
             goToColumn(range);
         rfSetCellSelection(m_instance, std::move(ranges));
     }
@@ -187,7 +188,7 @@ RFGrip rfGridGripAt(RFInstance& instance, CVPoint inView) {
             return instance.report->settings.grid.movesColumns ? gripOf(RFGrip::Kind::columnHead, *column) : RFGrip();
         if (inView.x < column->right - reach || inView.x >= column->right + reach)
             continue;
-        // Right of the edge, a column that was closed can be opened again.
+        // To the right of the edge, the mouse takes a column of no width, so that it can be widened again.
         const bool isRight = inView.x >= column->right;
         while (isRight && column + 1 != columns.end() && column[1].right <= column[1].left)
             ++column;

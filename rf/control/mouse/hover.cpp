@@ -1,4 +1,4 @@
-// The mouse moves: its pointer says what it could do, what lies under it lights up and shows its tip, and drags go on.
+// Moves of the mouse: they set the pointer, highlight the object under it, show tooltips and continue drags.
 #include "platform/rows_by.h"
 #include "rf/control/mouse/drag.h"
 #include "rf/control/mouse/mouse.h"
@@ -22,7 +22,7 @@ CVPointerShape shapeOf(RFPointer pointer) {
     constexpr CVPointerShape kShapes[] = {arrow,        arrow,       cross,          beam,    sizeRising,
                                           sizeVertical, sizeFalling, sizeHorizontal, upArrow, wait,
                                           forbidden,    busy,        help,           move,    hand};
-    static_assert(std::size(kShapes) == cvValueCount<RFPointer>()); // a file has none
+    static_assert(std::size(kShapes) == cvValueCount<RFPointer>()); // a pointer from a file has no shape here
     return size_t(pointer) < std::size(kShapes) ? kShapes[size_t(pointer)] : arrow;
 }
 
@@ -43,14 +43,15 @@ std::pair<RFHit, CVPoint> RFMouse::hitAt(CVPoint point) const {
 }
 
 int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
-    if (!event.isLeftDown) // its release may have been lost
+    if (!event.isLeftDown) // the button's release may have been lost
         cancel();
     const bool tellsHost = rfInstanceWantsEvent(m_instance, RFEventCode::mouseMoved);
     const int32_t answer = tellsHost ? FireMouseEvent(RFEventCode::mouseMoved, locate(event.point)) : 0;
     if (isOverEditor && event.isLeftDown && !m_drag)
         markFromEditor(event);
     if (const std::shared_ptr<RFDrag> drag = m_drag) {
-        if (m_press.scrolled == 0 || !isWherePressed(event.point)) // else another row has come under a hand that rests
+        // A scrolled row must not start a drag while the mouse rests.
+        if (m_press.scrolled == 0 || !isWherePressed(event.point))
             drag->track(event.point);
         if (isDragging()) // a button that is moved is not pressed
             showPressed(m_isButtonHeld = false);
@@ -62,7 +63,7 @@ int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
         showPressed(m_control.marks().pressed.is(hit.object, hit.row));
     if (!isOverEditor)
         showPointer(event.point, hit);
-    if (!rfShows3DView(m_instance)) // whose pages would all be drawn again
+    if (!rfShows3DView(m_instance)) // in the 3D view all pages would have to be painted again
         showHot(hit, inView);
     showTooltip(hit, event.point);
     return answer;
@@ -71,7 +72,7 @@ int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
 void RFMouse::onMouseLeave() {
     showHot({}, {});
     m_tipped = {};
-    // People may be on their way to its close button.
+    // The mouse may be on its way to the tooltip's close button.
     if (m_tooltip && (!m_tooltip->look().hasCloseButton || !m_control.window()->isShown()))
         m_tooltip.reset();
 }
@@ -102,7 +103,7 @@ void RFMouse::showPointer(CVPoint point, const RFHit& hit) {
     picture ? window.setPointer(picture) : window.setPointer(shapeOf(pointer));
 }
 
-// Only the flat controls of a theme show it.
+// Only the flat controls of a theme look different under the mouse.
 void RFMouse::showHot(const RFHit& hit, CVPoint inView) {
     RFMarks& marks = m_control.marks();
     const RFGob* object = lightsUp(hit.object) && rfRendererOf(m_instance).theme() ? hit.object : nullptr;

@@ -38,7 +38,7 @@ public:
         m_control.window()->setOverlay({m_margin.isAcross ? rfUprightBar(point.x) : rfLevelBar(point.y)});
     }
 
-    // It stops short of the margin opposite, and at the edge of the paper.
+    // The margin can be moved between the edge of the paper and the opposite margin.
     void finish(CVPoint point) override {
         RFInstance& instance = m_control.instance();
         const RFPreview* preview = rfPreviewOf(instance);
@@ -50,7 +50,7 @@ public:
         const CVPoint units = preview->toUnits({std::abs(pixels), std::abs(pixels)});
         const int64_t change = int64_t(pixels < 0 ? -1 : 1) * (m_margin.isAcross ? units.x : units.y);
         int64_t before = instance.report->settings.print.*m_margin.units;
-        if (before < 0) { // it says where the edge lies, not how far from the end of the paper
+        if (before < 0) { // a negative margin gives the place of the edge, not its distance from the end of the paper
             const CVPoint behind = preview->toUnits({paper.right - room.right, paper.bottom - room.bottom});
             before = m_margin.isAcross ? behind.x : behind.y;
         }

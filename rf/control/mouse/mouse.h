@@ -1,5 +1,5 @@
-// What the mouse does in a report's window: clicks (clicks.cpp), moves (hover.cpp) and drags (drag.h). The host hears
-// of each first, and may end the report: RFInvalidObjectException leaves the call then.
+// Mouse input of a report's window: clicks (clicks.cpp), moves (hover.cpp) and drags (drag.h). The host gets each event
+// first and may end the report: then RFInvalidObjectException is thrown.
 #pragma once
 
 #include "platform/windows/input.h"
@@ -21,18 +21,18 @@ public:
     explicit RFMouse(RFRowframeCtrl& control);
     ~RFMouse();
 
-    // Gives the answer of the message that stands for it. The editor passes on what happens over it.
+    // Handles an event and returns the answer of the corresponding message. The editor passes on events above it.
     int64_t take(const CVMouseEvent& event, bool isOverEditor = false);
     // Tells the host of a click on an object, which need not be in view, and does nothing else. False when it refuses.
     bool announceClick(const RFObjectInRow& object, CVPoint point);
     void showPointer(); // for what is under the mouse now
     void onMouseLeave();
     void hideTooltip(); // until the pointer comes to another object
-    void cancel();      // whatever is being dragged stays as it was
+    void cancel();      // ends a drag without an effect
     bool isDragging() const;
     void sweepText(CVPoint from); // of the current item, where the button was pressed
 
-    // What the event that is running is about
+    // The place of the click whose event the host is handling
     struct Clicked {
         int row = 0, column = 0; // from 1
         bool isCriteriaRequired = false;
@@ -41,7 +41,7 @@ public:
     const RFTooltipWindow* tooltip() const { return m_tooltip.get(); }
 
 private:
-    // What lies under a point, in a form that outlasts events.
+    // What lies under a point. It stays safe to use after events of the host.
     struct Target {
         CVPoint point;
         int row = -1;         // in the detail band, from 0
@@ -58,7 +58,7 @@ private:
     void findUnder(CVPoint seen, Target& target) const;
     Target bringIntoView(CVPoint point);
     Target findPressed(const CVMouseEvent& event, bool isOverEditor);
-    bool isWherePressed(CVPoint point) const; // but for an unsteady hand
+    bool isWherePressed(CVPoint point) const; // within a few pixels
     bool isStale(const Target& target) const;
     int32_t FireMouseEvent(RFEventCode code, const Target& target);
 
@@ -95,16 +95,16 @@ private:
     RFRowframeCtrl& m_control;
     RFInstance& m_instance;
     Clicked m_clicked;
-    std::shared_ptr<RFDrag> m_drag; // whoever calls it holds it: an event may end it
-    bool m_isButtonHeld = false;    // one of the report
-    RFObjectRef m_heading;          // that was pressed: the click ends where it began
+    std::shared_ptr<RFDrag> m_drag; // callers keep a copy of the pointer, because an event may end the drag
+    bool m_isButtonHeld = false;    // a push button of the report
+    RFObjectRef m_heading;          // the pressed heading; a click must end on the same one
     struct {
         CVPoint point;
         std::chrono::steady_clock::time_point at;
         int scrolled = 0; // how far its row has moved since
     } m_press;            // the last one
     struct {
-        const void* button = nullptr; // only to be compared
+        const void* button = nullptr; // for comparisons only: the button may be destroyed
         std::chrono::steady_clock::time_point at;
     } m_doubleClick;
     RFObjectInRow m_tipped;

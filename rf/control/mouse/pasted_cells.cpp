@@ -25,13 +25,13 @@
 
 namespace {
 
-// What a spreadsheet calls TRUE is 1 in a column of numbers. Nothing for other texts.
+// Spreadsheets paste TRUE and FALSE, which are 1 and 0 in a column of numbers. Nothing for other texts.
 std::optional<std::u16string> answerIn(RFValueType type, std::u16string_view text) {
     const std::optional<RFValue> answer = ShrParseAnswer(text, type);
     return answer ? std::optional(answer->view().asText()) : std::nullopt;
 }
 
-// As a whole, also behind a zero.
+// Whether the text has this whole number, also with a leading zero.
 bool hasNumber(std::u16string_view text, int number) {
     const std::u16string digits = ShrIntegerText(number);
     const auto isDigit = [&](size_t at) { return at < text.size() && ShrIsDigit(text[at]); };
@@ -43,7 +43,8 @@ bool hasNumber(std::u16string_view text, int number) {
     return false;
 }
 
-// The day that a spreadsheet counts, when the cell shows that: it may count from another day, or mean a number.
+// The date that a spreadsheet stores as a number of days. It counts only if the shown text agrees, because the
+// spreadsheet may count from another day, or the cell may hold a plain number.
 std::optional<std::u16string> dayIn(RFValueType type, const ShrHtmlCell& cell) {
     constexpr double kBeyondDays = 3e6;
     if (!cell.value || !rfIsDateTime(type) || type == RFValueType::time || !(std::fabs(*cell.value) < kBeyondDays))
@@ -59,7 +60,7 @@ std::optional<std::u16string> dayIn(RFValueType type, const ShrHtmlCell& cell) {
     return rfDateTimeText(type == RFValueType::date ? day : day.withTimeOf(time));
 }
 
-// What can be told of the value without the editor of the column.
+// The value of a cell, if it can be found without parsing the text as typed input.
 std::optional<std::u16string> plainValueIn(const RFColumnTable& table, int column, const ShrHtmlCell& cell) {
     const RFValueType type = table.columns[size_t(column)].type;
     const std::optional<std::u16string> day = dayIn(type, cell);
@@ -72,9 +73,9 @@ bool isBlock(RFInstance& instance, const RFCellBlock& block, RFPasteTarget targe
         return true;
     const bool hasColumns = block.width() > 1;
     const bool isText = rfIsText(instance.columns->columns[size_t(column)].type);
-    return target == RFPasteTarget::line // of a form takes an address as a whole
-               ? hasColumns || (block.height() > 1 && (!isText || rfIsList(instance)))
-               : hasColumns && rfIsGrid(instance.presentation) && !instance.columns->typed;
+    // In a form, an edit field takes several lines, such as an address, as one text.
+    return target == RFPasteTarget::line ? hasColumns || (block.height() > 1 && (!isText || rfIsList(instance)))
+                                         : hasColumns && rfIsGrid(instance.presentation) && !instance.columns->typed;
 }
 
 // Fills cells with a block, as often as it goes into them: all of them, or when a value is refused, none.
@@ -85,11 +86,12 @@ public:
         : m_report(*control.instance().report), m_instance(control.instance()), m_table(*m_instance.columns),
           m_block(block), m_work(work), m_patience(m_instance, work == Work::pasting ? u"Pasting" : u"Erasing") {}
 
-    // Below the last row of an area new ones are made, until it has so many. False when a value is refused, which is
-    // told, or when the user has ended it.
+    // Adds rows until an area has `leastHeight` rows. False when a value is refused, which is told to the user, or when
+    // the user has cancelled.
     bool run(const std::vector<RFSeenCells>& areas, size_t leastHeight, std::u16string_view refusal) {
         const RFCurrentItem start = rfCurrentItem(m_report);
-        const bool wasQuiet = std::exchange(m_instance.isQuiet, true); // one message tells all
+        // One message at the end replaces those for single items.
+        const bool wasQuiet = std::exchange(m_instance.isQuiet, true);
         m_instance.lastMessage.clear();
         RFUserChanges& changes = m_instance.states.of<RFUserChanges>();
         changes.beginBlock();
@@ -114,7 +116,7 @@ public:
     }
 
 private:
-    // By its id, for an accepted value may move it; and where it was before.
+    // A row by its id, because accepting a value may move it, with its former index to find it quickly.
     struct Row {
         int32_t id;
         int index;
@@ -137,7 +139,7 @@ private:
         return true;
     }
 
-    // False when the host has none.
+    // False when the host inserts no row.
     bool addRow(std::vector<Row>& rows) {
         const int row = m_report.InsertRow(0);
         m_instance.stopIfEnded();
@@ -173,9 +175,10 @@ private:
         return true;
     }
 
-    // Who types 12.05.45 sees what becomes of it. In a block nobody looks at each day, and it may be a birthday.
+    // Notes a date whose century was guessed, such as 12.05.45, if it lies far in the future. A user who types it sees
+    // the result, but not in a pasted block, and it may be a date of birth.
     void noteGuessedYear(const Row& row, int column, std::u16string_view text) {
-        constexpr int kYearsAhead = 5; // for which people have plans
+        constexpr int kYearsAhead = 5; // dates up to then are taken as plans
         const int index = m_table.primary.FindRowById(row.id, row.index);
         if (!m_guessedYear.empty() || index < 0 || !m_table.isColumn(column) ||
             !rfIsDateTime(m_table.columns[size_t(column)].type) || shrHasWholeYear(text))
@@ -200,7 +203,8 @@ private:
     std::u16string m_guessedYear;
 };
 
-// The cells from a corner on that are beside it. In a form others stand above and below.
+// The cells to the right of the corner and in the rows below. In a form, fields above or below the corner's own line do
+// not count.
 RFSeenCells cellsFrom(RFInstance& instance, int row, const RFGob& corner, size_t most) {
     const std::vector<RFObjectRef> all = rfFieldsAcross(instance, row);
     RFSeenCells cells;
@@ -226,7 +230,7 @@ std::vector<RFSeenCells> markedCells(RFInstance& instance) {
     return areas;
 }
 
-// Whatever is marked has the keys, also when nothing there can be typed into.
+// Marked cells can be pasted into and erased, even if the current item cannot be edited.
 bool mayFillCells(RFRowframeCtrl& control) {
     const RFInstance& instance = control.instance();
     return (rfCellAtHand(control) || !control.marks().cells.empty()) && !instance.isQueryMode &&
@@ -256,7 +260,7 @@ bool rfPasteCells(RFRowframeCtrl& control, const RFCellBlock& block, RFPasteTarg
     if (!corner)
         return true;
     RFSeenCells cells = cellsFrom(instance, row, *corner.get(), block.height());
-    // Of a card the next one is out of sight: nobody would see where the second line went.
+    // Cards that fill the window take one line only, because the next card is not visible.
     const bool isCard = !rfIsList(instance) && instance.view.firstRow == instance.view.lastRow;
     const size_t down = isCard ? 1 : control.buttonFor(RFButtonAction::appendRow) ? block.height() : cells.rows.size();
     if (block.width() > cells.fields.size() || block.height() > down) {

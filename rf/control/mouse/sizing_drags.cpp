@@ -34,7 +34,7 @@ bool growsWithRow(const RFGob& object) {
     return edit.control().isPlainText || edit.control().isChoice;
 }
 
-// They keep their distance from the end of the row.
+// Objects that grow with the row get an expression for their height, so that they keep the distance to its lower edge.
 void tieHeightsToRow(RFInstance& instance) {
     const RFBand& detail = *instance.report->detail;
     for (const auto& object : detail.objects) {
@@ -94,7 +94,7 @@ public:
 
     void begin(CVPoint) override {}
 
-    // The last frame that was allowed stays.
+    // Where the object must not go, the frame stays at the last allowed place.
     void track(CVPoint point) override {
         const RFGob* object = m_grip.object.object.get();
         if (!object)
@@ -135,7 +135,7 @@ public:
 private:
     int row() const { return std::max(0, m_grip.object.row); }
 
-    // In its band, were it dragged to that place of the view.
+    // The rectangle in its band for an object that is dragged to this place in the view.
     CVRect definedRect(const RFGob& object, const CVRect& dragged) const {
         const RFRowPass pass(*m_instance.columns);
         const CVRect rect = rfDefinedRect(m_instance, object, row()), &from = m_grip.rect;
@@ -143,7 +143,7 @@ private:
                 rect.right + dragged.right - from.right, rect.bottom + dragged.bottom - from.bottom};
     }
 
-    // What did not move keeps its number or its expression.
+    // A length that does not change keeps its expression.
     void shift(RFProperty& length, int pixels, RFAxis axis) const {
         if (pixels == 0)
             return;
@@ -155,7 +155,7 @@ private:
 
     static bool isLine(const RFGob& object) { return object.kind == RFObjectKind::line; }
 
-    // One end, or both.
+    // Moves one end of a line, or both.
     void apply(RFLineGob& line) const {
         const CVRect& from = m_grip.rect;
         const RFEdges& edges = m_grip.edges;

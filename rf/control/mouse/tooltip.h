@@ -18,7 +18,7 @@ struct RFTooltipLook {
     std::chrono::milliseconds delay{0}, duration{0};
 };
 
-// For a row counted from 0. Nothing when the object has none, or nothing to say.
+// For a row counted from 0. Nothing when the object has no tooltip, or an empty one.
 std::optional<RFTooltipLook> rfTooltipLook(RFInstance&, const RFGob&, int row);
 
 class RFTooltipWindow final : private CVWindowOwner {

@@ -52,7 +52,7 @@ RFCurrentItem targetItem(RFInstance& instance, int row, RFNavigation move, int a
     }
 }
 
-// The least move that shows a stretch. Of one that is too long the beginning wins.
+// The scroll position nearest to the present one that shows a range. If the range is too long, its beginning is shown.
 int32_t movedToShow(int32_t position, int32_t room, int32_t from, int32_t to) {
     return std::min(from, std::max(position, to - room));
 }
@@ -69,7 +69,7 @@ bool RFScrollService::reachRow(int row) {
     return row >= 0;
 }
 
-// In the line above or below, at the same place if the line is that long.
+// The row at the same place in the line above or below, or the last one of a shorter line.
 int RFScrollService::rowInNextLine(int row, int direction) const {
     const int across = std::max(1, m_instance.rowsPerDetail);
     if (across == 1 || m_instance.report->groups.empty())
@@ -123,7 +123,8 @@ int RFScrollService::targetRow(RFNavigation move, int argument) {
     }
 }
 
-// A row just below the view comes in from below; one further off, like the first of a page, goes to the top.
+// The scroll position that shows a row. A row just below the view comes to its lower edge. One that is further away, or
+// begins a page, comes to the top.
 int32_t RFScrollService::positionShowing(int row, RFNavigation move) const {
     const RFView& view = m_instance.view;
     const RFStrip strip(m_instance);
@@ -131,7 +132,7 @@ int32_t RFScrollService::positionShowing(int row, RFNavigation move) const {
     const int32_t top = rfInstanceRowPosition(m_instance, line), page = std::max(1, m_instance.pages.pageHeight);
     const bool turnsPage = move == RFNavigation::priorPage || move == RFNavigation::nextPage;
     if (isInsideRow()) {
-        if (turnsPage && top == view.limits.top) // there is no other row that way
+        if (turnsPage && top == view.limits.top) // there is no further row in this direction
             return view.scrollY;
         const int32_t last = std::max(top, lineEnd(line) - page);
         if (move == RFNavigation::lastItem || move == RFNavigation::priorPage)
@@ -142,9 +143,9 @@ int32_t RFScrollService::positionShowing(int row, RFNavigation move) const {
     }
     if (move == RFNavigation::firstItem)
         return top;
-    if (move == RFNavigation::priorPage) // of a row that is higher than the window the end comes first
+    if (move == RFNavigation::priorPage) // going back to a row that is higher than the window shows its end first
         return std::max(top, std::min(lineEnd(line) - page, view.scrollY));
-    // The total below the last row is wanted, too.
+    // At the end, the summary below the last row is shown, too.
     const bool isAtEnd = line + strip.rowsInLine(line) == m_instance.report->RowCount();
     if (isAtEnd && (move == RFNavigation::nextPage || move == RFNavigation::lastItem))
         return std::max(view.scrollY, std::min(top, view.limits.bottom));
@@ -175,15 +176,15 @@ void RFScrollService::showCurrentItem(RFNavigation move) {
     ScrollView(isSecond, x, y);
 }
 
-// Of a row that the window does not show as a whole, the item must be seen.
+// The scroll position that shows the item, in a row that is higher than the window.
 int32_t RFScrollService::positionShowing(const CVRect& item, int line, RFNavigation move, int32_t position) const {
     constexpr RFNavigation kToColumns[] = {RFNavigation::nextColumn, RFNavigation::firstColumn,
                                            RFNavigation::lastColumn, RFNavigation::rowStart,
                                            RFNavigation::column,     RFNavigation::stay};
     constexpr RFNavigation kPastItems[] = {RFNavigation::priorPage, RFNavigation::nextPage, RFNavigation::clickedRow};
     const int32_t rowTop = m_instance.columns->primary.layout(line).top, page = m_instance.pages.pageHeight;
-    // In forms nobody types into an item of a high card that is out of sight, nor where the edge of the window cuts its
-    // row.
+    // In forms, the current item must be visible before the user types, also on a card that is higher than the window,
+    // or in a row that its edge cuts.
     const bool mustBeSeen = rfFormHabits(m_instance).keysBringPlaceBack();
     const bool isOnHighCard = mustBeSeen && lineEnd(line) - rowTop > page && std::ranges::count(kPastItems, move) == 0;
     const bool isCut = mustBeSeen && move == RFNavigation::stay && !isPlaceSeen();
@@ -211,7 +212,7 @@ bool RFScrollService::acceptText() {
 
 bool RFScrollService::Navigate(RFNavigation move, int argument) {
     RFRowframe& report = *m_instance.report;
-    // Who hears of one move cannot start another.
+    // An event handler of the host cannot start a second move during the first.
     if (m_isNavigating || m_instance.units.isPrinting)
         return false;
     const RFRaisedFlag navigating(m_isNavigating);
@@ -222,9 +223,9 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
         const int row = report.RowCount() == 0 ? -1 : targetRow(move, argument);
         return row < 0 ? RFCurrentItem() : targetItem(m_instance, row, move, argument);
     };
-    // The way is found after the text is in its row: what is protected may depend on it.
+    // The typed text is accepted before the target is found, because it may change which items are protected.
     const bool isStep = isTab || move == RFNavigation::priorRow || move == RFNavigation::nextRow;
-    // In a form a value is done with when somebody tries to go on, whether or not there is anything to go to.
+    // In a form, trying to leave the item accepts its text, even if there is no other item to go to.
     const bool isDone = move != RFNavigation::stay && rfFormHabits(m_instance).goingOnAcceptsText();
     if (isStep || isDone || target() != rfCurrentItem(report)) {
         if (!acceptText())
@@ -236,7 +237,7 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
         return true;
     const bool isOut = isTab && !tabOn(move == RFNavigation::nextColumn ? 1 : -1, argument != 0);
     const RFCurrentItem item = target();
-    // Who finds nothing that way has not come to the item again: its text stays as the hand has left it.
+    // Without a target in this direction, the user has not arrived anew, and the item's text is not selected again.
     constexpr RFNavigation kNamed[] = {RFNavigation::row, RFNavigation::rowStart, RFNavigation::clickedRow,
                                        RFNavigation::column};
     if (isTab ? !isOut : item != rfCurrentItem(report) || std::ranges::count(kNamed, move) > 0) {
@@ -248,7 +249,7 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
     const bool isAtEnd = isStep && item.row == rfCurrentRow(report);
     if (item.row > 0 && move != RFNavigation::stay && m_instance.presentation != RFPresentation::crosstab)
         rfGoToItem(report, item);
-    if (rfCurrentRow(report) == item.row) // else the host kept the row
+    if (rfCurrentRow(report) == item.row) // otherwise the host has refused the new row
         showCurrentItem(move);
     chooseRow();
     return isAtEnd;

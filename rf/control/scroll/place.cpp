@@ -1,5 +1,5 @@
-// The place: the one record and item where the keys work. In a window with the habits of forms it is seen before
-// anything changes there, wherever the wheel and the bars have gone meanwhile.
+// The "place" is the current item, where keys work. In a window with the habits of forms, it is scrolled back into view
+// before anything changes there, if the wheel or a scroll bar has moved it away.
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/scroll/scroll_service.h"
@@ -14,12 +14,12 @@
 
 #include <algorithm>
 
-// As much of the item as people need to read what they type.
+// Whether enough of the current item is visible to read what is typed.
 bool RFScrollService::isPlaceSeen() const {
     constexpr int kLine = 12, kWord = 30;
     const int row = rfCurrentRow(*m_instance.report) - 1;
     if (row < 0 || !scrolls() || m_instance.units.isOnPaper() || rfShows3DView(m_instance) ||
-        rfTreeHasMarkedBranch(m_instance)) // only arrows work there, and they show it
+        rfTreeHasMarkedBranch(m_instance)) // only arrow keys work in a branch, and they scroll to it
         return true;
     const RFGob* object = currentObject();
     if (!object)
@@ -30,7 +30,7 @@ bool RFScrollService::isPlaceSeen() const {
     std::optional<CVRect> item = rfInstancePlaceOfObject(m_instance, row, *object, isInSecondPane());
     if (!item)
         return false;
-    item->bottom = std::max(item->bottom, item->top + 1); // nothing has no height
+    item->bottom = std::max(item->bottom, item->top + 1); // an empty item may have no height
     const CVRect seen =
         item->intersected(rfBandPlaces(m_instance).rows).intersected(rfPaneRect(m_instance, isInSecondPane()));
     return !seen.isEmpty() && seen.height() >= std::min(item->height(), kLine) &&
@@ -41,16 +41,17 @@ bool RFScrollService::bringPlaceBack() {
     UpdateScrollBars();
     if (!rfFormHabits(m_instance).keysBringPlaceBack())
         return false;
-    if (m_instance.units.isPreview) // its pages are only looked at
+    if (m_instance.units.isPreview) // a preview cannot be edited
         return true;
     if (isPlaceSeen())
         return false;
     RFRowframe& report = *m_instance.report;
-    rfSetCurrentItem(report, rfCurrentRow(report), rfCurrentColumn(report)); // one that is hidden now hands on
+    // If the item is hidden now, another one becomes current.
+    rfSetCurrentItem(report, rfCurrentRow(report), rfCurrentColumn(report));
     m_instance.stopIfEnded();
     showCurrentItem(RFNavigation::stay);
     m_instance.display->editorChanged();
-    return isPlaceSeen(); // a window that has no room for it hides nothing that could be shown
+    return isPlaceSeen(); // false when the window is too small to show the item
 }
 
 bool RFScrollService::showsOneRecord() const {
@@ -75,6 +76,6 @@ void RFScrollService::followView() {
     if (shown == current)
         return;
     Navigate(RFNavigation::clickedRow, shown + 1);
-    if (rfCurrentRow(*m_instance.report) != shown + 1) // its text is refused, or the host keeps it
+    if (rfCurrentRow(*m_instance.report) != shown + 1) // the typed text or the host has refused the change of row
         showCurrentItem(RFNavigation::stay);
 }

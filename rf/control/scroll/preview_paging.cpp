@@ -11,11 +11,12 @@ void RFScrollService::updatePreviewBars(RFPreview& preview) {
     const auto room = [&] { return m_window ? m_window->pictureSize() : preview.windowSize(); };
     preview.setWindowSize(room());
     preview.bringUpToDate();
-    if (!m_window) // nobody looks at a data store, but programs ask it for its pages
+    if (!m_window) // hosts ask a data store for its pages, so all rows must be measured
         rfLayoutOf(m_instance).measureAllRows();
     if (!scrolls())
         return;
-    // Two bars that only cover what the other one hides are none.
+    // No scroll bars if the sheet fits without them: each bar would only be needed because of the room that the other
+    // one takes.
     const CVSize whole = m_window->size(), canvas = preview.canvas().size;
     if (preview.sheetCount() == 1 && canvas.width <= whole.width && canvas.height <= whole.height)
         preview.setWindowSize(whole);
@@ -29,7 +30,7 @@ void RFScrollService::updatePreviewBars(RFPreview& preview) {
     }
 }
 
-// The last sheet is not the last one while rows are laid out, and fetched, as needed.
+// Lays out and fetches further rows until the sheet exists. False when the user cancels that.
 bool RFScrollService::reachSheet(RFPreview& preview, int sheet) {
     for (;;) {
         if (!preview.layOutSheet(sheet))

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Not for an expression, which may be part of that very work.
+// Not while rows are being processed: an expression may ask during the layout itself.
 void bringUpToDate(RFInstance& instance) {
     if (instance.columns->rows().isInPass())
         return;
@@ -32,7 +32,7 @@ const RFView& exactViewOf(const RFRowframe& report) {
     return report.instance.view;
 }
 
-// Counted from 1, as people do.
+// Counted from 1.
 template <auto Row>
 std::u16string rowOnPage(const RFRowframe& report) {
     return ShrIntegerText(std::min(viewOf(report).*Row + 1, report.instance.columns->primary.rowCount()));

@@ -5,5 +5,5 @@
 
 std::span<const RFAttribute> rfScrollAnswers();
 
-// A window lays its rows out only when somebody looks.
+// Lays the rows out if that is due, and measures all of them, for exact positions.
 void rfBringViewUpToDate(RFInstance&);

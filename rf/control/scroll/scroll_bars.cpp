@@ -18,7 +18,7 @@
 #include <utility>
 
 namespace {
-constexpr std::chrono::milliseconds kPause(10); // between two portions of work that can wait
+constexpr std::chrono::milliseconds kPause(10); // between two steps of measuring rows
 }
 
 RFScrollService::RFScrollService(RFInstance& instance, CVWindow* window, const uint32_t& style)
@@ -43,7 +43,7 @@ int32_t RFScrollService::paneWidth(bool isSecondPane) const {
     return isSecondPane ? std::max(0, view.width - view.splitX - rfSplitBarWidth()) : view.splitX;
 }
 
-// Grids have a closing line.
+// With one pixel for the last line of a grid.
 int32_t RFScrollService::contentWidth() const {
     return m_instance.units.toPixelsX(m_instance.contentWidth) + (rfIsGrid(m_instance.presentation) ? 1 : 0);
 }
@@ -79,7 +79,7 @@ void RFScrollService::layOut(int32_t width, int32_t height) {
     const int firstRow = m_instance.view.firstRow;
     report.SetViewSize(width, height);
     RFLayoutService& layout = rfLayoutOf(m_instance);
-    // Nobody looks at a data store, but programs ask it where its rows stand.
+    // Hosts ask a data store for exact positions of rows. A window may estimate those that are not in view.
     const auto placeRows = [&](RFStaleLayout reason) {
         m_window ? layout.placeRowsInWindow(reason) : layout.placeRows(reason);
     };
@@ -99,7 +99,8 @@ void RFScrollService::layOut(int32_t width, int32_t height) {
     layout.measureRowsInView();
 }
 
-// Two bars that only cover what the other one hides are none.
+// Whether the report fits into the window without scroll bars. Then there are none, although one bar could make the
+// other necessary.
 bool RFScrollService::fitsWithoutBars() const {
     const CVSize whole = m_window->size();
     const RFBandPlaces places = rfBandPlaces(m_instance);
@@ -113,7 +114,7 @@ void RFScrollService::limitAcross(bool isSecondPane, bool fits) {
     int32_t& limit = isSecondPane ? view.limits.secondX : view.limits.x;
     const bool isUnused = fits || (isSecondPane && view.splitX == 0);
     const int32_t before = std::exchange(limit, isUnused ? 0 : std::max(0, contentWidth() - paneWidth(isSecondPane)));
-    // Who reads from right to left begins at the right end, and stays as far from it as they went.
+    // Reports that are read from the right are scrolled by their distance from the right end, and begin there.
     const bool isFromRight = rfRunsFromRight(m_instance);
     if (hasStyle(RF_RIGHT_TO_LEFT) || isFromRight)
         position += limit - before;
@@ -189,9 +190,9 @@ void RFScrollService::updateViewBars() {
     rfInstanceComputeVisibleRows(m_instance);
 }
 
-// Whoever places the rows next starts it again.
+// Measures rows while the program is idle. It stops when the layout is due anyway; UpdateScrollBars starts it again.
 void RFScrollService::measureWhileIdle() {
-    constexpr std::chrono::milliseconds kPortion(15); // that nobody notices
+    constexpr std::chrono::milliseconds kPortion(15); // short enough not to be noticed
     if (m_instance.isLayoutStale || m_instance.isRetrieving || m_instance.units.isPrinting ||
         m_instance.columns->rows().isInPass())
         return;

@@ -1,4 +1,4 @@
-// Steps of bars, wheel, keys and hosts become positions.
+// Turns steps of scroll bars, wheel, keys and hosts into scroll positions.
 #include "platform/windows/window.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/render/grid/grid_scroll.h"
@@ -30,19 +30,19 @@ CVScrollStep pageStepFor(CVScrollStep step) {
 
 } // namespace
 
-// Within a row or sheet that is taller than the view.
+// A step of one line within a row or sheet that is taller than the view.
 int32_t RFScrollService::lineHeight(int32_t page) {
     constexpr int32_t kLow = 10;
     return page < kLow ? 1 : page / 5;
 }
 
-// In forms the text that the edge of the view cuts is seen whole on the next page.
+// In forms, pages overlap a little, so that a line of text that the edge of the view cuts is whole on the next page.
 int32_t RFScrollService::pageInRow(int32_t page) const {
     constexpr int32_t kLineOfText = 24;
     return rfFormHabits(m_instance).pagesOverlap() ? page - std::min(page / 4, kLineOfText) : page;
 }
 
-// The top of the first line that begins there or further down; the height itself when none does.
+// The top of the first line of rows that begins at `y` or below; `y` itself when there is none.
 int32_t RFScrollService::lineTopFrom(int32_t y) const {
     const RFStrip strip(m_instance);
     const int count = m_instance.columns->primary.rowCount();
@@ -191,7 +191,7 @@ void RFScrollService::VScroll(CVScrollStep step, int32_t position) {
         return scrollPreviewDown(*preview, step, position);
     const RFView& view = m_instance.view;
     int32_t y = isInsideRow() ? targetInsideRow(step, position) : targetAmongRows(step, position);
-    // Rows that are fetched as needed are needed now.
+    // At the end, further rows are fetched, if the retrieve brings them as needed.
     if (!isInsideRow() && y >= view.limits.bottom && m_instance.report->RetrieveMore(step == CVScrollStep::end) == 1) {
         UpdateScrollBars();
         y = targetAmongRows(step, position);
@@ -210,8 +210,8 @@ void RFScrollService::beginViewWith(int row) {
     scrollBy(rfInstanceRowPosition(m_instance, row) - m_instance.view.scrollY);
 }
 
-// Before a further line comes up: would that pass what was not seen where the notch began? Of a sheet in print preview
-// the end is seen before the next one comes, and the beginning of that.
+// Whether one notch of the wheel must stop here, because another line would skip a part of the report that was never in
+// view. In a print preview it stops at the end of a sheet and at the beginning of the next.
 bool RFScrollService::isNotchOver(CVScrollStep step, int32_t from, int sheet) const {
     if (const RFPreview* preview = rfPreviewOf(m_instance))
         return preview->sheet() != sheet || preview->isAtEdge(step == CVScrollStep::lineForward);
@@ -234,7 +234,7 @@ void RFScrollService::turnWheel(bool isBack, int lines) {
         leaveRow(isBack);
 }
 
-// The bar moves inside one row that is higher than the window; the wheel goes on to its neighbours.
+// When a row is higher than the window, the scroll bar moves only inside that row. The wheel goes on to the next one.
 void RFScrollService::leaveRow(bool isBack) {
     const int next = rowInNextLine(rfInstanceRowAtY(m_instance, m_instance.view.limits.top), isBack ? -1 : 1);
     if (!reachRow(next))
@@ -258,7 +258,7 @@ void RFScrollService::scrollToPixel(CVBar bar, int32_t position) {
     scroll(bar, CVScrollStep::position, position);
 }
 
-// Where every move of the view ends.
+// All scrolling ends here.
 void RFScrollService::ScrollView(bool isSecondPane, int32_t x, int32_t y) {
     RFView& view = m_instance.view;
     int32_t& scrollX = isSecondPane ? view.secondScrollX : view.scrollX;

@@ -1,7 +1,6 @@
 // Scrolls a report in its window: down by rows, across by pixels or grid columns, in one pane or two. Keeps
-// `instance.view`, the layout and the scroll bars in step, and the current item in sight.
-//
-// Whatever moves the view tells the host, who may destroy the report: RFInvalidObjectException leaves the call then.
+// `instance.view`, the layout and the scroll bars consistent, and scrolls to the current item. Whatever moves the view
+// tells the host, who may destroy the report: RFInvalidObjectException leaves the call then.
 #pragma once
 
 #include "platform/desktop/timer.h"
@@ -18,7 +17,7 @@ struct RFInstance;
 enum class RFNavigation {
     priorRow,
     nextRow,
-    priorColumn, // these two as the tab key goes: also to other objects, and on to other rows
+    priorColumn, // these two are the Tab key: they also go to other objects and other rows
     nextColumn,
     firstColumn,
     firstItem,
@@ -54,9 +53,10 @@ public:
     void scroll(CVBar bar, CVScrollStep step, int32_t position);
     void HScroll(bool isSecondPane, CVScrollStep step, int32_t position = 0);
     void VScroll(CVScrollStep step, int32_t position = 0);
-    void scrollBy(int32_t pixels); // down, wherever that ends
+    void scrollBy(int32_t pixels); // down, not necessarily to the top of a row
     void beginViewWith(int row);   // from 0; the current row stays
-    // One notch: so many lines, or a page when they are negative. It passes nothing that was not seen.
+    // One notch of the wheel scrolls by this number of lines, or by a page if it is negative. It never skips a part
+    // that was not in view.
     void turnWheel(bool isBack, int lines);
     // As hosts count: in print preview from the top of the sheet that is shown.
     void scrollToPixel(CVBar bar, int32_t position);
@@ -67,20 +67,21 @@ public:
     // Before users leave the current item. False when its text is refused, or it may not stay empty.
     bool acceptText();
     void showCurrentItem(RFNavigation move); // after that move
-    // Whoever has gone to an item has come to it anew, also when it is the same one.
+    // Counts how often the user has gone to an item, also to the same one again. The editor then selects its text.
     uint32_t arrivals() const { return m_arrivals; }
-    // People have gone to the current row, or clicked there: they have not just been put on it.
+    // Whether the user has gone to the current row or clicked there. Otherwise it is only the initial one.
     bool isRowChosen() const { return m_chosenRow == identityOfRow(); }
     void chooseRow() { m_chosenRow = identityOfRow(); }
 
     // The place (place.cpp)
     bool isPlaceSeen() const;
-    // Before a key, a button or a paste changes anything there. True when it was out of view, and behind a preview:
-    // then nothing else happens.
+    // Scrolls back to the current item before a key, a button or a paste changes it. True when it was out of view or
+    // behind a preview: then the action is dropped.
     bool bringPlaceBack();
-    bool isCard() const;         // keys go through its items, and only Tab and pages lead to another one
-    bool showsOneRecord() const; // a card that fills the window: the wheel and the bar lead to another one, too
-    void followView();           // after the wheel or the bar: the card that is seen is the one that is meant
+    bool isCard() const; // arrow keys go through the items of a record; Tab and the page keys lead to another record
+    // A record fills the window; the wheel and the scroll bar make another one current, too.
+    bool showsOneRecord() const;
+    void followView(); // after scrolling, makes the visible record the current one
 
     // The pane that shows the editor, and follows the current item.
     bool isInSecondPane() const;
@@ -88,12 +89,13 @@ public:
 
     // What has the focus: the column of the current item, or another object (tab_walk.cpp).
     RFGob* currentObject() const;
-    void beginAtFirstStop();                       // for a new window; nobody hears of it
+    void beginAtFirstStop();                       // for a new window, without events
     bool goToObject(const RFGob& object, int row); // from 0; false when the host kept the current item
-    void leaveItem();                              // nothing of its row has the focus then
+    void leaveItem();                              // then no item of the row has the focus
     void findFocusObject();                        // for a report whose tab stops are no columns
 
-    // While the thumb of a print preview is held, the window tells the page (preview_paging.cpp).
+    // While the thumb of the scroll bar is held in a print preview, the window shows the page number
+    // (preview_paging.cpp).
     void thumbHeld(CVBar bar, bool isHeld);
 
 private:
@@ -135,7 +137,7 @@ private:
 
     void updateViewBars();
     void updatePreviewBars(RFPreview& preview);
-    bool reachSheet(RFPreview& preview, int sheet); // false when the user gives it up, and stays where they are
+    bool reachSheet(RFPreview& preview, int sheet); // false when the user cancels it
     void scrollPreviewDown(RFPreview& preview, CVScrollStep step, int32_t position);
     void previewScrolled(RFPreview& preview, CVPoint before);
     void NavigatePreview(RFPreview& preview, RFNavigation move, int argument);

@@ -1,4 +1,4 @@
-// Where the tab key leads: through the stops of a line of rows, those of the bands around it, and on to the next line.
+// The order of the Tab key: the tab stops of a line of rows, those of headers and footers, then the next line.
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
@@ -26,7 +26,7 @@ public:
 
     bool goesThroughRows() const { return m_lastDetail >= 0; }
 
-    // Behind a stop of the line, or from the line's end without one. Null when nothing is left in it.
+    // The next tab stop after `from`, or the first one when `from` is no stop. Null at the end of the line.
     RFGob* next(int line, const RFGob* from, bool isNewLine) const {
         const auto known = std::ranges::find(m_stops, from);
         const ptrdiff_t end = m_direction > 0 ? -1 : std::ssize(m_stops);
@@ -52,7 +52,7 @@ private:
         return rfObjectTakesFocus(m_instance, object, row);
     }
 
-    // What stands before or behind the rows is reached from the first or the last one in view.
+    // Whether a stop can be reached from this line. Stops above or below the rows follow the first or last row in view.
     bool reaches(ptrdiff_t index, int line, bool isNewLine) const {
         const RFGob& object = *m_stops[size_t(index)];
         RFStrip strip(m_instance);
