@@ -6,7 +6,7 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
     const Items& items = record.items.empty() ? record.notes.saved : record.items;
     const RFRowPlace place = m_merged.find(own.number);
     const RFRowAccount& account = m_ledger.account(own.number);
-    if (account.isForOthers()) // nobody else saves it, whatever is said
+    if (account.isForOthers()) // it is saved here, so no answer can be meant
         return;
     std::optional<RFSentVersion> saved = m_ledger.version(own.number, place ? &place.row() : nullptr, own.version);
     if (!place && record.isDeleted() && account.isGone)
@@ -36,7 +36,8 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
         row.flags.set(RFRowFlag::modified, false);
 }
 
-// The report was closed meanwhile, say. What was changed here stays changed, and the rest was as it is.
+// The version that an answer is about, when this copy does not have it any more: the report was closed meanwhile, say.
+// Items that were changed here had the values that the answer brings, all others those that they have now.
 RFSentVersion RFAnswers::forgottenVersion(const RFRowPlace& place, const Items& items) const {
     RFSentVersion version{{.values = std::vector<RFValue>(items.size())}};
     for (int column = 1; column < int(items.size()); column++) {
@@ -71,14 +72,15 @@ void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, RFSent
     place.buffer->setOriginals(place.index, saved);
 }
 
-// An answer may bring what the database made of the row. What was changed since stays, and rests on what was known when
-// that was done.
+// Takes over what the database has filled in. What was changed here since stays, with the value as its original on
+// which that change rests.
 void RFAnswers::takeFilledIn(const RFRowPlace& place, const Items& items, RFSentVersion& saved) const {
     for (int column = 1; saved.exists() && column < m_merged.table.count(); column++) {
         if (!m_merged.travels(column))
             continue;
         RFValue& known = saved.values[size_t(column)];
-        const bool isNumber = m_merged.isNumbered(column) && place.now(column).isNull(); // it was to get another one
+        // The database was to number the row.
+        const bool isNumber = m_merged.isNumbered(column) && place.now(column).isNull();
         const bool isAsKnown = isNumber || rfIsSameValue(place.now(column), known);
         const bool wasGiven = place.row().isNew() || std::ranges::count(saved.given, column) > 0;
         if (!isAsKnown && !wasGiven && !place.row().hasOriginal(column)) // another answer has brought it
@@ -119,8 +121,8 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
     m_merged.putStatus(place, record, target, isNew);
 }
 
-// What was typed here stays, and the rest shows what others have made of it. A row that was to be deleted comes back:
-// who deletes it again has seen that.
+// What was typed here stays, and the other items show what somebody else has made of them. A row that was to be deleted
+// comes back, so that its user sees that before deleting it again.
 void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) {
     const RFRowPlace place = m_merged.find(own.number);
     const RFRowAccount& account = m_ledger.account(own.number);
@@ -157,7 +159,7 @@ void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) 
     m_merged.moveTo(place, isUnwanted ? m_merged.table.primary : *place.buffer);
 }
 
-// Columns in which the database has what was never here.
+// Columns in which the database has a value that this copy has neither had nor sent.
 std::set<int> RFAnswers::contestedBy(const Items& found, const RFRowPlace& place) const {
     const RFEarlierItems earlier = m_ledger.earlierItems(place.row());
     std::set<int> contested;

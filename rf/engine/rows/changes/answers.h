@@ -1,4 +1,5 @@
-// What the copy that saves our rows tells of them: that they are saved, or what it made of them when it could not.
+// Takes in what the copy that saves our rows tells of them: that they are saved, or what it made of them when it could
+// not.
 #pragma once
 
 #include "rf/engine/rows/changes/merged_rows.h"
@@ -11,9 +12,9 @@ public:
     void hear(const RFRowLabel& own, const RFRowRecord& record);
     // The row could not be saved, and was changed. That replaces what was done here meanwhile, but only once.
     void takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target);
-    // Nor was it saved when somebody else had changed it: the record tells what the database has.
+    // The row could not be saved, because somebody else had changed it. The record tells what the database has.
     void hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record);
-    // Older releases do not tell whether they have changed it.
+    // Whether the record has the row as it was sent. Older releases do not tell that they have changed it.
     bool isAsItWasSent(const RFRowLabel& own, const RFRowRecord& record) const;
 
 private:

@@ -73,7 +73,7 @@ void settleWritten(RFRowframe& report) {
         report.ResetUpdate(unsaved);
 }
 
-// The changes as they were read. Whatever is not sound ends them.
+// Reads the changes, up to the first that is damaged.
 RFChangeMessage readMessage(const std::vector<RFValueType>& types, const std::vector<bool>& blobs,
                             RF_MI_DATA_BLOB_ITER& stream) {
     RFChangeMessage message;
@@ -119,7 +119,7 @@ void rfBeginSending(RFRowframe& report) {
     rfKeepReceiptsOfCommitted(report.instance);
 }
 
-// Deletions that were told are done with, and so are the rows that were saved with them.
+// Deletions that were sent count as saved, and so do the rows that were saved with them.
 void rfFinishSending(RFRowframe& report) {
     const RFDataBuffer& deleted = report.instance.columns->deleted;
     for (int row = 0; row < deleted.rowCount(); row++)

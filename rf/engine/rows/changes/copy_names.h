@@ -8,7 +8,7 @@
 
 uint64_t rfNewCopyName();
 
-// What a row was at one time, wherever that is told.
+// One version of one row, by which every copy can name it.
 struct RFRowLabel {
     uint64_t copy = 0;   // 0 for one that does not tell its name
     int32_t number = 0;  // the row's id there
@@ -16,12 +16,13 @@ struct RFRowLabel {
     bool operator==(const RFRowLabel&) const = default;
 };
 
-// Who a copy was before.
+// An earlier name of a copy.
 struct RFFormerCopy {
     uint64_t copy = 0;
     int32_t lastNumber = 0; // rows up to this one are still here, by the same numbers; a retrieve leaves none
     int32_t message = 0;    // the last one that it sent
 };
 
-// Of a nested report, whose rows go when its parent retrieves: all that have gone so, for those that come later.
+// The earlier copies of a nested report. Its rows go with each retrieve of its parent, and those that come next go on
+// from these.
 using RFGoneCopies = std::shared_ptr<std::vector<RFFormerCopy>>;

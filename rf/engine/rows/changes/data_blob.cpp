@@ -4,7 +4,7 @@
 #include <bit>
 #include <cstring>
 
-// Ends a stream that has them: "RFZONES."
+// Stands at the end of a stream that has zones: "RFZONES."
 static constexpr uint64_t kZonesMark = 0x52465A4F4E45532E;
 
 void RF_MI_DATA_BLOB::write(uint64_t value, int bytes) {

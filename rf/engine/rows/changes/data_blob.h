@@ -18,14 +18,15 @@ public:
     void WriteDouble(double value);
     void writeDecimal(const RFDecimal& value);
     void writeDateTime(const RFDateTime& value); // its zone is kept apart, see takeWithZones
-    // With the number of its characters before it and a zero behind it, both counted.
+    // With its length before it and a zero behind it, which the length includes.
     void WriteText(std::u16string_view value);
     void WriteBytes(std::span<const std::byte> bytes) { m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end()); }
 
     void append(RF_MI_DATA_BLOB&& other);
 
     std::vector<std::byte> takeBytes() { return std::move(m_bytes); }
-    // With the zones of all times behind them, where older releases do not look. Without any, nothing is there.
+    // With the zones of all times behind the bytes, where older releases do not look. When no time has a zone, nothing
+    // is added.
     std::vector<std::byte> takeWithZones();
 
 private:

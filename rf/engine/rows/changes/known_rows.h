@@ -13,7 +13,7 @@ public:
 
     void beginAnew(bool areRetrieved) { *this = {}, m_areRetrieved = areRetrieved; }
     bool areRetrieved() const { return m_areRetrieved; }
-    // A user had enough of them before the last one came.
+    // The user ended the retrieve before the last row came.
     void noteEnded() { m_areEnded = true; }
     bool areEnded() const { return m_areEnded; }
     bool has(RFColumnTable&, const StoredValues&);

@@ -74,7 +74,8 @@ void RFRowLedger::keepReceipt(const RFRow& row, const RFRowVersion* earlier) {
     const std::optional<RFReceipts::Receipt> known = origin->isNew ? receipts.find(place, first) : std::nullopt;
     receipt.isNew = !receipt.isDeletion && origin->isNew && !(known && known->isNew);
     receipt.written.resize(m_store.columns().size());
-    // What somebody has changed here since is news for the sender, but for the way to the row.
+    // The receipt has the sender's own values. What somebody has changed here since is news for the sender, except in
+    // the columns by which the row is found.
     const RFColumnTable& table = *m_store.reports().front();
     const bool isAsItCame = !earlier && row.changes == origin->changes;
     for (int column = 1; column < int(receipt.written.size()) && !receipt.isDeletion; column++) {
@@ -110,7 +111,7 @@ void RFRowLedger::deletionIsSaved(const RFRow& row) {
             key.emplace_back(row.original(column).view(m_store.columns()[size_t(column)]));
         deletions.emplace_back(account.origin->label, rfKeyDigest(key));
     }
-    account.isGone = !account.isForOthers(); // for those the list says it
+    account.isGone = !account.isForOthers(); // of those `deletions` tells
 }
 
 void RFRowLedger::rowLeaves(const RFRow& row) {
@@ -168,7 +169,7 @@ void RFRowLedger::note(const RFRow& row, RFRowStanding standing) {
     else if (standing != RFRowStanding::sent || !known.has(RFRowStanding::taken))
         known.set(standing);
     m_hasSentChanges |= standing == RFRowStanding::sent;
-    // Once a row was sent, be it unchanged, a retrieve begins a new life.
+    // Once a row was sent, even unchanged, the next retrieve begins with higher versions.
     m_lastVersion = std::max(m_lastVersion, row.changes + (standing == RFRowStanding::sent));
 }
 

@@ -71,7 +71,7 @@ struct RFRowOrigin {
     int32_t changes = 0; // how often it had changed here by then
     Way way = Way::taken;
     uint64_t firstCopy = 0; // that had the row, by the same number
-    bool isNew = false;     // for whom it came from, or it is to be inserted again
+    bool isNew = false;     // for the copy that it came from; or it is to be inserted again
 };
 
 struct RFRowAccount {
@@ -84,23 +84,24 @@ struct RFRowAccount {
     int32_t requested = RFRow::kNever;           // the last version that was sent to be saved, and not as a backup
     int32_t answered = RFRow::kNever;            // the last version that is saved, or was refused
     int32_t replaced = RFRow::kNever;            // the last version in whose place the saving copy put its own
-    int32_t refused = RFRow::kNever;             // as it was when it turned out that others had changed it
-    std::set<int> contested;                     // columns that they had changed, too, and nobody has set again since
+    // The version in which it was refused, because others had changed the row.
+    int32_t refused = RFRow::kNever;
+    std::set<int> contested; // columns that they had changed, too, and nobody has set again since
     // It was sent before, and nobody has answered: the database is asked what it has of the row.
     bool mayBeSaved = false;
     // Of a new row: the highest number that its copy knew when others were first told of it. If the database has the
     // row, it has a higher one.
     std::string newestNumber;
-    // No other process should have got it. But the same bytes may come twice.
+    // As far as anybody knows no other process has got the row. But the same message may come twice.
     bool isUnseen = false;
     // It came with a full state, and may be any row of the table that has its key.
     bool mayBeAny = false;
-    // Where a transaction that is not over has the row: as it was written there, once others want it otherwise.
+    // The row as an open transaction has written it. It is kept once the sender wants other values.
     std::optional<RFRowVersion> written;
     std::vector<int32_t> deletions; // versions in which the other copy was to delete the row
 
     bool awaitsAnswer() const { return requested > answered; }
-    // Somebody who got a full state may have inserted the row, and nobody has told yet.
+    // The row is deleted here, but somebody who got a full state may have inserted it.
     bool isToDelete() const { return isGone && mayBeSaved; }
     bool isForOthers() const { return origin && origin->way == RFRowOrigin::Way::taken; }
     // It came with a full state as new and deleted. If it was inserted meanwhile, only that copy hears of it.
@@ -136,18 +137,18 @@ public:
     int32_t nextMessage() { return ++m_message; }
     void goOnFrom(std::vector<RFFormerCopy> copies) { m_former = std::move(copies); }
     void goOnFrom(RFGoneCopies copies) { m_gone = std::move(copies); }
-    // The row that another copy calls so, when it speaks of one of ours. 0 for one that is gone.
+    // The number of a row here that another copy names. 0 when that row is gone, nothing when it is none of this copy.
     std::optional<int32_t> ownNumber(const RFRowLabel&);
     uint64_t lastSender = 0;    // whose changes came last: it waits for an answer
     bool hearsRefusals = false; // unlike older releases
-    bool saves = false;         // itself, what others have sent: it does not hand that on
-    bool isSaveRefused = false; // the last one: what others sent for it is in the way of the next
-    uint64_t savedBy = 0;       // the process that answered last, or handed out the rows
+    bool saves = false;         // this copy saves what others have sent, and does not hand it on
+    // The last save failed, and rows that others had sent for it would make the next one fail, too.
+    bool isSaveRefused = false;
+    uint64_t savedBy = 0; // the process that answered last, or handed out the rows
 
-    // What the last sender hears of rows that may be none here any more. Those that are deleted for it, with their keys
-    // as digests.
+    // Deleted rows of which the last sender is to hear, with their keys as digests. They may be gone here.
     std::vector<std::pair<RFRowLabel, std::string>> deletions;
-    // And those that somebody else had changed before they could be saved.
+    // A row that could not be saved for its sender, because somebody else had changed it.
     struct Refusal {
         int32_t version = 0;
         RFRowVersion found; // in the database, unless the row was deleted there
@@ -155,7 +156,7 @@ public:
     void refuse(const RFRowLabel&, RFRowVersion found);
     const Refusal* refusal(const RFRowLabel&) const;
     const std::map<int32_t, Refusal>& refusals(uint64_t copy) const; // by number
-    // What its next message does not name any more it has heard of, or given up.
+    // Forgets rows that the copy's next message does not name: it has heard of them, or given them up.
     void forgetRefusals(uint64_t copy, const std::map<int32_t, bool>& named);
 
     // What travels.

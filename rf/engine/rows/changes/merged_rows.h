@@ -19,15 +19,16 @@ public:
     explicit RFMergedRows(RFColumnTable& table);
 
     RFRowPlace find(int32_t id) const;                    // none for a row that is gone, or about to go
-    RFRowPlace add(RFDataBuffer& buffer, int32_t id = 0); // that of a row that was here before
+    RFRowPlace add(RFDataBuffer& buffer, int32_t id = 0); // the id of a row that was here before
     void moveTo(const RFRowPlace& place, RFDataBuffer& target);
     void remove(const RFRowPlace& place);
-    void finish(); // rows move and go
+    void finish(); // moves and removes the rows
 
-    // An item of a new row, and of one that the database has: what differs from that is changed.
+    // Set an item: of a new row, or of one that the database has. There it counts as changed when it differs from
+    // `stored`.
     void putNewItem(const RFRowPlace& place, int column, const RFItemRecord& item) const;
     void putItem(const RFRowPlace& place, int column, const RFValue& value, const RFValue& stored) const;
-    // After its items: the row stands where it does for the sender.
+    // To be called after the row's items are set. The row gets the status and the buffer that it has at the sender.
     void putStatus(const RFRowPlace& place, const RFRowRecord& record, RFDataBuffer& target, bool isNew);
 
     bool travels(int column) const { return rfTravels(rows.columns()[size_t(column)]); }

@@ -19,11 +19,11 @@
 class RFColumnTable;
 
 std::string rfKeyDigest(const std::vector<RFValue>& key); // the same everywhere
-// Whoever knows the name of a copy can ask for its rows. Answers may come to other users, too: they call it by this,
-// and only the copy itself, and who knows it already, can tell who is meant.
+// Stands for a copy's name in answers, which other users may get as well. The name itself stays secret: whoever knows
+// it can ask for the rows of the copy.
 uint64_t rfCopyDigest(uint64_t name);
 
-// Of what may be asked for later, the newest ones.
+// A map that keeps only the newest entries.
 template <typename Key, typename Value, size_t kMost>
 class RFNewest {
 public:
@@ -74,15 +74,17 @@ public:
     };
     void keep(const std::u16string& place, const RFRowLabel& first, const Receipt& receipt);
     std::optional<Receipt> find(const std::u16string& place, const RFRowLabel& first) const;
-    // By another process of this user, or into what may be the same database by another way to log in.
+    // Whether another process of this user has inserted the row, or this one by another login, which may lead to the
+    // same database.
     bool isInsertedElsewhere(const std::u16string& place, const RFRowLabel& first) const;
 
     // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.
     bool isLate(const std::u16string& place, uint64_t copy, int32_t message) const;
-    // By their numbers the rows that it names, and whether they were sent before, to whoever. What it does not name any
-    // more the sender has heard of, or given up.
+    // Notes a message. `rows` has the numbers of the rows that it names, and whether each was sent before, to anybody.
+    // Of rows that are no longer named the sender has heard, or has given them up.
     void begin(const std::u16string& place, uint64_t copy, int32_t message, const std::map<int32_t, bool>& rows);
-    // Somebody else goes on for the copy, which may still send newer ones.
+    // The copy goes on under another name. Its messages up to the last one are late from now on; newer ones may still
+    // come.
     void end(const std::u16string& place, uint64_t copy, int32_t lastMessage);
     // Each message that named the row has come here: nobody else can have inserted it.
     bool hasFollowed(const std::u16string& place, const RFRowLabel& row) const;

@@ -29,7 +29,7 @@ public:
     bool run() {
         if (m_sender.name == 0)
             nameSender();
-        const bool isOwn = m_sender.name == m_ledger.name(); // this copy has them, and nobody saves them here for it
+        const bool isOwn = m_sender.name == m_ledger.name(); // this copy has sent them itself
         if (isOwn || m_receipts.isLate(m_database, m_sender.name, m_sender.message))
             return true;
         begin();
@@ -69,7 +69,7 @@ private:
         m_isUnnamed = true;
     }
 
-    // What the message does not name any more its sender has heard of, or given up.
+    // Rows that the message no longer names are forgotten: the sender has heard of them, or given them up.
     void begin() {
         std::map<int32_t, bool> named;
         for (const auto& [kind, record] : m_message.changes)
@@ -88,7 +88,7 @@ private:
             return {m_ledger.nameOfLife(RFRowLedger::lifeOf(record.changes)), record.id, record.changes};
         return {m_sender.name, record.notes.number, record.notes.version};
     }
-    // The same row, as its copy was called before.
+    // The row by all its names: its copy may have had other names before.
     std::vector<Label> namesOf(const Label& label) const {
         std::vector<Label> names = {label};
         for (const RFFormerCopy& former : std::views::reverse(m_sender.formerCopies))
@@ -110,7 +110,7 @@ private:
         const std::optional<int32_t> number = told ? m_ledger.ownNumber(*told) : std::nullopt;
         if (!number)
             return std::nullopt;
-        // Whoever this copy was before may have gone on, too.
+        // Another copy may have gone on under a former name of this one. Its later versions are unknown here.
         const std::optional<RFRowOrigin>& origin = m_ledger.account(*number).origin;
         const bool isKnown = told->copy == m_ledger.name() || (origin && told->version <= origin->changes);
         return Label{m_ledger.name(), isKnown ? *number : 0, told->version};
@@ -151,7 +151,8 @@ private:
             m_ledger.savedBy = m_sender.process;
     }
 
-    // Rows that are saved are the sender's affair. But what is deleted in the database need not be deleted here.
+    // Nothing is to be done for rows that the sender has saved. But a row that was deleted in the database need not be
+    // deleted again from here.
     void hearOfOthers(const RFRowRecord& record) {
         if (!record.isDeleted() || record.notes.key.empty())
             return;
@@ -162,7 +163,7 @@ private:
         }
     }
 
-    // What the sender wants the row to be in the database.
+    // Takes a changed row of the sender, which is to be saved here.
     void take(RFRowRecord& record) {
         const Label label = labelOf(record);
         Place place = findTaken(label);
@@ -198,7 +199,7 @@ private:
         if (isMade)
             place = m_merged.add(*m_target);
         write(place, origin, record, isNew, isMade);
-        if (isMade && isGone) // it is back, and will be another row of the database
+        if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
         RFRowAccount& account = m_ledger.openAccount(place.row().id);
         account.earlier = record.notes.earlier;
@@ -212,7 +213,7 @@ private:
             tellAgain(place);
     }
 
-    // The answer got lost, or went to whoever the sender was before.
+    // Whether the row was saved already. The answer got lost, or went to the sender under a former name.
     bool isSaved(const RFReceipts::Receipt& receipt, const Label& label, const RFRowRecord& record) const {
         const auto hasJustThat = [&](const Label& name) {
             const auto version = receipt.versions.find(name.copy);
@@ -229,7 +230,8 @@ private:
         place.row().flags = RFRowFlag::written;
     }
 
-    // Its sender does not know yet that the database has the row: what was written there counts as known.
+    // Makes a stored row of one that is new for its sender, who does not know yet that the database has it. What was
+    // written there counts as its original values.
     void becomeStored(RFRowRecord& record, const std::vector<RFValue>& written) const {
         for (int column = 1; column < int(record.items.size()); column++) {
             RFItemRecord& item = record.items[size_t(column)];
@@ -245,7 +247,8 @@ private:
         record.flags.set(RFRowFlag::modified);
     }
 
-    // A row that was deleted and came back has got another one.
+    // Whether the sender knows the number that the database gave the row. A row that was deleted and inserted again has
+    // another one.
     bool knowsNumberOf(const std::vector<RFValue>& written, const RFRowRecord& record) const {
         for (int column = 1; column < int(record.items.size()); column++)
             if (m_merged.isNumbered(column) &&
@@ -270,7 +273,7 @@ private:
     }
 
     // Somebody else had changed the row when it was to be saved, and its sender has not heard of it, or not corrected
-    // it since. It stays there, and the others need not wait.
+    // it since. The row stays changed at its sender, and the others are saved without it.
     bool isRefused(const Label& label, const RFRowRecord& record, const Place& place) {
         bool isUncorrected = record.notes.isRefused;
         std::optional<RFRowLedger::Refusal> refusal;
@@ -293,7 +296,8 @@ private:
         } else if (isPending) { // our row is as old as the sender's
             place.buffer->setOriginals(place.index, refusal->found);
             place.buffer->restoreRow(place.index);
-            m_ledger.openAccount(place.row().id).origin.reset(); // what was taken is gone, be it the same version
+            // Or the same version would count as taken when it comes again.
+            m_ledger.openAccount(place.row().id).origin.reset();
             if (isUncorrected)
                 giveBack(place);
         }
@@ -317,7 +321,7 @@ private:
         }
         return {};
     }
-    // Nobody has touched it here since.
+    // Whether the row was taken in this version before, and was not changed here since.
     bool isAsItCame(const Place& place, const Label& label) {
         const std::optional<RFRowOrigin>& origin = m_ledger.account(place.row().id).origin;
         if (!origin || origin->label != label || origin->changes != place.row().changes)
@@ -398,13 +402,14 @@ private:
                    return earlier.first == column && rfIsSameValue(earlier.second, value);
                });
     }
-    // By the database: the sender does not know the value, and has not touched it. It may not even have the column.
+    // Whether the database fills in the item: the sender does not know the value, and has not touched it. It may not
+    // even have the column.
     bool isFilledIn(const RFRowRecord& record, int column) const {
         const RFItemRecord& item = record.items[size_t(column)];
         return item.value.type() == RFValueType::none ||
                (item.value.isNull() && (m_merged.isNumbered(column) || (record.isNew() && !item.original)));
     }
-    // What was wanted of the row before makes way, but for what a transaction has of it.
+    // Takes back earlier changes of the row, to make way for the new ones. What an open transaction has written stays.
     void restore(const Place& place) const {
         RFRow& row = place.row();
         if (!m_rows.written.has(row.id)) {
@@ -425,7 +430,7 @@ private:
     void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade) {
         RFRow& row = place.row();
         const std::optional<RFRowOrigin> before = m_ledger.account(row.id).origin;
-        // What differs from the sender's row then, the database has made of it when it was saved.
+        // What differs from the sender's row then was filled in by the database when the row was saved.
         const bool isAsItWasSaved = before && before->label.copy == origin.label.copy &&
                                     before->label.number == origin.label.number && before->way == Way::taken &&
                                     before->changes == row.changes && !row.isUnsaved();
@@ -461,7 +466,7 @@ private:
         const RFValue ours = place.stored(column);
         if (isFilledIn(record, column))
             return;
-        // The key led here, and nobody may give the row another one by saying that it has that already.
+        // The row was found by its key. Nobody may change that key by saying that the row has another one already.
         const bool isKey = rfIsKey(m_table.columns[size_t(column)]);
         if (item.original)
             return m_merged.putItem(place, column, item.value,
@@ -533,8 +538,8 @@ private:
         ShrNoteReason(why + (name.empty() ? u"" : u": ") + name + items + (items.empty() ? u"." : u")."), kind);
     }
 
-    // Rows of the sender that it does not name any more. Those of others that could not be saved are sent again by
-    // them, and would only fail this save, too.
+    // Takes back rows of the sender that its message no longer names. After a save that failed also those of others:
+    // they send them again, and their rows would only make this save fail, too.
     void undoGivenUp() {
         std::set<uint64_t> names = {m_sender.name};
         for (const RFFormerCopy& former : m_sender.formerCopies)

@@ -20,13 +20,13 @@ struct RFChangeMessage {
     };
     std::vector<Change> changes;
     RFChangeSender sender;
-    bool isSound = false; // to its end
+    bool isSound = false; // it was read to its end
 };
 
 // False when something cannot be placed: the reason names the row. The others are taken.
 bool rfTableTakeChanges(RFColumnTable& table, RFChangeMessage& message);
 
-// Around all of that, in whatever form changes travel (change_blob.cpp, rf/json/).
+// Take and send changes, in whatever form they travel (change_blob.cpp, rf/json/).
 bool rfTakeChanges(RFRowframe& report, RFChangeMessage message);
 void rfBeginSending(RFRowframe& report);  // only what is committed counts as saved
 void rfFinishSending(RFRowframe& report); // after all rows were told

@@ -44,7 +44,8 @@ void writeOriginal(RF_MI_DATA_BLOB& stream, const std::optional<RFValue>& origin
         writeValue(stream, *original);
 }
 
-// Its length stands there twice: counting the second, and then with its lowest byte first. It has no original.
+// The length stands there twice: first counting the second one as well, then with its lowest byte first. A blob has no
+// original value.
 void writeBlob(RF_MI_DATA_BLOB& stream, const std::optional<std::string>& bytes) {
     writeMark(stream, bytes ? Mark::value : Mark::null);
     if (!bytes)
@@ -74,7 +75,7 @@ std::optional<std::string> readBlob(RF_MI_DATA_BLOB_ITER& stream) {
     return bytes;
 }
 
-// A date or time that no calendar and no clock knows.
+// False for a date or time that no calendar and no clock knows.
 bool isSound(const RFDateTime& value) {
     bool dateIsSound =
         !value.hasDate() || RFDateTime::checkedDate(value.year(), value.month + 1, value.day).has_value();
@@ -136,7 +137,7 @@ RFItemRecord readItem(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
     return item;
 }
 
-// Of rows or versions, which are counted on here.
+// A number of a row or version. It is limited, because others are counted on from it.
 int32_t readCount(RF_MI_DATA_BLOB_ITER& stream) {
     return std::clamp(stream.ReadInt32(), RFRow::kNever, RFRowStore::kHighestRestoredId);
 }

@@ -13,11 +13,11 @@ struct RFItemRecord {
     const RFValue& stored() const { return original ? *original : value; }
 };
 
-// What older releases pass over: they guess who a row is from its number alone.
+// What is told of a row besides its values. Older releases pass over it: they find a row by its number alone.
 struct RFRowNotes {
     int32_t number = 0, version = 0;       // for the copy that tells of it; 0 when it has no such row
     std::optional<RFRowLabel> origin = {}; // for the one that it came from
-    bool isEdited = false;                 // since then, or by the copy that tells of it alone
+    bool isEdited = false;                 // since it came from there, or it came from no other copy
     bool wasSent = false;                  // to be saved, and nobody has answered
     bool wasInState = false;               // as it is now: in a backup, or to be saved
     bool isRefused = false;                // others had changed it; nobody has corrected it since

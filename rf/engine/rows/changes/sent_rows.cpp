@@ -101,7 +101,7 @@ std::vector<RFRowRecord> newsOfGoneRows(RFColumnTable& table, RFBufferKind kind)
     return records;
 }
 
-// The clocks of whoever gets the row may show other times.
+// Adds the zones to all times: whoever gets the row may be in another zone.
 void tellZones(const RFColumnTable& table, RFRowRecord& record) {
     const auto tell = [&](int column, RFValue& value) { value = table.forOthers(column, value); };
     for (const int column : table.rows().moments) {

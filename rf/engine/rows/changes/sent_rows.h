@@ -5,20 +5,21 @@
 
 #include <functional>
 
-// Rows that this copy has saved without being asked, while they are still marked as changed.
+// How to send rows that this copy has saved without being asked, while they are still marked as changed.
 enum class RFOwnSaves { areSaved, areChanges };
 
 // Calls for each row of a buffer that the other copy must hear of, which counts as sent then. Changed ones are told as
 // they are now, with what that copy takes for stored; those that were saved for it by their number and version there.
 void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSaves,
                       const std::function<void(const RFRowRecord&)>& send);
-// As a byte stream, behind their number, which is the answer. What older releases pass over goes to the notes.
+// Writes these rows into the stream, with their number before them, and gives that number. What older releases pass
+// over goes to the notes.
 int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream, RF_MI_DATA_BLOB& notes);
 
 // Rows of the last sender that somebody else had changed before they could be saved: what the database has.
 std::vector<RFRowRecord> rfRefusalsOf(RFColumnTable& table);
 
-// Has a new row remember what its copy knew when others were first told of it.
+// Notes for a new row the highest number that its copy knew when others were first told of the row.
 class RFNewestNumber {
 public:
     explicit RFNewestNumber(RFColumnTable& table) : m_table(table) {}

@@ -47,7 +47,7 @@ public:
 
     const Save* find(const Target&, const ShrDbKeptPiece&) const;
     Save& saveFor(const Target&, const ShrDbKeptPiece&);
-    // Those that have ended so, of one target or of all.
+    // Takes out the saves whose transaction has ended in this way, of one target or of all.
     std::vector<Save> takeEnded(ShrDbPieceOfWork::End, const Target* of = nullptr);
 
 private:

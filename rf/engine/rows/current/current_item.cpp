@@ -85,7 +85,8 @@ RFAnnouncedItem identityOf(const RFRowframe& report) {
                     : RFAnnouncedItem{table.rows().life(), table.primary.row(row - 1).id, rfCurrentColumn(report)};
 }
 
-// Where its record stands now, or its heir. Nothing when there are other rows altogether.
+// The index of the current record after the rows have changed, or of the one that takes its place. Nothing when there
+// are other rows altogether.
 std::optional<int> currentRowAfter(const RFColumnTable& table, const RFRowsEvent& event) {
     if (table.currentRow < 0 || table.announced.life != table.rows().life())
         return std::nullopt;
@@ -292,7 +293,8 @@ int rfSelectRow(RFRowframe& report, int row, bool isSelected) {
     bool isChanged = false;
     for (int index = std::max(row, 1) - 1; index < end; ++index)
         isChanged |= std::exchange(rows.layout(index).isSelected, isSelected) != isSelected;
-    // What a filter hides comes back as it left: nobody could see that it is still selected.
+    // Rows that a filter hides lose their selection, too. They would come back selected, and nobody could have seen
+    // that.
     const RFDataBuffer& hidden = instance.columns->filtered;
     for (int index = 0; row <= 0 && !isSelected && index < hidden.rowCount(); ++index)
         if (hidden.isSelected(index))

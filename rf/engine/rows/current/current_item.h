@@ -32,9 +32,10 @@ int rfGoToItem(RFRowframe&, RFCurrentItem);
 // After the tab order changed: the current column is one that the tab key stops at, if there is any.
 void rfKeepToTabStops(RFRowframe&);
 
-// After the rows changed, the current item goes where its record stands. Nobody is asked, and no event is raised ...
+// After the rows changed, the current item goes where its record stands. The host is not asked, and hears of it by
+// rfAnnounceCurrentItem.
 void rfFollowRows(RFRowframe&, const RFRowsEvent&);
-// ... until here, if the host has not heard of that item yet.
+// Raises the events of a new current item, unless the host has heard of it already.
 void rfAnnounceCurrentItem(RFRowframe&, bool isOtherObject = false);
 // After the rows were put in order: each report that shows them begins with the first one again, unless its host keeps
 // the record that it is at.

@@ -25,7 +25,7 @@ RFValue exampleFor(const RFColumnDef& column) {
     return RFValue::parse(isWhole(column) ? u"12" : u"1234.5", column.type).value_or(RFValue());
 }
 
-// "31.6.2026": on the 28th it would be a day.
+// Whether a month has no such day, as in "31.6.2026": with the 28th the text is a date.
 bool isMissingInItsMonth(RFInstance& instance, int row, const RFColumnGob& column, std::u16string_view typed) {
     for (const std::u16string_view last : {u"29", u"30", u"31"}) {
         const size_t at = typed.find(last);
@@ -58,7 +58,7 @@ std::u16string faultOf(RFInstance& instance, int row, const RFColumnGob& column,
                        : rfFormatMessage(u"It has more than %d digits behind the decimal sign. ", {digits});
 }
 
-// Digits have a place everywhere.
+// An example for a mask of texts. It is made of digits, which fit into every place of a mask.
 std::u16string hintOfTextMask(RFInstance& instance, int row, const RFColumnGob& column) {
     const auto mask = rfMaskOfItem(instance, row, column);
     if (!mask)

@@ -53,7 +53,8 @@ bool readsTypedText(const RFExprNode& rule, bool asDate) {
     });
 }
 
-// "date(gettext()) <= today()" is never true of an emptied item, but does not mean it.
+// A rule like "date(gettext()) <= today()" is about dates alone. It is never true of an emptied item, but is not meant
+// for one.
 bool isAboutDates(const RFPropertyExpr& rule) {
     return rule.tree && readsTypedText(*rule.tree, true) && !readsTypedText(*rule.tree, false);
 }
@@ -90,8 +91,8 @@ public:
 private:
     bool accept(const RFColumnGob& object) {
         const bool isRequired = rfRefusesNull(object, definition().values);
-        // Passing over a box that was never ticked is no answer yet. In a form nothing is: saving asks for what is
-        // missing.
+        // A check box that was never ticked may be passed over. In a window with the habits of forms every missing
+        // value may wait: saving asks for it.
         if (!m_table.typed)
             return !isRequired || object.edit.control().isChoice || !item().isNull() ||
                    (rfFormHabits(m_instance).missingValuesMayWait() && !m_isForSaving) ||
@@ -133,7 +134,8 @@ private:
 
     const RFColumnDef& definition() const { return m_table.columns[size_t(m_column)]; }
     RFValueView item() const { return m_table.primary.item(m_row - 1, m_column); }
-    // Rows may have come and gone in an event. The text goes with its own as long as it is still typed there.
+    // Whether the item is gone: rows may have come and gone in an event. As long as the text is still typed in its row,
+    // that row is followed.
     bool isGone() {
         if (m_table.rowChanges != m_rowChanges && m_typed && m_table.typed == m_typed &&
             rfCurrentColumn(m_report) == m_column) {
@@ -151,7 +153,8 @@ private:
         return rfIsText(value.type()) ? value.view().text == item().text : rfCompareValues(value, item()) == 0;
     }
 
-    // An empty text and none look alike, and only none is no value to a unique index.
+    // An empty text and null look alike, but an empty text is a value to a unique index. So an emptied item becomes
+    // null.
     bool isEmptiedToNull(const RFColumnGob& object) const {
         return rfFormHabits(m_instance).emptiedTextsAreNull() && definition().type == RFValueType::string &&
                (object.edit.control().isPlainText || object.edit.control().hasMask) &&
@@ -229,8 +232,8 @@ private:
         return object.edit.has(RFEditOption::validateCode) && isUnlisted(object, value);
     }
 
-    // Written where only words count, or left in a mask that offers others. What the item had from the beginning may
-    // come back.
+    // Whether a code was typed where people choose by words, or the text is no entry of a mask that has a code table.
+    // The value that the item had at first is always accepted.
     bool isUnknownWord(const RFColumnGob& object, const RFValueView& value) const {
         if (!m_text || !m_typed)
             return false;
@@ -369,7 +372,7 @@ struct TypingTurn { // among the states of a report
     }
 };
 
-// Several may have a text for one item. The one that was typed last counts, whoever is asked first.
+// Several reports may have a typed text for one item. The one that was typed last counts, whoever is asked first.
 RFRowframe& reportTypedInLast(RFRowframe& report) {
     const RFColumnTable& own = *report.instance.columns;
     std::vector<RFInstance*> typists;

@@ -16,11 +16,12 @@ std::optional<std::u16string> rfCurrentText(const RFRowframe&);
 std::u16string rfEditorText(const RFRowframe&); // the same with the word in place of its code
 // The same as the code of a choice: "null!" for null, but nothing where a criterion is missing.
 std::u16string rfCurrentCode(const RFRowframe&);
-// An editor, which shows the text already, also tells the value that it stands for.
+// Types a text into the current item. An editor, which shows the text already, also tells the code that it stands for.
 void rfTypeText(RFRowframe&, std::u16string_view text, std::optional<std::u16string> code = {});
 // The same for what people write: a word stands for its code.
 void rfWriteText(RFRowframe&, std::u16string_view text);
-// Whether they choose by words there, and have written none of them. A code that a list keeps to itself is no word.
+// Whether people choose by words in the current item, and have typed none of them. A code that the list does not show
+// is no word.
 bool rfIsUnknownWord(const RFRowframe&);
 void rfForgetTypedText(RFRowframe&);
 // Rows with changes that no database has. A text that has not reached its row is one.
@@ -30,15 +31,16 @@ int rfUnsavedRowCount(const RFRowframe&);
 // from 0.
 std::optional<int> rfRoomWhenTooLong(const RFInstance&, int row, const RFColumnGob&, std::u16string_view text);
 std::optional<int> rfRoomWhenTooLong(const RFRowframe&, std::u16string_view text); // of the current one
-// An editor with a mask keeps what has no place in it. That is no value, unless the item was no better before.
+// The editor of a mask keeps a text that does not fit the mask. That is no value, unless the item had such a text
+// before.
 bool rfIsBeyondMask(RFInstance&, int row, const RFColumnGob&, std::u16string_view text);
 
 // False when the text is refused: it stays for another try then. With nothing typed, an item that must not stay empty
 // is refused when it is, in a window with the habits of forms only for saving. Throws when the host destroyed the
 // report.
 bool rfAcceptText(RFRowframe&, bool isForSaving = false);
-// Before rows change places or are saved: what was typed in any report that shows them.
+// Accepts what was typed in any report that shows the rows. To be called before rows change places or are saved.
 bool rfAcceptTypedTexts(RFInstance&);
-// Before rows are saved: items that somebody passed over. The first one that must not stay empty, and refuses to,
-// becomes the current one, and a message says so.
+// To be called before rows are saved, for items that somebody passed over. The first one that must not stay empty, and
+// refuses to, becomes the current one, and a message says so.
 bool rfAcceptRequiredItems(RFRowframe&);

@@ -81,14 +81,14 @@ bool isUnsaved(const RFColumnTable& table, const Places& places, const RFItemCha
            rfIsSameValue(rows.item(place->row - 1, item.column), item.after);
 }
 
-// What an undo has left can be made again.
+// Whether the item still has the value that an undo gave it: only then the change can be made again.
 bool isAsBefore(const RFColumnTable& table, const Places& places, const RFItemChange& item) {
     const std::optional<RFItemPlace> place = places.of(item);
     return place && rfIsSameValue(table.buffer(place->buffer)->item(place->row - 1, item.column), item.before);
 }
 
-// The host hears of a value that comes back as if it was typed, and can tell it from that. When it refuses, the reason
-// is what users are told; an empty one is not.
+// The host gets the event of a typed value when one comes back, with an argument that tells the two apart. A refusal is
+// the reason that users are told; they are not told an empty one.
 using Refusal = std::optional<std::u16string>;
 
 Refusal refusalOf(RFInstance& instance, const RFItemPlace& place, const RFValue& value) {
@@ -133,8 +133,8 @@ void restore(RFInstance& instance, const Places& places, const RFItemChange& ite
         rfTableSetRowStatus(owner, place->buffer, place->row, int(RFRowStatus::notModified));
 }
 
-// The host may look things up again that had other values. What it sets now is as it was, but for what it had set with
-// the change: there it counts where somebody has changed that since.
+// The host may set other items in this event. They are put back, except those that it had set with the change: these
+// are left to the caller, or to the host where somebody has changed them since.
 Refusal refusalOf(RFInstance& instance, const Places& places, const RFItemChange& item, const RFValue& value) {
     const std::optional<RFItemPlace> place = places.of(item);
     if (!place || place->buffer != 0)
@@ -150,7 +150,7 @@ Refusal refusalOf(RFInstance& instance, const Places& places, const RFItemChange
     return refusal;
 }
 
-// With what the host has set along, unless that was changed since.
+// Gives an item its value from before, and the items that the host had set with it, unless those were changed since.
 Refusal putItemBack(RFInstance& instance, const Places& places, const RFItemChange& item) {
     std::vector<RFItemChange> along = item.along;
     std::erase_if(along, [&](const RFItemChange& each) { return !isUnsaved(instance.columns->owner(), places, each); });
@@ -163,7 +163,7 @@ Refusal putItemBack(RFInstance& instance, const Places& places, const RFItemChan
     return std::nullopt;
 }
 
-// The same the other way.
+// Gives them the values again that the change had given them.
 Refusal makeItemAgain(RFInstance& instance, const Places& places, const RFItemChange& item) {
     RFColumnTable& owner = instance.columns->owner();
     std::vector<RFItemChange> along = item.along;
@@ -178,8 +178,9 @@ Refusal makeItemAgain(RFInstance& instance, const Places& places, const RFItemCh
     return std::nullopt;
 }
 
-// One after the other, for what the host had set along may have changed others of them. Those that are changed again by
-// somebody else, and those that the host refuses, are no longer among the items. Who ends it finds them as before.
+// Goes through the items one after the other, because what the host had set with one may have changed another. Items
+// that somebody has changed since, and those that the host refuses, are removed from `items`. When `goesOn` ends the
+// work, all of them are as before.
 enum class Way { back, again };
 enum class Outcome { nothing, done, ended };
 
@@ -237,7 +238,7 @@ bool mayTakeBackNewRows(RFInstance& instance, const auto& newRows) {
     return newRows.empty() || rfMayTakeCurrentRows(instance, isNew);
 }
 
-// As it came. Gives its place, from 0; -1 when somebody else has filled it, or it is gone.
+// Deletes a new row that nobody has filled. Gives its index; -1 when somebody has filled it, or it is gone.
 int takeBackNewRow(RFInstance& instance, int32_t rowId) {
     const RFDataBuffer& rows = instance.columns->owner().primary;
     const int index = rows.FindRowById(rowId, rows.rowCount() - 1); // where most new rows are

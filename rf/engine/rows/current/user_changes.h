@@ -30,12 +30,13 @@ struct RFItemChange {
     void goOn(RFItemChange later); // the same item has changed again
 };
 
-// An item in a row counted from 0, before it changes. Back again, its row counts as what it was. The host hears of it
-// first, and may refuse.
+// Notes an item of a row counted from 0, before it changes. rfPutItemBack gives the item this value again, and its row
+// the status that it had. The host hears of that first, and may refuse.
 RFItemChange rfItemBefore(const RFDataBuffer& rows, int row, int column);
 bool rfPutItemBack(RFInstance&, const RFItemChange&);
 
-// A blob in a row counted from 0, before a user works on it; and once they have, to note what came of that.
+// Notes a blob of a row counted from 0, before a user works on it. rfNoteBlobChange then notes what the user has
+// changed.
 RFItemChange rfBlobBefore(const RFInstance&, int row, int column);
 void rfNoteBlobChange(RFInstance&, RFItemChange begun);
 
@@ -63,32 +64,35 @@ private:
     std::vector<Noted> m_items; // the user's own one first
 };
 
-// The state of a report.
+// Kept in instance.states of a report: what its users can take back.
 class RFUserChanges {
 public:
-    // Who goes through a list or radio buttons has chosen once, where they stop. The same value typed again counts,
-    // too.
+    // Going through a list or radio buttons is one change, to the entry where people stop. Typing the same value again
+    // is a change, too.
     void note(RFItemChange item, bool isChosen = false);
     void settle() { m_isChoosing = false; } // another item is the current one
-    // Events that tell where people go on after a change: what the host sets in its row then belongs to it, too. They
-    // are false when people have not gone on yet.
+    // Raises events that tell the host where people go after a change. What the host sets in the row of the change then
+    // belongs to the change, too. `events` gives false when people have not gone on yet.
     void hearOn(RFInstance& instance, const std::function<bool()>& events);
-    // What was chosen in an item since there were so many changes; it has its value of then again.
+    // Forgets what was chosen in an item since there were `count` changes. The item has the value from then again.
     void giveUp(size_t count, const RFItemChange& item);
     std::vector<RFItemChange> setAlongSince(size_t count, const RFItemChange& item) const;
     size_t count() const { return m_changes.size(); }
     void forgetLastIfSame(); // the same value typed again
-    // False of what takes it back or makes it again: nothing of it is left.
+    // A change of another kind. Its functions give false when nothing of it is left.
     struct Deed {
         std::function<bool()> takeBack, makeAgain;
-        // Asked with the unsaved rows after a save that may have left it out; without this any save ends it.
+        // Whether it is still unsaved after a save that has left out these rows. Without this function any save ends
+        // it.
         std::function<bool(const std::unordered_set<int32_t>&)> isUnsaved = nullptr;
     };
     void note(Deed deed);
     void noteNewRow(int32_t rowId);
-    // Nobody has asked for the new row that was noted last: it belongs to the change before it, until somebody does.
+    // Whether the new row that was noted last is taken back with the change before it. It is as long as nobody has
+    // asked for that row.
     void joinNewRow(bool isJoined);
-    // What changes until its end, items and new rows, is taken back together. False at the end when nothing did.
+    // Items and new rows that change between these two are taken back together. endBlock gives false when nothing has
+    // changed.
     void beginBlock();
     bool endBlock();
     void rowsHaveNewIds(const std::unordered_map<int32_t, int32_t>& newIds); // by the ids that they had
@@ -96,11 +100,11 @@ public:
 
     bool areNone() const { return m_changes.empty(); }
     bool isLastOf(int32_t rowId) const; // whether that row was changed or made last
-    // Asked with the number of rows that are done. Once it is false, all is as it was before.
+    // Asked with the number of rows that are done. When it gives false, everything becomes as it was before.
     using GoesOn = bool (*)(int rows);
-    // The last one of which something is left. The cursor goes there. False when there is none.
+    // Takes back the last change of which something is left, and goes there. False when there is none.
     bool takeBackLast(RFInstance& instance, GoesOn goesOn = nullptr);
-    // What was taken back last, until users change something else.
+    // Makes the change again that was taken back last. Once users change something else there is none.
     bool makeAgain(RFInstance& instance, GoesOn goesOn = nullptr);
     void forgetTakenBack() { m_takenBack.clear(); }
 

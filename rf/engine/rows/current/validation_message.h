@@ -12,5 +12,5 @@ std::u16string rfValidationMessage(RFInstance&, RFProperty message, int row);
 // Asks the column's rule about a text that is to become the value of an item. Nothing when it may; else the column's
 // message, which is empty when it has none.
 std::optional<std::u16string> rfRuleObjection(RFInstance&, int row, int column, const std::u16string& text);
-// What that evaluates.
+// The expression that rfValidationMessage evaluates.
 RFProperty rfValidationMessageExpression(RFInstance&, RFProperty message);

@@ -6,7 +6,7 @@
 struct RFArrivingRows {
     bool canBeShown = false;
 
-    // They can as long as it lives.
+    // While it lives, the rows can be shown.
     class Shown {
     public:
         explicit Shown(RFInstance* instance) : m_instance(instance) { mark(true); }
