@@ -93,7 +93,7 @@ constexpr RFDataSource kDataSources[] = {
 
 using enum RFSaveAsRule;
 using Table = ShrExportFormat;
-// In the order in which users find them.
+// The order is that of the file dialog.
 constexpr RFSaveAsType kSaveAsTypes[] = {
     {RF_SAVE_CSV, u"CSV", u".csv", rfSaveRowsAs, Table::csv, {asksEncoding, hasHeadings}},
     {RF_SAVE_DBASE2, u"Dbase 2", u".dbf", rfSaveRowsAs, Table::dbase2},
@@ -121,7 +121,7 @@ constexpr RFSaveAsType kSaveAsTypes[] = {
 };
 constexpr bool isSavedAs(Table format) {
     return std::ranges::count(kSaveAsTypes, std::optional(format), &RFSaveAsType::table) > 0 ||
-           format == Table::xml; // of charts alone
+           format == Table::xml; // only charts are saved as XML in this way
 }
 #define SHR_EXPORT_FORMAT(name, ...) static_assert(isSavedAs(Table::name), "No row above writes this format.");
 #include "runtime/export/formats.inc"

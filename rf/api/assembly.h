@@ -1,4 +1,5 @@
-// Where the house is put together: the tables through which the upper rooms add to the model.
+// Connects the parts of the library: the tables through which other rooms add functions, objects and answers to the
+// engine.
 #pragma once
 
 #include "rf/engine/definition/compiler.h"

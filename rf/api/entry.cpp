@@ -21,7 +21,7 @@ struct Numbers {
 };
 
 Numbers& numbers() {
-    static Numbers& theNumbers = *new Numbers; // reports may outlive the end of the program
+    static Numbers& theNumbers = *new Numbers; // never destroyed, because reports may still exist when the program ends
     return theNumbers;
 }
 

@@ -1,5 +1,5 @@
-// What every exported function does first and last: it turns the handle into a report that is alive, and lets no
-// exception out of the library.
+// Helpers that every exported function uses: they find the live report for a handle, and let no exception leave the
+// library.
 #pragma once
 
 #include "include/rowframe.h"
@@ -16,8 +16,8 @@
 #include <limits>
 #include <type_traits>
 
-// Lengths and counts that are too large for a function's result become the largest it has; cut, they would read as
-// failures.
+// Lengths and counts that are too large for the result type become its largest value. Truncated, they could be negative
+// and look like failures.
 template <typename Result, typename Value>
 Result rfHostResult(Value value) {
     if constexpr (std::is_integral_v<Result> && std::is_integral_v<Value> && sizeof(Value) > sizeof(Result)) {
@@ -37,11 +37,11 @@ inline RFRowframe* rfLiveReport(RFInstance* instance) {
 // What functions that take a window know a report by: its window or, when it has none, a number that stands in for one.
 RFWindow rfHandleOf(RFInstance& instance);
 RFInstance* rfReportOfHandle(RFWindow handle);
-RFInstance* rfPeekAtHandle(RFWindow handle); // the address alone, whoever is at work with the report
+RFInstance* rfPeekAtHandle(RFWindow handle); // only the address, even while another thread works with the report
 // The report that the next argument of a script's call names, by its window or as a data store.
 RFRowframe* VmGetRowframeControl(VmCall&);
 
-// What a result says of itself, for functions that fail without giving a reason. Empty when its meaning depends on the
+// The general meaning of a result code, for functions that fail without a reason. Empty when it depends on the
 // function.
 std::u16string_view rfReasonOfResult(int64_t result);
 // The same where the report itself can tell.
@@ -56,7 +56,7 @@ class RFExportedCall : public ShrReasonScope {
 public:
     RFExportedCall() { ++running; }
     ~RFExportedCall() {
-        m_call.letGo(); // which may need the application
+        m_call.letGo(); // this may still need the application
         if (--running == 0)
             cvEndGuestApplication();
     }
@@ -81,7 +81,7 @@ Result rfAnswered(const ShrReasonScope& call, Result result) {
 // Why a dialog gives no answer.
 inline constexpr std::u16string_view kNotConfirmed = u"The dialog was cancelled, or there is no user to ask.";
 
-// For answers that do not tell a failure from a value, or not which one it is.
+// Notes the reason of a failure that the result alone does not show.
 template <typename Result>
 Result rfRefuse(Result result, std::u16string_view reason) {
     ShrFail(reason);
@@ -102,7 +102,7 @@ Result rfCaught(Operation operation) noexcept {
     }
 }
 
-// The report is looked for once the host's call has come in, which takes it.
+// `find` must run after the call has begun, because that also reserves the report for this thread.
 template <typename Result, typename Find, typename Operation>
 Result rfWithFound(Find find, Result unknown, Operation operation) noexcept {
     return rfCaught<Result>([&]() -> Result {

@@ -31,7 +31,7 @@ const RFComputeGob* computedAt(RFRowframe& report, const RFItemPlace& place, RFI
     return field;
 }
 
-// The value is handed on while it is there.
+// `take` gets the value while it is valid: it may point into the item.
 int itemValue(RFRowframe& report, RFValueType type, const RFItemPlace& place, auto take) {
     if (place.column < kFirstComputedField) {
         const auto item = rfTableGetItemTyped(*report.instance.columns, type, place);
@@ -56,7 +56,7 @@ int getValue(RFRowframe& report, const RFItemPlace& place, RFValueType type, Val
                  : rfRefuse(RF_UNKNOWN, kNoPlace);
 }
 
-// As pages show it: a condition is "true" or "false".
+// The value as web pages show it: a condition is "true" or "false".
 RFValue shownValue(const RFRowframe& report, int column, const RFValue& value) {
     const RFComputeGob* field = rfReportComputedField(report, column);
     const RFExprNode* const tree = field && field->expression ? field->expression->tree.get() : nullptr;
@@ -71,7 +71,8 @@ RFValueView rfWithColumnDecimals(const RFColumnTable& table, int column, const R
     if (value.type != RFValueType::decimal || value.isNull() || !table.isColumn(column))
         return value;
     const int decimals = table.columns[size_t(column)].scale;
-    if (value.decimal.scale() >= decimals || decimals == kMostDecimalPlaces) // such a column has them as they come
+    // Such a column keeps the decimals of each value.
+    if (value.decimal.scale() >= decimals || decimals == kMostDecimalPlaces)
         return value;
     std::u16string text = value.decimal.toText();
     if (text.find(u'.') == text.npos)

@@ -6,7 +6,7 @@
 
 class RFRowframe;
 
-// Rows that one call makes out of nothing: a larger number is a mistake, and would take all memory.
+// The most rows that one call can add. A larger number is a mistake and would use up the memory.
 inline constexpr int kMostMadeRows = 20'000'000;
 
 // These answer an RFItemResult, or RF_UNKNOWN when there is no room for the value.
@@ -15,20 +15,20 @@ int rfReportGetItem(RFRowframe&, const RFItemPlace&, RFDecimalValue* value);
 int rfReportGetItem(RFRowframe&, const RFItemPlace&, RFDateTimeValue* value);
 int rfReportGetItemText(RFRowframe&, const RFItemPlace&, char16_t* buffer, int32_t capacity);
 
-// An amount goes out with as many decimals as its column has. Any other value stays as it is.
+// Adds zeros to a decimal, so that it has as many decimals as its column. Other values are returned unchanged.
 RFValueView rfWithColumnDecimals(const RFColumnTable&, int column, const RFValueView& value);
 RFItemAnswer<RFValue> rfReportItem(RFRowframe&, const RFItemPlace&); // a null is a value here
 RFItemAnswer<std::u16string> rfReportItemText(RFRowframe&, const RFItemPlace&);
 // As scripts read it: a computed field without its display format, a condition as "true" or "false".
 RFItemAnswer<std::u16string> rfReportPlainItemText(RFRowframe&, const RFItemPlace&);
-// For programs: the same whatever the region, and rfReportSetItemFromText reads it.
+// A text that does not depend on the region. rfReportSetItemFromText can read it.
 RFItemAnswer<std::u16string> rfReportExactItemText(RFRowframe&, const RFItemPlace&);
 // Of a column as rfTableGetItemLength; of a computed field what its expression may give, whatever the row.
 int rfReportItemLength(RFRowframe&, const RFItemPlace&);
 RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe&, const RFItemPlace&); // in the column's format
 
-// A column takes the mere bits of a number. Hosts have numbers with and without a sign, and would find another one in
-// the database.
+// Whether a number would change its sign in the column. Columns store the bits of an integer, so a large unsigned
+// number would become negative in the database, or the other way round.
 bool rfChangesSign(RFValueType column, const RFValueView& value);
 int rfReportSetItem(RFRowframe&, const RFItemPlace&, const RFValueView& value);
 // RF_UNKNOWN, and the item stays, for a text that is no value of the column's type. Null is null.

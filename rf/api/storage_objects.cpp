@@ -70,7 +70,7 @@ uint32_t release(Object* object) {
     return left;
 }
 
-// The ids differ in their first byte, which is 0 in the one that every object answers to.
+// The ids of the interfaces differ in their first byte. It is 0 in the id that every object supports.
 template <typename Object>
 int32_t query(Object* object, const void* id, void** result) {
     constexpr uint8_t kRest[] = {0, 0, 0, 0, 0, 0, 0, 0xC0, 0, 0, 0, 0, 0, 0, 0x46};
@@ -94,7 +94,7 @@ int32_t tell(RFStorageStat* stat, const RFStorageStat& facts, const std::u16stri
     return stat->name ? 0 : RF_STG_NO_MEMORY;
 }
 
-// Into the objects of anybody
+// Writing into objects that may be the host's own
 
 // Ends as soon as the target takes nothing.
 size_t writeAll(RFStream& target, std::string_view bytes) {
@@ -319,7 +319,7 @@ bool rfWriteHostStorage(RFStorage& storage, const std::function<bool(ShrStorage&
     if (storage.functions == &kStorageFunctions)
         return work(*own(&storage).element);
     ShrStorage old, changed;
-    // Streams are made anew when they are written, so those that the work left alone are told by their address.
+    // Writing a stream creates a new object, so streams that the work has not changed still have their old address.
     for (std::u16string_view name : rfKVRDataStreamNames())
         if (openIn(storage, name))
             old.createStream(name);

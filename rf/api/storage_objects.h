@@ -6,7 +6,8 @@
 
 #include <functional>
 
-// The tree itself when the storage is one of ours, otherwise a copy. Null when that cannot be had.
+// The content of a host's storage: the tree itself if the storage was made here, otherwise a copy. Null when it cannot
+// be read.
 std::shared_ptr<const ShrStorage> rfReadHostStorage(RFStorage&);
 
 // Lets the work write into the storage. It finds there at least the streams of rows that an earlier save left.

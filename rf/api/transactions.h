@@ -6,5 +6,5 @@
 class RFRowframe;
 
 CVTransaction* rfLiveTransaction(const void* address); // null when there is none, or the host has freed it
-// The report works on it from now on. RF_UNKNOWN for an address that is no transaction; null is none.
+// The report uses this transaction from now on, or none for null. RF_UNKNOWN for an address that is no transaction.
 int rfLendTransaction(RFRowframe&, const void* address);

@@ -3,5 +3,6 @@
 
 struct RFInstance;
 
-// After each compile, with null when it failed. While hosts ask for them, its groups are the list from then on.
+// To be called after each compile, with null when it failed. If hosts have asked for the list, it now holds the groups
+// of this definition.
 void rfCollectDependentGroups(RFInstance* instance);

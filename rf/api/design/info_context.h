@@ -12,7 +12,7 @@
 
 class RFInfoState {
 public:
-    // What a dynamic crosstab shows are copies: its bands, objects and columns are those of its templates.
+    // A dynamic crosstab shows copies that are made for its data. Design records describe the templates instead.
     explicit RFInfoState(RFInstance& shown)
         : instance(rfDesignCopyOf(shown) ? *rfDesignCopyOf(shown) : shown), report(*shown.report), m_shown(shown),
           m_design(instance) {}

@@ -101,7 +101,8 @@ struct Value {
     std::optional<std::u16string> text(RFInstance& instance) const {
         if (!member)
             return std::nullopt;
-        if (holdsProperties() && attribute->codec != &rfHtmlLinkArguments) { // whose properties are parts of its text
+        // Its properties are parts of one text, which is returned as a whole.
+        if (holdsProperties() && attribute->codec != &rfHtmlLinkArguments) {
             const std::vector<RFProperty> all = properties();
             return all.empty() ? std::nullopt : std::optional(all.front()->source);
         }
@@ -139,7 +140,7 @@ uint16_t valueTypeOf(const RFPropertyExpr& property) {
     }
 }
 
-// Numbers begin with their lowest byte, so a field takes as many as it has.
+// Numbers are stored with the lowest byte first, so the first bytes fit a smaller field.
 void put(std::byte* place, const Field& field, int64_t number) {
     if (number != 0)
         std::memcpy(place, &number, field.size);

@@ -30,7 +30,7 @@ CRF_DataTemplateList* newExportChain() {
     return head;
 }
 
-// A host that has counted itself keeps the lists beyond the end of their report, as lists of no report.
+// The lists of a report. If the host holds a reference, they stay after the report has ended, but then belong to none.
 class ReportLists {
 public:
     explicit ReportLists(RFInstance& instance) {
@@ -94,7 +94,7 @@ int32_t CRF_DataTemplateList::AddRef() {
     return ++m_count;
 }
 
-// The last count of a report's list is the report's.
+// The last reference belongs to the report and is not released by hosts.
 int32_t CRF_DataTemplateList::Release() {
     if (next)
         next->Release();
@@ -146,7 +146,7 @@ RFTemplateChoice* CRF_DataTemplateList::choice() {
     return kind == RF_LIST_XHTML ? settings().xhtmlExport.get() : nullptr;
 }
 
-// An expression that does not compile changes nothing in a report. A list of no report only keeps the text.
+// In a report, an expression that does not compile changes nothing. A list without a report keeps the text unchecked.
 void CRF_DataTemplateList::writeProperty(RFProperty& property, std::u16string_view fallback,
                                          std::u16string_view expression, RFExprKind expected) {
     const std::u16string source =
@@ -164,7 +164,7 @@ void CRF_DataTemplateList::writeProperty(RFProperty& property, std::u16string_vi
     }
 }
 
-// Templates keep their addresses as far as there are as many as before.
+// Existing template objects are reused in order, because hosts may hold their addresses.
 void CRF_DataTemplateList::read() {
     if (!choice())
         return;

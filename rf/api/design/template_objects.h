@@ -26,7 +26,7 @@ private:
     std::atomic<int32_t> m_count = 1;
 };
 
-// One count of a text, or none.
+// Holds one reference to a text, or none.
 class RFHeldString {
 public:
     RFHeldString() = default;
@@ -88,10 +88,10 @@ public:
     int32_t Destructor(int32_t) { return 0; }
     int32_t IsTemplateNameValid(const char16_t* text);
 
-    // The settings are those of the report, or its own when it has none.
+    // The settings of the report, or the list's own when it belongs to none.
     RFOutputSettings& settings();
     void read();       // name and templates, from the settings
-    int32_t changed(); // the other way
+    int32_t changed(); // writes them back to the settings
     void writeProperty(RFProperty& property, std::u16string_view fallback, std::u16string_view expression, RFExprKind);
 
     RFFacet<IRF_DataTemplateList, CRF_DataTemplateList> facet;
@@ -100,7 +100,7 @@ public:
     RFTemplateLink* first = nullptr;
     CRF_DataTemplateList *next = nullptr, *previous = nullptr;
     RFInstance* instance = nullptr;
-    CRF_DataTemplateList* exportList = nullptr; // of a report's import list: it has the templates
+    CRF_DataTemplateList* exportList = nullptr; // set in a report's import list: the export list that has the templates
     std::shared_ptr<void> options;              // what GetProperties gives
 
 private:

@@ -13,7 +13,7 @@ protected:
     RFXMLExport& xml() { return *m_list.settings().xmlExport; }
     RFPDFExport& pdf() { return *m_list.settings().pdfExport; }
 
-    // It stays until the same option is asked for with another text.
+    // The text stays valid until the same option is read again with another value.
     IRF_String* give(const void* option, std::u16string_view text) {
         m_given[option].assign(text);
         return m_given[option].get();
@@ -107,7 +107,7 @@ public:
     RFFacet<IRF_ExportDataPDFProperties, CRF_ExportDataPDF> facet;
 
 private:
-    // One that cannot be used must not leave the file open to everybody.
+    // A password that cannot be used is noted as refused, so that no file is written without protection.
     static int32_t setPassword(RFPDFExport::Password& password, IRF_String* given) {
         const std::optional<std::u16string> text = taken(given);
         const bool isRefused = given && (!text || !rfPdfIsValidPassword(*text));

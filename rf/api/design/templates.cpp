@@ -126,7 +126,7 @@ void RFHeldString::assign(std::u16string_view text) {
     m_string = text.empty() ? nullptr : new RFStringObject(text);
 }
 
-// Hosts link templates as they like, so a neighbour may have ended without this one hearing of it.
+// Hosts can link templates freely, so a linked one may have been destroyed without notice.
 std::vector<RFTemplateLink*> RFTemplateLink::fromHere() {
     std::vector<RFTemplateLink*> links;
     for (RFTemplateLink* link = this; ShrLive<RFTemplateLink>::find(link) && !std::ranges::count(links, link);

@@ -36,7 +36,7 @@ int16_t withColumn(RFWindow window, int column, Operation operation) {
             return RF_NO_COLUMN;
         const ShrReasonScope call;
         const int result = int(operation(report, table.columns[size_t(column)]));
-        if (result == RF_WRONG_TYPE) // these ask for no type
+        if (result == RF_WRONG_TYPE) // the general reason speaks of types, which does not apply here
             call.explain(u"Nothing shows the column.");
         return result;
     });
@@ -51,7 +51,7 @@ int noList() {
     return RF_WRONG_TYPE;
 }
 
-// The entry as hosts read it: what people see, a tab, what is stored.
+// The entry as hosts read it: the shown text, a tab, the stored value.
 int codeText(RFRowframe& report, const RFColumnDef& column, int index, std::u16string& text) {
     if (isRichText(report))
         return rfRefuse(RF_UNKNOWN, kNoListsInLetters);
@@ -71,7 +71,7 @@ void storeCodeTable(RFRowframe& report, RFColumnDef& column, const std::vector<R
     for (const RFCodeTableEntry& entry : entries)
         text += ShrDoubled(entry.display + u'\t' + entry.value, u"/") + u'/';
     column.values = std::move(text);
-    report.rowsChanged({RFRowsChange::itemChanged}); // other words may need other room
+    report.rowsChanged({RFRowsChange::itemChanged}); // other texts may need another height or width
 }
 
 // The widest of the headings and totals that stand over or under a column of a grid, in pixels.

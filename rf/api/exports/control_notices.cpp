@@ -31,7 +31,7 @@ struct Notice {
         return own ? CVRect::at(own->corner().x, own->corner().y, own->size().width, own->size().height) : CVRect();
     }
 
-    // A report that stands alone is all the room there is.
+    // The area of the window around the report, or the report itself if there is none.
     CVRect insideOf(RFWindow around) const {
         const RFMessageTarget* target = rfFindWindow(around);
         const CVSize size = target ? target->asParent().size() : CVSize();
@@ -70,7 +70,7 @@ int32_t activated(const Notice& notice) {
     return 0;
 }
 
-// 1 when there is no such room.
+// Whether there is room for a control's tools around the report. 1 when there is not.
 int32_t askBorderSpace(const Notice& notice) {
     const int32_t* wanted = notice.record.rectangle;
     const auto side = [&](int index) { return std::clamp<int>(wanted[index], INT16_MIN, INT16_MAX); };

@@ -67,7 +67,8 @@ std::unique_ptr<RFInstance> generate(RFInstance& instance, const Request& reques
     return rfGenerateCrosstab({instance, *source, *lists, request.isDynamic ? nullptr : &grid.keys, old});
 }
 
-// A crosstab that is shown cannot have other lists than its columns were made for.
+// Stores the lists of columns, rows and values. A crosstab that is already shown takes new lists only if it is dynamic,
+// since its columns must be made anew.
 void takeLists(RFInstance& instance, const RFCrosstabTexts& lists, const Request& request) {
     if (RFCrosstabRF* crosstab = RFCrosstabRF::of(instance)) {
         if (request.model && request.isDynamic)

@@ -1,4 +1,4 @@
-// Exported functions: the item that people look at, and the text in it.
+// Exported functions: the current item and its text.
 #include "rf/api/entry.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/engine/objects/columns/column.h"

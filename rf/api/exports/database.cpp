@@ -13,7 +13,7 @@ namespace {
 
 using LoginText = std::optional<std::u16string> ShrDbLogin::*;
 
-// Only a select or a procedure logs in, or a report for those that are nested in it.
+// Only reports with a select, a procedure or nested reports need a login.
 template <typename Operation>
 int16_t withLogin(RFWindow window, Operation operation) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
@@ -92,7 +92,7 @@ RF_LOGIN_TEXT(DBuserid, userId)
 RF_LOGIN_TEXT(DBparm, parameters)
 #undef RF_LOGIN_TEXT
 
-// Passwords go in and never come out.
+// Passwords can be set but not read.
 #define RF_PASSWORD(name, field)                                                                                       \
     int16_t rfSet##name(RFWindow window, const char16_t* text) {                                                       \
         return setLoginText(window, &ShrDbLogin::field, text);                                                         \
@@ -113,7 +113,7 @@ int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t co
     });
 }
 
-// What another thread does is ended there, and the report is left to that thread.
+// If another thread works with the report, the work is cancelled there, and the report is not touched here.
 int16_t rfDBCancel(RFWindow window) {
     const auto answer = [](bool hasEnded) -> int {
         return hasEnded ? 1 : (ShrNoteReason(u"Nothing runs that could be ended."), RF_NO_CURRENT);
@@ -129,7 +129,7 @@ int16_t rfUpdate(RFWindow window) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& report) { return report.Update(); });
 }
 
-// The code of an old error is no failure of the question.
+// The returned code is that of an earlier error, not of this call.
 int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     int32_t code = 0;

@@ -46,7 +46,7 @@ class CriteriaPage {
 public:
     CriteriaPage(RFWindow window, RFCriteriaPage& record) : m_window(window), m_record(record) {}
 
-    // By the host's window. They outlast the program's end rather than its windows.
+    // The pages by their host window. Never destroyed, because windows may still exist when the program ends.
     static std::map<RFWindow, std::shared_ptr<CriteriaPage>>& all() {
         static auto& pages = *new std::map<RFWindow, std::shared_ptr<CriteriaPage>>;
         return pages;

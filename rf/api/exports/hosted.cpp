@@ -57,7 +57,7 @@ int16_t rfOleEmbed(RFWindow window, const char16_t* name, const char16_t* classN
             return rfRefuse(RF_FAILED, u"What is embedded needs the name of its class, and its bytes.");
         auto& object = static_cast<RFOleGob&>(*found);
         object.setData(RFStoredObject{className, {static_cast<const char*>(bytes), length}}.stored());
-        // Without a number of its own it would not come back from a report file.
+        // The object needs a number of its own to be found again in a report file.
         const std::vector<RFOleGob*> all = rfOleObjects(report);
         for (int32_t number = 1; object.binaryIndex == 0; ++number)
             object.binaryIndex = std::ranges::count(all, number, &RFOleGob::binaryIndex) ? 0 : number;

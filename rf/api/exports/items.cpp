@@ -23,7 +23,8 @@ template <typename Value>
 int16_t setValue(RFWindow window, int32_t row, int16_t column, RFValueType type, const Value* value, auto make) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
         const RFValueView view = value ? make(value) : RFValueView(type);
-        const bool isNoNumber = std::is_floating_point_v<Value> && value && view.isNull(); // or none that an item holds
+        // Infinity, or too large for an item.
+        const bool isNoNumber = std::is_floating_point_v<Value> && value && view.isNull();
         return isNoNumber ? int(RFItemResult::wrongType) : rfReportSetItem(report, {RF_PRIMARY, row, column}, view);
     });
 }

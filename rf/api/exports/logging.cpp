@@ -29,7 +29,7 @@ void rfInitLog(RFLog write) {
     const RFExportedCall call;
     if (!write)
         return;
-    // Whatever logs last, while the process ends, still finds them.
+    // Never destroyed, because the log is still used while the process ends.
     static std::mutex mutex;
     static auto& logs = *new std::list<HostLog>;
     std::lock_guard lock(mutex);

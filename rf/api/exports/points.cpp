@@ -13,12 +13,12 @@
 
 namespace {
 
-// Until the host gives them back.
+// Handles of objects, kept until the host releases them.
 struct DraggedObjects {
     std::vector<std::unique_ptr<RFHostObject>> all;
 };
 
-// Points far outside any window are all alike; nearer ones leave room to count with.
+// Coordinates are limited, so that calculations with them cannot overflow.
 RFViewPoint pointAt(RFInstance& instance, int32_t x, int32_t y) {
     constexpr int32_t kFar = 1 << 28;
     return {instance, {std::clamp(x, -kFar, kFar), std::clamp(y, -kFar, kFar)}};
@@ -38,7 +38,7 @@ RFHit hitUnderMouse(RFWindow window, RFInstance& instance) {
     return shown ? rfInstanceHitTest(instance, RFViewPoint(instance, shown->pointerPosition()).point()) : RFHit();
 }
 
-// An object names its own band: it may lie before or behind all others.
+// The band of the object, if there is one: foreground and background lie over or under the other bands.
 std::u16string bandName(const RFRowframe& report, const RFHit& hit) {
     const RFBand* band = hit.object ? hit.object->band : hit.band;
     if (!band)

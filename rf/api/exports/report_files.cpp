@@ -57,7 +57,7 @@ int16_t withReport(RFInstance* instance, bool hasArguments, auto work) {
     });
 }
 
-// Their 0 says nothing by itself.
+// Functions that return 0 for a failure note the reason here.
 bool saveOrTell(Text file, auto save) {
     const ShrReasonScope call;
     const CVFileErrors errors;
@@ -69,7 +69,7 @@ bool saveOrTell(Text file, auto save) {
     return false;
 }
 
-// The module sees every entry that has changed, and keeps it if it wants to.
+// Offers a changed library entry to the source control module, if one is installed.
 void offerToSourceControl(Text library, Text entry) {
     using Step = int32_t(const char16_t* library, const char16_t* entry, int32_t isReport);
     const CVModule module("cvsc");
@@ -83,7 +83,7 @@ int16_t resultOf(bool isDone) {
     return isDone ? 0 : RF_NO_STORAGE;
 }
 
-// The file keeps its form, and all that it held when the work fails.
+// Changes a report file in its own format. When the work fails, the file stays as it was.
 int16_t changeFile(Text file, const std::function<bool(ShrStorage&)>& work) {
     const auto change = [&] {
         const auto storage = ShrOpenStorage(file);
@@ -106,7 +106,7 @@ int16_t changeStorage(RFStorage* storage, const std::function<bool(ShrStorage&)>
     return unlessOutOfMemory<int16_t>(RF_NO_STORAGE, [&] { return resultOf(rfWriteHostStorage(*storage, work)); });
 }
 
-// Its old rows go when the new ones are whole.
+// Replaces the rows in a storage after the new ones are written completely.
 bool replaceRows(ShrStorage& storage, RFInstance& instance) {
     ShrStorage rows;
     const RFDataWork work(instance, RFDataWork::Kind::leavesSource);
@@ -116,7 +116,7 @@ bool replaceRows(ShrStorage& storage, RFInstance& instance) {
     return rfKVRCopyData(storage, rows, {u"neststg"});
 }
 
-// A storage in which no rows were saved changes nothing.
+// Loads rows into a report. A storage without saved rows changes nothing.
 int16_t loadRows(const ShrStorage* storage, RFInstance& instance, bool withStatus) {
     const ShrReasonScope call;
     const bool isRead = storage && (!storage->findStream(u"data") || rfKVRLoadData(*storage, instance, withStatus));
@@ -228,7 +228,8 @@ int16_t rfSaveDataStorage(RFStorage* storage, RFWindow window) {
     return changeStorage(storage, [&](ShrStorage& tree) {
         if (window == 0)
             rfKVREmptyData(tree);
-        RFInstance* instance = rfControlReport(window); // the host's storage has been called meanwhile
+        // Looked up again, because calls of the host's storage may have ended the report.
+        RFInstance* instance = rfControlReport(window);
         return window == 0 || (instance && replaceRows(tree, *instance));
     });
 }

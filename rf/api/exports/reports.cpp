@@ -21,7 +21,7 @@
 
 static constexpr size_t kErrorLength = 255;
 
-// For hosts that do not take the error: the user gets to read it, or else the log.
+// For hosts that do not ask for the error: it is shown to the user, or else logged.
 static void showCompileError(const std::u16string& message, const VmHost& host) {
     if (host && host->isQuiet)
         return;
@@ -30,7 +30,7 @@ static void showCompileError(const std::u16string& message, const VmHost& host) 
         ShrLog(ShrLogSeverity::error, title + u": " + message);
 }
 
-// The error that the host gets names the place; the log tells the mistake as well.
+// The host gets an error with the place in the definition. The log also has the cause.
 static void logFailure(const ShrReasonScope& call, const std::u16string& error) {
     call.fail(error);
     if (ShrFailure() != error)
@@ -85,7 +85,7 @@ char16_t* rfDescribe(RFWindow window, const char16_t* request) {
         const RFDescribeResult result = rfInstanceDescribeEx(report.instance, rfHostText(request));
         if (!result.isAnswered)
             call.fail(u"Requests are written like title.text, or evaluate(\"amount * 2\", 1) with a row.");
-        else if (result.text.empty() && !call.reason({}).empty()) // a page could not be made
+        else if (result.text.empty() && !call.reason({}).empty()) // a web page could not be generated
             call.fail({});
         return rfNewHostText(result.text);
     });
@@ -140,7 +140,7 @@ const char16_t* rfGetMessageText(RFWindow window) {
 }
 
 const char16_t* rfGetFailure() {
-    thread_local std::u16string told; // it stays, whatever the host calls next
+    thread_local std::u16string told; // the text stays valid during later calls
     told = ShrFailure();
     return told.c_str();
 }

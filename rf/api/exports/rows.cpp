@@ -26,7 +26,7 @@ int32_t compareRows(RFInstance* instance, int32_t row, int32_t otherRow, auto co
     });
 }
 
-// A new order or filter that is refused, or that another thread ends, was never there.
+// Restores the former sort order and filter when the new one is refused, or another thread cancels the work.
 int orAsBefore(RFArrangement& before, auto arrange) {
     try {
         const int result = arrange();
@@ -193,7 +193,7 @@ int32_t rfTableAggrSortCmp(const RFValueOrder* order, const RFRankedValue* value
     if (!order || !value || !other)
         return 0;
     const RFValueView first = rankedValue(order->kind, value->value), second = rankedValue(order->kind, other->value);
-    // Moments without a date go by their times.
+    // Datetimes without a date are compared by their times.
     const bool areTimes = first.isNull() && second.isNull() && rfIsDateTime(first.type) && rfIsDateTime(second.type);
     const int byValue =
         areTimes ? RFDateTime::compareTimes(first.dateTime, second.dateTime) : rfCompareValues(first, second);

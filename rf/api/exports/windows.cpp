@@ -61,7 +61,8 @@ RFWindow create(const WindowRequest& request, RFRowframe& report) {
         report.InitRuntime();
         return 0;
     }
-    constexpr uint16_t kNumberOfPopUps = 10; // a number names a place in a parent, which they have not
+    // Pop-ups have no place in a parent, so the given control number does not count.
+    constexpr uint16_t kNumberOfPopUps = 10;
     const bool isPopUp = !isDataStore && (request.style & RF_POP_UP);
     instance.events.controlNumber = isPopUp ? kNumberOfPopUps : uint16_t(std::bit_cast<uintptr_t>(request.number));
     const std::u16string_view title = request.title.empty() ? report.settings.print.documentName : request.title;

@@ -1,5 +1,5 @@
-// Property paths: how a host's scripts reach into a report, step by step. steps.cpp finds out what a step means;
-// reading.cpp and writing.cpp move the values of rows.
+// Property paths, such as report.city.font, by which scripts of a host read and change a report step by step. steps.cpp
+// finds out what a step means; reading.cpp and writing.cpp move the values of rows.
 #pragma once
 
 #include "include/rowframe/paths.h"
@@ -28,7 +28,7 @@ enum class RFPathFlag : uint16_t {
 
 enum class RFPathResult { done, noSuchName, wrongIndexes, wrongType, failed, noColumn, noRow, noNumber };
 
-// What a name stands for now.
+// The object or column that has a name now.
 struct RFPathSubject {
     RFGob* object = nullptr;
     int column = 0; // a computed field has one too, from 1001 on
@@ -36,7 +36,7 @@ struct RFPathSubject {
 };
 RFPathSubject rfFindPathSubject(const RFRowframe&, std::u16string_view name); // any case, or "#3"
 
-// It holds names, never objects: a Modify may destroy those between two steps.
+// A path stores names and no pointers to objects, because a Modify may destroy objects between two steps.
 struct RFPath {
     explicit RFPath(RFInstance& instance) : instance(&instance), known(instance), hostRow(instance) {}
 
@@ -50,7 +50,8 @@ struct RFPath {
 
     RFInstance* instance;
     RFInstanceRef known;
-    std::optional<RFNestedHostRow> hostRow; // of a path inside a nested report; none: the row that it shows
+    // In a nested report, the parent's row that is meant; none: the one that it shows.
+    std::optional<RFNestedHostRow> hostRow;
     VmHost errorContext;
     std::u16string text;        // as Describe takes it: "city.font"
     std::u16string subjectName; // the column or object that it began with
@@ -64,7 +65,8 @@ struct RFObjectStorage : CVOwnAddress {
     ShrLive<RFObjectStorage> live{this};
 };
 
-// False, and nothing changes, for a word that is none or does not go with those before it.
+// Applies a keyword such as "primary" or "selected". False, without any change, if it is unknown or does not fit the
+// keywords before it.
 bool rfStorageApplyKeyword(RFPath&, std::u16string_view word);
 
 // Rows from 0, columns from 1.

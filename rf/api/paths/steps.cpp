@@ -40,7 +40,7 @@ std::shared_ptr<RFControlContainer> controlOf(const RFPath& path) {
     return object && object->keepsControl(*path.instance) ? object->control() : nullptr;
 }
 
-// What a control gives may lie in its own memory.
+// Copies the result, because it may point into memory of the control.
 RFPathResult keepResult(VmCall& call, int32_t answer) {
     if (answer != 0)
         call.record.result = call.copy(call.record.result);
@@ -55,7 +55,8 @@ RFPathResult start(RFPath& path, std::u16string_view name) {
     return path.startAt(name) ? done : noSuchName;
 }
 
-// The name goes into a request, where anything but a word would be another statement.
+// Adds a name to the path. It must be a plain word, because it becomes part of a Modify request and could add another
+// statement there.
 bool extend(RFPath& path, std::u16string_view name, RFPathIndexes indexes) {
     const auto isOfWord = [](char16_t c) {
         return ShrIsAlphabetic(c) || (c >= u'0' && c <= u'9') || std::u16string_view(u"_.#$%").find(c) != size_t(-1);
@@ -99,7 +100,7 @@ bool isOneQuotedText(std::u16string_view text) {
            scanner.peek() == ShrTokenClass::end;
 }
 
-// Scripts write "~t" and "~"" as definitions do, so those stay. No other quote may end the text.
+// Quotes a value for a Modify request. Escapes such as "~t" and "~"" stay as they are; other quotes are escaped.
 std::u16string quoted(std::u16string_view text) {
     if (is(text, u"yes") || is(text, u"no") || isOneQuotedText(text))
         return std::u16string(text);

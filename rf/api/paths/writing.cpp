@@ -68,7 +68,7 @@ private:
 
 RFPathResult Assignment::readItem(const RFHostValue& value, int column) {
     const RFValueType type = m_table.columns[size_t(column)].type;
-    if (type == RFValueType::none) // the place of a column that was destroyed
+    if (type == RFValueType::none) // a destroyed column leaves its number unused
         return m_values.emplace_back(), done;
     const std::optional<RFValueView> view = accepts(type, value) ? VmValueView(value) : std::nullopt;
     std::optional<RFValue> fitting;
@@ -90,7 +90,7 @@ RFPathResult Assignment::readRow(std::span<const RFHostValue> items, RFPathResul
     return done;
 }
 
-// Without columns among the indexes, the array's own bounds name them.
+// If the indexes name no columns, the bounds of the array do.
 RFPathResult Assignment::readFlatRow(const RFHostValue& array) {
     const std::span<const RFHostValue> items = VmValueItems(array);
     if (m_indexCount != 4) {
@@ -125,7 +125,7 @@ RFPathResult Assignment::readArray(const RFHostValue& array) {
 }
 
 RFPathResult Assignment::read(const RFHostValue& value) {
-    if (m_table.rows().isEmpty()) // it learns the types of the columns with its first row
+    if (m_table.rows().isEmpty()) // column types are taken over before the first row
         m_table.columnsChanged();
     if (rfPathIsOneItem(m_path, m_indexCount))
         return readItem(value, m_range.firstColumn);
@@ -138,7 +138,8 @@ RFPathResult Assignment::read(const RFHostValue& value) {
     return m_range.width() == 1 ? readItem(value, m_range.firstColumn) : failed;
 }
 
-// What is no array goes into every selected row, or else into the first row of the range.
+// The rows that get the values. A value that is no array goes into every selected row, or else into the first row of
+// the range.
 std::vector<int> Assignment::targetRows() const {
     std::vector<int> rows(static_cast<size_t>(valueRows()));
     std::iota(rows.begin(), rows.end(), int(m_range.firstRow));
@@ -166,7 +167,7 @@ void Assignment::makeRows(int count) {
     }
 }
 
-// Only shown rows count as changed by it.
+// Only rows of the primary buffer are marked as modified.
 void Assignment::storeItem(int row, int column, const RFValue& value) {
     const bool isOriginal = m_path.has(RFPathFlag::original);
     if (!m_table.isColumn(column))

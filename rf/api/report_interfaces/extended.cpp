@@ -97,7 +97,8 @@ public:
     int RenderRequest(RFInstance* instance, int type, Text file, int encoding, int32_t* result);
 
 private:
-    // An event may delete this object, or use it for something else: what is handed out is stored only at the end.
+    // An event may delete this object or call it again. So returned texts are stored here only when the work is
+    // finished.
     struct Texts {
         CJsonSaxGenerator plain, withHeader;
         std::u16string errors;
@@ -118,7 +119,7 @@ private:
         CJsonSaxGenerator out;
         const RFDataWork work(*instance, RFDataWork::Kind::leavesSource);
         write(out, *instance, isSet(hasHeader) ? RFJsonForm::withHeader : RFJsonForm::plain);
-        work.finish(); // an exception on the way gives the host no text
+        work.finish(); // after an exception the host gets no text
         const std::shared_ptr<Texts> texts = owner.lock();
         return texts ? (*texts.*place = std::move(out)).GetText() : nullptr;
     }
@@ -180,7 +181,7 @@ int CRowframeExImp::import(const RFJsonImportRequest& request, Text* errors) {
 int CRowframeExImp::RenderRequest(RFInstance* instance, int type, Text file, int encoding, int32_t* result) {
     const std::u16string_view name = rfHostText(file);
     RFSaveAsRequest request = {.type = type, .encoding = encoding};
-    if (name.size() >= std::size(RFSaveAsRequest{}.file)) // cut short, it would name another file
+    if (name.size() >= std::size(RFSaveAsRequest{}.file)) // a truncated name would be another file
         return rfSlotAnswers(instance, result, [](RFRowframe&) { return RF_FAILED; });
     for (size_t i = 0; i < name.size(); ++i)
         request.file[i] = name[i];

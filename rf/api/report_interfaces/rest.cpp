@@ -1,4 +1,4 @@
-// IRestRowframe, its commands and its settings. There is no client behind them: nothing is sent, and they say so.
+// IRestRowframe, its commands and its settings. This build has no REST client, so the methods send nothing and fail.
 #include "rf/api/report_interfaces/report_interface.h"
 #include "rf/data/rest/rest_source.h"
 

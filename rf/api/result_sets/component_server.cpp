@@ -76,7 +76,7 @@ struct Binding {
         }
     }
 
-    // False for a text that has grown since the column was described.
+    // False for a text that is longer than the buffer, because it has grown since the column was described.
     bool load(const RFValueView& value) {
         const std::string bytes = encoded(value);
         if (bytes.size() > buffer.size())
@@ -108,7 +108,7 @@ Binding bindingFor(const RFColumnDef& column, int number, const RFDataBuffer* ro
         if (column.type == RFValueType::decimal)
             binding.precision = int32_t(column.length), binding.scale = column.scale;
     } else {
-        // The declared length counts characters, and need not hold.
+        // The declared length counts characters and not bytes, and texts may be longer.
         binding.longest = std::max(int32_t(column.length) - 1, 0);
         for (int row = 0; rows && row < rows->rowCount(); ++row)
             binding.longest = std::max(binding.longest, int32_t(binding.encoded(rows->item(row, number)).size()));

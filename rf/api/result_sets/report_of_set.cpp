@@ -133,7 +133,7 @@ int rfCreateFromResultSet(RFWindow window, RFInstance* old, ICV_ResultSet& set, 
     std::unique_ptr<RFInstance> instance = columns ? rfCompile(rfResultSetToSyntax(*columns), error) : nullptr;
     if (!instance)
         return RF_UNKNOWN;
-    // While the old report is still there: the set may be one of its own buffers.
+    // Before the old report ends, because the set may read one of its buffers.
     const int result = rfResultSetCopyRows(set, *columns, *instance->columns);
 
     old = window ? rfReportOfHandle(window) : rfInstanceIsAlive(old) ? old : nullptr;

@@ -4,7 +4,7 @@
 #include "include/rowframe/services.h"
 #include "rf/api/entry.h"
 
-// Over the live rows of a buffer. The caller holds its one count.
+// A result set that reads the present rows of a buffer. The caller owns its only reference.
 ICV_ResultSet* rfCreateResultSet(RFRowframe& report, int buffer);
 
 // A report with the columns and rows of the set. It takes the place of the window's report, or else of `old`.
@@ -29,7 +29,7 @@ inline constexpr RFResultSetType kResultSetTypes[] = {
     {RF_SET_REAL, RFValueType::real},
     {RF_SET_LONG, RFValueType::longInteger},
     {RF_SET_UNSIGNED_LONG, RFValueType::unsignedLong},
-    // One way only: the first of a code or of a type counts.
+    // Further pairs for one direction: the first entry with a code or type is used.
     {RF_SET_CHAR, RFValueType::ink},
     {RF_SET_INTEGER, RFValueType::longInteger},
     {RF_SET_UNSIGNED_INTEGER, RFValueType::longInteger},

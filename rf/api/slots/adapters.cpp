@@ -28,7 +28,7 @@ ICV_RF_ExternalFunctions* CreateExternalFunctions() {
     return &adapter;
 }
 
-// Adapters live as long as the library, and our runtime needs nothing of hosts.
+// These slots have nothing to do: the adapters are never destroyed, and the library needs no runtime of the host.
 // clang-format off
 int32_t RFSemanticFunctions::Release() { return 1; }
 int32_t RFSemanticFunctions::Destructor(int32_t) { return 1; }

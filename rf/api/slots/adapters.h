@@ -30,7 +30,7 @@ int32_t rfSlotGives(RFInstance* instance, Out* out, Operation operation) {
     return rfSlotDoes(instance, [&](RFRowframe& report) { rfPut(out, std::invoke(operation, report)); });
 }
 
-// A text or block of the host's own. Nobody would free it when there is no place for it.
+// Hands over a text that the host must free. It is freed here when the host gives no place for it.
 inline void rfPutOwn(char16_t** out, char16_t* text) {
     if (out)
         *out = text;

@@ -28,7 +28,7 @@ void forEachDropDown(RFRowframe& report, Visit visit) {
     });
 }
 
-// The child goes on showing that row, counted from 0, until the host asks for another.
+// The nested report for a row, counted from 0. It keeps showing that row until the host asks for another.
 RFInstance* nestedIn(const RFGob* object, int row) {
     RFReportGob* report = rfAsNestedReport(object);
     if (!report)

@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t kColumnTextLength = 256;
 
-// The name is cut when there is no room for all of it, never the number.
+// If the buffer is too small, the name is cut, but not the number.
 void writeObject(RFObjectKind kind, std::u16string_view name, int column, char16_t* buffer, size_t capacity) {
     const std::u16string head = ShrIntegerText(int(kind)) + u"\t";
     const std::u16string tail = column ? u"\t" + ShrIntegerText(column) : u"";
@@ -26,7 +26,7 @@ void writeColumn(const RFColumnTable& table, int column, char16_t* buffer, size_
                 hasOwnName ? definition.object->name : definition.name, column, buffer, capacity);
 }
 
-// For slots whose result stays as it is unless they fail.
+// For slots that set the result only after a failure.
 int32_t tellsFailure(RFInstance* instance, int32_t* result, auto operation) {
     int32_t code = 0;
     const int32_t isDone = rfSlotAnswers(instance, &code, operation);

@@ -47,7 +47,7 @@ int update(RFInstance& instance) {
     return 0;
 }
 
-// What the table writes while it fills the report is no news to it.
+// The host's table is not told of items that it writes itself during a retrieve.
 void itemChanged(RFInstance& instance, int row, int column) {
     if (!instance.isRetrieving)
         tell(instance, &IRFDataTablesSlots::ItemChanged, &instance, row, int16_t(column));

@@ -88,7 +88,7 @@ int32_t SetTransactionTexts(RFInstance* instance, RFText database, RFText vendor
            (rfPut(result, RF_NOT_AVAILABLE), false);
 }
 
-// No driver of ours takes a data-source object: those belong to another runtime.
+// The data-source object is ignored, because no driver here can use it.
 int32_t SetTransactionTextsEx(RFInstance* instance, RFText database, RFText vendor, RFText databasePassword,
                               RFText logId, RFText logPassword, RFText server, RFText userId, RFText parameters, void*,
                               int32_t* result) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Between tabs, as many whole ones as fit.
+// The names with tabs between them, as many whole ones as fit.
 std::u16string functionNames(int32_t level, size_t capacity) {
     std::u16string joined;
     for (const std::u16string& name : rfAgreedFunctionTemplates(std::max(level, 0))) {

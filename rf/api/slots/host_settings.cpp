@@ -1,4 +1,4 @@
-// Slots: what hosts leave with a report.
+// Slots: settings that hosts store in a report.
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/api/slots/adapters.h"
 #include "rf/engine/objects/nested/nested_report.h"
@@ -76,7 +76,7 @@ int32_t SetCriteriaCallback(RFInstance* instance, RFCriteriaCallback callback) {
     return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).askCriteria = callback; });
 }
 
-// Taken, and never asked for: objects of a page always have the places that its markup can give them.
+// Accepted but not used: objects of a web page always have the places that its markup allows.
 int32_t SetReportValue16(RFInstance* instance, int32_t) {
     return rfLiveReport(instance) != nullptr;
 }
@@ -111,7 +111,7 @@ int32_t UnmarkGroupHeader(RFInstance* instance, int32_t number) {
     return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).markedGroupHeaders.extract(number); });
 }
 
-// Told editors of their own kind to look at their window again; ours see it by themselves.
+// Does nothing: the editors notice changes of their window by themselves.
 int32_t SetRichTextNotifyMode(RFInstance* instance, int32_t) {
     return rfLiveReport(instance) != nullptr;
 }

@@ -39,7 +39,7 @@ const Value& as(const void* value) {
     return *static_cast<const Value*>(value);
 }
 
-// A type that is none fits no column.
+// An unknown type code becomes the type `none`, which fits no column.
 RFValueView viewOf(int32_t code, const void* value) {
     using enum RFValueType;
     const RFValueType type = code == uint8_t(code) ? RFValueType(code) : none;

@@ -65,7 +65,7 @@ int32_t StoreQueryCriteriaData(RFInstance* target, RFInstance* source) {
     return rfLiveReport(source) && rfSlotDoes(target, [&](RFRowframe&) { rfCriteriaGridSaveData(*target, *source); });
 }
 
-// Who calls this wants the dialog, also for a quiet report.
+// The host asks for the dialog explicitly, so it opens for a quiet report, too.
 int32_t ModifyExpressionDialog(RFInstance* instance, RFWindow parent, int32_t, int16_t, char16_t** expression,
                                int32_t* result) {
     return rfSlotAnswers(instance, result, [&](RFRowframe&) -> int {

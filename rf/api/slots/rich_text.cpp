@@ -24,7 +24,7 @@ static_assert(sizeof(RFRichTextColumn) == 28 && sizeof(RFRichTextCompute) == 36 
 
 namespace {
 
-// What hosts know an input field by. It outlasts the object.
+// The host's handle of an input field. It stays valid when the object is destroyed.
 struct Field {
     Field(RFObjectRef object, Field* next) : object(std::move(object)), next(next) {}
 
@@ -100,7 +100,7 @@ void describe(RFInstance& instance, const void* handle, const RFDataGob& object,
             (ShrLive<Field>::find(handle)->format = rfInstanceEvalStringProperty(instance, row, object.format)).c_str();
 }
 
-// The word processor knows the page, and puts its number in the place of a marker.
+// Replaces the functions for page numbers by a marker. The host's word processor puts the page number there.
 std::u16string rfRichTextSubstitutePageNumber(std::u16string source) {
     for (const std::u16string_view word : {u"pageabs", u"page"}) {
         for (size_t at = 0; (at = ShrLower(source).find(word, at)) != source.npos; ++at) {
@@ -130,7 +130,7 @@ std::u16string rfRichTextEvaluateExpression(RFInstance& instance, const RFComput
     return text;
 }
 
-// What is refused leaves the item as it was. 0 when a rule or the host refuses.
+// Stores a typed text in an item. 0 when a rule or the host refuses it; the item then stays as it was.
 int rfRichTextUpdateInputField(RFRowframe& report, int row, int column, const std::u16string& text,
                                const RFColumnGob* told, bool clears) {
     RFInstance& instance = report.instance;
@@ -288,12 +288,12 @@ int32_t rfrte_print_info(RFInstance* instance, void* out) {
     });
 }
 
-// A print job of ours prints no more pages.
+// Cancels the report's own print job.
 int32_t rfrte_printingmore_off(RFInstance* instance) {
     return rfSlotDoes(instance, [](RFRowframe& report) { report.PrintCancel(); });
 }
 
-// Jobs keep nothing once they are over, but the fonts of paper are not those of the screen.
+// After printing, texts must be measured again with the fonts of the screen.
 int32_t rfrte_print_cleanup(RFInstance* instance) {
     return rfSlotDoes(instance, [&](RFRowframe&) { ++instance->metricsGeneration; });
 }
@@ -433,7 +433,8 @@ int32_t GetRichTextSettings(RFInstance* instance, void* out) {
     return 1;
 }
 
-// The report's own window is attached already. Any other hears, in this order, that the report is ready for it.
+// Tells another window that the report is ready for it, by these events in this order. The report's own window needs
+// none.
 int32_t AttachRichTextWindow(RFInstance* instance, RFWindow window) {
     RFRowframe* report = rfLiveReport(instance);
     if (!report || instance->presentation != RFPresentation::richText || !rfFindWindow(window))

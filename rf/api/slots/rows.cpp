@@ -129,7 +129,7 @@ int32_t Find(RFInstance* instance, RFText condition, int32_t start, int32_t end,
 
 int32_t SetFilter(RFInstance* instance, RFText condition, int32_t* result) {
     return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
-        report.ApplyPendingFilter(); // or the end of a search would bring the old filter back
+        report.ApplyPendingFilter(); // otherwise leaving query mode would restore the old filter
         return rfSetFilterOrAsk(report, condition);
     });
 }

@@ -33,7 +33,7 @@ namespace RFSemanticFunctions {
 int32_t CreateFromResultSet(RFWindow window, RFInstance* old, ICV_ResultSet* set, RFInstance** made, int32_t* result) {
     rfPut(made, nullptr);
     RFInstance* instance = nullptr;
-    // A data store that nobody hears of could never be freed.
+    // Without `made` the host could not free a new data store.
     const bool isSound = set && set->slots && (window ? rfReportOfHandle(window) != nullptr : made != nullptr);
     rfPut(result,
           isSound ? rfCaught<int32_t>([&] { return rfCreateFromResultSet(window, old, *set, instance); }) : RF_UNKNOWN);

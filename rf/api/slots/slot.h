@@ -1,5 +1,5 @@
-// Interfaces are tables of functions, made from the lists in include/rowframe/slots. This is what their slots share:
-// no exception leaves, no dead report is touched, and no missing out-parameter is written.
+// Interfaces are tables of functions, made from the lists in include/rowframe/slots. These helpers make their slots
+// safe: no exception leaves them, and destroyed reports and missing out-parameters are noticed.
 #pragma once
 
 #include "rf/api/entry.h"
@@ -31,7 +31,7 @@ Result rfRunSlot([[maybe_unused]] Self* self, Arguments... arguments) noexcept {
     return Result();
 }
 
-// Slots that tidy up after a failure or tell of it keep its reason, as the exported functions do.
+// Slots that free something or report an error keep the reason of the last failure, as the exported functions do.
 constexpr ShrCallReasons::Earlier rfEarlierReason(std::string_view slot) {
     for (const std::string_view start : {"Free", "Release", "Destr", "DeleteThis"})
         if (slot.starts_with(start))
@@ -48,7 +48,7 @@ Result rfSlot(Self* self, Arguments... arguments) noexcept {
     return rfRunSlot<Body, Result>(self, arguments...);
 }
 
-// Hosts may leave out what they do not want to know.
+// Out-parameters may be null.
 template <typename Out, typename Value>
 void rfPut(Out* out, Value value) {
     if (out)

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Gives the length, or nothing when no number of the host could tell it.
+// Returns the length, or nothing when it is too large for the host's number.
 std::optional<int32_t> handOver(const std::optional<std::string>& bytes, void** block) {
     if (!bytes || bytes->size() > size_t(INT32_MAX))
         return std::nullopt;
@@ -41,15 +41,15 @@ std::string_view blockOf(const void* bytes, int32_t length) {
     return {static_cast<const char*>(bytes), size_t(std::max(length, 0))};
 }
 
-// A report that shows nothing and reads nothing is an empty place for another one.
+// False for a report without objects and columns, which any other may replace.
 bool isDefined(const RFInstance& instance) {
     bool hasObjects = false;
     instance.report->forEachObject([&](const RFGob&) { hasObjects = true; });
     return hasObjects || (instance.report->table && instance.columns->count() > 1);
 }
 
-// The rows are in the new report already, so there is no storage to keep. A window takes any report that a server
-// sends. Without one the report is a server's own, and takes no more than rows from its clients.
+// Restores a full state. The returned storage is null, because the rows are already in the report. A client takes over
+// any report that its server sends. A server keeps its own definition and takes only rows from clients.
 bool restore(RFInstance* old, bool isServer, const void* block, int32_t length, void* context, void** storage,
              RFInstance** made, int32_t* result) {
     rfPut(storage, nullptr);
@@ -70,7 +70,7 @@ bool restore(RFInstance* old, bool isServer, const void* block, int32_t length, 
     return true;
 }
 
-// In the place of the old one, which stays until the host destroys it.
+// Makes a window with the place and style of the old one, which the host destroys later.
 RFWindow windowLike(RFWindow old, RFInstance& instance, bool isDataStore) {
     const RFRowframeCtrl* control = rfWindowGetRowframeCtrl(old);
     const uint32_t kind = isDataStore ? RF_DATA_STORE : 0;

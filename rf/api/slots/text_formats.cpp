@@ -10,7 +10,7 @@ namespace {
 using enum CVTextStyle;
 using Styles = RFFlags<CVTextStyle>;
 
-constexpr int kNotTheSame = -2; // all over the selection
+constexpr int kNotTheSame = -2; // the selection has several values
 constexpr int32_t kNoColor = INT32_MIN;
 constexpr CVTextStyle kStylesByKind[] = {bold, italic, struckOut, subscript, superscript, underlined};
 
@@ -24,7 +24,7 @@ CVEditor* rfInstanceActiveRichTextWindow(RFInstance& instance) {
                                                                                       : control->hosted().editor();
 }
 
-// The operation tells whether the selection has one answer.
+// The operation returns whether the whole selection has the same value.
 template <typename Operation>
 int32_t reads(RFInstance* instance, int32_t* status, Operation operation) {
     return rfSlotAnswers(instance, status, [&](RFRowframe& report) -> int {

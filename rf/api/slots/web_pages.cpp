@@ -35,7 +35,7 @@ int32_t GenerateHTMLFragment(RFInstance* instance, void* column, char16_t** text
     });
 }
 
-// The node that is selected when a tree is shown, by the id of its band.
+// Sets the tree node that is selected in the web page, by the id of its band.
 int32_t SetWebStateText(RFInstance* instance, RFText text) {
     return rfSlotDoes(instance,
                       [&](RFRowframe& report) { RFWebGenState::of(report.instance).selectedNode = rfHostText(text); });

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr uint32_t kMirrored = 0x400000;     // of extended styles: trees are laid out from the right as a whole
-constexpr uint32_t kReadsFromRight = 0x7000; // all others only read that way
+constexpr uint32_t kMirrored = 0x400000; // extended style: the whole window is mirrored, and trees begin at the right
+constexpr uint32_t kReadsFromRight = 0x7000; // these styles only change the direction of reading
 
 uint32_t styleOf(RFInstance& instance) {
     if (const auto& stored = instance.states.of<RFHostSettings>().style)

@@ -1,4 +1,5 @@
-// What the exported functions of charts do first and last: they find the chart, hold it, and let no exception out.
+// Helpers of all exported chart functions: they find the chart, keep it alive during the call, and let no exception
+// out.
 #pragma once
 
 #include "include/rowframe/graph.h"
@@ -23,7 +24,7 @@ inline RFWindow windowOf(const BGRGRAPH& chart) {
     return chart.home.window == 0 && chart.home.instance ? rfControlOf(*chart.home.instance) : chart.home.window;
 }
 
-RFWindow windowOf(BGRAnchor&); // it gets one only when somebody asks
+RFWindow windowOf(BGRAnchor&); // made when a host first asks for it
 
 template <typename Result>
 inline constexpr Result kUnknownGraph = {};
@@ -42,7 +43,7 @@ Result withGraph(RFGraph graph, Operation operation) noexcept {
             return rfRefuse(kUnknownGraph<Result>, kNoGraph);
         const auto result = static_cast<Result>(operation(*chart));
         if constexpr (std::is_same_v<Result, int32_t>)
-            if (result < 0 && !call.reason({}).empty()) // an angle may lie below 0
+            if (result < 0 && !call.reason({}).empty()) // a negative result alone is no failure: it may be an angle
                 call.fail({});
         return result;
     } catch (...) {

@@ -73,7 +73,7 @@ int32_t showSheet(RFWindow owner, const RFGraphDialogRecord* record, int page, i
     });
 }
 
-// What stands behind a request of the host.
+// The state of property pages that the host shows in its own windows.
 struct HostedPages {
     GraphPropertyRequest* request;
     RFGraph copy;
@@ -88,7 +88,7 @@ struct HostedPages {
     std::vector<Shown> shown = {};
 };
 
-// Never destroyed: pages that nobody freed cannot go once the program has ended.
+// Never destroyed, because pages may still exist when the program ends.
 std::list<HostedPages>& allHosted() {
     static auto& all = *new std::list<HostedPages>;
     return all;
@@ -144,7 +144,7 @@ int notifyPage(RFWindow window, GraphPropertyRequest& request, BGRPage& page, in
     if (code == ZIV_PAGE_APPLY &&
         withGraph(request.graph, [&](BGRGRAPH& chart) { return page.writeBack(chart), 0; }) == 0) {
         request.applied = 1;
-        void* const argument = request.argument; // no reference leads into a packed record
+        void* const argument = request.argument; // a copy, because a reference must not point into a packed record
         if (request.on_apply)
             ShrHostFunction(request.on_apply)(argument);
         rfSendToWindow(window, ZIV_PAGE_UNCHANGED, window);

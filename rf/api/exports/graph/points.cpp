@@ -7,7 +7,7 @@ namespace {
 constexpr std::u16string_view kNoValues = u"There are no values.",
                               kWrongCount = u"A point does not have so many values.";
 
-// Whoever sets a point is not told its number.
+// Setting a point returns success, not the point's number.
 int withoutNumber(int result) {
     return std::min(result, kGraphDone);
 }

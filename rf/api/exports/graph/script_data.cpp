@@ -9,7 +9,7 @@ namespace {
 constexpr Signature kOfControl = {.takesReports = false};
 constexpr Signature kLongOfControl = {.takesReports = false, .result = RF_TYPE_LONG};
 
-// Of what was inserted or imported.
+// Repaints the chart after an insertion or import, and returns the number.
 int32_t shownNumber(const Script& script, int32_t result) {
     if (result > 0)
         script.redraw();

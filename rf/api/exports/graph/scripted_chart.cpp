@@ -62,7 +62,7 @@ std::optional<int32_t> ScriptedChart::objectAtPointer(int32_t* series, int32_t* 
     return kind;
 }
 
-// The groups take turns in one chart, and another one may have been painted last.
+// All groups use one chart object, which may hold another group since the last painting.
 void ScriptedChart::showGroupOf(int row) const {
     RFGraphGob* const object = rfFindGraphObject(*m_instance->report, m_name);
     const std::shared_ptr<BGRGRAPH> chart = zivFindGraph(handleOf(m_graph));

@@ -1,4 +1,4 @@
-// What the script functions and the interface of charts share: a chart together with whatever shows it.
+// A chart together with the report or control that shows it, for script functions and the chart interface.
 #pragma once
 
 #include "include/rowframe/graph_script.h"
@@ -15,7 +15,7 @@ inline int32_t verdict(int32_t result) {
 class ScriptedChart {
 public:
     ScriptedChart() = default;
-    ScriptedChart(RFRowframe*, const char16_t* name); // the host hears of a chart that is built for this
+    ScriptedChart(RFRowframe*, const char16_t* name); // may build the chart, which raises an event
     explicit ScriptedChart(const RFGraphControl& control) : m_graph(control.graph), m_control(control) {}
 
     bool exists() const { return zivFindGraph(handleOf(m_graph)) != nullptr; }
@@ -24,7 +24,7 @@ public:
     bool takesXFirst() const { return m_control && m_control->takes_x_first; }
 
     void redraw() const;
-    // The verdict on a change, which is shown at once.
+    // Repaints after a successful change. Returns 1, or -1 for a failure.
     int32_t redrawn(int32_t result) const;
     int32_t redrawnOnceShown(int32_t result) const; // -1 for a chart that was never laid out
 
@@ -57,7 +57,7 @@ struct ColorFunctions {
 inline constexpr int32_t kLineColor = 3; // like all kinds but 0 to 2
 const ColorFunctions& colorFunctions(int32_t kind);
 
-// What has no flat function. The setters of a series answer the value.
+// Functions without an export of their own. The setters for a series return the value.
 int32_t zivGetSeriesTransparency(RFGraph, int32_t series, int32_t* percent);
 int32_t zivSetSeriesTransparency(RFGraph, int32_t series, int32_t percent);
 int32_t zivGetSeriesLabelling(RFGraph, int32_t series, int32_t* isOn);

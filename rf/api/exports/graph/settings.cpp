@@ -24,7 +24,7 @@ int32_t call(RFGraph graph, int32_t value) {
     return withGraph(graph, [&](BGRGRAPH& chart) { return (chart.*Setter)(value); });
 }
 
-// Made-up series take their background from the chart.
+// Sample series take their background from the chart, so they are made again.
 template <auto Member>
 int32_t setColor(RFGraph graph, uint32_t color, bool refreshesAlways) {
     return withGraph(graph, [&](BGRGRAPH& chart) {

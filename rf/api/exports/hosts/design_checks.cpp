@@ -58,7 +58,8 @@ private:
     void addObjects(const RFBand* band);
 };
 
-// Nobody is there to resolve them, so such expressions have no tree: their text tells.
+// Without a host, its functions cannot be resolved, and the expression has no tree. So the names are taken from the
+// text.
 void ResourceNames::addFunctions(std::u16string_view source) {
     constexpr std::u16string_view kKeywords[] = {u"and",  u"or",   u"not",  u"in", u"between", u"like",    u"escape",
                                                  u"when", u"then", u"else", u"to", u"is",      u"distinct"};

@@ -13,7 +13,7 @@
 
 namespace {
 
-// What the names of attributes cannot say.
+// Fields that do not correspond to an attribute.
 template <typename Record>
 void complete(RFInfoState& state, RFGob& object, Record& record) {
     if constexpr (requires { record.database_name; }) {
@@ -36,7 +36,7 @@ void completeEditStyle(RFInfoState& state, RFColumnGob& column, RFColumnObjectIn
         record.display_column_or_spin_range = state.keep(mask->spinRange);
         record.edit_format_or_mask = state.keep(mask->mask);
     }
-    record.inkedit_factoid = nullptr; // which requests answer as "DEFAULT"
+    record.inkedit_factoid = nullptr; // Describe returns "DEFAULT" instead
     if (const auto* ink = column.editAs<RFInkEditSettings>()) {
         record.inkedit_factoid = state.keep(ink->factoid);
         record.inkedit_flags = ink->flags.word();
@@ -68,7 +68,8 @@ void complete(RFInfoState&, RFGob& object, RFComputeInfo& record) {
 }
 
 void complete(RFInfoState&, RFGob& object, RFButtonInfo& record) {
-    record.is_enabled = static_cast<const RFButtonGob&>(object).isEnabledByDefault; // an expression stands beside it
+    // The attribute may have an expression, too.
+    record.is_enabled = static_cast<const RFButtonGob&>(object).isEnabledByDefault;
 }
 
 void complete(RFInfoState& state, RFGob& object, RFNestedReportInfo& record) {

@@ -167,7 +167,7 @@ void rfInfoRowframe(RFInfoContext* context, RFRowframeInfo* info) {
         RFRowframe& report = state.report;
         RFInstance& instance = report.instance;
         rfFillRecord(state, report, *info);
-        // The one that is wanted: requests answer with the printer that there is.
+        // The printer that the definition names. Describe returns the one that is used.
         rfCopyEndedToHost(report.settings.print.printerName, info->print_printername,
                           std::size(info->print_printername));
         info->rows_per_detail = instance.presentation == RFPresentation::label ? 1 : instance.rowsPerDetail;

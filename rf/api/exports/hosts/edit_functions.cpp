@@ -1,4 +1,4 @@
-// Exported functions: what scripts do in the editor of the current item. They drive it by its messages.
+// Exported functions with which scripts use the editor of the current item. They send it edit messages.
 #include "include/rowframe/edit_functions.h"
 
 #include "include/rowframe/editing.h"

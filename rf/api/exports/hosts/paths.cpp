@@ -51,7 +51,7 @@ RFPathResult Step::popIndexes() {
     return done;
 }
 
-// Steps without indexes tell less.
+// The error number for scripts. Steps without indexes have fewer of them.
 int32_t errorNumber(RFPathResult result, bool isIndexed) {
     switch (result) {
     case noSuchName:

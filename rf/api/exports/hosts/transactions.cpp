@@ -13,7 +13,7 @@
 
 namespace {
 
-// A host may free it in an event, in the middle of a retrieve: reports keep it until they end.
+// The host may free a transaction in an event during a retrieve. So reports keep a share of it until they end.
 struct HostTransaction : CVTransaction, CVOwnAddress {
     using CVTransaction::CVTransaction;
 
@@ -36,20 +36,21 @@ Result refuseUnknown(Result result) {
     return rfRefuse(result, u"There is no such transaction, or no longer.");
 }
 
-// What another thread can end at any moment, or only before it begins.
+// Whether another thread can cancel the operation at any time, or only before it begins.
 enum class Ends { always, before };
 
 void leaveAsItIs(CVTransaction&) {}
 
 void logFailure(const CVTransaction& transaction, std::u16string_view what) {
-    if (transaction.status == ShrDbOutcome::kGivenUp) // who did it knows
+    if (transaction.status == ShrDbOutcome::kGivenUp) // a cancelled operation needs no log entry
         return;
     const std::u16string reason = transaction.errorText;
     ShrLog(ShrLogSeverity::error, transaction.login.place() + u": " + std::u16string(what) + u" failed: " + reason);
     ShrNoteReason(reason, transaction.kind); // for the host, who knows what it called
 }
 
-// Whoever ended the work was told so. It says the same, and is undone, also when it was done by then.
+// Runs an operation of a host's transaction. If another thread cancels it, it must fail, because that thread was told
+// so. If it had already finished, it is undone.
 template <typename Operation, typename Undo = void (*)(CVTransaction&)>
 int32_t withTransaction(RFTransaction* handle, std::u16string_view what, Ends ends, Operation operation,
                         Undo undo = leaveAsItIs) {
