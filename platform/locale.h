@@ -7,8 +7,7 @@
 
 // Keys of the settings' section "intl" (sDecimal, sThousand, sGrouping, sCurrency, iCurrDigits, iCurrency, iNegCurr,
 // sShortDate, sLongDate, sTime, iTime, s1159, s2359, iMeasure) and names (sMonthName1, sAbbrevMonthName1, sDayName1 for
-// Sunday
-// ...).
+// Sunday ...).
 using CVLocaleSettings = std::map<std::u16string, std::u16string, std::less<>>;
 
 // Of a name like "de_DE" or "de-DE", of the user without one. Empty for the plain C locale and for unknown names.

@@ -21,7 +21,7 @@ std::atomic<int> endedApplications = 0;
 std::atomic<QCoreApplication*> guestApplication = nullptr;
 std::mutex making;
 
-// The last one always works.
+// The display platforms that Qt tries in turn. The last one always works.
 QByteArray platformsFor(bool forWindows) {
     QByteArray platforms;
     if (forWindows && qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
@@ -69,7 +69,7 @@ void makeApplication(bool forWindows) {
     static int argumentCount = 1;
     static char name[] = "rowframe";
     static char* arguments[] = {name, nullptr};
-    // What the system lacks on a server is no news for who prints a report, nor is a folder that only windows need.
+    // Qt warns when a server lacks what only windows need. Whoever prints a report should not read that.
     const QtMessageHandler before = qInstallMessageHandler([](QtMsgType type, const auto&, const QString& text) {
         const bool isAboutFolders = text.startsWith(QLatin1String("QStandardPaths"));
         if ((type == QtCriticalMsg && !isAboutFolders) || type == QtFatalMsg)

@@ -50,7 +50,7 @@ class Place : public QWidget {
     }
 };
 
-// The least size of a table's row is all that these ask for.
+// A widget that asks for no more than its least size: the rows of the dialog's table may ask for more.
 template <typename Widget>
 class Modest : public Widget {
     QSize sizeHint() const override { return this->minimumSizeHint(); }

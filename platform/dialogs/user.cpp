@@ -39,7 +39,7 @@ void reachAllButtons(const QMessageBox& box) {
     box.findChild<QDialogButtonBox*>()->setFocusProxy(nullptr);
 }
 
-// With large letters or on a small screen: what has no room there is scrolled to. Boxes of Qt see to it themselves.
+// A dialog that is too large for the screen gets scroll bars. Qt's own boxes do that by themselves.
 void fitOnScreen(QDialog& dialog) {
     const CVSize room = CVWindow::roomOnScreen();
     const QSize least = dialog.minimumSizeHint();
@@ -69,8 +69,7 @@ void centre(QWidget& dialog, const QRect& around) {
                 std::max(room.top(), std::min(wanted.y(), room.bottom() - dialog.frameGeometry().height())));
 }
 
-// People go on typing while a message comes up. Neither what they type answers it, nor the key behind that, which was
-// to lead to the next field.
+// People may still be typing when a message comes up. No letter may answer it, nor the Tab or Enter behind them.
 class DeafToTyping : public QObject {
 public:
     explicit DeafToTyping(QMessageBox& box) : QObject(&box) {
@@ -112,7 +111,7 @@ int showMessageBox(std::u16string_view title, std::u16string_view text, std::u16
         box.setDefaultButton(qobject_cast<QPushButton*>(added.front()));
     else
         box.setDefaultButton(usual);
-    if (usual == QMessageBox::Cancel) // of a question it would be unclear what that leaves undone
+    if (usual == QMessageBox::Cancel) // in a question, "Cancel" would not say what is cancelled
         box.button(usual)->setText(QStringLiteral("&Go Back"));
     makeRoomForTitle(box);
     reachAllButtons(box);

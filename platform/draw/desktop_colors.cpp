@@ -49,7 +49,7 @@ constexpr std::array<SystemColor, 25> kColors = {{
 
 thread_local bool followsDesktop = false;
 
-// Where nobody looks, there is no desktop, unless the host names its colours.
+// Without a display there are no desktop colours, unless the host has set a palette.
 bool hasDesktop() {
     return QCoreApplication::testAttribute(Qt::AA_SetPalette) || cvHasDisplay();
 }

@@ -79,7 +79,7 @@ private:
             chooseLetter();
     }
 
-    // By its pages, which nobody has to work out.
+    // Sets the range to the pages of the letter that is shown, so that the user need not find them out.
     void chooseLetter() {
         const bool isChosen = m_dialog.value(isLetter) != 0;
         m_dialog.setValue(hasRange, isChosen);
@@ -179,7 +179,7 @@ std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
     return PrintDialog(before).run();
 }
 
-// Nobody shall look for its button with the hourglass.
+// The pointer must stay an arrow over the Cancel button, although the program shows an hourglass meanwhile.
 class CVProgressDialog::Window : public QProgressDialog {
 public:
     Window() { QGuiApplication::setOverrideCursor(Qt::ArrowCursor); }

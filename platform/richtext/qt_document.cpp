@@ -146,7 +146,7 @@ public:
         }
     }
 
-    // One of another text, and an item of the document's own list where that has any left.
+    // Formats a paragraph from another text. It joins the document's own list of the same number, if one is left.
     void formatAlone(QTextCursor at, CVParagraph paragraph) {
         const auto isIn = [&](const QTextList* list) {
             return list && list->format().intProperty(kList) == paragraph.format.list &&

@@ -462,7 +462,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"rtlrow", [](Reader& r, int) { r.m_row.isRightToLeft = true; }},
         {u"trpaddl", padAll<&CVTableCell::paddingLeft>}, {u"trpaddt", padAll<&CVTableCell::paddingTop>},
         {u"trpaddr", padAll<&CVTableCell::paddingRight>}, {u"trpaddb", padAll<&CVTableCell::paddingBottom>},
-        // All the world takes these two for each other.
+        // All programs read "clpadl" as the top padding and "clpadt" as the left one, against their names.
         {u"clpadl", pad<&CVTableCell::paddingTop>}, {u"clpadt", pad<&CVTableCell::paddingLeft>},
         {u"clpadr", pad<&CVTableCell::paddingRight>}, {u"clpadb", pad<&CVTableCell::paddingBottom>},
         {u"clbrdrt", borderSide<CVBorderSide::top>}, {u"clbrdrl", borderSide<CVBorderSide::left>},

@@ -190,7 +190,7 @@ private:
         word("trgaph", row.cellGap);
         word("trleft", row.left);
         for (const CVTableCell& cell : row.cells) {
-            // All the world takes the first two for each other.
+            // All programs read "clpadl" as the top padding and "clpadt" as the left one, against their names.
             for (const auto& [name, padding] :
                  {std::pair("clpadfl3\\clpadl", cell.paddingTop), std::pair("clpadft3\\clpadt", cell.paddingLeft),
                   std::pair("clpadfb3\\clpadb", cell.paddingBottom), std::pair("clpadfr3\\clpadr", cell.paddingRight)})

@@ -93,7 +93,7 @@ void CVAccessible::tell(CVNews news) {
     }
 }
 
-// What completes the letters is selected behind them. Readers speak it when it comes by itself.
+// The length of what was typed. A completion is selected behind it, and screen readers speak that when told apart.
 static size_t lengthTyped(const CVAccessibleFacts& facts) {
     const CVSelection& selected = facts.selection;
     return selected.start() > 0 && selected.end() == facts.text->size() ? selected.start() : facts.text->size();

@@ -95,7 +95,7 @@ private:
     std::function<void(const QString&)> m_insert;
 };
 
-// A secret looks as it does in the picture below.
+// Shows a password as the picture below the field does.
 class Starred : public QProxyStyle {
 public:
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
@@ -342,7 +342,7 @@ bool CVEditor::Fields::takeMouse(QWidget& receiver, QEvent& event) {
     return isTaken || isOthersDrag;
 }
 
-// Or the field would take the press for the beginning of a drag with its selected text.
+// Drops the selection before a press, which the field would take for the beginning of a drag with the selected text.
 void CVEditor::Fields::deselect() {
     const int top = lines.verticalScrollBar()->value(); // the press means what is seen now, wherever the cursor is
     QTextCursor cursor = lines.textCursor();
@@ -351,7 +351,7 @@ void CVEditor::Fields::deselect() {
     lines.verticalScrollBar()->setValue(top);
 }
 
-// Its window does not go on where the lines end: people would find themselves in another record.
+// At the end of the lines the wheel does not scroll the window: people would find themselves in another record.
 bool CVEditor::Fields::takeWheel(QWheelEvent& event) {
     QScrollBar& bar = *lines.verticalScrollBar();
     const bool isZooming = event.modifiers().testFlag(Qt::ControlModifier);
@@ -366,7 +366,7 @@ bool CVEditor::Fields::takeWheel(QWheelEvent& event) {
     return true;
 }
 
-// The owner drags something else from here on. A field that never heard of the end would go on selecting.
+// Tells the field that the button is up, as the owner drags something else now. Otherwise it would go on selecting.
 void CVEditor::Fields::letGo(QWidget& receiver, const QMouseEvent& event) {
     const QScopedValueRollback passing(m_isLettingGo, true);
     QMouseEvent release(QEvent::MouseButtonRelease, event.position(), event.globalPosition(), Qt::LeftButton,

@@ -26,7 +26,7 @@ void CVFrame::takeFocus() {
     askForKeys();
 }
 
-// They belong to whoever has the focus, wherever the pointer rests.
+// Keys belong to the window with the focus, wherever the pointer rests.
 void CVFrame::askForKeys() {
     if (m_foreignParent)
         cvX11AskForKeys(winId(), cvX11Focus() == winId());

@@ -90,8 +90,9 @@ qint64 memoryFor(const QByteArray& format, QSize size, const QByteArray& content
     return pixels * (isDeep ? kDeepPixelSize : kPixelSize);
 }
 
-// All the world throws broken files at the libraries for these. But a photograph may ask to be drawn over and over, and
-// only photographs can be read smaller than they are.
+// Whether this process may read the picture itself; others go to a guarded program. The libraries for these formats are
+// well tested against broken files. But a photograph may have to be drawn in very many scans, and only photographs can
+// be read smaller than they are.
 bool isReadHere(const QByteArray& format, QSize size, const QByteArray& content) {
     constexpr std::string_view kFormats[] = {"bmp", "gif", "ico", "jpeg", "png", "webp"};
     constexpr int kMostScans = 100;
