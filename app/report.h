@@ -24,7 +24,7 @@ std::string answerTo(RFWindow window, const std::string& request);
 
 class Report {
 public:
-    // Only a report that is made to be seen can be shown. On a sheet every text grows, and is a line for the keys.
+    // Only a report that is opened for a window can be shown in one.
     enum class Seen { never, inWindow };
     explicit Report(const Definition& definition, Seen seen = Seen::never);
     Report(RFInstance* made, const std::string& name, Seen seen = Seen::never);

@@ -46,7 +46,7 @@ std::string styleOf(const Options& options) {
 
 } // namespace
 
-// Nobody will see a page, and no row is asked for twice.
+// Whether the call asks for nothing but the rows in a file: then they can be written as they come, without a page.
 bool wantsRowsAlone(const Options& options) {
     const bool asksMore = options.shows || options.updates || !options.questions.empty() || !options.changes.empty() ||
                           !options.imports.empty() || !(options.filter + options.sort).empty() ||

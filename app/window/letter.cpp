@@ -52,7 +52,7 @@ QuotedText readQuoted(std::string_view definition, size_t begin) {
     return text;
 }
 
-// However it is written there. False when the text does not stand in the definition, or not once.
+// Replaces a text in the definition, whatever escapes it has there. False when it is not there just once.
 bool replace(std::string& definition, const std::string& old, const std::string& text) {
     if (old.empty())
         return false;
@@ -236,7 +236,7 @@ Letter::Answer Letter::askWhether(const File& file, bool isTextNew, bool isClosi
                {kSaveAs, {Answer::save, u"&Save for Everybody"}}, isClosing);
 }
 
-// One way for the key, the button and the question on closing.
+// Saves the letter for the key, for the button and for the question on closing.
 bool Letter::keep(bool isClosing) {
     const bool isForAll = m_isMeantForAll || isSeenWhole();
     std::string trouble;

@@ -55,7 +55,7 @@ RowButtons::RowButtons(Report& report) : m_report(report) {
     std::string change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
     int x = kGap / 2;
     for (const Button& button : kButtons) {
-        const bool isLeftOut = button.kind == Button::changesRows && !own.empty(); // by whoever has made the others
+        const bool isLeftOut = button.kind == Button::changesRows && !own.empty(); // the report has its own
         if (isLeftOut || (button.kind != Button::looks && !canSave))
             continue;
         std::string text = button.text;

@@ -27,7 +27,7 @@ bool askForRequiredValues(RFWindow window) {
     return true;
 }
 
-// What a second try says again comes in no box while this lives.
+// While this lives, errors come in no box: the user has read them, and tries the same again.
 class KnownErrors {
 public:
     explicit KnownErrors(bool areKnown) { events().areErrorsKnown = areKnown; }
@@ -47,7 +47,7 @@ public:
         if (!takeText() || !takeChanges())
             return false;
         const bool isWithRows = windowInput().isLetterWithRows();
-        // Who then saves the letter as RTF has the rows in no file.
+        // If the user now saves the letter as RTF, its rows are in no file.
         return windowInput().takeLetter() && (windowInput().isLetterWithRows() == isWithRows || takeChanges());
     }
     const std::string& failure() const { return m_failure; }

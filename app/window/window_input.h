@@ -25,7 +25,7 @@ struct WindowInput {
 };
 WindowInput& windowInput();
 
-// Paper and files are as large as the report says, however near the user has come to it.
+// While this lives, the report has its own zoom again, for paper and files: the user's zoom is for the window alone.
 class OwnSize {
 public:
     explicit OwnSize(RFWindow window);

@@ -10,7 +10,7 @@
 
 namespace pdf {
 namespace {
-// Nobody shall open the document with rights that nobody was given.
+// A random master password, so that nobody gets all rights when none was given.
 std::string anyPassword() {
     std::random_device random;
     std::string password;

@@ -8,9 +8,8 @@
 // Of a column, in digits; longer texts go on below.
 constexpr int kWidestText = 60;
 
-// Looks come first, then the cells row by row from left to right, and the widths at any time. A format may get another
-// one in its place in the end. Rows and columns count
-// from 0.
+// Looks come first, then the cells row by row from left to right, and the widths at any time. A column may get another
+// format at the end. Rows and columns count from 0.
 class Workbook {
 public:
     virtual ~Workbook() = default;
