@@ -1,4 +1,5 @@
-// A report is left alone while it retrieves. But the view may follow its rows at moments when they can be looked at.
+// A report must not be read while it retrieves. `canBeShown` marks the moments at which the view may show the rows that
+// have come so far.
 #pragma once
 
 #include "rf/engine/report/instance.h"

@@ -67,7 +67,7 @@ bool looksAround(const RFExprNode& condition) {
            !found.userFunctions.empty() || std::ranges::count(found.functions, u"GETROW") > 0;
 }
 
-// Hidden rows as bits by id. Empty when all stay where they are.
+// `hidden` has a bit for the id of each row that was hidden until now; it is empty when there were none.
 Selection select(RFInstance& instance, const RFExprNode* condition, const std::vector<bool>& hidden,
                  const RFDataWork* work) {
     RFColumnTable& table = *instance.columns;
@@ -124,7 +124,7 @@ void showHiddenRows(RFColumnTable& table) {
     for (const int32_t place : places)
         if (const int row = std::exchange(rowAt[size_t(place)], -1); row >= 0)
             order.push_back(row);
-    for (int row = 0; row < table.primary.rowCount(); row++) // nobody has seen them here
+    for (int row = 0; row < table.primary.rowCount(); row++) // hidden rows that this report has never shown
         if (rowAt[size_t(table.primary.row(row).place)] >= 0)
             order.push_back(row);
     table.primary.reorder(order);
@@ -156,7 +156,7 @@ bool showMatchingRows(RFInstance& instance, const RFDataWork* work) {
     table.primary.forgetRows(selection.isHidden);
     table.filtered.isChanged = false;
     const bool wereHidden = !hidden.empty();
-    if (wereHidden) // what was asked for meanwhile counts the hidden rows
+    if (wereHidden) // totals that were computed meanwhile count the hidden rows
         instance.totals->rowsChanged({RFRowsChange::inserted});
     const bool isSorted = wereHidden && rfSortRows(instance, work);
     const bool isChanged = selection.anyHidden || selection.anyBack || isSorted;
@@ -266,5 +266,5 @@ void RFRowframe::useTableOrder() {
         condition->use(*instance.columns);
     instance.columns->filtered.isChanged = instance.columns->filtered.condition != nullptr;
     instance.columns->sortKeys = rfReadSortKeys(instance, table->sort, true, message);
-    instance.totals->rowsChanged({RFRowsChange::replaced}); // rows that are part of the definition
+    instance.totals->rowsChanged({RFRowsChange::replaced}); // the definition may contain rows
 }

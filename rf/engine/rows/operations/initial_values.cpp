@@ -31,7 +31,7 @@ RFValue ofText(std::u16string_view text) {
     return RFValueView::ofText(text);
 }
 
-// Nobody types a fraction of a second, nor does every database take one.
+// Without fractions of a second: nobody types them, and not every database takes them.
 RFValue today(RFValueType type) {
     RFDateTime now = RFDateTime::now();
     now.microseconds = 0;

@@ -3,7 +3,8 @@
 
 #include "rf/engine/rows/store/column_table.h"
 
-// Of a row that a person adds, an empty text is null when the column is edited that way. Imported rows keep it.
+// What an empty initial text becomes. In rows that users add it is null when the column is edited that way; imported
+// rows keep the text.
 enum class RFEmptyInitial { isText, isNullWhenEditedSo };
 
 // A new row at the end of a buffer, with the initial value of every column that is not calculated.

@@ -19,7 +19,7 @@ using Values = std::vector<RFValue>;
 
 struct Join {
     std::vector<int> keys;  // the row's own columns that find its partner
-    std::vector<int> items; // what it shows of that
+    std::vector<int> items; // columns that show values of the partner
     // What each partner gives, by its keys as text; also those that no row shows any more.
     std::unordered_map<std::u16string, Values> partners = {};
 };
@@ -27,7 +27,7 @@ struct Join {
 struct Joins { // among the states of a report
     std::u16string select;
     std::vector<Join> all;
-    bool areRead = false; // from the rows as they are
+    bool areRead = false; // `partners` has the values of the present rows
 };
 
 class JoinReader {
@@ -65,7 +65,7 @@ private:
         return column && dot != column->name.npos ? ShrLower(column->name.substr(0, dot)) : std::u16string();
     }
 
-    // The one that is written.
+    // The table that the report updates.
     std::u16string ownTable(const ShrSqlSelect& select) const {
         for (size_t place = 0; place < m_numbers.size(); ++place)
             if (m_table.columns[size_t(m_numbers[place])].flags.has(RFColumnFlag::updatable))
@@ -73,7 +73,8 @@ private:
         return {};
     }
 
-    // With the tables that are joined by way of it. Without keys when one of them is not among the columns.
+    // The join to a table and to those that are joined by way of it. It has no keys when one of them is not among the
+    // columns.
     Join joinOf(const std::u16string& table, const std::u16string& own, const ShrSqlSelect& select,
                 const std::vector<std::pair<int, int>>& equals, std::set<std::u16string>& done) const {
         std::set<std::u16string> joined = {table};
@@ -143,7 +144,7 @@ std::u16string keyOf(const RFDataBuffer& rows, int row, const Join& join) {
     return key;
 }
 
-// The first row counts that shows it.
+// Each partner gets its values from the first row that shows it.
 void readPartners(RFColumnTable& table, Join& join) {
     auto former = std::exchange(join.partners, {});
     for (const RFDataBuffer* rows : table.buffers())

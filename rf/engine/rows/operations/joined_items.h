@@ -6,8 +6,8 @@
 
 struct RFRowsEvent;
 
-// As rfTableSetItemTyped. What is joined is taken from a row where the same item joins it; where there is none, nobody
-// knows it, and it is null until the rows are retrieved again.
+// Like rfTableSetItemTyped. Joined items then get their values from another row with the same key. When there is no
+// such row, they are null until the rows are retrieved again.
 RFItemResult rfChangeItemWithJoined(RFInstance&, const RFItemPlace& place, const RFValueView& value);
 
-void rfJoinedRowsChanged(RFInstance&, const RFRowsEvent&); // other rows may tell what is joined
+void rfJoinedRowsChanged(RFInstance&, const RFRowsEvent&); // new rows may bring other joined values

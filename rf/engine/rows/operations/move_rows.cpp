@@ -74,7 +74,7 @@ RowRange copy(const RFColumnTable& from, const RowMove& move) {
             if (rfIsBlob(move.rows.buffer.store().columns()[size_t(column)])) {
                 if (const RFBlobCell* cell = rfBlobCell(item))
                     rfMakeBlobCell(copy.item(column)) = *cell;
-            } else if (item.isNull()) { // of what nobody touched the copy is the database's to fill, too
+            } else if (item.isNull()) { // copied as it is: the database may fill a null that nobody has touched
                 copy.item(column) = item;
             } else {
                 move.target.SetItem(move.target.rowCount() - 1, column, move.rows.buffer.item(row, column));
@@ -103,7 +103,8 @@ void discard(RFRowsNews& news, RFInstance& instance, const RowRange& rows) {
         rfInstanceHiddenRowsChanged(instance);
 }
 
-// What was typed goes with the rows. The events on the way may change anything, so the move is checked once more.
+// Accepts typed texts first, so that they go with the rows. Events may change anything meanwhile, so the move is
+// checked once more.
 std::optional<RowMove> prepare(RFInstance& source, int first, int last, int buffer, RFInstance& target, int before,
                                int targetBuffer) {
     const auto check = [&] {
@@ -117,7 +118,7 @@ std::optional<RowMove> prepare(RFInstance& source, int first, int last, int buff
         return std::nullopt;
     source.stopIfEnded();
     const std::optional<RowMove> move = check();
-    if (move && target.columns->rows().isEmpty()) // nothing else says whose clocks its times mean
+    if (move && target.columns->rows().isEmpty()) // an empty report does not know yet which columns have time zones
         target.columns->rows().moments = source.columns->rows().moments;
     return move;
 }

@@ -9,9 +9,9 @@ struct RFInstance;
 // False when some are missing, or the report is gone.
 bool rfRetrieveRemainingRows(RFInstance&);
 
-// Who ends a retrieve keeps the rows that had come. Pages say so, for their totals look like those of all. Empty when
-// no rows are missing.
+// Says that rows are missing because their retrieve was ended. Pages show this note, for their totals look like those
+// of all rows. Empty when no rows are missing.
 std::u16string rfMissingRowsNote(const RFInstance&);
-// Before rows go into a file, or on paper: the user is asked whether a part will do, and without one it does not. False
-// as well when the report is gone.
+// To be called before rows go into a file or on paper. When rows are missing the user is asked whether to go on; where
+// nobody can be asked the answer is no. False as well when the report is gone.
 bool rfMayWriteRows(RFInstance&);

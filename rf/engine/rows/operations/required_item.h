@@ -12,6 +12,6 @@ struct RFRequiredItem {
     std::u16string columnName;
 };
 
-// The next one that keeps a changed row from being saved. What an old row has always lacked does not, nor a box that
-// nobody has touched, nor what nobody can type: the database may fill it.
+// The next empty item that keeps a changed row from being saved. An item that was empty before the change does not, nor
+// does a check box, nor an item that nobody can type into: the database may fill it.
 std::optional<RFRequiredItem> rfFindMissingItem(const RFRowframe&, int buffer, int row, int column);

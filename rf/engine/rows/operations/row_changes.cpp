@@ -112,7 +112,8 @@ void rfDismissPeers(RFRowStore& rows) {
     }
 }
 
-// The layout waits for whoever looks next, so that a program may change a thousand rows for the price of one.
+// The layout is only marked as stale and made again when somebody needs it, so that a program can change a thousand
+// rows quickly.
 void RFRowframe::rowsChanged(const RFRowsEvent& event) {
     const bool isOneItem = event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0;
     const bool staysInPlace = isOneItem && !placesRows(*this, event.row);
@@ -134,7 +135,7 @@ void RFRowframe::rowsChanged(const RFRowsEvent& event) {
         digests->rowsChanged(event);
     if (!instance.display->isInWindow() || instance.isRedrawOff)
         return;
-    // An object that moves or a value that repeats another one leaves a trace elsewhere.
+    // Where objects move or repeated values are hidden, other places have to be painted, too.
     if (staysInPlace && !instance.hasRowProperties && settings.sparse.empty())
         rfInstanceRefreshDependentObjects(instance, event.column, event.row);
     else

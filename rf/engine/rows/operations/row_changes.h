@@ -9,7 +9,7 @@
 enum class RFRowsChange {
     replaced, // all of them: retrieved, reset, shared, merged
     ordered,  // sorted or filtered: see rfGoToTop
-    moved,    // by hand: groups with an order of their own do not take them back
+    moved,    // by a user or the host: groups are not sorted again
     inserted,
     deleted,
     itemChanged,
@@ -39,11 +39,11 @@ private:
     std::vector<RFInstance*> m_shown; // reports that may have another current item than their hosts know of
 };
 
-// Each report that shows the rows, but none that shows criteria just now. One that its host ends meanwhile does not
-// keep the others from it.
+// Visits each report that shows the rows, except those in query mode. When a host ends one of them meanwhile, the
+// others are still visited.
 void rfForEachReport(const std::shared_ptr<RFRowStore>& rows, const std::function<void(RFRowframe&)>& visit);
 
-// Deleted or filtered rows came or went: only what counts them shows it.
+// To be called after deleted or filtered rows came or went. Only objects that count such rows are painted again.
 void rfInstanceHiddenRowsChanged(RFInstance& instance);
 
 // The reports that show the rows, but do not own them, have none from now on. No host hears of it.

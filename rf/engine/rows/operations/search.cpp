@@ -35,7 +35,7 @@ int rfFindRow(RFInstance& instance, std::u16string_view condition, int start, in
     if (!expression || !rows)
         return -5;
     const RFDataWork work(instance.report->rowOwner().instance, RFDataWork::Kind::leavesSource);
-    // Whoever searches to the last row that is known means the last of all.
+    // A search up to the last row that was retrieved is meant for all rows.
     int& last = start > end ? start : end;
     const bool needsAllRows = last >= rows->rowCount();
     if (needsAllRows && !rfRetrieveRemainingRows(instance))

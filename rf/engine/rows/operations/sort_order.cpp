@@ -39,7 +39,7 @@ uint64_t codeOfDateTime(const RFDateTime& value, RFValueType type) {
     return codeOfInteger(day * kDay + time);
 }
 
-// The first code units. Equal codes say nothing.
+// The first code units of a text. Different texts may have the same code.
 uint64_t codeOfCodeUnits(std::u16string_view text) {
     uint64_t code = 0;
     for (size_t i = 0; i < 4; i++)
@@ -145,7 +145,7 @@ private:
         return true;
     }
 
-    // What all texts begin with decides nothing.
+    // Makes codes of the characters that follow the common beginning of all texts.
     void codeTexts(RFWorkSteps& steps) {
         std::optional<std::u16string_view> common;
         for (const RFItem& item : m_values) {
@@ -157,7 +157,7 @@ private:
             common = common->substr(0, std::mismatch(common->begin(), common->end(), text.begin(), text.end()).first -
                                            common->begin());
         }
-        while (common && !common->empty() && ShrIsAlphabetic(common->back())) // the first half of a "ch"
+        while (common && !common->empty() && ShrIsAlphabetic(common->back())) // it may be half of a letter like "ch"
             common->remove_suffix(1);
         for (size_t row = 0; row < m_values.size(); row++) {
             steps.next();
@@ -242,7 +242,7 @@ void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std
         steps.next();
         readAhead.at(row);
         evaluator.context.row = row;
-        evaluator.moveTo(instance.columns->primary.row(row)); // its neighbours are just what is being decided
+        evaluator.moveTo(instance.columns->primary.row(row)); // without neighbours: their order is not known yet
         for (auto& column : columns)
             column->add(evaluator);
     }

@@ -17,7 +17,7 @@ class RFRowframe;
 std::vector<RFSortKey> rfReadSortKeys(RFInstance& instance, std::u16string_view text, bool keepsGoodKeys,
                                       std::u16string& message);
 
-// Those that still compile: behind one that lost its column, a reader would take no further key.
+// The keys that still compile. In a stored sort text a key whose column is gone would end the list.
 std::vector<RFSortKey> rfSoundSortKeys(std::vector<RFSortKey> keys);
 
 // Puts new rows in order and hides those that the condition does not keep, without telling anybody. Sorting comes
@@ -25,12 +25,12 @@ std::vector<RFSortKey> rfSoundSortKeys(std::vector<RFSortKey> keys);
 void rfArrangeRows(RFRowframe& report);
 // False when there is nothing to sort.
 bool rfSortRows(RFInstance& instance, const RFDataWork* work = nullptr);
-// An operation, and the groups if it gives true, which another thread may end: then all rows are where they were, and
-// RFGivenUp is thrown.
+// Sorts or filters by an operation, which gives true when rows changed their places; then groups are found again.
+// Another thread may end this work: then all rows are back where they were, and RFGivenUp is thrown.
 bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::function<bool()>& operation);
 
-// RFRowframe::Sort and ApplyFilter for those who go on in another way when another thread ends the work: RFGivenUp is
-// thrown, and all rows are where they were.
+// Like RFRowframe::Sort and ApplyFilter, but when another thread ends the work, RFGivenUp is thrown. All rows are then
+// back where they were.
 int rfSort(RFRowframe& report);
 int rfApplyFilter(RFRowframe& report);
 

@@ -1,5 +1,5 @@
-// For people who filter as they write selects: conditions of a report are read otherwise in two places, for the sake of
-// stored definitions.
+// Warns people who write a filter as they would in SQL. Reports read conditions differently in two places, and stored
+// definitions rely on that.
 #pragma once
 
 #include <string_view>

@@ -8,7 +8,7 @@ struct RFKeptBytes::Kept {
     std::optional<CVTempFile> file;
 };
 
-// When there is no room for a file, they stay in memory.
+// When there is no room for a file, the bytes stay in memory.
 RFKeptBytes::RFKeptBytes(std::string_view bytes) {
     if (bytes.empty())
         return;

@@ -1,5 +1,5 @@
-// What a row holds in a blob column. To everybody else the item is null; the cell hangs on it, so it goes wherever the
-// row goes and ends with it.
+// What a row holds in a blob column. For all other code the item is null. It points to its cell, which moves with the
+// row and ends with it.
 #pragma once
 
 #include "platform/files.h"
@@ -17,7 +17,7 @@ public:
 
     bool isEmpty() const { return !m_kept; }
     std::optional<std::string> read() const;             // nothing when the file is gone or cut
-    bool operator==(const RFKeptBytes&) const = default; // the very same
+    bool operator==(const RFKeptBytes&) const = default; // copies of one another; contents are not compared
 
 private:
     struct Kept;
@@ -26,10 +26,12 @@ private:
 
 struct RFBlobCell {
     RFKeptBytes content;
-    RFKeptBytes picture;                    // behind ink
-    bool isChanged = false;                 // since the last update
-    std::optional<RFKeptBytes> stored = {}; // before that, in the database; nothing when nobody knows
-    // Where the change came from another copy: digests of what the database may have, as that knows it.
+    RFKeptBytes picture;    // on which the ink is drawn
+    bool isChanged = false; // since the last update
+    // The content before the change, as the database has it; nothing when it is unknown.
+    std::optional<RFKeptBytes> stored = {};
+    // For a change that came from another copy: digests of the contents that the database may have, as that copy knows
+    // them.
     std::vector<std::string> expected = {};
 };
 

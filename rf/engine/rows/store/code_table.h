@@ -19,8 +19,8 @@ std::vector<RFCodeTableEntry> rfReadCodeTable(std::u16string_view text);
 // The same table with nothing left out: every entry has its tab, its value and its slash.
 std::u16string rfCodeTableInFull(std::u16string_view text);
 
-// Where texts stand in a list, which keeps them. One as it is written comes before one that has other blanks at its
-// ends.
+// Finds the place of a text in a list, which owns the texts. An exact match comes before a text with other blanks at
+// its ends.
 class RFCodeIndex {
 public:
     using Bare = std::u16string_view (*)(std::u16string_view text);
@@ -31,15 +31,15 @@ public:
     int find(std::u16string_view text) const; // the first of equal ones; -1 for none
 
 private:
-    Bare m_bare; // without those that do not matter
+    Bare m_bare; // removes the blanks that do not matter
     std::unordered_map<std::u16string_view, int> m_asWritten, m_withoutBlanks;
 };
 
 // Whether two texts are the same code, also when a database has filled one up with blanks.
 bool rfIsSameCode(std::u16string_view a, std::u16string_view b);
 
-// The same, made for looking things up. Of equal texts the first one counts. Blanks that a database adds to a code, or
-// that come with a copied word, do not matter.
+// A code table in which entries are found quickly. Of equal texts the first one counts. Blanks that a database adds to
+// a code, or that come with a copied word, do not matter.
 class RFCodeTable {
 public:
     explicit RFCodeTable(std::u16string_view text);
@@ -51,7 +51,7 @@ public:
     // -1 when there is none.
     int findValue(std::u16string_view value) const { return m_byValue.find(value); }
     int findDisplay(std::u16string_view display) const { return m_byDisplay.find(display); }
-    bool hasNamesakes(std::u16string_view display) const; // with other values
+    bool hasNamesakes(std::u16string_view display) const; // another value has the same display text
 
 private:
     RFCodeIndex m_byValue{ShrWithoutPadding}, m_byDisplay{ShrTrim};

@@ -14,7 +14,7 @@
 
 namespace {
 
-// What a calculation leaves behind is no fraction: 0.29 * 100 is 28.999999999999996.
+// The rounding error of a calculation is no fraction: 0.29 * 100 is 28.999999999999996.
 bool isWhole(const RFValueView& value, const RFDecimal& rounded) {
     constexpr double kNoise = 4 * std::numeric_limits<double>::epsilon();
     const double number = value.asNumber();
@@ -45,8 +45,8 @@ void RFColumnTable::leaveRows() {
     const bool ownedThem = ownsRows();
     const std::shared_ptr<RFRowStore> rows = std::exchange(m_rows, nullptr)->store;
     rows->removeReport(*this);
-    // Without the report they belong to nobody shows the rows any more. While somebody walks over them they cannot go:
-    // then they belong to the next one.
+    // When the report that owns the rows goes, no other report shows them any more. During a pass over the rows they
+    // have to stay, and the next report owns them.
     while (ownedThem && !rows->isInPass() && !rows->reports().empty())
         rows->reports().back()->showRows(std::make_shared<RFShownRows>());
 }
@@ -176,7 +176,7 @@ std::optional<RFValue> RFColumnTable::fitToColumn(int column, const RFValueView&
         const bool fits = !rounded.isNull() && (columns[column].scale > 0 || isWhole(value, rounded));
         return fits ? std::optional<RFValue>(RFValueView::ofDecimal(rounded)) : std::nullopt;
     }
-    // Hosts that know signed numbers only hand in the same bits.
+    // Hosts that only know signed numbers pass a large unsigned one as a negative number with the same bits.
     if (type == RFValueType::unsignedLong && rfIsNumeric(value.type) && value.asNumber() < 0) {
         std::optional<RFValue> negative = RFValue(value).convertedTo(RFValueType::longInteger);
         return negative ? RFValue(RFValueView::ofUnsignedLong(uint32_t(negative->view().longInteger))) : negative;

@@ -85,7 +85,7 @@ public:
     bool isColumn(int number) const { return number >= 1 && number < count() && !columns[number].isDeleted(); }
     // 0 when there is none of that name (any case).
     int numberOf(std::u16string_view name) const;
-    // An item as others get it, whose clocks may show another time: a moment has its zone.
+    // An item as other programs get it. They may be in another time zone, so a moment has its zone with it.
     RFValueView forOthers(int column, RFValueView item) const;
     // To be called after columns were added, removed or got another type while there are rows.
     void columnsChanged();
@@ -110,11 +110,13 @@ public:
     bool ownsRows() const { return &owner() == this; }
     // Shows the rows of another report, or others of its own. Columns must be of the same types.
     void showRows(std::shared_ptr<RFShownRows> rows);
-    // The report has ended. Whoever still works on it finds its rows, but no other report counts on it.
+    // To be called when the report has ended. Code that still works on it finds its rows, but it shares none with other
+    // reports any more.
     void leaveOthers();
-    // For query mode, whose rows hold a text for each column: the rows that are not shown wait meanwhile.
-    void exchangeCriteriaRows(); // they are made at the first time
-    void dropCriteriaRows();     // while they wait
+    // Query mode has rows of its own, with a text for each column. These functions exchange them with the data rows;
+    // the rows that are not shown are kept meanwhile.
+    void exchangeCriteriaRows(); // the first call makes the criteria rows
+    void dropCriteriaRows();     // unless they are shown
     bool hasCriteriaRows() const { return m_parkedRows != nullptr; }
     RFRowStore* criteriaRows() const {
         const std::shared_ptr<RFShownRows>& criteria = m_showsCriteria ? m_rows : m_parkedRows;
@@ -128,10 +130,10 @@ public:
     // What the user looks at, counted from 0; -1 for none.
     int currentRow = -1;
     int currentColumn = 0;                // its number; 0 for none
-    const RFGob* currentObject = nullptr; // that the user chose to see it in; only to compare, it may be gone
+    const RFGob* currentObject = nullptr; // in which the user chose the item; only to compare, it may be gone
     std::optional<RFTypedText> typed;
     RFAnnouncedItem announced;
-    void leaveCurrentItem(); // without a word to anybody: the rows are gone
+    void leaveCurrentItem(); // without events, as the rows are gone
     uint32_t rowChanges = 0; // grows whenever rows come, go or change places
 
     std::vector<RFSortKey> sortKeys;

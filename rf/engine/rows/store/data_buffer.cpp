@@ -118,7 +118,7 @@ void RFDataBuffer::setOriginals(int index, const RFRowVersion& stored) {
     m_store->dropOriginals(row);
     for (int column = 1; column < m_table.count(); column++) {
         if (!stored.exists()) {
-            // It will be inserted again, and somebody else's may have its number by now.
+            // The row will be inserted again. Another row may have its former number by now.
             row.flags.set(RFRowFlag::modified);
             if (m_table.columns[column].flags.has(RFColumnFlag::identity))
                 SetItem(index, column, RFValueView(m_store->columns()[column]));
@@ -158,7 +158,7 @@ void RFDataBuffer::setRowStatus(int index, RFRowStatus status) {
     case RFRowStatus::notModified: // a new row stays new
         row.flags.set(RFRowFlag::modified, false);
         row.flags.set(RFRowFlag::keyChanged, false);
-        m_store->ledger.rowIsSaved(row); // which still tells what was written
+        m_store->ledger.rowIsSaved(row); // before the original values go, which tell what was written
         m_store->dropOriginals(row);
         break;
     case RFRowStatus::dataModified:
@@ -169,7 +169,7 @@ void RFDataBuffer::setRowStatus(int index, RFRowStatus status) {
         row.flags.set(RFRowFlag::modified);
         [[fallthrough]];
     case RFRowStatus::isNew:
-        if (!row.isNew()) { // what others save of it is another row
+        if (!row.isNew()) { // from now on this is another row than the one that others know
             m_store->ledger.rowIsSaved(row);
             m_store->written.forget(row.id);
         }
@@ -199,7 +199,7 @@ void RFDataBuffer::settleRow(int index) {
             m_store->ledger.deletionIsSaved(row);
         return DestroyRow(index);
     }
-    if (row.isModified() || m_store->written.has(row.id)) { // a new one may be as empty as it came
+    if (row.isModified() || m_store->written.has(row.id)) { // a new row that nobody has filled was not saved
         row.flags.set(RFRowFlag::isNew, false);
         for (int column = 1; column < m_table.count(); column++)
             if (RFBlobCell* cell = blobCellOf(m_table, row, column))

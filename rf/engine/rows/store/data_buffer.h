@@ -42,16 +42,19 @@ public:
     void SetItem(int row, int column, const RFValueView& value); // the status of the row stays
     // A change by a user or a script: keeps the retrieved value and marks the row as modified.
     void SetItemKeepOriginal(int row, int column, const RFValueView& value);
-    // What the database made of an item while its row was being saved. The retrieved value stays until the save counts.
+    // Sets the value that the database gave an item while its row was being saved. The retrieved value stays until the
+    // save counts.
     void setItemWhileSaved(int row, int column, const RFValueView& value);
-    // The same for a blob. To everybody else the item stays null.
+    // A change of a blob by a user or a script. For all other functions the item stays null.
     void changeBlob(int row, int column, std::string_view bytes);
     void putBlobBack(int row, int column, const RFKeptBytes& before); // as it was before such changes
-    // What the database has of the row by now. What the row is stays, and what differs counts as changed.
+    // Takes what the database has by now as the retrieved values. The items stay, and those that differ count as
+    // changed.
     void setOriginals(int row, const RFRowVersion& stored);
     void setRowStatus(int row, RFRowStatus status);
     void restoreRow(int row); // as it was retrieved
-    // Of a new row: nobody has touched its nulls but those that have an original value.
+    // Marks the nulls of a new row as untouched, so that the database may fill them. Those that have an original value
+    // stay as they are.
     void leaveNullsToDatabase(int row);
     // The database has the row as it is now. A deleted one is gone.
     void settleRow(int row);
@@ -62,15 +65,15 @@ public:
 
     // Moving rows about. Their ids, values and status go with them.
     int AppendRow(RFRow* row);
-    void markDeleted(RFRow& row) const; // or not, as this buffer has it
+    void markDeleted(RFRow& row) const; // when this is the delete buffer; otherwise the mark is removed
     void InsertRowAt(int index, RFRow* row);
     RFRow* RemoveRowAt(int index); // the row lives on
     void DestroyRow(int index);
     std::vector<RFRow*> removeRows(int first, int end); // end: one past the last
     void insertRows(int before, const std::vector<RFRow*>& rows);
     void destroyRows(int first, int end);
-    void forgetRows(const std::vector<bool>& marked); // they stand in another buffer by now
-    void reorder(const std::vector<int>& order);      // where each row stood before
+    void forgetRows(const std::vector<bool>& marked); // without destroying them: another buffer has them
+    void reorder(const std::vector<int>& order);      // `order` has the former index of each row
 
     int FindRowById(int32_t id, int near = 0) const; // -1 when there is none
     int CountFlaggedRows() const;                    // new, modified, deleted or otherwise marked

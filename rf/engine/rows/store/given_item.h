@@ -1,4 +1,5 @@
-// Nulls that an INSERT has to decide about, for only the database knows what its columns can hold.
+// The kinds of null in a new row. An INSERT has to tell them apart, for only the database knows what its columns can
+// hold.
 #pragma once
 
 #include "rf/engine/rows/store/row.h"
@@ -23,7 +24,8 @@ inline bool rfIsNull(const RFItem& item, RFNullKind kind) {
     return item.isNull() && rfNullKindOf(item) == kind;
 }
 
-// Somebody has emptied the item of a new row. Where rows travel, an original value tells of it.
+// Whether somebody has emptied the item of a new row. Messages to other copies of the report tell this by an original
+// value.
 inline bool rfIsEmptied(const RFRow& row, int column) {
     return row.isNew() && row.item(column).isNull() && !rfIsNull(row.item(column), RFNullKind::notGiven);
 }

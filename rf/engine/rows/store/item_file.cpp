@@ -58,7 +58,7 @@ bool RFItemFile::makeRoom(size_t size) {
     if (m_size + size <= m_mapped)
         return true;
     size_t end = (m_size + size + kStep - 1) / kStep * kStep;
-    // Blocks that the disk promised are there when they are written through the map.
+    // Reserves the blocks on the disk first: writing through the map would crash when the disk is full.
     if (end > kLargestFile || posix_fallocate(m_file, off_t(m_mapped), off_t(end - m_mapped)) != 0)
         return false;
     if (mmap(m_start + m_mapped, end - m_mapped, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_FIXED, m_file,

@@ -29,7 +29,7 @@ struct RFItemAnswer {
     bool isDone() const { return result == RFItemResult::done; }
 };
 
-// Hosts name buffers by number; there may be any.
+// Hosts name buffers by number, and may give any number.
 struct RFItemPlace {
     int buffer = 0;
     int row = 0;

@@ -69,7 +69,7 @@ struct RFRow {
     const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }
 
     RFItem* originals = nullptr; // one for each column, once an item was changed
-    int32_t place = 0;           // from 0, of no other row in the store: where others keep what belongs to this one
+    int32_t place = 0;           // from 0, unique in the store: the index under which layouts are kept
     int32_t id = 0;              // from 1; stays with the row as long as it lives
     int32_t changes = 0;         // how often it changed, which names its versions
     RFFlags<RFRowFlag> flags;

@@ -27,7 +27,7 @@ RFRowIdentity::RFRowIdentity(const RFColumnTable& table) : m_table(table) {
                              ShrEqualsIgnoringCase(column.databaseName.substr(0, dot), definition->updateTable)))
             version = number;
     }
-    if (version != 0) // without it, the values say as much
+    if (version != 0) // for rows whose version is not known
         m_compared = Compared::updatable;
     else if (definition && definition->updateWhere > 0 && definition->updateWhere <= int16_t(Compared::last))
         m_compared = Compared(definition->updateWhere);

@@ -4,7 +4,7 @@
 
 #include "rf/engine/rows/store/column_table.h"
 
-// An update may write the column. The database alone makes the version of a row.
+// Whether an update may write the column. The version of a row is written by the database alone.
 bool rfIsWritable(const RFColumnDef&);
 bool rfIsKey(const RFColumnDef&);
 
@@ -18,13 +18,15 @@ public:
     std::vector<int> keys;
     int version = 0; // a column that the database changes with every change of its row; 0: none
 
-    // What was retrieved in the column has to be there still: in a key always, elsewhere when an update compares it.
+    // Whether the row is only found when the database still has the retrieved value of the column. That is so for a key
+    // always, for other columns when an update compares them.
     bool isFoundBy(const RFRow& row, int column) const;
-    // Not when the row came from another copy of the report: versions do not travel.
+    // False for a row that came from another copy of the report: versions are not sent.
     bool knowsVersion(const RFRow& row) const { return version != 0 && !row.original(version).isNull(); }
-    // An update looks at more than the key.
+    // Whether an update compares other columns besides the key.
     bool comparesValues() const { return m_compared != Compared::none; }
-    // The columns that it compares then: all in one list, or each that may be changed in a list of its own.
+    // The columns that an update compares besides the key: all in one list, or each in a list of its own when only
+    // changed ones are compared.
     std::vector<std::vector<int>> comparedColumns() const;
 
 private:

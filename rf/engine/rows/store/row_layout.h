@@ -36,7 +36,7 @@ struct RFRowLayout {
     uint16_t placeInLine = 0;    // among rows that stand side by side, from 0
     bool hasOwnHeight = false;
     bool isSelected = false;
-    uint32_t lowItemsFor = 0; // RFSlidingObjects::noteHeights: none is higher than a line
+    uint32_t lowItemsFor = 0; // the layout in which no item is higher than a line: see RFSlidingObjects::noteHeights
 
     std::unique_ptr<RFGroupBreak> groupBreak;
     std::unique_ptr<RFRowHeaders> headers;

@@ -1,5 +1,5 @@
-// The rows of a buffer in their order. Any row is found at once, and one can come or go anywhere in a long list for the
-// price of a few: the rows lie in blocks of equal length, and each block behind the place only hands one row on.
+// The rows of a buffer in their order. Any row is found at once, and inserting or removing one is quick even in a long
+// list: the rows lie in blocks of equal length, and each block behind the place only hands one row on.
 #pragma once
 
 #include <algorithm>
@@ -49,7 +49,7 @@ public:
 
 private:
     static constexpr size_t kBlock = 4096;
-    // A full block is a ring, so that a row can come in front when another one leaves behind.
+    // A full block is a ring, so that a row can be added at its front when the last one leaves.
     struct Block {
         std::vector<RFRow*> rows;
         size_t first = 0;

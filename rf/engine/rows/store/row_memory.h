@@ -1,4 +1,4 @@
-// The memory that rows and their texts lie in. It is handed out in small pieces and goes at once.
+// The memory that rows and their texts lie in. It is handed out in small pieces and can be freed as a whole.
 #pragma once
 
 #include <array>

@@ -101,8 +101,9 @@ void RFRowStore::reset() {
     for (RFShownRows* shown : m_shown)
         shown->forgetAll();
     for (Rows& rows : m_rows)
-        rows.clear(); // they need no farewell: their memory goes at once
-    if (m_file || m_memory.bytesUsed() >= kCVLongText * sizeof(char16_t)) // a nested report mostly has less
+        rows.clear(); // rows are not destroyed one by one: their memory is freed as a whole
+    // Or there was no long text, as in most nested reports.
+    if (m_file || m_memory.bytesUsed() >= kCVLongText * sizeof(char16_t))
         cvKeptTextGoes();
     m_memory.reset();
     if (m_file)

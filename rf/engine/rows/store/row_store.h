@@ -64,10 +64,10 @@ public:
     void beginChange(RFRow& row);
     RFRowVersion versionOf(const RFRow& row) const;
     RFRowLedger& ledger;             // what other copies know of the rows
-    RFWrittenRows written;           // what a transaction has of them that is not over
+    RFWrittenRows written;           // what an open transaction has written of the rows
     RFImportedRows imported;         // files that rows came from
-    std::set<int> moments;           // columns where the database keeps these, and rows the times of the clocks here
-    std::vector<int32_t> wholeOrder; // while a filter hides some: the places of all, as they stood
+    std::set<int> moments;           // columns with time zones in the database; rows have local time
+    std::vector<int32_t> wholeOrder; // while a filter hides rows: the places of all rows in order
     RFHeardChange* heard = nullptr;  // is told of each item before it is set
 
     // Texts lie in a temporary file. When there is no room for it they stay in memory.
@@ -78,7 +78,7 @@ public:
     const std::vector<RFColumnTable*>& reports() const { return m_reports; }
     void addReport(RFColumnTable& table) { m_reports.push_back(&table); }
     void removeReport(RFColumnTable& table) { std::erase(m_reports, &table); }
-    // They hear of rows that go.
+    // The reports' layouts of the rows. They are told of rows that are destroyed.
     void addShown(RFShownRows& shown) { m_shown.push_back(&shown); }
     void removeShown(RFShownRows& shown) { std::erase(m_shown, &shown); }
     int32_t placeCount() const { return m_placeCount; } // every row's place is below it
@@ -88,7 +88,7 @@ public:
     void endPass();
     bool isInPass() const { return m_passes > 0; }
 
-    // They came with the definition and are stored with it again. A reset forgets it.
+    // The rows came with the definition and are stored with it again. A reset ends that.
     void setOfDefinition() { m_isOfDefinition = true; }
     bool isOfDefinition() const { return m_isOfDefinition; }
     // No row was made since the last reset.

@@ -22,7 +22,7 @@ size_t RFShownRows::bytesUsed() const {
     return store->bytesUsed() + count * sizeof(RFRowLayout);
 }
 
-// For all rows at once: whoever lays out one does so with the others.
+// Makes the layouts of all rows at once, for rows are laid out together.
 void RFShownRows::makeLayouts() {
     size_t missing = size_t(store->placeCount());
     for (size_t number = 0; missing > 0; ++number) {

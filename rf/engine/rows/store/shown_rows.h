@@ -16,7 +16,7 @@ public:
 
     const std::shared_ptr<RFRowStore> store;
 
-    // It stays where it is while other rows come.
+    // The reference stays valid when other rows are added.
     RFRowLayout& layout(const RFRow& row) {
         if (RFRowLayout* known = findLayout(row))
             return *known;
@@ -33,7 +33,7 @@ public:
         const RFRowLayout* layout = findLayout(row);
         return layout && layout->isSelected;
     }
-    void forget(const RFRow& row); // it goes
+    void forget(const RFRow& row); // to be called when the row is destroyed
     void forgetAll() { m_blocks.clear(); }
 
     size_t bytesUsed() const;

@@ -25,7 +25,8 @@ void RFTotalsPass::run(RFRowRange range, std::span<const int> list) {
         runStretches(first, count, list, count);
 }
 
-// False when running sums would not stand with their rows.
+// False when running sums need all rows at once: a row that is about to be deleted has no sum, so the sums of later
+// stretches would belong to other rows.
 bool RFTotalsPass::runStretches(int first, int count, std::span<const int> list, int length) {
     m_parts.assign(m_totals.size(), {});
     m_rowValues.assign(m_totals.size(), {});

@@ -16,11 +16,11 @@ struct RFRowRange {
     int end = 0; // one past the last
 };
 
-// What some rows come to in a total.
+// The result of a total for one stretch of rows.
 struct RFTotalPart {
     RFValue value = {};
     int count = 0;
-    RFValue before = {}; // of a running sum: what all parts before this one come to
+    RFValue before = {}; // of a running sum: the sum of all parts before this one
 };
 using RFTotalParts = std::vector<RFTotalPart>;
 
@@ -38,12 +38,12 @@ public:
     void run(RFRowRange rows, std::span<const int> list = {});
     // Of the last run. Null when there is no value to give.
     RFValue result(size_t total);
-    bool isOfNothing(size_t total) const; // of rows in one stretch: the result is that of nulls alone
+    bool isOfNothing(size_t total) const; // all values were null; only for rows that fit into one stretch
     // Of the last run, stretch by stretch; empty for kinds that need all rows at once.
     RFTotalParts& parts(size_t total) { return m_parts[total]; }
     RFValue addUp(size_t total, RFTotalParts& parts);
-    // Of a running sum: the sums up to each row of the last run, from the beginning of the row's stretch. A row about
-    // to be deleted takes no place, so that they stand right once it is gone.
+    // Of a running sum: the sums up to each row of the last run, from the beginning of the row's stretch. A row that is
+    // about to be deleted has no sum, so that the others are in place once it is gone.
     std::vector<RFValueView>& rowValues(size_t total) { return m_rowValues[total]; }
 
 private:

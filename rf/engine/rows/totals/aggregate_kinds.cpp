@@ -72,7 +72,7 @@ public:
     using Sum::Sum;
     RFValue result(RFExprEvaluator&) override {
         return (m_sum / RFNumeric::ofInteger(m_count)).view();
-    } // of none is null
+    } // null when there are no values
 };
 
 class Count : public RFTotal {
@@ -321,7 +321,7 @@ std::unique_ptr<RFTotal> make(const RFAggregate& total) {
     return std::make_unique<Kind>(total);
 }
 
-// What each kind needs of its rows
+// For each kind the classes that compute totals of numbers and of decimals.
 constexpr RFTotalKind kSum = {make<Sum>, make<Sum>};
 constexpr RFTotalKind kAverage = {make<Average>, make<Average>};
 constexpr RFTotalKind kCount = {make<Count>, make<Count>};
@@ -343,7 +343,8 @@ constexpr RFTotalKind kFormat = {make<Format<false>>, make<Format<false>>};
 constexpr RFTotalKind kRoundedFormat = {make<Format<true>>, make<Format<true>>};
 constexpr RFTotalKind kRunningSum = {make<RunningSum>, make<RunningSum>, false, true};
 
-// Its functions read their value from the lists in which totals are entered when an expression is bound.
+// These functions give an expression the value of its total, which was entered in a list of totals when the expression
+// was bound.
 RFNumeric numberTotal(const RFExprNode& node, RFExprEvaluator& e) {
     return RFNumeric::of(rfAggregateValue(e.context, *node.aggregate));
 }

@@ -1,5 +1,5 @@
-// The kinds of totals, such as SUM and MEDIAN. Each is a class that keeps what it needs while its rows go by, and rows
-// in the tables at the end of aggregate_kinds.cpp, which all others go by.
+// The kinds of totals, such as SUM and MEDIAN. Each has a class that gets the rows one after the other, and entries in
+// the tables at the end of aggregate_kinds.cpp. All other code reads those tables.
 #pragma once
 
 #include "rf/engine/rows/store/column_table.h"
@@ -18,9 +18,9 @@ public:
     // The evaluator stands on the next row. False when later ones change nothing.
     virtual bool add(RFExprEvaluator& evaluator) = 0;
     virtual RFValue result(RFExprEvaluator& evaluator) = 0;
-    virtual bool isOfNothing() const { return false; } // although it has a result
-    // Kinds that can be put together from stretches of rows say what the rows since the start came to, and take that
-    // in again.
+    virtual bool isOfNothing() const { return false; } // all values were null, and the result is not
+    // Kinds that can be added up from stretches of rows: the result of the rows since the start, and a function that
+    // adds such a part.
     virtual std::optional<RFTotalPart> part() const { return std::nullopt; }
     virtual void addPart(const RFTotalPart&) {}
     // Of a running sum: called after every row, also after those that were left out for a repeated value.

@@ -1,4 +1,4 @@
-// Whole groups move, with their rows.
+// Sorts whole groups, each with its rows.
 #include "rf/engine/rows/totals/group_order.h"
 
 #include "rf/engine/definition/bands/group.h"

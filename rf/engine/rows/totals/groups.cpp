@@ -36,7 +36,7 @@ private:
     static bool isSame(const RFValueView& value, const RFValueView& previous) {
         if (value.isNull() || previous.isNull())
             return value.isNull() && previous.isNull();
-        // Most rows repeat the value to the letter.
+        // Most rows repeat exactly the same text, which is quick to compare.
         return (rfIsText(value.type) && value.text == previous.text) || rfCompareValues(value, previous) == 0;
     }
 
@@ -110,7 +110,7 @@ void RFTotals::findGroups(const RFDataWork* work) {
     breakAt(rows, rows.rowCount() - 1).firstEnding = 0;
 }
 
-// An item changed. Where groups begin can be another place only at its row and the next one.
+// Whether groups begin at other rows after an item changed. Only its row and the next one can tell.
 bool RFTotals::hasOtherGroups(int row, int column) {
     const int levels = int(m_groupStarts.size());
     if (levels == 0)
@@ -124,7 +124,7 @@ bool RFTotals::hasOtherGroups(int row, int column) {
     std::vector<GroupKey> keys = groupKeys(*m_instance.report);
     RFExprEvaluator evaluator({m_instance, *m_instance.columns});
     if (row > 0)
-        outermostChange(keys, rows, row - 1, evaluator, levels); // the keys remember its values
+        outermostChange(keys, rows, row - 1, evaluator, levels); // so that the keys know the values of the row before
     for (int at = row; at <= row + 1 && rows.isRow(at); at++) {
         const RFRowLayout* layout = rows.findLayout(at);
         const int before = layout && layout->groupBreak ? layout->groupBreak->firstBeginning : -1;

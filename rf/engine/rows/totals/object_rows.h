@@ -10,11 +10,11 @@ public:
     ~RFObjectRows() { moveTo({}); }
     RFObjectRows(const RFObjectRows&) = delete;
 
-    // Wherever they stand. The list must last until the next one, or as long as this.
+    // The rows may stand anywhere. Their list must last until the next call, or as long as this.
     void moveTo(std::span<const int> rows) { m_instance.totals->setObjectRows(rows); }
 
-    // What an expression comes to for these rows. Where all that it adds up are nulls there is no value: its sum would
-    // say 0 of months that are still to come.
+    // The value of an expression for these rows. It is null when its totals only had nulls to add up: a sum would be 0
+    // for months that are still to come.
     RFValueView value(RFExprEvaluator& evaluator, const RFExprNode& expression) {
         m_instance.totals->takeObjectAnswers();
         const RFValueView value = evaluator.value(expression);

@@ -1,5 +1,5 @@
-// While this lives, what is shown stands only once on a sheet with newspaper columns. Each of those is a page, and a
-// total of the page goes over all of them.
+// For objects that stand only once on a sheet with newspaper columns. Each of those columns is a page. While this
+// lives, a total of the page goes over all columns of the sheet.
 #pragma once
 
 #include "rf/engine/expr/shared_fields.h"

@@ -9,7 +9,7 @@
 #include <set>
 #include <utility>
 
-// Of a total that was computed, unlike one that was not.
+// The null of a total that was computed. One that was never computed has no type.
 static const RFValueView kNoValue(RFValueType::number);
 
 RFTotals::RFTotals(RFInstance& instance) : m_instance(instance) {}
@@ -22,7 +22,7 @@ void RFTotals::Results::markStale() {
 }
 
 void RFTotals::Results::itemChanged(int row, int column) {
-    constexpr size_t kMostRows = 1000; // then all of them are read as soon
+    constexpr size_t kMostRows = 1000; // with more, reading all rows again is as quick
     for (Slot& slot : slots) {
         if (slot.state != State::ready || !slot.columns || slot.changedRows.size() >= kMostRows)
             slot.state = State::stale;
@@ -80,8 +80,8 @@ void RFTotals::rowsChanged(const RFRowsEvent& event) {
         return;
     }
     markStale();
-    // The order of the rows was made with care: groups follow it at once. Single changes wait for whoever looks next,
-    // so that a program may change a thousand items for the price of one.
+    // New and sorted rows are grouped at once. After other changes groups are only found again when somebody needs
+    // them, so that a program can change a thousand items quickly.
     m_groupsAreStale = true;
     if (event.change == RFRowsChange::replaced || event.change == RFRowsChange::ordered)
         rebuildGroups(GroupOrder::sort);
@@ -127,7 +127,7 @@ std::vector<RFRowRange> RFTotals::rangesOf(int range) const {
     case kOverPage:
         return {rowsOfPage()};
     case kOverObject:
-        // As long as the list that stands for it.
+        // Only the length counts: `m_objectRows` names the rows.
         return {{0, int(m_objectRows.size())}};
     default:
         std::vector<RFRowRange> groups;
@@ -146,7 +146,7 @@ RFValueView RFTotals::value(const RFAggregate& total, int row) {
         refreshGroups(GroupOrder::keep);
     const RFAggregateLists::List& known = m_instance.columns->aggregates.of(total.range);
     if (size_t(total.slot) >= known.size() || known[total.slot].get() != &total)
-        return {}; // of a table that is gone
+        return {}; // the total belongs to a table that is gone
     Results& results = resultsOf(total.range);
     while (results.slots.size() < known.size())
         results.slots.emplace_back();

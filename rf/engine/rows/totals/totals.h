@@ -28,15 +28,17 @@ public:
 
     void markStale();
     void rowsChanged(const RFRowsEvent& event);
-    // What follows when all rows were ordered, before anybody hears of that: another thread may still end it.
+    // Groups the rows again after all of them were sorted or filtered, before any host hears of that: another thread
+    // may still end the work.
     void regroup(const RFDataWork& work);
-    bool mayHaveOtherGroups() const { return m_groupsAreStale; } // since somebody looked
+    bool mayHaveOtherGroups() const { return m_groupsAreStale; } // since the groups were found last
     void pageChanged();                                          // other rows are on the page now
     void setPagesOnSheet(int pages);                             // see RFSheetTotals
 
     // For RFObjectRows
     void setObjectRows(std::span<const int> rows);
-    // What the totals of these rows that were asked for since the last call had to go by.
+    // Whether totals of these rows that were asked for since the last call had only nulls to add up, and whether any
+    // had values.
     struct ObjectAnswers {
         bool hadNothing = false, hadValues = false;
     };
@@ -60,11 +62,11 @@ private:
         std::weak_ptr<const RFAggregate> total; // another one may have taken the place since
         std::vector<RFValueView> values;        // one for each range of rows; of a running sum one for each row
         int firstRow = 0;
-        bool isOfNothing = false; // of the rows of an object
+        bool isOfNothing = false; // all values were null; for the rows of an object
         RFRowMemory texts;
         std::unordered_map<int, RFTotalParts> parts; // of each range that is long enough to have several
 
-        // When only items of columns decide about it, changed rows wait here until somebody asks again.
+        // When the total depends on nothing but columns, changed rows wait here until somebody asks for it again.
         std::optional<std::vector<int>> columns;
         std::vector<int> changedRows;
 
@@ -95,7 +97,7 @@ private:
     std::span<const int> m_objectRows;
     ObjectAnswers m_objectAnswers;
     std::vector<std::vector<int>> m_groupStarts;    // by level: the first row of each group
-    std::optional<std::vector<int>> m_groupColumns; // that alone decide where groups begin
+    std::optional<std::vector<int>> m_groupColumns; // on which alone it depends where groups begin
     bool m_groupsAreStale = true;
-    bool m_isRegrouped = false; // for the next change that is told
+    bool m_isRegrouped = false; // the next event of sorted rows needs no new groups
 };

@@ -49,7 +49,8 @@ void RFTreeNodes::rowsChanged(const RFInstance& instance, const RFRowsEvent& eve
     markStale();
 }
 
-// A group is as its first row was that stood in a group which somebody had opened or closed.
+// A group is opened or closed like the former group of its rows, if somebody had opened or closed that. The first such
+// row decides.
 void RFTreeNodes::rebuild(RFInstance& instance) {
     const RFTree& tree = *instance.report->tree;
     const RFDataBuffer& rows = instance.columns->primary;

@@ -40,8 +40,8 @@ public:
     Node selected() const { return nodeOf(m_selectedRow, m_selectedLevel); }
     void select(const Node&);
 
-    // Folds follow rows that come, go, move or change. New rows start from the definition's default, and so does a new
-    // order, unless people expect to find their branches as they left them.
+    // Branches stay open or closed when rows come, go, move or change. After a retrieve they are as the definition
+    // says, and after sorting as well, unless people expect to find their branches as they left them.
     void rowsChanged(const RFInstance&, const RFRowsEvent&);
     void markStale() { m_isStale = true; }
 
@@ -49,7 +49,7 @@ private:
     struct Branch {
         int row;
         bool isCollapsed;
-        bool wasSet = false; // by somebody: it is not just the default
+        bool wasSet = false; // by a user or the host; otherwise it is as the definition says
     };
     using Branches = std::vector<Branch>;
 
@@ -69,5 +69,5 @@ private:
 bool rfTreeHasMarkedBranch(RFInstance&);
 // True for every row of a report that is no tree.
 bool rfTreeIsRowShown(RFInstance&, int row);
-// So that people see the row, unless the host refuses.
+// Opens the branches around the row, so that people see it, unless the host refuses.
 void rfOpenBranchesAround(RFInstance&, int row);

@@ -28,9 +28,8 @@ RFTreeNodes::Node nodeAt(const RFTreeNodes* nodes, int row, int level) {
     return nodes && row >= 1 && level >= 1 ? nodes->nodeOf(row - 1, level - 1) : std::nullopt;
 }
 
-// What was typed is in its row before the keys leave that, and the row may come to stand in another branch by it. So
-// the branch that is meant is found again by one of its other rows. Nothing when the text is refused: people stay
-// there.
+// Accepts the typed text before the keys leave its row. The text may move the row into another branch, so the branch
+// that is meant is found again by one of its other rows. Nothing when the text is refused: people stay there.
 std::optional<int> rowAfterTyping(RFRowframe& report, int row, int level) {
     const RFColumnTable& table = *report.instance.columns;
     if (!table.typed || !rfFormHabits(report.instance).branchesKeepKeys())
@@ -83,7 +82,7 @@ int fold(RFRowframe& report, Fold way, Reach reach, int row, int level) {
     return kDone;
 }
 
-// False when the host keeps its row.
+// Gives the keys to the heading of a branch. False when the host keeps the current row.
 bool takeKeys(RFRowframe& report, int row, int level) {
     const RFTreeNodes* nodes = RFTreeNodes::of(report.instance);
     const RFTreeNodes::Node node = nodeAt(nodes, row, level);
