@@ -1,4 +1,5 @@
-// In a stream of the other byte order the counts of rows, the lengths of items, descriptors and texts stand as in ours.
+// In a stream with the other byte order, these are not swapped: counts of rows, lengths of items, column descriptors
+// and texts.
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/store/given_item.h"
 #include "rf/storage/data_stream.h"
@@ -47,7 +48,7 @@ public:
         bool isSound = true;
         for (const RFStoredPart& part : m_instance.extensions.storedParts)
             if (part.loadRows &&
-                !owner.hasEnded()) // a crosstab tells the host of its columns, who may load others then
+                !owner.hasEnded()) // loading a crosstab raises an event, in which the host may replace its columns
                 isSound &= part.loadRows(rows);
         return isSound;
     }
@@ -78,7 +79,7 @@ private:
     std::optional<RFValueView> readValue(int32_t length, RFValueType type) {
         return m_values.read(m_bytes.take(uint32_t(length)), type);
     }
-    // A moment was written by other clocks.
+    // A datetime that stores a moment may come from another time zone and becomes local time.
     std::optional<RFValueView> readValueOf(int column, int32_t length) {
         std::optional<RFValueView> value = readValue(length, m_table->columns[size_t(column)].type);
         if (value && value->type == RFValueType::datetime && !value->isNull())
@@ -104,7 +105,8 @@ private:
         return column;
     }
 
-    // Names do not count.
+    // Reads the column descriptors. They must have the types and lengths of the report's columns; names are not
+    // compared.
     bool readColumns() {
         std::vector<RFColumnDef> stored;
         while (int64_t(stored.size()) < m_columnCount && m_bytes.isSound())
@@ -129,12 +131,12 @@ private:
     bool readStatus(RFRow& row) {
         row.flags = RFFlags<RFRowFlag>::fromWord(swapped<uint16_t>());
         if (row.flags.word() == uint16_t(RFRowFlag::written))
-            row.flags = {}; // the copy that saved the row tells the others, and this one
+            row.flags = {}; // the row was written by another copy of the report, which reports the result itself
         const auto id = swapped<int32_t>();
-        swapped<int32_t>(); // by which others speak of it: the same
+        swapped<int32_t>(); // a second id for other copies, which is the same
         row.changes = std::clamp(swapped<int32_t>(), 0, kHighestRowId);
         m_table->rows().ledger.note(row, row.flags.word() != 0 ? RFRowStanding::sent : RFRowStanding::named);
-        swapped<int32_t>(); // where the row came from: from a file now
+        swapped<int32_t>(); // the row's origin, which is now this file
         if (id > 0 && id <= kHighestRowId)
             m_table->rows().restoreId(row, id);
         return id >= 0 && id <= kHighestRowId;
@@ -184,7 +186,7 @@ private:
         return true;
     }
 
-    // Those that the definition does not declare, or as something else, are passed over.
+    // Arguments that the definition does not declare with the same type are skipped.
     bool readArguments() {
         std::vector<RFRetrievalArgument>& declared = m_table->arguments;
         for (RFRetrievalArgument& argument : declared)

@@ -8,10 +8,10 @@
 #include <string>
 
 inline constexpr size_t kDataHeaderSize = 12;
-inline constexpr int kHoldsMoments = 1;                           // of a column of times, where a decimal has its scale
-inline constexpr int32_t kNoStoredValue = -1, kNullOriginal = -2; // in the place of a length
+inline constexpr int kHoldsMoments = 1; // in a descriptor of a datetime column, at the place of a decimal's scale
+inline constexpr int32_t kNoStoredValue = -1, kNullOriginal = -2; // these values stand where a length is expected
 
-// The number that the header spells. Nothing when there is no whole header.
+// The version number in the header. Nothing when the header is not complete.
 std::optional<int> rfKVRStreamVersion(std::string_view stream);
 
 // The table whose rows are saved, and the numbers of the columns that streams hold of a table.
@@ -25,17 +25,20 @@ struct RFDataStreamPlace {
     bool hasStatus = false;
 };
 
-// Nothing when a part failed that belongs to the rows.
+// Nothing when writing nested rows or blobs failed.
 std::optional<std::string> rfKVRWriteDataStream(RFInstance&, const RFDataStreamPlace&);
-// As streams of a storage. One that takes producers gets those: the rows must stay as they are until it is saved.
+// Writes the rows into a storage. If that takes producers, the bytes are only made when the storage is saved, so the
+// rows must not change until then.
 bool rfKVRPutDataStream(ShrStorage&, std::u16string_view name, RFInstance&, const RFDataStreamPlace&);
 void rfKVRWriteOriginalValues(ShrStorage&, std::u16string_view name, RFInstance&, RFBufferKind);
-// What other copies of the report know of rows that are stored with their status (report_rows.cpp). To be written
-// before all buffers, for those count as sent then, and read behind them, also where an older file has none.
+// The ledger's notes about what other copies of the report know of the rows (report_rows.cpp). They must be written
+// before the buffers, because writing these marks the rows as sent, and read after them, even if an older file has no
+// notes.
 void rfKVRWriteNotes(ShrStorage&, std::u16string_view name, RFInstance&);
 void rfKVRTakeNotes(const ShrStorage&, std::u16string_view name, RFInstance&);
 
 // Appends the rows and tells nobody; those before a damaged one stay. Old versions and 8-bit texts are read too.
 bool rfKVRReadRows(RFInstance&, std::string_view stream, const RFDataStreamPlace&);
-bool rfKVRReadRows(RFInstance&, const ShrStream&, const RFDataStreamPlace&); // it may have stayed in its file
+// The stream's bytes may still be in the file.
+bool rfKVRReadRows(RFInstance&, const ShrStream&, const RFDataStreamPlace&);
 bool rfKVRReadOriginalValues(RFInstance&, const ShrStream&, RFBufferKind);

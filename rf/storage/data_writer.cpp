@@ -10,7 +10,7 @@ namespace {
 constexpr size_t kNameCharacters = 262;
 constexpr size_t kTimestampSize = 64;
 
-// Many small pieces, gathered before the stream grows or a sink gets them.
+// A buffer that gathers many small writes for the stream or the sink.
 class Cursor {
 public:
     explicit Cursor(ShrByteSink sink = nullptr) : m_sink(std::move(sink)) {}
@@ -86,12 +86,12 @@ void writeDescriptor(Cursor& cursor, const RFColumnDef& column, bool holdsMoment
 void writeStatus(Cursor& cursor, const RFRow& row, bool isNamedElsewhere) {
     cursor.number(row.flags.word());
     cursor.number(row.id);
-    cursor.number(row.id); // by which others speak of it
+    cursor.number(row.id); // a second id, for other copies of the report
     cursor.number(row.changes);
     cursor.number(int32_t(isNamedElsewhere));
 }
 
-// Of an array only the number of its elements has a place.
+// For an array, only the number of elements is stored.
 void writeArguments(Cursor& cursor, const std::vector<RFRetrievalArgument>& arguments) {
     cursor.number(uint16_t(arguments.size()));
     for (const RFRetrievalArgument& argument : arguments) {
@@ -112,7 +112,8 @@ bool writeCell(Cursor& cursor, const RFStoredCell& cell) {
 bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& place) {
     constexpr uint32_t kRowHeaderLength = 34;
     RFColumnTable& table = rfKVRSavedTable(instance);
-    // A crosstab that has no source yet. In another report it fails nobody, and is written without rows.
+    // A crosstab without a source cannot be saved with its rows. As a nested report it is saved without rows, so that
+    // the parent can be saved.
     if (rfDerivationOf(instance) && &table == instance.columns.get() && !instance.isNestedChild)
         return false;
     RFDataBuffer& buffer = table.buffer(place.kind);
@@ -135,7 +136,7 @@ bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& pl
             const RFRow& written = buffer.row(row);
             RFRowLedger& ledger = table.rows().ledger;
             writeStatus(cursor, written, ledger.has(written, RFRowStanding::named));
-            // Whoever saves the state may have something to do for it, also where all was taken back.
+            // A row counts as sent if the receiver may have to save it, or to undo an earlier save.
             if (written.isUnsaved() || !ledger.account(written.id).unanswered.empty())
                 ledger.note(written, RFRowStanding::sent);
         }
@@ -206,7 +207,7 @@ std::optional<std::string> rfKVRWriteDataStream(RFInstance& instance, const RFDa
 
 bool rfKVRPutDataStream(ShrStorage& storage, std::u16string_view name, RFInstance& instance,
                         const RFDataStreamPlace& place) {
-    // The cells of blobs come from files and controls, which are asked only once.
+    // Blobs are written at once, because their bytes come from files and controls and must be read only once.
     if (storage.takesProducers && std::ranges::none_of(rfKVRSavedTable(instance).columns, &RFColumnDef::isBlob)) {
         storage.createStream(name).produce = [&instance, place](const ShrByteSink& sink) {
             Cursor cursor(sink);

@@ -32,7 +32,8 @@ std::vector<DropDown> dropDownsOf(RFInstance& instance) {
         const RFDropDownReport* report = RFDropDownReport::of(instance, column);
         if (!report)
             return;
-        const auto number = std::ranges::find(columns, column.column) - columns.begin() + 1; // as it is written
+        // The column's number in the written definition.
+        const auto number = std::ranges::find(columns, column.column) - columns.begin() + 1;
         found.push_back({column.editAs<RFDropDownSettings>()->name,
                          beginning + ShrIntegerText(number) + u"_" + ShrIntegerText(column.rowInDetail) + ending,
                          report->child()});
@@ -73,7 +74,7 @@ bool rfKVRReadDropDownData(const RFStoredRows& rows) {
         if (list.child.hasEnded() || !list.child.columns->ownsRows())
             continue;
         const auto stream = rows.nested->findStream(list.stream);
-        if (stream && stream->bytes.empty()) // the list retrieves them itself
+        if (stream && stream->bytes.empty()) // an empty stream means that the list retrieves its rows itself
             continue;
         const auto read = [&] {
             return rfKVRReadRows(list.child, stream->bytes, {.nested = rows.nested->findStorage(list.ownStorage())});

@@ -1,4 +1,4 @@
-// The reports that columns drop down travel with their parent: their definitions, and the rows that they show.
+// Drop-down reports are saved with their parent: their definitions and their rows.
 #pragma once
 
 #include "rf/storage/stored_parts.h"

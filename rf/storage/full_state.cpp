@@ -16,7 +16,7 @@
 
 namespace {
 
-// Switches that no written definition tells.
+// Takes over settings that a written definition does not contain.
 void takeOver(RFInstance& restored, const RFInstance& old) {
     RFReportSettings& settings = restored.report->settings;
     const RFReportSettings& oldSettings = old.report->settings;
@@ -27,7 +27,7 @@ void takeOver(RFInstance& restored, const RFInstance& old) {
     restored.view = old.view;
 }
 
-// All that decides what a retrieve runs and what an update writes.
+// A text of all settings that decide what a retrieve runs and an update writes, to compare two reports.
 std::u16string rulesOf(const RFInstance& instance) {
     RFSyntaxWriter writer(instance);
     const RFTable& table = *instance.report->table;
@@ -54,7 +54,7 @@ std::u16string rulesOf(const RFInstance& instance) {
     return writer.result;
 }
 
-// The database never had these rows, unless another copy was to insert them.
+// Removes deleted rows that were never in the database. Rows that another copy may have inserted stay.
 void dropUnknownDeletions(RFInstance& instance) {
     RFDataBuffer& deleted = instance.columns->owner().deleted;
     const RFRowLedger& ledger = deleted.store().ledger;
@@ -68,7 +68,7 @@ bool hasSameTable(const RFInstance& a, const RFInstance& b) {
     return ours && theirs ? rulesOf(a) == rulesOf(b) : ours == theirs;
 }
 
-// The order and the filter of the rows, unless they ask for more than rows.
+// Takes over sort order and filter, unless their expressions use more than the rows, such as files or host functions.
 void takeOrder(RFInstance& own, const RFTable& theirs) {
     RFRowframe& report = *own.report;
     const std::u16string sort = report.table->sort, filter = report.table->filter;
@@ -79,7 +79,7 @@ void takeOrder(RFInstance& own, const RFTable& theirs) {
         report.SetFilter(filter);
 }
 
-// Where users put the columns of a grid, and objects that they may move or size.
+// Takes over the places of grid columns, and of objects that users may move or size.
 void takePlaces(RFInstance& own, const RFInstance& theirs) {
     std::map<std::u16string_view, const RFBoxGob*> arranged;
     theirs.report->forEachObject([&](const RFGob& object) {
@@ -106,7 +106,7 @@ void takePlaces(RFInstance& own, const RFInstance& theirs) {
     });
 }
 
-// The rows of lists decide what codes mean. They stay those of the server's report.
+// Drops the rows of drop-down lists from the client's block. They decide what codes mean, so the server keeps its own.
 void dropLists(const ShrStorage& storage) {
     for (const auto& stream : storage.streams())
         if (stream->name.starts_with(u"dataddrf_"))
@@ -115,7 +115,7 @@ void dropLists(const ShrStorage& storage) {
         dropLists(*each);
 }
 
-// The name of a changed row that the server has not retrieved.
+// The name of a changed row that the server's report has not retrieved, which is refused. Nothing when there is none.
 std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
     RFKnownRows& known = own.states.of<RFKnownRows>();
     RFRowLedger& ledger = copy.columns->rows().ledger;
@@ -124,7 +124,7 @@ std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
             RFRow& row = buffer->row(index);
             // An update deletes what stands among the deleted rows, whatever status the client gave it.
             const bool isDeletion = buffer->GetKind() == RFBufferKind::deleted;
-            if (row.isNew()) // nobody may reach a stranger by saying so
+            if (row.isNew()) // calling a row new must not give access to any row of the table
                 ledger.openAccount(row.id).mayBeAny =
                     known.has(*own.columns, [&](int column) { return buffer->item(index, column); });
             if (row.isNew() || !(row.isUnsaved() || isDeletion) ||
@@ -133,7 +133,7 @@ std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
             const RFRowAccount& account = ledger.account(row.id);
             if (!isDeletion || !account.origin || !account.mayBeSaved)
                 return rfRecordName(copy, *buffer, index);
-            ledger.passOverDeletion(row); // it was done before, or by somebody else
+            ledger.passOverDeletion(row); // the row was already deleted
         }
     return std::nullopt;
 }
@@ -170,7 +170,7 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
         rfKVRWriteDropDownData({own, own.columns->primary, lists});
     if (!rfKVRLoadData(*storage, *copy, true))
         return {};
-    copy->columns->arguments = own.columns->arguments; // the next retrieve may use them
+    copy->columns->arguments = own.columns->arguments; // the next retrieve may use the server's arguments
     dropUnknownDeletions(*copy);
     if (const auto stranger = findStranger(own, *copy))
         return refuse(u"it changes a row that the report that takes it has not retrieved: " + *stranger + u".");

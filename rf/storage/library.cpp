@@ -130,7 +130,7 @@ std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library) {
             line, [](char16_t c) { return c == u'\t' || c == u'\r' || c == u'\n'; }, u' ');
         return u'\t' + localTime(seconds > 0 ? std::time_t(seconds) : facts.st_mtime) + u'\t' + line;
     };
-    // The sources in a .cvl file tell of its reports, where it has any.
+    // A .cvl file lists the sources of its reports. If it has none, the compiled reports are listed.
     const std::u16string sources =
         ShrLower(library).ends_with(u".cvl") ? listEntries(*storage, u".srf", u"\r\n", told) : u"";
     return sources.empty() ? listEntries(*storage, u".rfo", u"\r\n", told) : sources;

@@ -13,7 +13,8 @@
 std::unique_ptr<RFInstance> rfLibraryLoadReport(const RFExtensions&, std::span<const std::u16string> libraries,
                                                 std::u16string_view entry, VmContext* host);
 
-// A report that another one names: out of that one's report file, else from its libraries, which it inherits.
+// Loads a report that another one names, from the parent's report file or else from its libraries. It inherits these
+// libraries.
 std::unique_ptr<RFInstance> rfLoadNamedReport(const RFInstance& parent, std::u16string_view name);
 // "rowframe.syntax.named": all of those as texts.
 std::span<const RFAttribute> rfLibraryAnswers();

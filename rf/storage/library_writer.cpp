@@ -70,7 +70,7 @@ bool rfEntryFileWrite(RFInstance& instance, std::u16string_view file) {
     const auto image = rfImageSaveReport(instance, kEntryFileVersion);
     if (!image)
         return false;
-    std::error_code ignored; // writing tells
+    std::error_code ignored; // writing the file will fail and report the reason
     std::filesystem::create_directories(std::filesystem::path(ShrToUtf8(file)).parent_path(), ignored);
     const std::string blocks = blocksOf(*image);
     return cvReplaceFile(file, std::as_bytes(std::span(blocks)));

@@ -41,7 +41,8 @@ std::shared_ptr<ShrStream> findStream(const ShrStorage& storage, std::u16string 
     return storage.findStream(name);
 }
 
-// With their status, changes to the rows of a child can still be written back after a restore. That needs all buffers.
+// Nested rows are stored with all buffers and their status, so that changes can still be saved to the database after a
+// restore.
 struct ChildBuffer {
     RFBufferKind kind;
     std::u16string_view rows, originals; // behind the name of the stream
@@ -60,7 +61,8 @@ bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const Stre
     if (!entry->failure.empty()) {
         if (rfHasDatabase(*nested.child().report))
             return false;
-        // Whoever opens the file where there is a database retrieves them. What was added meanwhile goes along.
+        // Without a database the retrieve has failed. No rows are stored then, so that they are retrieved when the file
+        // is opened with a database. Only rows that were added are stored.
         if (nested.child().columns->rows().isEmpty())
             return true;
     }
@@ -81,7 +83,7 @@ bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const Stre
     return true;
 }
 
-// A child that is missing has said so, and one that shows the rows of another report keeps them.
+// Skips a nested report that is missing, which has been reported, and one that shares the rows of another report.
 bool readRow(const RFStoredRows& rows, RFReportGob& object, int row, const StreamNames& names) {
     const auto stream = findStream(*rows.nested, names.of(row));
     if (!stream)

@@ -32,12 +32,12 @@ std::shared_ptr<const ShrStorage> rfKVROpenToLoad(std::u16string_view file); // 
 std::unique_ptr<RFInstance> rfKVRLoadDefinition(const RFExtensions&, const ShrStorage&, VmContext* host);
 // With the name, the embedded objects and the definitions that it names.
 std::unique_ptr<RFInstance> rfKVRLoadReport(const RFExtensions&, const ShrStorage&, VmContext* host);
-// From now on the report looks for those that it names in this storage first.
+// The report now looks in this storage first for reports that it names.
 void rfKVRTieToStorage(RFInstance&, const ShrStorage&);
 std::unique_ptr<RFInstance> rfKVRLoadNestedObject(const RFInstance& parent, std::u16string_view name);
 void rfKVRLoadOleObjects(RFInstance&, const ShrStorage&);
 
-// Rows (report_rows.cpp). Whatever writes rows leaves none of an earlier save behind.
+// Rows (report_rows.cpp). Functions that write rows remove all rows of an earlier save.
 bool rfKVRWriteData(ShrStorage&, RFInstance&, bool withStatus); // all buffers, with their original values
 bool rfKVRWritePrimaryRows(ShrStorage&, RFInstance&, bool withStatus);
 void rfKVREmptyData(ShrStorage&);
@@ -45,7 +45,8 @@ void rfKVREmptyData(ShrStorage&);
 bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initializer_list<std::u16string_view> storages);
 // The old rows go first, unless the storage holds none at all. Throws when a host destroyed the report.
 bool rfKVRLoadData(const ShrStorage&, RFInstance&, bool withStatus);
-// The same around any reading: afterwards the rows are filtered and sorted, or not, and everybody hears of them.
+// Replaces the rows by those that `read` loads. Afterwards they are filtered and sorted, unless `keepsOrder`, and
+// shown.
 bool rfKVRReplaceRows(RFInstance&, bool keepsOrder, const std::function<bool()>& read);
 // The streams that rfKVRWriteData may write.
 std::vector<std::u16string_view> rfKVRDataStreamNames();

@@ -19,7 +19,7 @@ constexpr Elements kPrimary = {RFBufferKind::primary, u"data", u"neststg", u"ori
 constexpr Elements kDeleted = {RFBufferKind::deleted, u"data_deleted", u"nestdata_deleted", u"original_data_deleted"};
 constexpr Elements kFiltered = {RFBufferKind::filtered, u"data_filtered", u"nestdata_filtered",
                                 u"original_data_filtered"};
-constexpr std::string_view kNoRows("\0\0\0\0", 4);    // in the place of a whole stream
+constexpr std::string_view kNoRows("\0\0\0\0", 4);    // stands for a stream without rows
 constexpr std::u16string_view kNotes = u"data_notes"; // of rows with their status
 
 bool writeRows(ShrStorage& storage, RFInstance& instance, const Elements& elements, bool withStatus) {
@@ -28,7 +28,8 @@ bool writeRows(ShrStorage& storage, RFInstance& instance, const Elements& elemen
                               {elements.kind, storage.findStorage(elements.nested), withStatus});
 }
 
-// What an earlier save left would come back with the new rows. It keeps its place, as the header of those with no row.
+// Empties the streams of an earlier save, whose rows would otherwise be loaded with the new ones. Each keeps a header
+// with no rows.
 void clearStaleRows(ShrStorage& storage, std::string_view primary) {
     std::string empty(primary.substr(0, kDataHeaderSize));
     empty.resize(kDataHeaderSize + sizeof(int32_t));
@@ -125,7 +126,7 @@ bool rfKVRReplaceRows(RFInstance& instance, bool keepsOrder, const std::function
     RFRowframe& report = *instance.report;
     if (instance.columns->rows().isInPass() || instance.isRetrieving)
         return false;
-    report.CancelRetrieve(); // of rows that would come on demand
+    report.CancelRetrieve(); // a retrieve that would still fetch rows on demand
     instance.stopIfEnded();
     instance.columns->rows().reset();
     instance.states.of<RFKnownRows>().beginAnew(false);
@@ -143,7 +144,7 @@ bool rfKVRReplaceRows(RFInstance& instance, bool keepsOrder, const std::function
     return isRead;
 }
 
-// Rows that come with their own definition or their status stand as they stood.
+// Rows that are loaded with their definition or their status keep their order.
 bool rfKVRLoadData(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
     const auto rows = storage.findStream(kPrimary.rows);
     const auto* record = instance.states.find<RFReportFileRecord>();

@@ -21,7 +21,7 @@ void writeDefinition(ShrStorage& storage, std::u16string_view source, RFInstance
 // The definition as it is now, without what a running report has added to it.
 struct WrittenDefinition {
     explicit WrittenDefinition(const RFInstance& instance) {
-        // Writing settles this one, and saving must change nothing.
+        // Writing the text changes this setting, so it is restored: saving must not change the report.
         int32_t& usesPrintSettings = instance.report->output->pdfExport->usesPrintSettings;
         const int32_t before = usesPrintSettings;
         source = rfSyntaxOf(*instance.report);
@@ -68,7 +68,7 @@ public:
     }
 
 private:
-    // The directory cuts long names: two that it could not tell apart fail.
+    // Names are cut in the storage's directory. Saving fails when two names would become the same.
     bool saveOnce(std::u16string_view name, RFInstance& child) {
         constexpr size_t kKept = kStoredNameCharacters - 1;
         for (std::u16string_view known : m_names)
@@ -140,6 +140,6 @@ bool rfKVRSaveReportFile(std::u16string_view file, RFInstance& instance) {
     storage.takesProducers = true;
     if (!rfKVRSaveReportToStorage(storage, instance, false))
         return false;
-    const RFDataRows dataRows(instance); // they are only read now
+    const RFDataRows dataRows(instance); // the rows are read only when the storage is saved
     return ShrSaveStorage(storage, file);
 }

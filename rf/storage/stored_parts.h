@@ -1,5 +1,5 @@
-// How rooms above bring their own things into a report file: a row of RFExtensions::storedParts. Each step may be
-// missing, and false fails the save or the load.
+// How other rooms store their own data in a report file, as entries of RFExtensions::storedParts. Each function may be
+// null. If one returns false, the save or load fails.
 #pragma once
 
 #include "rf/engine/report/extensions.h"
@@ -30,12 +30,12 @@ struct RFStoredPart {
     // Reports that this one names, such as nested ones and drop-down lists: their definitions travel along.
     using ChildVisitor = std::function<void(std::u16string_view name, RFInstance& child)>;
     void (*forEachChild)(RFInstance&, const ChildVisitor&) = nullptr;
-    // Their rows, through rfKVRWriteDataStream and rfKVRReadRows.
+    // The rows of such reports, written and read with rfKVRWriteDataStream and rfKVRReadRows.
     bool (*saveRows)(const RFStoredRows&) = nullptr;
     bool (*loadRows)(const RFStoredRows&) = nullptr;
 
-    // The item of a blob column, with its length or lengths. What nobody claims is saved as null and passed over.
-    // What is taken from the stream is valid until its next reading.
+    // The item of a blob column, with its length. An item that no part handles is saved as null, and skipped when
+    // loading. Bytes taken from the stream are valid until the next read.
     RFCellOutcome (*saveCell)(const RFStoredCell&, std::string& stream) = nullptr;
     RFCellOutcome (*loadCell)(const RFStoredCell&, ShrByteReader& stream) = nullptr;
 

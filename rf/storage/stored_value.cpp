@@ -34,7 +34,7 @@ std::optional<RFValueView> readDecimal(ShrByteReader& bytes, bool isSwapped) {
     return value.isNull() || value.isWellFormed() ? std::optional(RFValueView::ofDecimal(value)) : std::nullopt;
 }
 
-// A whole number of 64 bits, and in 16 bits how many of its digits stand behind the point.
+// An integer of 64 bits, then the number of its decimals in 16 bits.
 std::optional<RFValueView> readOldDecimal(ShrByteReader& bytes, bool isSwapped) {
     constexpr size_t kMostPlaces = 18;
     const auto units = bytes.read<int64_t>(isSwapped);

@@ -16,7 +16,7 @@ void focusRectangle(RFImageRecord record, size_t offset, RFColumnEdit& edit) {
     edit.options.set(RFEditOption::focusRectangle, isOn);
 }
 
-// A style that is told by its options alone has none.
+// Edit styles without settings of their own are stored as options only.
 template <typename Settings>
 requires std::is_empty_v<Settings>
 void settings(RFImageRecord, RFColumnEdit&, Settings&) {}

@@ -90,7 +90,7 @@ std::string_view RFImageReader::open(uint32_t number, Use use) {
     return entry.bytes;
 }
 
-// The last character is the end, whatever stands there.
+// The last character is taken for the terminating zero and not checked.
 std::u16string RFImageReader::text(uint32_t entry) {
     const std::string_view bytes = open(entry, Use::text);
     return ShrTextOf(bytes.substr(0, std::max(bytes.size(), sizeof(char16_t)) - sizeof(char16_t)));

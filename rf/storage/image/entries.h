@@ -15,9 +15,9 @@ struct RFAggregate;
 inline constexpr int kImageVersion = 2500; // report files with older images are compiled from their source
 inline constexpr size_t kImageHeaderSize = 12;
 
-// The number that the header of an image spells; 0 for other bytes.
+// The version number in the header of an image; 0 for other data.
 int rfImageVersion(std::string_view image);
-// All entries that it announces are there.
+// Whether the image has as many entries as its header says.
 bool rfImageIsWhole(std::string_view image);
 // The header alone, for a version from 2000 to 2999.
 std::string rfImageHeader(int version, uint32_t entryCount);
@@ -40,7 +40,7 @@ public:
     uint32_t addNode(const RFExprNode*);
     uint32_t addTotal(const RFAggregate&); // trees only name its range and slot
 
-    std::optional<std::string> container(int version) const; // nothing when something had no place
+    std::optional<std::string> container(int version) const; // nothing when the definition does not fit into an image
 
     RFInstance& instance;
     bool isSound = true;
@@ -52,10 +52,11 @@ private:
     std::map<std::tuple<std::u16string, RFExprKind, RFAxis>, uint32_t> m_constants;
 };
 
-// An image may lie about anything. From the first lie on the reader is not sound, and gives zeros and nothing.
+// Reads an image that may be damaged or forged. After the first error `isSound` is false, and everything read is zero
+// or empty.
 class RFImageReader {
 public:
-    // What an entry is taken for; it cannot be two things. Only shared records may be opened again.
+    // What an entry is used as. It cannot be used in two ways, and only shared records can be opened twice.
     enum class Use : uint8_t { none, record, shared, text, expression };
 
     RFImageReader(RFInstance&, std::string_view image);

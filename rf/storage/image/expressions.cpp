@@ -100,7 +100,7 @@ void writeCase(Target stored, Source node) {
         stored.operand(16 + 4 * index, node.operands[index + 1].get());
 }
 
-// That of the function's first form that fits.
+// The token of the function's first form whose types fit.
 int tokenOf(const RFAggregate& total) {
     int token = 0;
     for (const RFExprOperation& form : rfAggregates()) {
@@ -261,7 +261,7 @@ uint32_t RFImageWriter::addRoot(const RFPropertyExpr& root) {
     stored.text(4, root.source);
     stored.operand(8, root.tree.get());
     if (layout.hasEvaluateFlag)
-        stored.word(12, 1); // nothing is cached
+        stored.word(12, 1); // the value must be evaluated
     writeFallback(stored, root, layout.fallback);
     if (root.kind == RFExprKind::longInteger)
         stored.word(24, int(root.axis));

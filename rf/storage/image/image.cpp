@@ -64,7 +64,8 @@ void bands(RFImageRecord record, RFRowframe& report) {
     singleBand(record.at(76), report.summary, RFBandKind::summary);
 }
 
-// Reading the keys enters their totals in the report's lists; those of a report that is saved stay as they are.
+// Reading sort keys adds their totals to the report's lists. These are restored, because saving must not change the
+// report.
 std::vector<RFSortKey> sortKeysOf(const RFGroup& group, RFInstance& instance) {
     const RFAggregateLists before = instance.columns->aggregates;
     std::u16string ignored;
@@ -141,7 +142,7 @@ void richText(RFImageRecord record, RFRowframe& report) {
         bands[part]->setText(std::move(text));
     }
     record.int32s(20, rich.backColor, rich.inputFieldBackColor);
-    record.derived(28, int16_t(int(report.instance.units.kind) == 2 ? 1000 : 2540)); // for an inch
+    record.derived(28, int16_t(int(report.instance.units.kind) == 2 ? 1000 : 2540)); // units for an inch
     record.bits32(32, {{0x80000000, &rich.hasHeaderFooter},
                        {0x40000000, &rich.wrapsWords},
                        {0x20000000, &rich.hasPopMenu},
@@ -232,7 +233,7 @@ void numbers(RFImageRecord record, RFRowframe& report) {
     switches(record, report);
 }
 
-// All that no other record needs while it is loaded.
+// Parts that are loaded last, because no other record depends on them.
 void rest(RFImageRecord record, RFRowframe& report) {
     RFReportSettings& settings = report.settings;
     record.part(328, report.viewport3D.isGiven ? 96 : 0,
@@ -260,7 +261,7 @@ void richTextPart(RFImageRecord record, RFRowframe& report) {
         record.part(280, 36, [&](RFImageRecord stored) { richText(stored, report); });
 }
 
-// In a text the order of the statements decides these; an image says them.
+// Restores numbers that depend on the order of statements in a text; an image stores them.
 void restoreOrder(RFImageRecord record, RFRowframe& report) {
     constexpr int kFirstField = 1001;
     auto& fields = report.computedFields;
@@ -278,7 +279,8 @@ void restoreOrder(RFImageRecord record, RFRowframe& report) {
     }
 }
 
-// A dynamic crosstab makes columns and objects of its own, and a composite report changes its objects.
+// Whether the running report differs from its definition: a dynamic crosstab adds columns and objects, and a composite
+// report changes its objects.
 bool hasOutgrownDefinition(const RFInstance& instance) {
     return rfDesignCopyOf(instance) ||
            (instance.presentation == RFPresentation::composite && instance.report->isStarted());
@@ -313,7 +315,7 @@ std::optional<std::string> rfImageSaveReport(RFInstance& instance, int version) 
     return writer.container(version);
 }
 
-// Expressions are compiled as they come, so what they may name comes first.
+// Expressions are compiled while they are read, so columns and objects that they may name must be read first.
 std::unique_ptr<RFInstance> rfImageLoadReport(const RFExtensions& extensions, std::string_view image, VmContext* host) {
     std::unique_ptr<RFInstance> instance = rfNewInstance(extensions, host);
     RFRowframe& report = *instance->report;

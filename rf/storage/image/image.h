@@ -8,12 +8,13 @@
 #include <optional>
 #include <string>
 
-// The rows of the definition go with it as long as the report has not been started. Nothing when the definition has
-// something for which images have no place. The report stays as it is.
+// Makes the image of a report's definition, without changing the report. It has the rows of the definition as long as
+// the report was not started. Nothing when the definition has something that images cannot hold.
 std::optional<std::string> rfImageSaveReport(RFInstance&, int version = kImageVersion);
 
-// Of either byte order and any version: the caller decides which it takes. Null when the image is damaged.
+// Loads an image of either byte order and any version; the caller checks the version. Null when the image is damaged.
 std::unique_ptr<RFInstance> rfImageLoadReport(const RFExtensions&, std::string_view image, VmContext* host);
 
-// The bytes of an image that comes without a length. It has to be trusted.
+// The bytes of an image whose length is not given. The image must come from a trusted source, because its own lengths
+// are used.
 std::string_view rfImageInMemory(const void* image);

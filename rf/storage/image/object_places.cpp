@@ -200,7 +200,7 @@ constexpr size_t kKindOffset = 32;
 void objectPlaces(RFImageRecord record, RFGob& object, const RFImageKind& kind) {
     record = record.of(object);
     record.derived(kKindOffset, uint16_t(object.kind));
-    if (object.kind == RFObjectKind::crosstab) // it has nothing of what the others share, not even a name
+    if (object.kind == RFObjectKind::crosstab) // a crosstab object has none of the common fields, not even a name
         return kind.places(record.at(kCommonObjectSize), object);
     record.int16(34, object.flags);
     record.text(8, object.name);
@@ -223,7 +223,8 @@ void loadObject(RFImageRecord record, RFBand& band) {
     object->flags.set(RFObjectFlag::labelCopy, false);
     if (!record.reader->isSound || !record.require(object->finishLoading(context)))
         return;
-    // Joining numbers a computed field anew; the stored numbers put them in order when all are there.
+    // Adding a computed field to the report gives it a new number. The stored one is set again, since it decides the
+    // order of the fields later.
     auto* field = object->kind == RFObjectKind::compute ? static_cast<RFComputeGob*>(object.get()) : nullptr;
     const int16_t number = field ? field->number : 0;
     record.reader->objects[record.entry] = rfSyntaxAddObjectToBand(context, std::move(object));

@@ -42,7 +42,7 @@ void xhtmlExport(RFImageRecord record, RFXHTMLExport& xhtml) {
                                [](RFImageRecord stored, RFXHTMLTemplate& one) { stored.text(16, one.xhtml); });
 }
 
-// A code that means nothing counts as the first, as in a statement.
+// An unknown code becomes the first one, as in a statement.
 void code(RFImageRecord record, int32_t& value, int32_t highest) {
     record.int16(0, value);
     if (record.isLoading() && (value < 0 || value > highest))

@@ -1,4 +1,4 @@
-// The places of the records that a definition is made of, and how a room adds those of its own kind of object.
+// The layouts of the records in an image. Other rooms add the layouts of their own kinds of objects.
 #pragma once
 
 #include "rf/engine/objects/gob.h"
@@ -12,7 +12,7 @@ inline constexpr size_t kCommonObjectSize = 88;
 // A row of RFExtensions::imageKinds, made by rfImageKind.
 struct RFImageKind {
     RFObjectKind kind;
-    size_t size; // at least, with the part that all objects share: places of later releases let the entry grow
+    size_t size; // minimum size, with the fields that all objects share; later releases may append fields
     std::unique_ptr<RFGob> (*make)();
     void (*places)(RFImageRecord, RFGob&); // offsets count from behind that part
 };

@@ -24,9 +24,10 @@ public:
     bool isLoading() const { return reader != nullptr; }
     RFInstance& instance() const { return reader ? reader->context.instance : writer->instance; }
     size_t loadedSize() const { return m_bytes.size(); }
-    // Fails the load or the save otherwise.
+    // The load or save fails when `isSo` is false.
     bool require(bool isSo) const;
-    // A place behind the end of a loaded record came with a later release than the file: what it is for stays as it is.
+    // Whether a field lies behind the end of a loaded record, because a later release than the file's added it. Its
+    // value is not changed then.
     bool isMissing(size_t offset) const { return reader && m_base + offset >= m_bytes.size(); }
 
     // The same record, with offsets that count from a block inside it, or with the attributes of an object.
@@ -42,7 +43,7 @@ public:
     using Bits = std::initializer_list<std::pair<uint32_t, bool*>>;
     void bits16(size_t offset, Bits bits) const { flagWord<uint16_t>(offset, bits); }
     void bits32(size_t offset, Bits bits) const { flagWord<uint32_t>(offset, bits); }
-    // What follows from other values is written, but never trusted.
+    // A value that can be worked out from others. It is written, but ignored when loading.
     template <typename Stored>
     void derived(size_t offset, Stored value) const {
         if (writer)

@@ -23,7 +23,7 @@ bool isAmong(Value value, std::initializer_list<Value> allowed) {
     return std::ranges::find(allowed, value) != allowed.end();
 }
 
-// A text that is no expression yet, under a root that says so.
+// Saves a text as an expression that is not compiled.
 void saveUncompiled(RFImageRecord record, const std::u16string& text) {
     RFPropertyExpr root(RFExprKind::any);
     root.source = text;
@@ -31,7 +31,7 @@ void saveUncompiled(RFImageRecord record, const std::u16string& text) {
     record.derived(0, record.writer->addExpression(&root));
 }
 
-// These may name any column, so they wait until the table is complete.
+// Expressions that may name any column are compiled when the table is complete.
 void laterExpression(RFImageRecord record, RFProperty& property, RFExprKind kind) {
     if (record.isLoading())
         property = record.reader->context.deferProperty(record.reader->source(record.read<uint32_t>(0)), kind);
@@ -102,7 +102,8 @@ std::u16string markedSource(const RFTable& table) {
     return text;
 }
 
-// A mark that no name belongs to stands for itself.
+// Puts the names of the arguments back into the source, in the place of the marks. Further marks are ordinary
+// characters.
 std::u16string namedSource(RFImageRecord holder, const std::u16string& marked) {
     std::vector<std::u16string> names;
     holder.list(4, names, 12, [](RFImageRecord record, std::u16string& name) { record.text(0, name); });
@@ -280,7 +281,7 @@ std::u16string loadSortList(RFImageRecord holder) {
 
 } // namespace
 
-// A text that gave no keys is kept whole, as one key that is not compiled.
+// A sort text without valid keys is stored as a single key that is not compiled.
 void rfImageSortList(RFImageRecord holder, std::u16string& text, const std::vector<RFSortKey>& compiled) {
     if (holder.isLoading()) {
         text = loadSortList(holder);
