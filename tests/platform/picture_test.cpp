@@ -65,7 +65,6 @@ TEST_F(PictureFile, CostsNoMoreThanASheetCanShow) {
     }
 }
 
-// Names may come from the data, and reading a pipe or a device may never end.
 // A short file can ask for minutes of work by painting the same dots in thousands of scans.
 TEST_F(PictureFile, IsReadByAnotherProcessWhenItLooksLikeTooMuchWork) {
     const std::u16string file = (m_folder / "a.jpg").u16string();

@@ -251,8 +251,7 @@ TEST_P(Database, WorkIsKeptOrUndoneAsAWhole) {
     EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, u"insert into t values (4)"));
 }
 
-// A statement that fails says why, and the connection can be used again.
-// What a select calls does not matter: the server knows whether it is work.
+// What a select calls does not matter: the server knows whether it changes anything.
 TEST_P(Database, WhatIsOnlyReadLeavesNothingOpen) {
     database.run(u"create table t (a integer)");
     if (!isSqlite()) {

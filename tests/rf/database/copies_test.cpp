@@ -501,8 +501,7 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
     }
 }
 
-// Nor by another process of the server, be it that the very same bytes come again. What its sender knew before is
-// another row, however like it.
+// Another process of the server must not insert the row again either, even when the very same bytes come to it.
 TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
     const bool isState = GetParam().way == Way::fullStates;
     for (const bool isAnew : {false, true}) {
@@ -585,7 +584,7 @@ TEST(Receipts, AForkedProcessHasANameOfItsOwn) {
     EXPECT_EQ(status, 0);
 }
 
-// Also when it comes again and again, and others answer for the rest.
+// It stays refused however often it comes, also when other processes answer for the other rows.
 TEST_P(Copies, ANewRowThatAnEndedProcessMayHaveInsertedStaysRefused) {
     if (GetParam().way == Way::changes || !GetParam().isNumbered)
         return;
@@ -607,7 +606,7 @@ TEST_P(Copies, ANewRowThatAnEndedProcessMayHaveInsertedStaysRefused) {
     EXPECT_EQ(stored().size(), 4);
 }
 
-// The answer that told so went to the program that is closed.
+// The answer with the refusal went to a program that has been closed since.
 TEST_P(Copies, ARefusedDeletionComesBackToWhoeverOpensTheFile) {
     if (GetParam().way == Way::fullStates)
         return;
@@ -624,7 +623,7 @@ TEST_P(Copies, ARefusedDeletionComesBackToWhoeverOpensTheFile) {
     EXPECT_EQ(seen().size(), 3);
 }
 
-// They share the server's copy.
+// All users share the server's copy of the report.
 TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
     if (GetParam().way == Way::fullStates)
         return;
@@ -647,7 +646,7 @@ TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
     EXPECT_TRUE(changesOf(*m_client).empty());
 }
 
-// Nor does it hold up one who has nothing to save, and is asked all the same.
+// A user who has nothing to save sends an empty document, and is not held up either.
 TEST_P(Copies, AnEmptyDocumentIsAMessage) {
     if (GetParam().way == Way::fullStates)
         return;

@@ -46,7 +46,7 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
             client->report->DeleteRow(2);
         else
             rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"stolen"));
-        client->report->table->source = server->report->table->source; // it lies
+        client->report->table->source = server->report->table->source; // the client claims the server's select
         EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
         EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), -1);
         if (isDeletion) {
@@ -60,7 +60,7 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
         EXPECT_EQ(notes(), before);
     }
 
-    // Nor does another key that the row is said to have by now.
+    // A client that claims another key for its row reaches no other row either.
     const auto server = open(u"where owner = 'ann'"), client = open(u"");
     RFDataBuffer& rows = client->columns->primary;
     rows.SetItemKeepOriginal(0, 1, RFValueView::ofLong(2));

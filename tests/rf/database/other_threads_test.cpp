@@ -118,7 +118,7 @@ TEST_P(OtherThreads, NeedNoAnswerFromTheServer) {
     EXPECT_EQ(report().Retrieve(), 1) << messages.back();
 }
 
-// The same when nothing runs: whoever has finished only wants to go.
+// A connection on which nothing runs is closed soon as well, although the server hangs.
 TEST_P(OtherThreads, LeaveAServerThatHangs) {
     if (isSqlite())
         GTEST_SKIP() << "it has no server";
@@ -228,7 +228,7 @@ TEST_P(OtherThreads, HearWhetherAStatementWasEnded) {
     rfFreeTransaction(transaction);
 }
 
-// Nor does the next commit save it. What was done before may go with it, but not in silence.
+// The next commit must not save the statement either. Work before it may be lost with it, but then the host is told.
 TEST_P(OtherThreads, LeaveNothingOfAStatementThatTheyEnd) {
     database.run(u"create table t (a integer)");
     RFTransaction* const transaction = share();

@@ -474,7 +474,7 @@ TEST_P(SavedRows, WhatWasFilledInAndTakenBackIsNoHindrance) {
     report().SetTransaction(nullptr);
 }
 
-// It went along with the key, and is no change of ours.
+// The update wrote the row with its new key as others had left it. Their values are no changes of this report.
 TEST_P(SavedRows, WhatOthersWroteStaysTheirsWhenANewKeyIsTakenBack) {
     for (const std::u16string_view where : {u"updatewhere=0", u"updatewhere=2"}) {
         SCOPED_TRACE(ShrToUtf8(where));

@@ -88,8 +88,7 @@ TEST(Buttons, ADoubleClickPressesThemOnce) {
     }
 }
 
-// Whoever fills a new record while the form is being searched would lose it with the criteria.
-// Only rows that a select retrieves can be looked for.
+// Searching needs a select: only rows that it retrieves can be found.
 std::u16string searchForm(const FormColumn& column, const std::string& rest) {
     std::u16string text = formOf({column}, rest + button("find", 18, "header", 100));
     return text.insert(text.find(u") column(band"), uR"(retrieve="SELECT a FROM t")");

@@ -50,7 +50,7 @@ TEST(Clicks, ARowThatIsPartlySeenScrollsIn) {
     EXPECT_EQ(form.describe(u"rowframe.lastrowonpage"), std::to_string(row));
 }
 
-// Whose next row is under the pointer before a quick or unsteady hand has left.
+// The click scrolls the row into view, so a second click or an unsteady hand may find the next row under the pointer.
 TEST(Clicks, OnARowThatScrollsInAllMeanThisRow) {
     std::string rows;
     for (int row = 0; row < 30; ++row)

@@ -253,7 +253,7 @@ TEST(GraphDrawing, DatesStandAsFarApartAsTheyAre) {
         }
 }
 
-// It would tell of values that nobody had. What is as usual as a weekend does not end it.
+// A line across a long gap would suggest values that there are not. Gaps as usual as weekends do not interrupt it.
 TEST(GraphDrawing, NoLineLeadsAcrossALongRest) {
     const std::vector<int> days = {1, 2, 5, 6, 9, 10, 13, 14, 17, 41};
     for (const Type type : {Type::line, Type::area}) {

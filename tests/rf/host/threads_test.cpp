@@ -185,7 +185,7 @@ TEST(Threads, AreRefusedWhateverTheHostIsCalledFor) {
     rfFreeContext(context);
 }
 
-// Also when it was the last that did what could be ended.
+// There may be nothing to end: the search that could be ended is over.
 TEST(Threads, DoNotWaitWhenTheyEndWork) {
     HostedReport report(kNumbers);
     EXPECT_EQ(rfFind(report.window, u"a = 2", 1, 3), 3);

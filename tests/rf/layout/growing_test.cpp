@@ -61,7 +61,7 @@ TEST(Growing, AColumnThatIsMadeAsNarrowAsNothingMakesNoRowHigher) {
     }
 }
 
-// It has smaller letters, and no second line that would stay empty.
+// A number that is too wide gets smaller letters, and no second line that would stay empty.
 TEST(Growing, RowsStayLowUnderANumberThatIsTooWide) {
     for (const char* const value : {"1234567 + getrow()", "'1234567'"}) {
         PaintedReport report("header(height=0) detail(height=14 height.autosize=yes) footer(height=0) "

@@ -220,7 +220,7 @@ TEST(changeBlob, WhatOneCopySavedSaysNothingOfTheChangesOfOthers) {
     EXPECT_EQ(first.table().primary.row(0).status(), RFRowStatus::newModified) << "it is to be another row";
 }
 
-// Nor is it forgotten: each answer names it to whoever asked.
+// The deletion is not forgotten either: each answer names it to the copy that asked.
 TEST(changeBlob, ADeletionThatIsDoneIsNotDoneAgain) {
     Orders client, other, server;
     client.report().DeleteRow(2);
@@ -294,7 +294,7 @@ TEST(changeBlob, ADeletionCanBeWithdrawn) {
     }
 }
 
-// It could not save them, and changed them for itself. What is sent last counts.
+// The server could not save the rows, and changed them itself. What was sent last counts.
 TEST(changeBlob, AServerThatChangesRowsHearsOfLaterChanges) {
     Orders client, server;
     client.rename(1, u"B");
