@@ -36,7 +36,7 @@ struct LastLayouts {
 };
 
 struct MissingFiles {
-    std::set<std::u16string> names; // that were told
+    std::set<std::u16string> names; // files whose absence was reported already
 };
 
 bool isSwitchedOff(const RFInstance& instance) {

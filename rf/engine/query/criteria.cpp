@@ -227,7 +227,7 @@ std::u16string RFQueryMode::criteriaText() const {
     return all.find_first_not_of(u"\t\r\n") == all.npos ? u"" : all;
 }
 
-// What is no criterion any more is left out.
+// Texts that are no valid criteria any more are left out.
 void RFQueryMode::loadCriteriaText(std::u16string_view all) {
     for (int row = 0; row < rowCount() && !all.empty(); ++row) {
         std::u16string_view line = ShrTakePiece(all, u'\n');

@@ -13,9 +13,9 @@
 
 struct RFDataWork::Seen {
     std::mutex mutex;
-    std::thread::id thread; // that works, or did last
+    std::thread::id thread; // the thread that does the work, or did it last
     ShrDbWaiting *running = nullptr, *settled = nullptr;
-    std::weak_ptr<RFRetrieveBase> rows; // that can be had on demand
+    std::weak_ptr<RFRetrieveBase> rows; // the retrieve from which more rows can be had on demand
     bool isUnwanted = false;
     std::shared_ptr<ShrDbTurns> turns; // of the host's transaction
 
@@ -30,7 +30,7 @@ struct RFDataWork::Seen {
         return theAll;
     }
 
-    // As long as the report lives.
+    // Removes the report from `works` when it ends.
     struct Entry {
         explicit Entry(const RFInstance& instance) : instance(&instance) {}
         ~Entry() {
@@ -43,7 +43,7 @@ struct RFDataWork::Seen {
         const std::shared_ptr<Seen> own = std::make_shared<Seen>();
     };
 
-    // Whoever knows one of the reports that show these rows may end it.
+    // The work can be ended by any of the reports that show these rows.
     static std::shared_ptr<Seen> of(RFInstance& instance) {
         const std::shared_ptr<Seen> seen = instance.states.of<Entry>(instance).own;
         for (const RFColumnTable* table : instance.columns->rows().reports()) {

@@ -41,8 +41,8 @@ public:
     // already.
     static std::optional<bool> endElsewhere(const RFInstance* instance);
 
-    // The report works with its host's transaction from now on, or with none. Whoever ends what runs there ends the
-    // report's work, too.
+    // The report works with its host's transaction from now on, or with none. Ending what runs in that transaction ends
+    // the report's work, too.
     static void shareTurns(RFInstance& instance, std::shared_ptr<ShrDbTurns> turns);
     static bool endAllWith(const ShrDbTurns& turns);
 

@@ -85,7 +85,7 @@ private:
 
     const std::u16string_view m_text;
     RFExprContext& m_context;
-    std::vector<Part> m_partsOfSql;                 // that SQL would take together
+    std::vector<Part> m_partsOfSql;                 // conditions that SQL would read as one group
     size_t m_firstJoin = std::u16string_view::npos; // "and" or "or" in the condition that was read last
     RFMessage m_error = RFMessage::none;
     int m_nesting = 0;

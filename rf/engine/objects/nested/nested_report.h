@@ -30,7 +30,7 @@ struct RFNestedPlace {
     RFNestedFrame frame;
     bool isOutdated = false; // the child must be laid out anew in the same frame
     bool skipsPage = false;  // it leaves the rest of its first page empty
-    int32_t height = 0;      // that it takes of the parent's strip
+    int32_t height = 0;      // the room that the child takes in the parent's layout
 
     // Where it begins, in pixels of the parent's rows, and how far it was pushed to the right for that: onto the next
     // of the sheets that lie side by side.
@@ -71,7 +71,7 @@ struct RFNestedInfo {
     RFGoneCopies goneCopies = std::make_shared<std::vector<RFFormerCopy>>();
     std::u16string failure; // of a retrieve: no other is tried before the owner's next one
 
-    std::shared_ptr<RFNestedRowEntry> entry; // that it shows
+    std::shared_ptr<RFNestedRowEntry> entry; // the row of the parent that the child shows now
     int parentRow = 0;
     int uses = 0;
     std::weak_ptr<RFNestedRowEntry> hostEntry; // it returns to this one after each use

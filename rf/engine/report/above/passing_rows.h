@@ -7,7 +7,7 @@ class RFColumnTable;
 
 struct RFPassingRows {
     static constexpr int kAtOnce = 500;
-    bool keepsLook = false; // whoever takes them shows numbers as a page would
+    bool keepsLook = false; // the rows go into a file that shows numbers as a page would
     // Gets the first rows. `next` puts the next ones in their place, and is false behind the last. False when writing
     // them failed. When the retrieve was given up or failed, the file is not kept (CVFileConsent).
     std::function<bool(const RFColumnTable& rows, const std::function<bool()>& next)> take;

@@ -18,7 +18,7 @@ struct RFRefusedRow {
     int32_t id;
     std::u16string reason; // in words
     int column = 0;        // where it can be mended, if that is known
-    // Where the other rows were saved without it
+    // How many other rows were saved without this one, when that was so, and how many more were refused.
     std::optional<int> othersSaved = {};
     int othersRefused = 0;
 };

@@ -70,7 +70,7 @@ struct RFRowOrigin {
     RFRowLabel label;
     int32_t changes = 0; // how often it had changed here by then
     Way way = Way::taken;
-    uint64_t firstCopy = 0; // that had the row, by the same number
+    uint64_t firstCopy = 0; // the first copy that had the row, with the same number
     bool isNew = false;     // for the copy that it came from; or it is to be inserted again
 };
 
@@ -78,7 +78,7 @@ struct RFRowAccount {
     bool isGone = false; // the row was deleted, and the other copy may still speak of it
     std::optional<RFRowOrigin> origin;
 
-    // Where the row is edited
+    // For the copy in which the row is edited.
     std::map<int32_t, RFSentVersion> unanswered; // earlier versions that were sent, and may be saved by now
     RFEarlierItems earlier;                      // and those from before it was opened from a full state
     int32_t requested = RFRow::kNever;           // the last version that was sent to be saved, and not as a backup
@@ -120,8 +120,8 @@ public:
     ~RFRowLedger();
     RFRowLedger(const RFRowLedger&) = delete;
 
-    // What happens here.
-    void rowChanges(RFRow&); // it is about to
+    // Changes in this copy.
+    void rowChanges(RFRow&); // to be called before the row changes
     void itemIsSet(const RFRow&, int column);
     void rowIsSaved(const RFRow&);
     void deletionIsSaved(const RFRow&);
@@ -131,7 +131,7 @@ public:
     void allRowsLeave();
     void columnsChange();
 
-    // Who this copy is for others.
+    // The names by which other copies know this one.
     uint64_t name();
     std::vector<RFFormerCopy> formerCopies() const;
     int32_t nextMessage() { return ++m_message; }
@@ -159,7 +159,7 @@ public:
     // Forgets rows that the copy's next message does not name: it has heard of them, or given them up.
     void forgetRefusals(uint64_t copy, const std::map<int32_t, bool>& named);
 
-    // What travels.
+    // What is sent to other copies and comes from them.
     void note(const RFRow&, RFRowStanding);
     void noteRequested(const RFRow&); // the other copy is to save it
     void noteOrigin(const RFRow& row, RFRowOrigin origin) {

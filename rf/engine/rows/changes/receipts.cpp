@@ -74,7 +74,7 @@ void RFReceipts::keep(const std::u16string& place, const RFRowLabel& first, cons
     const std::scoped_lock lock(m_mutex);
     Receipt& known = m_rows.open({first.copy, first.number})[place];
     for (const auto& [copy, version] : receipt.versions) {
-        if (version < known.versions[copy]) // it is told again
+        if (version < known.versions[copy]) // an old message that came again
             return;
         known.versions[copy] = version;
     }

@@ -191,7 +191,7 @@ private:
             becomeStored(record, storedValues(place));
         const bool isNew = place ? place.row().isNew() : isGone || record.isNew();
         if (!place && !isNew && m_knownRows.areRetrieved()) {
-            // It was done before, or by somebody else.
+            // The row is not here any more. When it was to be deleted, that was done before, or by somebody else.
             const bool isDone = record.isDeleted() && (origin.isNew || record.notes.wasSent);
             return isDone ? tellDeleted(label, record) : refuse(record);
         }
@@ -286,7 +286,7 @@ private:
             break;
         }
         const bool isGone = refusal && !refusal->found.exists();
-        if (refusal && (isUncorrected || isGone)) // the answer may have gone to whoever the sender was before
+        if (refusal && (isUncorrected || isGone)) // the answer may have gone to an earlier copy of the sender
             m_ledger.refuse(label, refusal->found);
         const std::optional<RFRowOrigin> origin = place ? m_ledger.account(place.row().id).origin : std::nullopt;
         const bool isPending = refusal && origin && origin->way == Way::taken && place.row().isUnsaved() &&
@@ -494,7 +494,7 @@ private:
         const RFBlobCell* const known = rfBlobCell(item);
         const auto told = record.notes.changedBlobs.find(column);
         const bool isTold = told != record.notes.changedBlobs.end();
-        if (isTold && !told->second && !isNew) { // it only came along, for a row that may have to be inserted again
+        if (isTold && !told->second && !isNew) { // an unchanged blob, sent in case the row has to be inserted again
             if (!known && !record.notes.deletions.empty())
                 rfMakeBlobCell(item).content = RFKeptBytes(bytes);
             return;

@@ -186,7 +186,7 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
             continue;
         const RFBlobCell* const cell = rfBlobCell(row.item(column));
         const bool isDeleted = row.flags.has(RFRowFlag::excluded);
-        if (!cell && isDeleted) { // nobody may have signed it since
+        if (!cell && isDeleted) { // the row is only deleted when nobody has signed it meanwhile
             notes.earlier.blobs[column].push_back(rfBlobDigest(""));
             notes.changedBlobs[column] = false;
         }

@@ -20,8 +20,8 @@ void takeBlobs(RFRow& row, const RFRowNotes& notes) {
     }
 }
 
-// Whoever opened a state, and could not save all of it, may answer with a state: it tells what others have changed, as
-// an answer by a change blob would.
+// A copy that opened a full state, and could not save all of it, may answer with a state. That tells what others have
+// changed, as an answer by a change blob would.
 void hearOfRefusals(RFColumnTable& table) {
     const RFRowLedger& ledger = table.rows().ledger;
     std::vector<RFRowRecord> refusals = rfRefusalsOf(table);

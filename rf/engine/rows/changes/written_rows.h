@@ -37,12 +37,12 @@ public:
 
     bool isEmpty() const { return m_saves.empty(); }
     bool has(int32_t rowId) const;
-    void rowChanges(const RFRow&, const RFRowStore&); // it is about to
-    // It counts as saved, or is gone.
+    void rowChanges(const RFRow&, const RFRowStore&); // to be called before the row changes
+    // To be called when the row counts as saved, or is gone.
     void forget(int32_t rowId);
     void forgetAll() { m_saves.clear(); }
 
-    // By their ids, as they were written.
+    // The rows whose transaction is committed, by id, as they were written.
     std::unordered_map<int32_t, std::optional<RFRowVersion>> committed() const;
 
     const Save* find(const Target&, const ShrDbKeptPiece&) const;
@@ -57,6 +57,7 @@ private:
 // After a commit or a rollback, whoever did it. Rows that were taken back hold again what they held before. Those that
 // are committed count as saved before the same table gets more of them, unless the host said so earlier.
 void rfFollowRollback(RFInstance&);
-// The rows are in the database, although their host has not said so. Whoever sent them may ask when they are gone here.
+// Keeps receipts for rows that are in the database although their host has not said so. Their senders may ask for them
+// when the rows are gone here.
 void rfKeepReceiptsOfCommitted(RFInstance&);
 void rfSettleCommitted(RFInstance&, const RFWrittenRows::Target* only = nullptr);

@@ -17,7 +17,7 @@ struct RFCurrentItem {
 
 int rfCurrentRow(const RFRowframe&);             // 0 when there is none
 int rfCurrentColumn(const RFRowframe&);          // likewise
-RFColumnGob* rfCurrentObject(const RFRowframe&); // that shows the current item
+RFColumnGob* rfCurrentObject(const RFRowframe&); // the object that shows the current item
 RFCurrentItem rfCurrentItem(const RFRowframe&);
 // The columns that can be seen and edited in a row, in the order of the tab key.
 std::vector<const RFColumnGob*> rfOpenColumns(RFRowframe&, int row);

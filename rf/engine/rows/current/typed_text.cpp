@@ -242,7 +242,7 @@ private:
                                    : rfWordForCode(m_instance, object, m_row - 1, *m_text).has_value();
         if (isMask ? !m_typed->code || isCode : !m_isUnknownWord)
             return false;
-        if (isCode) // that nobody sees
+        if (isCode) // the text is a code, which people cannot see
             return true;
         const RFValueView before = m_table.primary.item(m_row - 1, m_column, true);
         return isUnlisted(object, value) && (before.isNull() || rfInstanceValueDataText(m_instance, before) != *m_text);

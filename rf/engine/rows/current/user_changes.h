@@ -24,7 +24,7 @@ struct RFItemChange {
     bool wasChanged = false, wasRowChanged = false;
     std::optional<RFKeptBytes> blobBefore = {}; // of a blob alone, whose item is null
     RFKeptBytes blobAfter = {};
-    std::vector<RFItemChange> along = {}; // that the host has set with it
+    std::vector<RFItemChange> along = {}; // items that the host has set with this change
 
     bool isOf(int32_t id, int number) const { return rowId == id && column == number; }
     void goOn(RFItemChange later); // the same item has changed again

@@ -49,7 +49,7 @@ void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event) {
     for (size_t i = 0; i < rows->reports().size(); i++) {
         RFColumnTable& table = *rows->reports()[i];
         RFInstance& shown = table.instance;
-        if (&table.rows() != rows.get()) { // it shows criteria just now
+        if (&table.rows() != rows.get()) { // a report in query mode shows criteria instead
             RFQueryMode::of(shown).forgetParkedLayout();
             continue;
         }

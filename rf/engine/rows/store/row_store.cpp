@@ -102,7 +102,7 @@ void RFRowStore::reset() {
         shown->forgetAll();
     for (Rows& rows : m_rows)
         rows.clear(); // rows are not destroyed one by one: their memory is freed as a whole
-    // Or there was no long text, as in most nested reports.
+    // Rows that use less memory than one long text have none. That is so in most nested reports.
     if (m_file || m_memory.bytesUsed() >= kCVLongText * sizeof(char16_t))
         cvKeptTextGoes();
     m_memory.reset();
