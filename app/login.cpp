@@ -89,7 +89,7 @@ Login readLogin(const std::string& target) {
         return {.vendor = "SQLite", .database = text};
     if (errno == EACCES)
         throw std::runtime_error("cannot read " + text + ": " + std::strerror(errno));
-    // It is not repeated: it may hold a password.
+    // The text is not quoted in the message, as it may hold a password.
     if (const size_t scheme = text.find("://"); scheme < text.find('='))
         throw std::runtime_error("--db takes no address like " + text.substr(0, scheme) +
                                  "://..., but a file or an ODBC connection string: 'Driver={PostgreSQL "

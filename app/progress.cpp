@@ -49,7 +49,7 @@ void Progress::sayDone(const std::string& message) {
     std::cout << message << std::endl;
 }
 
-// From a thread of its own: the clock goes on while the database thinks.
+// Runs in a thread of its own, so that the clock goes on while the database works.
 void Progress::showUntil(const std::stop_token& stop) const {
     const auto start = std::chrono::steady_clock::now();
     std::condition_variable_any sleeper;

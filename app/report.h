@@ -46,7 +46,7 @@ public:
     // May ask for arguments when none are given. With a number, the first rows will do.
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows = 0);
     int64_t changeCount() const; // rows that are not saved
-    // To be asked before the retrieve, of a select. The report has none of them then.
+    // Called before the retrieve of a select: its rows then go into the file as they come, and the report keeps none.
     void passRowsTo(const Output& output, bool hasHeadings);
     void update(const std::string& hint = {}); // for whoever saves a row that is there already
 

@@ -39,7 +39,7 @@ void saveWebPage(Report& report, const std::string& file, const std::string& fol
     for (const std::string setting : {"rowframe.htmltable.border", "rowframe.htmltable.cellspacing"})
         if (report.answerTo(setting) == "?")
             report.modify(setting + "='0'");
-    // They are left out, and so is the room that they take.
+    // Nested reports are left out of the page, and so is the room that they take.
     for (const std::string& object : split(report.answerTo("rowframe.visualobjects"), '\t'))
         if (report.answerTo(object + ".type") == "report")
             report.modify(object + ".visible='0' " + object + ".height.autosize=no " + object + ".height='0'");

@@ -45,7 +45,7 @@ public:
     }
     size_t PutEnd(Ch*) const { return m_copy ? m_copy->size() : size_t(m_written - m_start); }
 
-    // Of what was read last.
+    // The string or number that was read last.
     const char16_t* string() const { return m_copy ? m_copy->data() : m_start; }
     const char16_t* number(size_t length) const { return m_next - length; }
 

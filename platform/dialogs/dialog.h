@@ -75,7 +75,7 @@ public:
     void setRange(int id, int lowest, int highest, int step = 1, int page = 10);
     void setEntries(int id, const std::vector<CVListEntry>& entries); // none is selected
     void setLimit(int id, int characters);
-    // In place of the selection of an edit of several lines. These characters of the new text are selected then.
+    // Replaces the selection in an edit of several lines. These characters of the new text are selected then.
     void insert(int id, std::u16string_view text, size_t selectedFrom = 0, size_t selectedCount = 0);
     void select(int id, size_t from, size_t count); // in an edit of several lines
     void repaint(int id);

@@ -47,7 +47,7 @@ public:
     }
 
 private:
-    // Before the box looks whether there is such a file.
+    // Runs before the box looks whether there is such a file.
     void accept() override {
         auto* name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
         if (m_question.isOneOfTypes && name && !name->text().isEmpty() && !isOfSomeType(name->text()))

@@ -21,7 +21,7 @@ int cvAskBefore(std::u16string_view buttons, std::u16string_view title, std::u16
                 const CVParent& owner = {});
 // False for No, too, and when nobody is there.
 bool cvAskYesOrNo(std::u16string_view title, std::u16string_view question, const CVParent& owner = {});
-// As OK would. False when no box is open.
+// Closes the message box as OK would. False when no box is open.
 bool cvCloseMessageBox();
 // Puts the window around this one, or without one the open modal dialog, over the middle of its owner or its screen.
 void cvCenterDialog(const CVParent& dialog);

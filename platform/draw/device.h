@@ -81,7 +81,7 @@ struct CVSlice {
     CVPoint from, to;
 };
 
-// On a device of pixels. Sharp: each is covered or not.
+// Whether a device of pixels smooths edges. Sharp: each pixel is covered or not.
 enum class CVEdges : std::int8_t { smooth, sharp };
 
 enum class CVGradientKind : std::int8_t { horizontal, vertical, angular, elliptic, rectangular };
@@ -160,7 +160,7 @@ public:
     // What follows belongs to an element of the document (structure.h); with 0 it is decoration, which nobody reads
     // aloud. Of an element that is no picture only the text counts. Most devices have no use for it.
     virtual void setElement(int /*number*/, bool /*isPicture*/) {}
-    // Of a text that has several. They count from 0, also those that are not drawn on this page.
+    // Called before each paragraph of a text that has several. They count from 0, also those that are not on this page.
     virtual void beginParagraph(int /*number*/) {}
 
     void drawPicture(const CVPicture& picture, CVPoint at);

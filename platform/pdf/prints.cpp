@@ -25,7 +25,7 @@ std::string hashOf(std::u16string_view text) {
     return {hash.data(), std::size_t(hash.size())};
 }
 
-// In whatever version.
+// Whether a PDF file begins like ours, in whatever version.
 bool wasMadeHere(const CVInputFile& file) {
     const std::string start = startOfDocument();
     const std::size_t version = start.find('\n');

@@ -138,7 +138,7 @@ bool CVPrintQueue::printsBothSides(const CVPrinterSettings& settings) const {
     return settings.duplex == 0 ? m_isTwoSided : settings.duplex > 1;
 }
 
-// By the code that every driver knows, if that asks for this one and no other of its size.
+// A paper goes by the code that every driver knows, if that code means this paper and no other of its size.
 std::vector<CVPrinterChoice> CVPrintQueue::papers() const {
     std::vector<CVPrinterChoice> papers;
     for (const QPageSize& paper : m_info.supportedPageSizes()) {
@@ -156,7 +156,7 @@ std::optional<QPageSize> CVPrintQueue::ownPaper(int code) const {
     return place >= 0 && place < papers.size() ? std::optional(papers[place]) : std::nullopt;
 }
 
-// Of several papers of one size, such as one that is printed up to its edges, the one of that name.
+// The queue's paper of this name, or else any of its size: there may be several, such as one without a border.
 std::optional<QPageSize> CVPrintQueue::offered(const QPageSize& paper) const {
     const QList<QPageSize> papers = m_info.supportedPageSizes();
     auto found = std::ranges::find_if(papers, [&](const QPageSize& one) { return one.key() == paper.key(); });

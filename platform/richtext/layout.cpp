@@ -124,7 +124,7 @@ struct Broken {
     double shift, pageEnd; // by how much the end has moved down; of the page on which the last line begins
 };
 
-// Of a line and those that stay with it; of the line alone where no page can hold them.
+// The height of a line and of those that must stay on its page. If no page can hold them, that of the line alone.
 double heightOfGroup(std::span<const Line> lines, int pageHeight) {
     double height = lines.front().height;
     for (size_t i = 0; i + 1 < lines.size() && lines[i].staysWithNext && !lines[i + 1].startsPage; ++i) {

@@ -36,5 +36,5 @@ using CVRichLists = std::map<int, CVRichList>;
 // Finds the lists of items that have a marker alone, and counts all items.
 void cvFindLists(CVRichText&);
 void cvCountItems(CVRichText&);
-// Of pages, too.
+// Also for page numbers.
 std::u16string cvListNumber(int number, int numbers);

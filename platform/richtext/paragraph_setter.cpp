@@ -286,7 +286,7 @@ private:
         return m_atoms.size();
     }
 
-    // Of a word that is wider than the whole line.
+    // Breaks a word that is wider than the whole line.
     size_t breakInside(size_t index, bool isAlone) {
         const Atom whole = m_atoms[index];
         if (whole.kind != Atom::Kind::word)

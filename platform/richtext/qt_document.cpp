@@ -346,7 +346,7 @@ class Taker {
 public:
     explicit Taker(double pixelsPerInch) : m_pixelsPerInch(pixelsPerInch) {}
 
-    // Each paragraph has the place of that one of the given which it may still be.
+    // Each paragraph gets the place of the given one from which it may have come.
     CVRichText take(const QTextDocument& document) {
         CVRichText text;
         for (QTextFrame::iterator at = document.rootFrame()->begin(); !at.atEnd(); ++at) {

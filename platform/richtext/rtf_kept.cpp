@@ -28,7 +28,7 @@ std::u16string CVRtfReader::labelOf(const CVRichText& text) {
     return lines.join(u'\n').toStdU16String();
 }
 
-// Before it stands the head, with the tables of the whole text.
+// Notes where the first paragraph begins. Before it stands the head, with the tables of the whole text.
 void CVRtfReader::beginBody() {
     if (!m_origin || m_origin->headEnd > 0)
         return;
@@ -47,7 +47,7 @@ void CVRtfReader::beginFormat() {
         m_place.format = uint32_t(m_wordBegin);
 }
 
-// Without a format of its own a paragraph goes on with that of the last.
+// Notes where a paragraph begins that has no format of its own: it goes on with that of the last one.
 void CVRtfReader::noticeContent() {
     if (!m_origin || m_aside)
         return;
@@ -70,7 +70,7 @@ void CVRtfReader::endPlace(CVParagraph& paragraph) {
         paragraph.place = {place.begin, place.format, place.isWhole ? uint32_t(m_wordBegin) : 0};
 }
 
-// Behind a row another paragraph begins.
+// After a row of a table the next paragraph begins anew.
 void CVRtfReader::forgetPlace() {
     if (!m_aside)
         m_place = {};
@@ -117,7 +117,7 @@ void CVRtfReader::keepGroup(size_t begin, std::u16string label, std::shared_ptr<
                                 std::make_shared<const std::u16string>(m_all.substr(begin, position() - begin))});
 }
 
-// With all its texts it is one paragraph of the cell around it.
+// A row of an inner table is kept with all its texts, as one paragraph of the cell around it.
 void CVRtfReader::endNestedRow() {
     m_nestedRow = 0;
     if (!m_origin || m_aside || !m_place.isBegun || m_outer.size() != 2)

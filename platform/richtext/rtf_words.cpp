@@ -6,7 +6,7 @@ namespace {
 
 constexpr size_t kMostTabs = 64, kMostLevels = 9;
 
-// Of a paragraph, as far as nobody here reads them. All that begin with the last few are.
+// Words for formats of a paragraph that nobody here reads. Those at the end stand for all words that begin so.
 constexpr std::u16string_view kOfParagraphs[] = {
     u"s",
     u"ql",
@@ -169,7 +169,7 @@ struct CVRtfActions {
         r.m_shape.edges.*kEdge = length(twips);
     }
 
-    // Of the frame around a paragraph. Its height may be exact, which is said by a sign.
+    // The frame around a paragraph. A sign before its height says that it is exact.
     static Reader::Hanging& frame(Reader& r) {
         return r.m_now.frame ? *r.m_now.frame : r.m_now.frame.emplace(Reader::Hanging{.down = From::margin});
     }
@@ -270,7 +270,7 @@ struct CVRtfActions {
     static void paragraphBit(Reader& r, int) {
         r.m_now.paragraph.onPaper.set(kBit);
     }
-    // Their look comes next, if they have one.
+    // Words for the look of these lines may follow.
     template <CVParagraphBit... kLines>
     static void linesOfParagraph(Reader& r, int) {
         r.m_borderSide = {};

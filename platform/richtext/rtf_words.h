@@ -9,7 +9,7 @@ struct CVRtfWords {
     static const std::unordered_map<std::u16string_view, CVRtfReader::Action>& actions();
     // True for words of which our model takes a part alone.
     static bool saysMore(std::u16string_view word, int number);
-    // With its number. Others are of characters.
+    // Whether a word, with its number, formats a paragraph. Others format characters.
     static bool isOfParagraph(std::u16string_view word);
 
     static char16_t bullet(char16_t c);

@@ -149,7 +149,7 @@ bool ShrExportJob::refuse(std::u16string_view why) const {
     return false;
 }
 
-// Of a quotient, such as an average, a database gives more digits than anybody means.
+// Notes when a cell cannot hold all digits that count. Only the first decimals of a quotient do, as of an average.
 void ShrExportJob::noteNumber(const RFValueView& value) {
     constexpr double kSurelyHeld = 1e9;
     constexpr int kMostMeant = 6, kMeantOfQuotient = 2;

@@ -35,8 +35,8 @@ std::vector<Column> measuredColumns(const ShrExportJob& job) {
     return columns;
 }
 
-// Of whole numbers, and only where the rows have each key once: a select may have joined others to them. Databases
-// differ in which texts are the same, and in how long a key may be.
+// The key for the script: of whole numbers, and only where the rows have each key once, as a select may have joined
+// others to them. Databases differ in which texts are the same, and in how long a key may be.
 std::vector<size_t> keyOf(const ShrExportJob& job, const std::vector<Column>& columns) {
     std::vector<size_t> key;
     for (size_t i = 0; i < columns.size(); ++i)

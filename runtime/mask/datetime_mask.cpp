@@ -193,7 +193,7 @@ private:
         return isUsual && RFValue::parse(text, m_settings.type) ? m_now.text : plainText(*sixDigits);
     }
 
-    // Where years come first, with two digits for each part.
+    // Reads six digits as a date, in masks where the year comes first: two digits for each part.
     std::optional<RFValue> dayOfSixDigits(std::u16string_view typed) const {
         if (m_fields[0].unit != year || typed.size() != 6 || !std::ranges::all_of(typed, ShrIsDigit))
             return std::nullopt;
@@ -208,7 +208,7 @@ private:
         return sixDigits ? sixDigits : asValue(ShrDayOfThisYearParse(typed, m_region));
     }
 
-    // With the time that was there.
+    // A day as a value of the mask, with the time that was there before.
     std::optional<RFValue> asValue(std::optional<RFDateTime> day) const {
         if (!day)
             return std::nullopt;
@@ -352,7 +352,7 @@ private:
         return letter == u'p' || letter == ShrLower(m_halves[1][at]) ? 1 : -1;
     }
 
-    // All digits of what was typed, and on to the next field.
+    // Shows all digits of the field that was typed, and goes on to the next one.
     void finish(const Field& field) {
         int number = field.unit == year ? typedParts()[year] : numberIn(field);
         if (field.unit == hour && m_hasTwelveHours) {

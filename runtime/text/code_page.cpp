@@ -80,7 +80,7 @@ std::string_view takeUtf8(std::string_view& bytes, size_t length) {
     return taken;
 }
 
-// Of a letter whose end is missing, before a sign or the end of a line. 0 when it is something else.
+// The length of a letter whose last bytes are missing, before a sign or the end of a line. 0 when it is something else.
 size_t lengthOfHalfLetter(std::string_view bytes) {
     const auto first = uint8_t(bytes[0]);
     if (first < 0xC2 || first > 0xF4)
@@ -138,7 +138,7 @@ MendedText decode(std::string_view bytes, int codePage) {
     return {std::move(text), odd};
 }
 
-// As the user says, or as its words tell.
+// Decodes a file in the code page that the user has set, or in the one that its words tell.
 MendedText decodeFile(std::string_view bytes) {
     if (const int chosen = ShrProfileGetInt(u"Row Frame", u"CodePage", 0))
         return decode(bytes, chosen);

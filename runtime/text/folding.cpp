@@ -57,7 +57,7 @@ const std::array<char16_t, kKnown>& knownLetters() {
     return letters;
 }
 
-// Without what both begin with in plain letters.
+// Two texts without the plain letters with which both begin.
 struct Rest {
     Rest(std::u16string_view a, std::u16string_view b) {
         const auto [inA, inB] = std::ranges::mismatch(

@@ -5,7 +5,7 @@
 
 inline constexpr std::u16string_view kShrNoValueOfDatabases = u"\\N";
 
-// Of databases, their clients, and the libraries of statisticians.
+// The words of databases, of their clients and of libraries for statistics.
 inline bool shrStandsForNoValue(std::u16string_view word) {
     constexpr std::u16string_view kWords[] = {u"NULL", u"null", u"(null)", u"<null>", u"[NULL]", u"NaN",  u"nan",
                                               u"NaT",  u"NA",   u"<NA>",   u"N/A",    u"#N/A",   u"None", u"\\N"};

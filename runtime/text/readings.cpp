@@ -45,7 +45,7 @@ std::optional<std::u16string> readNumber(std::u16string text, const ShrRegion& r
 }
 
 bool isCurrency(std::u16string_view word, const ShrRegion& region) {
-    // As prices and banks write them at home.
+    // Currencies as prices and banks write them at home.
     constexpr std::u16string_view kWords[] = {u"kr", u"zł", u"Kč", u"Ft",  u"lei", u"лв", u"руб",
                                               u"TL", u"R$", u"DM", u"US$", u"Fr",  u"Rs", u"грн"};
     if (std::ranges::find(kWords, word) != std::end(kWords))

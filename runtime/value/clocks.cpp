@@ -12,7 +12,7 @@ namespace {
 constexpr int64_t kDay = 24 * 60 * 60;
 constexpr int64_t kDayOf1970 = 719162; // from 0001-01-01
 
-// By how many seconds the clocks here are before those of Greenwich.
+// By how many seconds the local time is ahead of UTC.
 int64_t offsetAt(int64_t moment) {
     const time_t seconds = moment;
     std::tm local{};
@@ -84,7 +84,7 @@ bool shrComesTwice(const RFDateTime& local) {
     return offsetOf(local).isOneOfTwo;
 }
 
-// Before there were zones, towns had clocks that went by the sun: such a moment is told by those of Greenwich.
+// Before there were time zones, clocks followed the sun in each town: such a moment is given in UTC.
 RFDateTime shrWithZone(const RFDateTime& local) {
     if (local.offset() || !local.hasDate() || !local.hasTime())
         return local;

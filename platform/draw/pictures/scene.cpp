@@ -14,7 +14,7 @@ namespace {
 constexpr double kNearest = 1;         // to the camera, of what it sees
 constexpr double kReflectedPart = 0.4; // of a sheet's height
 
-// From the first axis towards the second.
+// Turns a point in the plane of two axes, from the first axis towards the second.
 void turn(double& first, double& second, double degrees) {
     const double angle = degrees * std::numbers::pi / 180, before = first;
     first = before * std::cos(angle) - second * std::sin(angle);

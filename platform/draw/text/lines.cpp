@@ -9,7 +9,7 @@ namespace {
 constexpr std::u16string_view kEllipsis = u"...";
 constexpr int kTabCharacters = 8;
 
-// With its accents, or an emoji with all that it is made of.
+// The length of the first letter with its accents, or of an emoji with all that it is made of.
 std::size_t firstLetter(std::u16string_view text) {
     constexpr std::size_t kLongest = 64;
     const QString start = QStringView(text.substr(0, kLongest)).toString();
@@ -20,7 +20,7 @@ bool isDigit(std::u16string_view text, std::size_t at) {
     return at < text.size() && QChar::isDigit(text[at]);
 }
 
-// As in "1 234".
+// Whether the blank groups the digits of a number, as in "1 234".
 bool groupsDigits(std::u16string_view text, std::size_t blank) {
     return blank > 0 && isDigit(text, blank - 1) && isDigit(text, blank + 1) && isDigit(text, blank + 2) &&
            isDigit(text, blank + 3) && !isDigit(text, blank + 4);
@@ -30,7 +30,7 @@ bool isHyphen(char16_t c) {
     return c == u'-' || c == u'\u2010' || c == u'\u00AD';
 }
 
-// Of a script that puts no blanks between words, or a blank of another width.
+// Whether a line may end at any letter of this script, as it has no blanks between words, or at this blank.
 bool partsAnywhere(char16_t c) {
     const auto isWithin = [c](char16_t first, char16_t last) { return c >= first && c <= last; };
     return isWithin(u'\u0E00', u'\u0EFF') || isWithin(u'\u1000', u'\u109F') || isWithin(u'\u1780', u'\u17FF') ||

@@ -132,7 +132,6 @@ public:
         return palette.zivDefaultSeriesColor(categories.colorTurnOf(position));
     }
     int CountLeadingOverlaySeries() const;
-    // Of fourteen default colours from `first` on, the one that the chart and its other series use least.
     BGRSort seriesSort() const { return m_seriesSort; }
     int SetSeriesSort(BGRSort);
     int Reset(BGRReset);

@@ -24,7 +24,7 @@ struct QMCPPDRAWCONTEXT {
     bool operator==(const QMCPPDRAWCONTEXT&) const = default;
 };
 
-// Of the user's theme, or else of the look in force. Read when a chart is made.
+// The colours of the user's theme, or else of the present look. They are read when a chart is made.
 class BGRPalette {
 public:
     explicit BGRPalette(bool isCalm = false); // in softer colours, for a host that wants them

@@ -88,7 +88,7 @@ BGRObjectKind zivHitTestPlotArea(const BGRGRAPH& graph, const BGRDrawnParts& par
     return BGRObjectKind::graph;
 }
 
-// By the centre of the pixel, and by how often the edges wind around it.
+// A pixel is inside if its centre is, by the number of times that the edges wind around it.
 bool zivPolygonContains(const Polygon& corners, CVPoint point) {
     int winding = 0;
     for (size_t i = 0; i < corners.size(); i++) {

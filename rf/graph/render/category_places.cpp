@@ -32,7 +32,7 @@ bool areMonths(const std::vector<RFDateTime>& dates) {
     return std::ranges::all_of(dates, isFirst) || std::ranges::all_of(dates, isLast);
 }
 
-// Of all categories, or none. The last one may be that of rows without a date.
+// The dates of all categories, or none. The last category may be that of rows without a date.
 std::vector<RFDateTime> datesOf(const BGRGRAPH& graph) {
     const int count = graph.categories.GetCount();
     std::vector<RFDateTime> dates;

@@ -20,5 +20,5 @@ struct RFChartColors {
 };
 // What the host has given another colour keeps it.
 void rfGraphGobExchangeColors(const RFChartColors& before, const RFChartColors& now, BGRGRAPH&);
-// For another zoom or device.
+// Sets the heights of the fonts for another zoom or device.
 void rfGraphGobApplyFontHeights(RFInstance&, int row, const RFGraphGob&, BGRGRAPH&);

@@ -18,7 +18,7 @@ bool rfIsRead(const RFGob&); // not a line or a frame
 // The lowest text of the headers that stands over an object of the rows, at least by half of the smaller one's width.
 const RFTextGob* rfHeadingOver(const RFRowframe&, const RFGob& object);
 
-// Whose label this text is, before or above it in the same band; null when it is none's.
+// The field whose label this text is: it stands before or above the field in the same band. Null for other texts.
 const RFDataGob* rfLabelledField(const RFTextGob&);
 
 // The innermost one in its band; null for none.

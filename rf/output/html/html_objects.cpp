@@ -91,7 +91,7 @@ void RFHTMLRenderer::WriteRectangle(const RFGob&, RFWebItem& item) {
     m_out << u"\r\n</DIV>\r\n";
 }
 
-// Of the element around a plain text.
+// The tag of the element around a plain text.
 RFTag RFHTMLRenderer::staticCellTag(const RFGob& object, const RFWebItem& item) {
     RFTag tag{&item.style};
     const auto* column = object.kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(&object) : nullptr;

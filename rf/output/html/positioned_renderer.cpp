@@ -253,7 +253,7 @@ void RFHTMLAbsPositionRenderer::writeRulesForPaper() {
          << headings << u"!important}}</STYLE>\r\n";
 }
 
-// Around the bands. As it is painted, a word that is longer than its line is broken.
+// Begins the element around all bands. A word that is longer than its line is broken, as when the report is painted.
 void RFHTMLAbsPositionRenderer::beginFrame() {
     RFMarkup& head = m_writer->head;
     const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };

@@ -42,7 +42,7 @@ std::u16string hexText(uint32_t number) {
     return ShrUpper(ShrFromUtf8({digits, std::to_chars(digits, std::end(digits), number, 16).ptr}));
 }
 
-// Without quotes around it, nothing but a name may stand for a face.
+// The face needs quotes unless it is made of letters and blanks.
 std::u16string familiesOf(const RFWebFont& font) {
     const bool isName = !font.face.empty() && std::ranges::none_of(font.face, [](char16_t c) {
         return c < 128 && !ShrIsAlphabetic(c) && c != u' ';

@@ -141,7 +141,7 @@ private:
 // HTML 4.0: elements have ids, places and sizes.
 class RFHTML40 final : public RFHTML32WithStyleSheet {
 public:
-    // Of a page that nobody but its reader gets, places stand in the style sheet as well.
+    // If the page is for its reader alone, places stand in the style sheet as well.
     RFHTML40(const RFWebGenArgs&, bool sharesPlaces);
     void WriteButton(const RFControlTag&, std::u16string_view picture, int32_t pixel) override;
 

@@ -50,7 +50,7 @@ public:
     virtual bool hasPlainNumbers() const { return false; } // with a point, whatever the region
     // The first that was read in the user's code page because the file names none.
     virtual std::u16string_view doubtfulText() const { return {}; }
-    // Once it is open. A field that cannot be read has an empty text for its values.
+    // Known once the reader is open. A field that cannot be read has an empty text for its values.
     struct NamedField {
         std::u16string name;
         bool isRead;

@@ -86,7 +86,7 @@ private:
         return element.end == index + 1 && (element.text.size > 0 || !element.name.starts_with(m_groupPrefix));
     }
 
-    // Its children that are no fields have one name.
+    // Whether an element holds rows: its children that are no fields have one name.
     bool holdsRows(size_t index) const {
         const std::string* name = nullptr;
         for (size_t child = index + 1; child < m_elements[index].end; child = m_elements[child].end) {

@@ -151,7 +151,7 @@ std::u16string adviceOnLabels(const RFInstance& instance, CVPrinterSettings sett
            u"print.paper.size=0 they are as wide as the roll in the printer.";
 }
 
-// Without a user, what cannot be as asked is not printed.
+// What the printer cannot do as asked is not printed, unless a user agrees.
 bool mayPrintWith(RFInstance& instance, const CVPrinterSettings& settings) {
     std::u16string objection = cvPrinterObjection(settings);
     if (!objection.empty())
@@ -173,7 +173,7 @@ bool mayLoseText(RFInstance& instance, const CVPrinterSettings& settings) {
     return true;
 }
 
-// The same report, wherever it is changed: another one lies elsewhere, or has other objects.
+// Tells whether it is the same report, even if it was changed: another one lies elsewhere, or has other objects.
 std::u16string identityOf(const RFInstance& instance) {
     std::u16string identity = instance.libraries.empty() ? u"" : instance.libraries.front();
     instance.report->forEachObject(

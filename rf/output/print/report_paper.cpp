@@ -70,7 +70,7 @@ CVSize RFReportPaper::size(int dpiX, int dpiY) const {
     const CVSize own = ownSize(dpiX, dpiY);
     if (own == CVSize())
         return sizeOfCode(dpiX, dpiY).value_or(openSize(dpiX, dpiY));
-    // It may be wider than long without lying on its side.
+    // A paper of the report's own size may be wider than long without lying on its side.
     return liesOnItsSide() ? rfOrientedSize(own, orientation) : own;
 }
 

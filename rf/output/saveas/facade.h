@@ -14,12 +14,12 @@ const RFSaveAsType* rfSaveAsType(const RFInstance&, int);
 
 // Asks the user when file or type is missing. False when there is no answer.
 bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info);
-// That first, then the save. Gives the writer's result, or RF_NOT_CHOSEN.
+// Completes the request like that, then saves. Gives the writer's result, or RF_NOT_CHOSEN.
 int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info);
 // The same for a host's record, which may only want to know what the user chooses.
 int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request);
 
-// Around a writer that another thread may end. A file that is in its place is never called cancelled.
+// Lives while a writer runs that another thread may end. Once the file is in its place, that is never called cancelled.
 class RFFileWork {
 public:
     explicit RFFileWork(RFInstance& instance);

@@ -223,7 +223,7 @@ std::u16string rfPrintedHeading(const RFRowframe& report, const std::u16string& 
     return {};
 }
 
-// Of a report that shows its rows as a chart alone, people want the figures that they see.
+// Where a report shows its rows only as a chart, people want the figures that they see.
 static std::optional<ShrValueTable> tableOfChart(RFRowframe& report) {
     std::vector<RFAddedGob*> charts;
     bool hasFields = false;

@@ -26,7 +26,7 @@ void appendDateTime(RFMarkup& out, const RFValueView& value) {
     out.ascii({text, size_t(length)});
 }
 
-// Of a new row all of them, of another one those that changed.
+// A new row has all its values, another one those that changed.
 void appendValues(RFMarkup& out, const RFColumnTable& table, const RFRow& row) {
     out << u" (";
     for (int column = 1; column < table.count(); ++column) {

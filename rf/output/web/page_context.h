@@ -17,7 +17,7 @@ struct RFRow;
 void rfAppendPageContext(RFMarkup&, const RFWebGenArgs&);
 // The generation and the history, without the parentheses around them.
 void rfAppendRowChanges(RFMarkup&, const RFWebGenArgs&);
-// By which the row is found again: its keys as retrieved. Those of a new row are null, it goes by its number.
+// The key by which the row is found again, as it was retrieved. That of a new row is null, and its number counts.
 void rfAppendRowKey(RFMarkup&, const RFColumnTable&, const RFRow&);
 void rfAppendContextItem(RFMarkup&, int column, const RFValueView&);
 // Between single quotes.

@@ -4,7 +4,7 @@
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/web/web_args.h"
 
-// Of its entry in a library, or that by which its parent names it; else empty.
+// The name of the report's entry in a library, or that by which its parent names it; else empty.
 std::u16string rfWebReportName(const RFInstance&);
 
 struct RFXHTMLGenArgs : RFWebGenArgs {

@@ -139,7 +139,8 @@ void RFXSLTField::takeList(ShrXmlNode& list) {
     });
 }
 
-// Of two buttons with one value only the first can be the chosen one, and none while no value is.
+// Marks radio buttons that are never tested for the value: the second of two with one value, and one without a value
+// while no button is chosen.
 void RFXSLTField::markUntested(ShrXmlNode& element, std::vector<std::u16string>& tested) const {
     for (ShrXmlNode& child : element.children) {
         if (child.name == u"input" && child.attribute(u"type") == u"radio") {

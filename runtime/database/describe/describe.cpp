@@ -127,7 +127,7 @@ bool callsAnyOf(std::u16string_view item, std::initializer_list<std::u16string_v
     return std::ranges::any_of(functions, [&](auto function) { return ShrEqualsIgnoringCase(called, function); });
 }
 
-// Of a column that the database does not commit itself on.
+// Guesses the type of a column from its first values, where the database does not tell it.
 CVColumnType guessType(const ShrDbColumn& column, const Seen& seen, bool isAll, std::u16string_view item) {
     if (seen.hasBytes)
         return CVColumnType::binary;
@@ -174,7 +174,7 @@ std::u16string numberFormat(const CVColumnDesc& column, const Seen& seen) {
                      : u"#,##0." + std::u16string(size_t(least), u'0') + std::u16string(size_t(most - least), u'#');
 }
 
-// As wide as the total of the column may become.
+// A number that is as wide as the total of the column may become.
 std::u16string widestNumber(const CVColumnDesc& column, const Seen& seen, bool isAll) {
     constexpr double kUnseenRows = 1000, kUnknownTotal = 1e8, kLargest = 1e20;
     const double total = !seen.hasNumbers() ? kUnknownTotal : isAll ? seen.total : seen.total * kUnseenRows;

@@ -192,7 +192,7 @@ bool ShrDbFetchedRow::putDecimal(size_t column, const RFDecimal& value) {
     return !value.isNull() && (!m_wanted[column].isKey || view.decimal == value);
 }
 
-// Not for keys: without its blanks one may be that of another row, or of none.
+// Keys keep their blanks: without them a key may be that of another row, or of none.
 std::u16string_view ShrDbFetchedRow::kept(RFValueType type, std::u16string_view text) const {
     return reading.trimsTexts && type == RFValueType::string ? ShrWithoutPadding(text) : text;
 }

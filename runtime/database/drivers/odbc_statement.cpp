@@ -69,7 +69,7 @@ SQLSMALLINT sqlTypeOf(const ShrDbBind& bind) {
     }
 }
 
-// Of an amount that has 64 bits.
+// The digits of an amount of money, which has 64 bits.
 std::string digitsOf(const SQL_NUMERIC_STRUCT& amount) {
     uint64_t units = 0;
     std::memcpy(&units, amount.val, sizeof units);
@@ -120,8 +120,8 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
     return true;
 }
 
-// So far as one can tell before the server has seen it. A host calls procedures for what they do, a report for what
-// they give.
+// Whether the call counts as work, so far as one can tell before the server has seen it. A host calls procedures for
+// what they do, a report for what they give.
 bool OdbcStatement::isWork() const {
     return m_work == ShrSqlWork::some ||
            (m_work == ShrSqlWork::unknown && (m_connection->isOfHost || !m_connection->refusesWork()));
@@ -327,8 +327,8 @@ bool OdbcStatement::executeBatch() {
     return m_waitingRows == 0 || runBatch();
 }
 
-// In each parameter, all rows of a part have the room of the longest value. Of several rows a driver may write the
-// values into the statement, and money as another number.
+// How many rows of a batch may go together. Each parameter has the room of its longest value for all of them. With
+// several rows a driver may write values into the statement, and money as another type of number.
 size_t OdbcStatement::partFrom(size_t first, size_t end) const {
     if (std::ranges::any_of(m_parameters, &Parameter::isMoney))
         return 1;

@@ -97,8 +97,8 @@ private:
 
     CVPoint seen(CVPoint onTop) const { return m_drawing.layout.view.ProjectPoint({onTop.x, onTop.y, m_z}).flat(); }
 
-    // With a line from what it names. A label steps away from the pie when another has its place, and is left out when
-    // there is none near by. Dozens of them would hide the pie behind their lines.
+    // Adds a label, with a line from its slice. It steps away from the pie when another label has its place, and is
+    // left out when there is no room near by: dozens of lines would hide the pie.
     void addLabel(const BGRMeaning& meaning, int number, uint32_t lineColor, CVPoint from, CVPoint at) {
         BGRShownText shown = m_drawing.texts.at(BGRText::pieLabels, number);
         if (shown.text.empty())

@@ -61,7 +61,7 @@ int64_t roundedUp(int64_t number, int64_t unit) {
     return (number + unit - 1) / unit * unit;
 }
 
-// To the next multiple of the step within its cycle, such as the hours of a day, or else to the next cycle.
+// Rounds up to the next multiple of the step within its cycle, such as the hours of a day, or else to the next cycle.
 int64_t roundedUpInCycle(int64_t number, int64_t step, int64_t cycle) {
     return number - number % cycle + std::min(roundedUp(number % cycle, step), cycle);
 }

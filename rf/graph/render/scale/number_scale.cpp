@@ -121,7 +121,8 @@ private:
         return std::isfinite(roundTo) && unit > 0 ? unit : isLogarithmic();
     }
 
-    // From the origin both ways, or else from the end that is nearest to it. Logarithmic axes count from their minimum.
+    // Lists the ticks from the origin both ways, or else from the end that is nearest to it. Logarithmic axes count
+    // from their minimum.
     void listTicks() {
         constexpr Wide kAlmost = 1e-5;
         if (!(m_step > 0))

@@ -152,7 +152,7 @@ void BGRScene::addFace(const BGRDRAWOBJECT& object, std::span<const QMCPPPOINT> 
     m_inSpace.pop_back();
 }
 
-// Those with a layer go by it, and within it from far to near. One without stands before the first that is nearer.
+// Orders shapes by layer, and within it from far to near. One without a layer stands before the first that is nearer.
 void BGRScene::orderSpace() {
     auto isFarther = [&](const Primitive* a, const Primitive* b) {
         return m_ordersByFarthest ? std::pair(a->farthest, a->nearest) > std::pair(b->farthest, b->nearest)

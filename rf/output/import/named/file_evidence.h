@@ -31,7 +31,7 @@ public:
         bool point = true, comma = true;
     };
     Signs signsOf(size_t field) const;
-    // Without a sign for per cents.
+    // Numbers above 1 without a sign for per cents.
     bool hasLargeNumbers(size_t field) const { return m_withLargeNumbers.contains(field); }
     // Signs before numbers; of fields that tell debit or credit, each of them.
     bool hasSigns(size_t field) const { return m_withSigns.contains(field); }

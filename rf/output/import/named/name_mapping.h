@@ -20,7 +20,7 @@ struct RFNameMapping {
 // filled.
 RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns);
 
-// The same for each name alone, whatever the others are. Below 0 when it fits none, or several.
+// Finds the column for each name alone, whatever the others are. Below 0 when a name fits none, or several.
 std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns);
 
 // "orderno" for order_no.

@@ -458,7 +458,7 @@ private:
     std::u16string m_signedText;
 };
 
-// Its texts and attributes name the columns.
+// Whether the report has a template for XML imports. Its texts and attributes name the columns then.
 bool readsByTemplate(RFInstance& instance, const Format& format) {
     return format.format == RFFileFormat::xml &&
            !rfInstanceEvalStringProperty(instance, kFirstRow, instance.report->output->xmlImport->useTemplate).empty();

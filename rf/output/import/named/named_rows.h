@@ -41,7 +41,7 @@ public:
 
     std::vector<std::u16string> names;   // of the fields; as many as there are values when only places count
     std::vector<std::u16string> leftOut; // other fields, and groups of them
-    // By column that nothing else fills: fields that are called like it, and may belong to something else than the row.
+    // By column that nothing else fills: fields with its name that may belong to something else than the row.
     struct Foreign {
         std::vector<std::u16string> fields;
         bool isOnce; // in a row, so that a select can ask for it

@@ -22,7 +22,7 @@ bool changesRow(const RFActionChange& change) {
            change.kind == modifyRowF || change.kind == unmodifyRow;
 }
 
-// Its length stands before a text, so that no two histories read alike.
+// The length stands before a text, so that no two histories make the same text for the seal.
 void appendText(RFMarkup& out, std::u16string_view text) {
     out << int64_t(text.size()) << u':' << text;
 }

@@ -8,8 +8,8 @@
 #include <map>
 #include <unordered_map>
 
-// As the context writes it, else as people of the report's region do. Nothing when there is no such column, or the
-// text is no value of it.
+// Reads a value as the context writes it, or else as people of the report's region do. Nothing when there is no such
+// column, or the text is no value of it.
 std::optional<RFValue> rfPostedValue(const RFColumnTable&, const RFActionChange::Item&);
 
 // Takes one more value into a digest.

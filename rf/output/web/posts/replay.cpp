@@ -84,7 +84,7 @@ public:
             m_context.followed.try_emplace(number, seen.id);
     }
 
-    // That of the first change that came to nothing; all others are done.
+    // The result of the first change that was refused, or 0. All other changes are done.
     int result() const { return m_refusals.empty() ? 0 : m_refusals.front().result; }
 
     // For people: the next page shows the rows without what they typed there.

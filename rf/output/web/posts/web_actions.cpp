@@ -200,7 +200,7 @@ public:
 private:
     const RFDataBuffer& rows() const { return m_instance.columns->primary; }
 
-    // By their ids; -1 for one that has gone.
+    // Where the rows are now that the next page must find, by their ids; -1 for one that has gone.
     std::unordered_map<int32_t, int> placesOfFollowed() const {
         std::unordered_map<int32_t, int> places;
         for (const auto& [number, id] : m_context.followed)
@@ -286,7 +286,7 @@ private:
         return result;
     }
 
-    // With the arguments of the last time: nobody is there to be asked.
+    // Retrieves with the arguments of the last time, as there is no user to be asked.
     int retrieveRows() {
         RFRetrieveArgList arguments;
         bool hasAll = true;

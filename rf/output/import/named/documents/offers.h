@@ -31,7 +31,7 @@ public:
     using ByColumn = std::map<int, RFOffer>;
     // What the row itself offers.
     ByColumn of(uint32_t row) const { return offersOf(row, Taker::itself); }
-    // With what is said around it: of it alone, or of others as well.
+    // What the row offers together with the elements around it: with those that hold it alone, or with all.
     enum class Around : uint8_t { ofItAlone, all };
     ByColumn to(uint32_t row, Around around = Around::all) const;
 

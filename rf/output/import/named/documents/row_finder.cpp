@@ -232,7 +232,7 @@ private:
             found.isRead[path] = true;
     }
 
-    // Those around the row come first, as in the document.
+    // Fields around the row come first, as in the document.
     void readOffers(const RFOffers::ByColumn& offers, RFNameList& names, RFRowPaths& found) const {
         std::map<std::pair<bool, uint32_t>, const RFOffer*> inOrder;
         for (const auto& [column, offer] : offers)
@@ -309,7 +309,7 @@ private:
         }
     }
 
-    // It is in the row, or there is one for all rows.
+    // Whether the group is in the row, or there is one for all rows.
     bool mayBelongTo(uint32_t row, uint32_t group) const {
         return m_offers.isInside(group, row) || isOnceIn(row, group);
     }
@@ -320,7 +320,7 @@ private:
         return true;
     }
 
-    // Each with the nearest group that tells it apart: both cities stand in an address, one of them of the seller.
+    // Names a field with the nearest group that tells it apart: both cities stand in an address, one in the seller's.
     std::vector<std::u16string> namesOf(std::span<const uint32_t> fields) const {
         constexpr int kFarthest = 4;
         const auto nameWithGroup = [this](uint32_t field, int level) {
