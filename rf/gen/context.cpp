@@ -23,7 +23,8 @@ void RFSyntaxGenContext::writePlace(int64_t x, int64_t y, RFSyntaxGenSize size) 
     write(uR"(x="{}" y="{}" height="{}" width="{}" )", x, y, size.height, size.width);
 }
 
-// Behind the last place the tab key follows the order of the columns.
+// Places in the tab order end before kNotInTabOrder, which means that the tab key skips the object. Further objects
+// share the last place.
 void RFSyntaxGenContext::writeTabSequence(int64_t place) {
     write(u"tabsequence={} ", std::min<int64_t>(place, kNotInTabOrder - 1));
 }

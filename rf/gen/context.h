@@ -1,4 +1,4 @@
-// One run of the generator: its style, its two fonts, and the text that grows.
+// One run of the generator: its style, its two fonts, and the syntax written so far.
 #pragma once
 
 #include "rf/engine/report/messages.h"
@@ -9,9 +9,9 @@
 
 // A font as it is measured, in pixels.
 struct RFSyntaxGenFont {
-    std::optional<CVFont> font; // the first one wakes the desktop, and not every run measures
+    std::optional<CVFont> font; // created when needed: the first font connects to the desktop
     int lineHeight = 0, averageWidth = 0, points = 0;
-    std::u16string clause; // as it was first written
+    std::u16string clause; // the attributes, written once for all objects
 };
 
 struct RFSyntaxGenSize {
@@ -35,7 +35,7 @@ public:
     std::vector<std::u16string> columnNames; // as the table declares them
     int tableCount = 1;
     bool isUpdatable = false;
-    bool hasShortNames = false; // tables are named only where a name comes twice
+    bool hasShortNames = false; // only columns with the same name get their table's name as well
     // Of a run from a description
     RFResultDescription* description = nullptr;
 
@@ -66,7 +66,7 @@ public:
     int64_t headingLines(int64_t count) const { return unitsY(count * headingFont.lineHeight); }
     RFSyntaxGenFont columnFont, headingFont;
 
-    std::unordered_set<std::u16string> names; // of all that was written
+    std::unordered_set<std::u16string> names; // of all objects written so far
 
 private:
     std::u16string_view writeUpToPlace(std::u16string_view pattern);
@@ -101,7 +101,7 @@ void rfSyntaxGenWriteValues(RFSyntaxGenContext&, const std::u16string& name);
 // table_section.cpp: every style begins with one of these.
 bool rfSyntaxGenWriteTable(RFSyntaxGenContext&);
 bool rfSyntaxGenWriteTableFromDesc(RFSyntaxGenContext&);
-// What sorts and groups call the columns of the group.
+// The names of the grouped columns, as "sort" or "group" statements need them.
 std::vector<std::u16string> rfSyntaxGenGroupNames(const RFSyntaxGenContext&, bool isForSort);
 
 // What follows the table: select_layouts.cpp, description_layouts.cpp, grouped_layouts.cpp, object_layouts.cpp

@@ -17,7 +17,7 @@ std::u16string defaultLiteral(RFValueType type, const CVTransaction* transaction
     return u"'" + ShrDateTimeToText(moment) + u"'";
 }
 
-// "top 0" would give a result that nobody describes.
+// Some databases do not describe the columns of a select with "top 0".
 void askForOneRow(std::u16string& sql) {
     constexpr std::u16string_view kBlanks = u" \t\r\n";
     const size_t top = ShrSqlFindClause(sql, u"top", ShrSqlDepth::anywhere);

@@ -45,7 +45,7 @@ void writeHeaders(RFSyntaxGenContext& run) {
     run.write(u"\r\nheader(height={})", heightOf(lines, 0));
 }
 
-// What the attributes ask for, but with room for the label, and for "Grand Total" where that will stand.
+// The width from the attributes, but at least that of the label, and that of "Grand Total" where the column shows it.
 int64_t ownWidth(const RFSyntaxGenContext& run, const RFDescColumn& column, bool holdsTotal) {
     int64_t width = rfSyntaxGenAttrToInt(column.attributes->width);
     if (!run.description->headings.font)
@@ -230,7 +230,7 @@ private:
         const std::u16string name = value < m_crosstab.computations.size() ? m_crosstab.computations[value] : u"";
         if (std::ranges::find(kFunctions, name) == std::end(kFunctions))
             return;
-        const bool isCount = name == u"count"; // counts are added up
+        const bool isCount = name == u"count"; // the total of counts is their sum
         const std::u16string function = isCount ? u"sum" : name;
         const auto writeTotal = [&](const std::u16string& scope) {
             if (column.mean)
@@ -301,7 +301,7 @@ void writeFormField(RFSyntaxGenContext& run, size_t index, int row, int64_t x, i
     if (run.style.rowsPerDetail == 1)
         return run.write(u" name={})", column.objectName);
     run.write(u" name={}_{}", column.objectName.substr(0, kLongestName), row + 1);
-    if (!column.expression) // computed fields know no rows side by side
+    if (!column.expression) // computed fields have no such attribute
         run.write(u" row_in_detail={}", row + 1);
     run.write(u")");
 }

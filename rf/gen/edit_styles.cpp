@@ -65,7 +65,7 @@ constexpr Clause kMaskClauses[] = {
     {u"codetable", ifSet, 27}, {u"required", ifSet, 31, never}, {u"useformat", ifSet, 26}, {u"ddcalendar", ifSet, 25},
     {u"spinrange", text}, {u"spinincr", ifNumber}};
 
-// Descriptions have some in another order.
+// For descriptions, some attributes are written in another order.
 constexpr Clause kDescDropDownClauses[] = {
     {u"name", word}, {u"displaycolumn", word}, {u"datacolumn", word}, {u"percentwidth", number}, {u"limit", number},
     {u"allowedit", yesNo, 31}, {u"useasborder", yesNo, 21}, {u"case", letterCase, 27}, {u"required", ifSet, 22},
@@ -127,7 +127,8 @@ void writeCheckItems(RFSyntaxGenContext& run, std::u16string_view table) {
     if (items.empty())
         return run.write(uR"(checkbox.text=" " checkbox.on=" " checkbox.off=" " )");
     const size_t tab = items[0].find(u'\t');
-    run.writeQuoted(u"checkbox.text", tab == table.npos ? u" " : items[0].substr(0, tab)); // no box goes without
+    // A check box always has a text attribute.
+    run.writeQuoted(u"checkbox.text", tab == table.npos ? u" " : items[0].substr(0, tab));
     for (size_t i = 0; i < items.size(); ++i)
         run.writeQuoted(kStates[i], valueOf(items[i]));
 }
@@ -176,7 +177,7 @@ void writeClauses(RFSyntaxGenContext& run, const CVEditStyle& style, std::u16str
         writeClause(run, style, prefix, clause, isQuery);
 }
 
-// Criteria are typed as text, or chosen from a list.
+// In query mode, criteria are typed as text or chosen from a list, so that masks and check boxes become one of these.
 CVEditStyle simplifiedForQuery(CVEditStyle style) {
     const bool hasCodes = !style.text(u"values").empty();
     if (style.has(kEdit) && hasCodes)
@@ -214,7 +215,7 @@ void rfSyntaxGenWriteDescEditStyle(RFSyntaxGenContext& run, const CVEditStyle& g
     CVEditStyle style = given;
     style.flags &= ~(1u << kRich);
     if (style.has(kEdit) || style.has(kInk))
-        style.flags &= ~(1u << 29); // they never select by themselves
+        style.flags &= ~(1u << 29); // these edits never select their text when they get the focus
     if (const Kind* const kind = kindOf(style))
         writeClauses(run, style, kind->prefix, kind->ofDescription, false);
 }

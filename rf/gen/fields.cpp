@@ -9,7 +9,7 @@
 
 namespace {
 
-// Totals stand under their column in bold, and the heading over it shall end where it ends.
+// The width for the widest values and the heading. Numbers are measured in bold, because totals below them are bold.
 int64_t fittingWidth(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
     CVFontSpec bold = run.columnFont.font->spec();
     bold.weight = 700;
@@ -17,7 +17,7 @@ int64_t fittingWidth(const RFSyntaxGenContext& run, const CVColumnDesc& column) 
     int widest = 0;
     for (const std::u16string& text : column.widestTexts)
         widest = std::max(widest, font.textExtent(text).width);
-    // Other devices set the letters a little wider.
+    // Other devices, such as printers, may draw text a little wider.
     const auto roomy = [&](int64_t width) { return width + width / 16 + run.unitsX(2 * run.columnFont.averageWidth); };
     const int64_t heading =
         run.style.type == RFStyleType::form ? 0 : run.measureHeading(rfSyntaxGenHeading(run, column)).width;
@@ -55,7 +55,7 @@ int64_t widthByType(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
     return run.unitsX(characters * (run.columnFont.averageWidth + wider));
 }
 
-// A point may also be part of the column's name, or of the one that the select gives it: "Art.-Nr.".
+// Whether a point in the name belongs to the column's name or alias, as in "Art.-Nr.", and does not end a table's name.
 bool hasWholeName(const CVColumnDesc& column) {
     const bool isQualified =
         column.baseName.empty() ? !column.name.ends_with(u'.') : column.name.ends_with(u'.' + column.baseName);
@@ -66,10 +66,10 @@ std::u16string_view plainName(const CVColumnDesc& column) {
     return std::u16string_view(column.name).substr(hasWholeName(column) ? 0 : column.name.rfind(u'.') + 1);
 }
 
-// Files name columns as the report does: those that differ only in signs get the same numbers in whatever order a
-// select has them, or an import would exchange their values.
+// A number for columns whose names differ only in signs, which the report's names cannot have. It does not depend on
+// the order in the select: exported files have the report's names, and an import would otherwise exchange values.
 std::u16string numberAmongAlike(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
-    if (!run.hasShortNames) // hosts get the numbers in the order of the select
+    if (!run.hasShortNames) // in definitions for hosts, these numbers follow the order of the select
         return {};
     const std::u16string_view name = plainName(column);
     const auto comesBefore = [&](const CVColumnDesc& described) {
@@ -88,8 +88,8 @@ bool hasNamesake(const RFSyntaxGenContext& run, const CVColumnDesc& column, bool
     });
 }
 
-// The table that tells a column from those of others, ready to stand before its name. A table that is joined with
-// itself is told apart by the select's own words.
+// The table's name, as a line above the heading, when other tables have a column of the same name. For a table that is
+// joined with itself, it is the alias.
 std::u16string tableBefore(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
     if (column.tableName.empty() || !(run.hasShortNames ? hasNamesake(run, column) : run.tableCount > 1))
         return {};
@@ -97,8 +97,8 @@ std::u16string tableBefore(const RFSyntaxGenContext& run, const CVColumnDesc& co
     return (isJoinedWithItself ? column.tableAlias : column.tableName) + u"\r\n";
 }
 
-// Of a name like sold_at. On pages of our own a word with capitals stays as it is, and so does a name with blanks:
-// somebody meant kWh, PLZ and "davon MwSt." so. Hosts get every name rewritten.
+// The heading for a column name such as sold_at. On the pages of `--select`, words with capitals and names with blanks
+// stay as they are, such as kWh, PLZ and "davon MwSt.". In definitions for hosts every name is normalised.
 std::u16string headingOf(const RFSyntaxGenContext& run, std::u16string_view name) {
     if (!run.hasShortNames)
         return ShrNameNormalize(name);
@@ -156,7 +156,7 @@ std::u16string rfSyntaxGenHeading(const RFSyntaxGenContext& run, const CVColumnD
         !column.heading.empty() && !run.style.isQuery
             ? ShrDbExpandText(column.heading)
             : ShrDoubled(headingOf(run, tableBefore(run, column)) + headingOf(run, plainName(column)), u"&");
-    // That is what servers call a column without a name.
+    // "Compute 0001" is a server's name for a column without a name.
     return run.source != RFColumnSource::classic && heading.starts_with(u"Compute ") ? u"" : rfSyntaxPlainText(heading);
 }
 
@@ -212,7 +212,7 @@ std::u16string rfSyntaxGenNameOf(const RFSyntaxGenContext& run, int number, bool
 
 std::u16string rfSyntaxGenWriteName(RFSyntaxGenContext& run, int number, bool isHeading, int row, bool makesUnique) {
     std::u16string name = rfSyntaxGenNameOf(run, number, isHeading, row);
-    // Requests take the one for the whole report, expressions the other for an operator.
+    // In Describe and Modify "rowframe" means the whole report, and in expressions "not" is an operator.
     const bool isReserved = name == u"rowframe" || name == u"not";
     if (isReserved || run.names.contains(name)) {
         if (!makesUnique || (run.style.type == RFStyleType::crosstab && !isReserved))

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Of a height as catalogs and descriptions give it.
+// From a font height of a catalogue or description, where negative heights are points.
 int pixelHeight(const RFSyntaxGenContext& run, int16_t height) {
     return height < 0 ? cvFontHeightFromPoints(-height, run.style.units.screenY)
                       : height * CVFont().metrics().height * 2 / 128;
@@ -49,7 +49,7 @@ void writeColors(RFSyntaxGenContext& run, const RFStyleLook& look) {
               look.backgroundMode, look.backgroundColor);
 }
 
-// True the first time: every later object gets the same words.
+// Writes the font's attributes, which are the same for every object. True the first time.
 bool writeClause(RFSyntaxGenContext& run, bool isHeading) {
     RFSyntaxGenFont& font = isHeading ? run.headingFont : run.columnFont;
     if (!font.clause.empty()) {
@@ -91,7 +91,7 @@ void RFSyntaxGenContext::resolveFonts(bool hasLabels) {
         measured(*this, chooseFont(*this, style.headings.font, hasLabels ? table.labelFont : table.headingFont));
 }
 
-// Whole lines are measured: letters join and move together.
+// Measures whole lines, because kerning and ligatures make them narrower than the sum of their letters.
 RFSyntaxGenSize RFSyntaxGenContext::measure(std::u16string_view words, const RFSyntaxGenFont& font) const {
     int widest = 0, lines = 0;
     for (size_t start = 0; start <= words.size(); ++lines) {

@@ -42,7 +42,7 @@ void rfSyntaxGenWriteHeader(RFSyntaxGenContext& run) {
     if (style.type == RFStyleType::graph || style.type == RFStyleType::ole)
         run.write(u" print.orientation=1 ");
 
-    // Their layouts have no places for the other rows.
+    // These layouts cannot show rows side by side.
     const bool showsOneRow = style.type == RFStyleType::group || style.type == RFStyleType::nested;
     if (style.processing == RFPresentation::label)
         writeLabelSettings(run, style.labels);

@@ -1,5 +1,5 @@
-// This room writes whole new definitions: from a select, whose columns the database describes, or from a description
-// that the caller holds. A style string says how they shall look (docs/generating.md).
+// Generates definitions of reports from a select, whose columns the database describes, or from a description that the
+// caller has. A style string says how they look (docs/generating.md).
 #pragma once
 
 #include "rf/engine/definition/table/table.h"
@@ -12,7 +12,7 @@ struct RFGenerated {
     std::u16string error;                 // a select is generated in spite of a wrong style string, which is told here
 };
 
-// Who describes the select.
+// Who describes the columns of the select.
 enum class RFColumnSource {
     classic, // the transaction's database
     driver,  // the same, through the driver module
@@ -23,22 +23,22 @@ struct RFSyntaxRequest {
     std::optional<std::u16string_view> sql; // without one, the columns that the transaction holds are used
     std::span<const RFRetrieveArgument> arguments = {};
     std::u16string_view style = {};
-    ShrDbStatement* running = nullptr; // the select itself, for a report that gets its rows
+    ShrDbStatement* running = nullptr; // the executed select, for a report that then reads its rows
 };
 
 RFGenerated rfSyntaxFromSQL(CVTransaction&, const RFSyntaxRequest&, RFColumnSource = RFColumnSource::classic);
 // The description gets the names of the columns, and the widths that some of them were given.
 RFGenerated rfSyntaxFromDesc(RFResultDescription&, const RFSyntaxRequest&);
 
-// A statement that can be tried without values: every ":name" has become a literal of its type.
+// A statement that the database can describe without values: every ":name" is replaced by a literal or NULL.
 struct RFDefaultedStatement {
     std::u16string sql;
     int firstUnused = -1; // of the arguments; -1: all are used
 };
-// Nothing when it names an argument that there is not.
+// Nothing when the select has a ":name" that is not among the arguments.
 std::optional<RFDefaultedStatement> rfDefaultArgs(std::u16string_view sql, const CVTransaction*,
                                                   std::span<const RFRetrieveArgument>,
                                                   std::u16string_view text = u"'0'");
-// The same for the database of the transaction to describe, which may refuse that text.
+// The same with a literal for texts that the transaction's database accepts for columns of any type.
 std::optional<RFDefaultedStatement> rfDescribableStatement(std::u16string_view sql, const CVTransaction&,
                                                            std::span<const RFRetrieveArgument>);

@@ -1,5 +1,5 @@
-// Reports with one group: printed with title, date and totals, or folded as a tree. Selects and descriptions differ
-// only in what a field knows of itself.
+// Reports with one group, with title, date and totals, or as a tree. Selects and descriptions differ only in where the
+// data of a field come from.
 #include "rf/gen/fields.h"
 
 #include <algorithm>
@@ -66,13 +66,13 @@ void writeColumn(RFSyntaxGenContext& run, const Field& field, int64_t x, int64_t
         rfSyntaxGenWriteName(run, field.number, false, 1, false);
     } else {
         rfSyntaxGenWriteFieldFont(run, *field.description);
-        if (field.description->expression) // columns are called as in the table
+        if (field.description->expression) // columns get their name from the table
             run.write(u" name={} ", field.name);
     }
     run.write(u")");
 }
 
-// At least as wide as its column. Gives that width, without the indent.
+// Writes a heading at least as wide as its column. Returns the width without the indent.
 int64_t writeHeading(RFSyntaxGenContext& run, const Field& field, int64_t x, int64_t y, int64_t width,
                      int64_t indent = 0) {
     const RFSyntaxGenSize size = run.measureHeading(field.heading);
@@ -98,7 +98,7 @@ void writeTotal(RFSyntaxGenContext& run, const Field& field, int64_t x, std::u16
     run.write(u")");
 }
 
-// Above and below the headings.
+// Horizontal lines above and below the headings.
 void writeRules(RFSyntaxGenContext& run, int64_t top, int64_t headerHeight, int64_t width) {
     const int thickness = run.style.units.screenY * 5 / 100;
     for (const int64_t y : {top + run.unitsX(1), headerHeight - run.unitsY(thickness + 1)})

@@ -19,7 +19,7 @@ struct Lettering {
     int weight = 400;
     int escapement = 0;
     std::u16string_view format = u"[general]";
-    std::u16string_view gap = u""; // some have always had a blank more
+    std::u16string_view gap = u""; // some kinds are written with a further blank
 };
 
 void writeLettering(RFSyntaxGenContext& run, const Lettering& text) {
@@ -88,7 +88,7 @@ std::vector<InputField> inputFields(const RFSyntaxGenContext& run) {
 // A line for each field, with its label before it.
 std::u16string rfSyntaxGenRichTextBody(const std::vector<InputField>& fields) {
     std::u16string document = u"{\\rtf1\\ansi\\uc1\\deff0{\\fonttbl{\\f0\\fswiss Tahoma;}}\\f0\\fs20 ";
-    // What the rows hold is not known yet.
+    // Only labels and the user's language tell the direction, because no rows are read yet.
     if (uloc_isRightToLeft(uloc_getDefault()) || std::ranges::any_of(fields, rfHasLettersFromRight, &InputField::label))
         document += u"\\rtlpar\\qr ";
     for (const InputField& field : fields)

@@ -1,5 +1,5 @@
-// Columns that a caller has described, perhaps with the look of a report that exists. Hosts hand in the same as
-// RFResultSetDesc. Values are texts as definitions hold them.
+// Columns that a caller describes, perhaps with the look of an existing report. Hosts pass the same data as
+// RFResultSetDesc. Values are texts as in definitions.
 #pragma once
 
 #include "rf/engine/definition/table/web_service_clause.h"
@@ -34,7 +34,8 @@ struct RFDescAttributes {
     CVEditStyle editStyle;
 };
 
-// What an average is made of, as expressions: their totals give that of all rows.
+// Expressions for the sum and count of an average. The average of several rows is the total of the sums divided by that
+// of the counts.
 struct RFDescMean {
     std::u16string sum, count;
 };
@@ -49,9 +50,10 @@ struct RFDescColumn {
     int32_t width = 0;     // in report units; 0: by the length
     RFDescText expression; // makes it a computed field
     std::optional<RFDescAttributes> attributes;
-    std::optional<int> value; // of a crosstab that it shows or totals, from 0; nothing: they take turns
+    // The number of the crosstab's value that it shows or totals, from 0; nothing: the values alternate.
+    std::optional<int> value;
     std::optional<RFDescMean> mean;
-    bool isHidden = false; // it is in the table alone
+    bool isHidden = false; // without an object in the layout
 
     // Given by the generator
     std::u16string objectName;

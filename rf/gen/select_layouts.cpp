@@ -6,7 +6,7 @@
 
 namespace {
 
-// A few letters more than were measured.
+// Adds the width of a few letters.
 int64_t widened(int64_t width, size_t length, int64_t extraLetters) {
     return length == 0 ? width
                        : width + width / int64_t(length) * std::min<int64_t>(5, int64_t(length) / 5 + extraLetters);
@@ -17,7 +17,7 @@ void beginColumn(RFSyntaxGenContext& run, int number, int64_t x, int64_t y, RFSy
     run.writePlace(x, y, size);
 }
 
-// Which of the rows side by side it shows.
+// The column shows this one of the rows side by side.
 void writeRow(RFSyntaxGenContext& run, int row) {
     if (run.style.rowsPerDetail != 1)
         run.write(u"row_in_detail={} ", row + 1);
@@ -36,7 +36,7 @@ void finishText(RFSyntaxGenContext& run, int number, int row, int alignment) {
     run.write(u")");
 }
 
-// The tab key stops where something can be changed or asked for.
+// The tab key stops at columns that can be edited or take criteria.
 class TabStops {
 public:
     void write(RFSyntaxGenContext& run, const CVColumnDesc& column, bool takesCriteria) {
@@ -53,7 +53,7 @@ private:
     int64_t m_last = 0;
 };
 
-// Gives the width that it took.
+// Returns its width.
 int64_t writeTabularColumn(RFSyntaxGenContext& run, int number, int row, int64_t x, TabStops& tabStops) {
     const RFSyntaxGenStyle& style = run.style;
     const CVColumnDesc& column = run.columns[size_t(number) - 1];
@@ -78,7 +78,7 @@ int64_t writeTabularColumn(RFSyntaxGenContext& run, int number, int row, int64_t
     return width;
 }
 
-// As many fields of a form as stand one below the other.
+// The fields of a form that stand one below the other.
 struct Strip {
     struct Field {
         int number;

@@ -44,7 +44,8 @@ bool describe(RFSyntaxGenContext& run, const std::u16string& sql) {
     return true;
 }
 
-// Empty when the columns do not hold the whole key, or something that an update could not find again.
+// Which columns are keys. Empty when the select lacks a part of the key, or has a computed column without a name,
+// because updates could not find their rows.
 std::vector<bool> findKeys(const RFSyntaxGenContext& run, std::u16string_view table) {
     CVTransaction& transaction = *run.transaction;
     const std::vector<std::u16string> keys =
@@ -66,7 +67,7 @@ std::vector<bool> findKeys(const RFSyntaxGenContext& run, std::u16string_view ta
     return isKey;
 }
 
-// The owner is named unless it is the user. A cloud knows its tables without one.
+// The name of the table for updates. It has the owner's name unless that is the user. Tables in a cloud have no owner.
 std::u16string updateName(const RFSyntaxGenContext& run, const std::u16string& table) {
     const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(table);
     const bool isOwn = parts.size() == 2 && parts[0].text == run.transaction->login.logId;
@@ -77,7 +78,7 @@ std::u16string updateName(const RFSyntaxGenContext& run, const std::u16string& t
     return table.substr(start);
 }
 
-// A subselect among the columns, or a name that WITH has given, brings columns of other tables.
+// Columns of other tables, from a nested select or a name of "with", cannot be updated.
 void disownStrangers(RFSyntaxGenContext& run, const std::u16string& table) {
     const std::u16string name = ShrSqlSplitName(table).back().text;
     for (CVColumnDesc& column : run.columns)

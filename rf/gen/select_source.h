@@ -1,4 +1,4 @@
-// What the generator learns about a statement before it writes anything.
+// What the generator finds out about a select before it writes the definition.
 #pragma once
 
 #include "rf/gen/context.h"
@@ -9,11 +9,12 @@ struct RFSelectFacts {
     std::vector<bool> isKey;    // by column
 };
 
-// Gives the run its columns and its count of tables. Nothing, and the run has its error, when the database refuses.
+// Sets the run's columns and its number of tables. Returns nothing and sets the run's error when the database refuses
+// the select.
 std::optional<RFSelectFacts> rfSyntaxGenDescribe(RFSyntaxGenContext&);
 
 bool rfSyntaxGenWriteTable(RFSyntaxGenContext&, const RFSelectFacts&);
-// Of a table: its select or procedure, and their arguments.
+// Writes the table's select or procedure and the arguments.
 void rfSyntaxGenWriteSource(RFSyntaxGenContext&);
 bool rfIsProcedureCall(std::u16string_view sql);
 

@@ -48,7 +48,7 @@ public:
     void complete();
 
 private:
-    // Where a value goes tells its form. A function reads it by itself.
+    // The type of the target tells how the value is read. A function reads it itself.
     struct Attribute {
         std::u16string_view name;
         std::variant<int32_t*, bool*, RFStyleLength*, std::optional<std::u16string>*, std::function<bool()>> target;
@@ -86,7 +86,7 @@ private:
     const int32_t m_usualColor;
 };
 
-// The units are looked for first, so that every length is in them from the start.
+// Finds the units first, because all default lengths depend on them.
 void Reader::setDefaults(std::u16string_view text, const RFInstance* sourceReport) {
     constexpr std::u16string_view kUnits = u"units=";
     if (sourceReport) {
@@ -160,7 +160,7 @@ bool Reader::readList(const std::vector<Attribute>& attributes) {
     return true;
 }
 
-// A section that says anything about the font says all of it.
+// If a section has any attribute of the font, it replaces the whole font.
 bool Reader::readLook(RFStyleLook& look, std::vector<Attribute> attributes) {
     CVFontSpec font{.weight = 0, .charset = 0};
     bool hasFont = false;
@@ -268,7 +268,7 @@ bool Reader::readType() {
     return true;
 }
 
-// Labels, margins and titles count at once, the rest only when the whole section is sound.
+// Labels, margins and titles are stored at once, the rest only when the whole section is valid.
 bool Reader::readRowframe() {
     int32_t color = m_usualColor, processing = int32_t(m_style.processing), rowsPerDetail = m_style.rowsPerDetail;
     int32_t units = 0, rowResize = 0, timerInterval = 0;
@@ -414,7 +414,7 @@ void Reader::settleType() {
     }
 }
 
-// Borders and groups need more room than was thought.
+// Defaults that depend on the type, borders and groups.
 void Reader::complete() {
     const auto unlessGiven = [](RFStyleLength& length, int64_t value) {
         length.value = length.isGiven ? length.value : value;

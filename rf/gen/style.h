@@ -12,7 +12,7 @@ struct RFInstance;
 
 enum class RFStyleType { tabular, form, label, graph, crosstab, group, nested, ole, richText };
 
-// In report units. The steps that follow from the type leave alone what the string gave.
+// In report units. Defaults that depend on the type do not replace a length from the string.
 struct RFStyleLength {
     int64_t value = 0;
     bool isGiven = false;
@@ -83,5 +83,5 @@ struct RFSyntaxGenStyle {
     bool isTree() const { return processing == RFPresentation::tree || processing == RFPresentation::treeGrid; }
 };
 
-// False when the string is wrong; what stood before the mistake counts.
+// False when the string is wrong. Everything before the mistake is used.
 bool rfSyntaxGenReadStyleString(RFSyntaxGenStyle&, std::u16string_view text, const RFInstance* sourceReport);

@@ -30,7 +30,8 @@ void beginColumn(RFSyntaxGenContext& run, RFValueType type, int64_t length, int 
         run.write(u"({})", type == RFValueType::string ? std::max<int64_t>(length, 0) : decimals);
 }
 
-// "@salary" stands for what was typed. Quotes and tildes get what they need to come out of the definition as they are.
+// In a validation rule of the catalogue, "@salary" means the typed text. Quotes and tildes are escaped for the
+// definition.
 std::u16string rewrittenRule(std::u16string_view rule, std::u16string_view typed) {
     std::u16string text;
     char16_t quote = 0;
@@ -73,7 +74,8 @@ void writeBinaryValidation(RFSyntaxGenContext& run) {
               uR"-(validationmsg="'Item ~~'' +  gettext()  + '~~' must be binary hexadecimal data.'")-");
 }
 
-// What has no empty text is null when it is emptied. The database fills some columns of new rows by itself.
+// Whether null must be refused when a cell is edited. Columns of texts can hold an empty text instead, and identity
+// columns get their value from the database.
 bool mustBeFilled(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
     return run.request.running && run.isUpdatable && !column.allowsNulls && !column.hasEmptyText &&
            !column.isComputed && !column.isIdentity;
@@ -95,7 +97,8 @@ std::u16string databaseName(const RFSyntaxGenContext& run, const CVColumnDesc& c
     return column.attributes ? column.attributes->name + u"." + name : name;
 }
 
-// Files of rows are headed by it. Empty where the report or the table calls the column the same.
+// The column's name in the select, which exported files have as their heading. Empty when the report's and the table's
+// names are the same.
 std::u16string_view nameInSelect(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
     if (!run.request.running || (column.isComputed && !column.isNamed))
         return {};
@@ -229,7 +232,8 @@ bool rfSyntaxGenWriteTable(RFSyntaxGenContext& run, const RFSelectFacts& facts) 
     writeSource(run, facts.isProcedure);
     if (run.isUpdatable)
         run.write(u"\r\n\tupdate=\"{}\" updatewhere=1", rfSyntaxGenEscaped(facts.updateTable));
-    if (run.isUpdatable && run.request.running) // a key that is corrected costs nothing that the select left out
+    // Changing a key by delete and insert would lose the columns that the select leaves out.
+    if (run.isUpdatable && run.request.running)
         run.write(u" updatekeyinplace=yes");
     finishTable(run);
     return true;

@@ -18,7 +18,7 @@ namespace {
 
 using Held = ShrDbHeld;
 
-// Nothing when one of them is none.
+// Nothing when one text is not a value of the type.
 std::optional<std::vector<RFValue>> readAll(const std::vector<RFValue>& texts, RFValueType type) {
     std::vector<RFValue> values;
     for (const RFValue& text : texts) {
@@ -43,7 +43,7 @@ bool isLike(std::u16string_view text, std::u16string_view pattern) {
 
 constexpr std::u16string_view kDay = u"0000-00-00", kMinute = u"00:00";
 
-// What is written like one in every country. A number that begins with a zero is a code.
+// Recognises only notations that mean the same in every country. A number that begins with a zero is a code.
 RFValueType typeByLook(std::u16string_view text) {
     if (isLike(text, kDay))
         return RFValueType::date;
@@ -64,7 +64,7 @@ bool isPartOfDate(const RFValue& value) {
     return value.isNull() || isLike(value.view().text, u"0000") || isLike(value.view().text, u"0000-00");
 }
 
-// With the zeros at its end
+// With trailing zeros
 std::u16string asWritten(const RFDecimal& number) {
     std::u16string text = number.toText();
     if (number.scale() == 0)
@@ -75,15 +75,15 @@ std::u16string asWritten(const RFDecimal& number) {
     return text;
 }
 
-// "1.50" looks like a number, and may be the name of a version.
+// Turns numbers back into texts for columns of texts: "1.50" may be the name of a version.
 void leaveTexts(RFRetrievalArgument& argument) {
     argument.type = RFValueType::string;
     for (RFValue& value : argument.values)
         value = value.isNull() ? RFValueView(argument.type) : RFValueView::ofText(asWritten(value.view().decimal));
 }
 
-// "8:30" and "8:30 PM", which SQLite would compare letter by letter with "08:30:00". "30:00" may be how long something
-// took, and stays a text.
+// Converts "8:30" and "8:30 PM" to times, because SQLite compares texts letter by letter with "08:30:00". "30:00" may
+// be a duration and stays a text.
 void readTimes(RFRetrievalArgument& argument) {
     const auto values = readAll(argument.values, RFValueType::time);
     if (!values)
@@ -105,7 +105,8 @@ bool readAs(RFRetrievalArgument& argument, Held held) {
     const auto values = readAll(argument.values, areDates ? RFValueType::datetime : RFValueType::decimal);
     if (!values)
         return false;
-    // As texts, 2025-12-31 comes before the midnight of that day.
+    // Where days are compared as texts, "2025-12-31" sorts before "2025-12-31 00:00:00", so that days are passed
+    // without a time.
     const bool areTold = held == Held::dates && std::ranges::all_of(*values, isDay);
     argument.type = !areDates ? RFValueType::decimal : areTold ? RFValueType::date : RFValueType::datetime;
     std::ranges::transform(*values, argument.values.begin(), [&](const RFValue& value) {
@@ -114,7 +115,8 @@ bool readAs(RFRetrievalArgument& argument, Held held) {
     return true;
 }
 
-// Who writes 3,6 or 5.3.2026 means no text, but what it is compared with does not tell.
+// Warns about values such as 3,6 or 5.3.2026, which look like a number or day in the user's notation but are compared
+// as texts, because the type of the other side is unknown.
 void tellOfTexts(const RFRetrievalArgument& argument) {
     for (const RFValue& value : argument.values) {
         const std::u16string text(value.isNull() ? u"" : value.view().text);
@@ -129,7 +131,7 @@ void tellOfTexts(const RFRetrievalArgument& argument) {
     }
 }
 
-// Where nothing tells what the values are. False when one is no day that there is.
+// For arguments whose type nothing else tells. False for a date that does not exist, such as 2026-02-30.
 bool readByLook(RFRetrievalArgument& argument) {
     std::optional<RFValueType> type;
     for (const RFValue& value : argument.values)
@@ -148,7 +150,7 @@ bool readByLook(RFRetrievalArgument& argument) {
     return values.has_value();
 }
 
-// All the places where one argument stands.
+// What one argument is compared with in all its places.
 struct Compared {
     Held held = Held::unknown;
     bool isUnclear = false; // at one of them
@@ -158,7 +160,7 @@ Compared comparedAt(std::span<const RFComparedArgument> places, std::u16string_v
     Compared all;
     for (const RFComparedArgument& place : places)
         if (ShrEqualsIgnoringCase(place.name, name)) {
-            // What is computed as a text equals no number.
+            // Where one place compares texts, the argument must be a text: a computed text never equals a number.
             all.held = all.held == Held::unknown || place.held == Held::texts ? place.held : all.held;
             all.isUnclear |= place.held == Held::unknown && !place.isShown;
         }

@@ -1,5 +1,6 @@
-// The arguments of a select. What is compared with a column of numbers or dates is one, in whatever way it is written:
-// databases would refuse such a text, compare it as one and find nothing, or take its beginning for a number.
+// The types of a select's arguments. An argument that is compared with a column of numbers or dates is converted to
+// one, whatever notation the user has typed: databases would refuse the text, find no rows, or read only its beginning
+// as a number.
 #pragma once
 
 #include "rf/engine/definition/table/table.h"
@@ -9,9 +10,10 @@
 
 struct RFInstance;
 
-// Those that nobody has declared: the words behind its colons, whose values are texts until they are compared.
+// For a select without declared arguments: one for each ":name", all of them texts at first.
 std::vector<RFRetrieveArgument> rfArgumentsOfSelect(std::u16string_view select);
 
-// The number of an argument that cannot be read as what it is compared with, counted from 1; 0 when all are. Open ones,
-// which nobody has declared, are what they look like where that is not known.
+// Converts the arguments to the types that they are compared with. Returns the number of the first one that cannot be
+// converted, counted from 1, or 0. With `areOpen` the arguments were not declared: where the type is unknown, it
+// follows from how a value looks.
 int rfReadComparedArguments(RFInstance& instance, CVTransaction&, std::u16string_view select, bool areOpen);

@@ -1,6 +1,6 @@
-// The first column gives the categories, and a second one that names something the series; without such a one, each
-// column of numbers is a series. Amounts are added up, and of prices and other measures the average is drawn; without
-// numbers the rows are counted. The chart says which of it.
+// The chart of a select. The first column gives the categories. The second gives the series if it names something;
+// otherwise each column of numbers is a series. Amounts are added up, prices and other measures averaged, and without
+// numbers the rows are counted. The axis says which.
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/pages/layouts.h"
 #include "runtime/log.h"
@@ -18,9 +18,9 @@ namespace {
 using Column = RFPageColumn;
 using Texts = std::vector<std::u16string>;
 
-constexpr double kManyDigits = 1e7; // of a value: nobody counts so many zeros along an axis
+constexpr double kManyDigits = 1e7; // from this value on the axis shows millions
 
-// As a title: without the marks and lines of a heading.
+// The heading on one line and without its marks for underlined letters.
 std::u16string wordsOf(const Column& column) {
     std::u16string words;
     for (size_t i = 0; i < column.heading.size(); ++i) {
@@ -56,7 +56,7 @@ public:
     explicit ChartPage(const RFPageMaterial& request)
         : m_request(request), m_rows(request.rows.primary), m_columns(request.columns) {
         if (m_columns.size() > 1 && !m_columns[1].isNumber() && isKeyOfRows(m_columns[0]))
-            m_columns.erase(m_columns.begin()); // what stands beside it says more
+            m_columns.erase(m_columns.begin()); // the texts beside a key make better categories
         findSeries();
         findPlaces();
         findNumbers();
@@ -95,8 +95,8 @@ private:
     std::vector<Column> m_columns, m_numbers;
     const Column* m_series = nullptr;
     size_t m_seriesCount = 1;
-    std::vector<size_t> m_placeOfRow; // those of one place become one value
-    bool m_drawsRows = false;         // each has a place of its own
+    std::vector<size_t> m_placeOfRow; // rows with the same category and series become one value
+    bool m_drawsRows = false;         // each row is one value
     bool m_isMixed = false;           // sums beside averages
     bool m_isInMillions = false;
 };
@@ -108,7 +108,7 @@ bool ChartPage::isKeyOfRows(const Column& column) const {
 }
 
 void ChartPage::findSeries() {
-    constexpr size_t kMost = 12; // that can be told apart
+    constexpr size_t kMost = 12; // more series could not be told apart
     const bool hasOthers =
         std::any_of(m_columns.begin() + std::min<size_t>(m_columns.size(), 2), m_columns.end(), isDrawn);
     if (m_columns.size() < 2 || (m_columns[1].isNumber() && !(isKey(m_columns[1]) && hasOthers)))
@@ -123,10 +123,10 @@ void ChartPage::findSeries() {
     }
 }
 
-// What looks like a key may be drawn where there is nothing else, but never added up.
+// A column that looks like a key is drawn only when there is nothing else, and never added up.
 void ChartPage::findNumbers() {
     std::copy_if(m_columns.begin() + 1, m_columns.end(), std::back_inserter(m_numbers), isDrawn);
-    if (!m_request.wishes.totals.empty() && !std::ranges::all_of(m_numbers, isMeasure)) // some were named
+    if (!m_request.wishes.totals.empty() && !std::ranges::all_of(m_numbers, isMeasure)) // `--total` names columns
         std::erase_if(m_numbers, isMeasure);
     if (m_numbers.empty() && m_drawsRows && m_columns.size() > 1 && isKey(m_columns.back()))
         m_numbers.push_back(m_columns.back());
@@ -148,7 +148,7 @@ void ChartPage::findPlaces() {
     m_drawsRows = places.size() == m_placeOfRow.size();
 }
 
-// Nobody knows what several of them make, such as the averages of two groups.
+// Warns about figures such as averages: the average of several averages may be misleading.
 void ChartPage::tellOfFigures() const {
     for (const Column& number : m_numbers)
         if (number.role == RFColumnRole::figure && !m_drawsRows)
@@ -184,7 +184,7 @@ double ChartPage::largestOf(const Column& number) const {
     return largest;
 }
 
-// As "2025-03" and "07" have it.
+// Whether sorting the texts gives their natural order, as with "2025-03" and "07".
 bool ChartPage::areTextsInOrder(const Column& column) const {
     const std::set<std::u16string> values = valuesOf(column);
     return column.words.empty() && std::ranges::all_of(values, [&](const std::u16string& value) {
@@ -193,7 +193,8 @@ bool ChartPage::areTextsInOrder(const Column& column) const {
            });
 }
 
-// What makes dates of texts that name days or months: "-01" behind "2026-03". Nothing when they name something else.
+// What must be appended to the texts to make them dates: "-01" to "2026-03", nothing to "2026-03-01". No value when
+// they are no days or months.
 std::optional<std::u16string_view> ChartPage::endOfDates() const {
     constexpr size_t kDay = std::u16string_view(u"2026-03-01").size(), kMonth = std::u16string_view(u"2026-03").size();
     const std::set<std::u16string> values = valuesOf(m_columns[0]);
@@ -207,7 +208,8 @@ std::optional<std::u16string_view> ChartPage::endOfDates() const {
     return std::ranges::all_of(values, isDate) ? std::optional(end) : std::nullopt;
 }
 
-// Dates stand as far apart as they are, and none of their columns is wider than the shortest time between them.
+// How many columns the axis needs room for. An axis of dates is true to scale, so that the shortest time between two
+// dates limits the width of all columns.
 size_t ChartPage::columnsInRow() const {
     const std::set<std::u16string> values = valuesOf(m_columns[0]);
     const std::u16string end(endOfDates().value_or(u""));
@@ -226,8 +228,8 @@ size_t ChartPage::columnsInRow() const {
     return std::max(values.size(), steps + 1) * m_seriesCount;
 }
 
-// Where each series was measured on days of its own, gaps would leave nothing of the lines. Elsewhere a gap is what was
-// there: nothing.
+// Whether most categories have no value in a series, for example when each series was measured on other days. Lines
+// then connect the values across the gaps; otherwise the gaps remain.
 bool ChartPage::isMostlyEmpty() const {
     const size_t places = valuesOf(m_columns[0]).size() * m_seriesCount;
     const std::set<size_t> filled(m_placeOfRow.begin(), m_placeOfRow.end());
@@ -239,12 +241,13 @@ std::u16string ChartPage::totalOf(const Column& number) const {
            (m_isInMillions ? u" / 1000000" : u"");
 }
 
-// With the way that many rows become one value.
+// The name of the column, and whether its values are averaged or added up.
 std::u16string saidOf(const Column& number) {
     return (isMeasure(number) ? u"Average of " : u"Sum of ") + wordsOf(number);
 }
 
-// What the axis of the values says. The legend has the names of several columns, and their ways when these differ.
+// The label of the value axis. With several columns the legend shows their names, and whether each is averaged or added
+// up if this differs.
 std::u16string ChartPage::nameOfValues() const {
     if (m_numbers.empty())
         return u"Number of rows";
@@ -259,7 +262,7 @@ std::u16string ChartPage::nameOfValues() const {
 }
 
 std::u16string ChartPage::graph() const {
-    constexpr size_t kMostColumns = 60; // what is longer is read as a line
+    constexpr size_t kMostColumns = 60; // more values are drawn as a line
     const bool isInOrder = rfIsText(m_columns[0].type) ? areTextsInOrder(m_columns[0]) : m_columns[0].words.empty();
     const bool isLong = columnsInRow() > kMostColumns;
     std::u16string graph = u"graph(name=gr_1 band=background x=\"1\" y=\"1\" width=\"1\" height=\"1\" sizetodisplay=1 "
@@ -273,18 +276,18 @@ std::u16string ChartPage::graph() const {
         set(u"plotnulldata", u"1");
     const std::u16string title = rfSyntaxPlainText(m_request.wishes.title), valuesName = nameOfValues();
     set(u"title", title);
-    if (!valuesName.empty()) // a pie has no axis that could say it
+    if (!valuesName.empty()) // a pie has no axis, and shows the label below its title
         set(u"title.dispattr.displayexpression", u"if(graphtype = 13 or graphtype = 17, " +
                                                      std::u16string(title.empty() ? u"" : u"title + '~n' + ") +
                                                      u"valuesaxislabel, title)");
-    if (const std::optional<std::u16string_view> end = endOfDates()) { // dates stand where they belong
+    if (const std::optional<std::u16string_view> end = endOfDates()) { // a date axis is true to scale
         set(u"category", u"date(" + m_columns[0].name + (end->empty() ? u"" : u" + " + rfTextLiteral(*end)) + u")");
         set(u"category.dispattr.format", end->empty() ? u"yyyy-mm-dd" : u"yyyy-mm");
     } else {
         set(u"category", m_columns[0].words.empty() ? m_columns[0].name : m_columns[0].shown());
     }
     set(u"category.label", wordsOf(m_columns[0]));
-    if (isInOrder) // whatever that of the rows
+    if (isInOrder) // in whatever order the rows are
         set(u"category.sort", u"1");
 
     Texts names, values;
@@ -298,7 +301,7 @@ std::u16string ChartPage::graph() const {
         set(u"series", m_series->words.empty() ? m_series->name : m_series->shown());
     else if (m_numbers.size() > 1)
         set(u"series", listOf(names));
-    if (m_series && !rfIsDateTime(m_series->type) && areTextsInOrder(*m_series)) // sorted by their names
+    if (m_series && !rfIsDateTime(m_series->type) && areTextsInOrder(*m_series)) // by name
         set(u"series.sort", u"1");
     return graph + u")";
 }

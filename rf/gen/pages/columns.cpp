@@ -20,13 +20,14 @@
 
 namespace {
 
-// What the select and the database's catalogue tell of its columns.
+// What each column of the select means, from the text of the select and the database's catalogue.
 class Meanings {
 public:
     Meanings(CVTransaction& transaction, std::u16string_view sql)
         : m_catalogue(transaction), m_values(m_catalogue, sql) {}
 
-    // A select that is told otherwise than it was read has its columns by their names.
+    // Columns are found by their place, or by name when the parsed select has another number of columns than the
+    // database describes.
     const RFSelectValue& of(size_t place, const CVColumnDesc& described, size_t count) {
         static const RFSelectValue kUnknown{.doubt = u"nobody can tell what it is made of"};
         const RFRelation& result = m_values.result();
@@ -65,7 +66,7 @@ struct RFSeenValues {
 
     void addText(std::u16string_view text) {
         areDates = areDates && text.size() == 10 && text[4] == u'-' && RFValue::parse(text, RFValueType::date);
-        constexpr size_t kKept = 4, kLongest = 200; // which of them is the widest, the font tells
+        constexpr size_t kKept = 4, kLongest = 200; // several, because only the font tells which is the widest
         isEmpty = isEmpty && ShrTrim(text).empty();
         text = text.substr(0, kLongest);
         const int width = ShrRoughWidth(text);
@@ -90,12 +91,12 @@ struct RFSeenValues {
     std::set<std::pair<int, std::u16string>> widestTexts; // each once
     ShrCommonFormat numbers;
     double least = 0, most = 0, total = 0;
-    double widest = 0; // that is shown, whatever its sign
+    double widest = 0; // absolute value
 };
 
 namespace {
 
-// Where the database leaves the decimals open, rows that come later may have more.
+// Where the database does not limit the decimals, later rows may have more of them than today's rows.
 std::u16string numberFormat(const RFPageColumn& column, const RFSeenValues& seen) {
     constexpr double kLong = 10'000;
     constexpr int kUsualDecimals = 2, kMostDecimals = ShrCommonFormat::kMostDecimals;
@@ -119,7 +120,7 @@ std::u16string numberFormat(const RFPageColumn& column, const RFSeenValues& seen
                : format + u"." + std::u16string(size_t(decimals), u'0') + std::u16string(size_t(further), u'#');
 }
 
-// Of more bytes than a few their number: the digits would fill pages.
+// Shows up to ten bytes as digits, and otherwise their number.
 std::u16string byteFormat(const std::u16string& name) {
     return u"[general]\tif(len(" + name + u") > 22, '\"' + string((len(" + name +
            u") - 2) / 2, '#,##0') + ' bytes\"', '@')";
@@ -132,11 +133,11 @@ std::u16string formatOf(const RFPageColumn& column, const RFSeenValues& seen) {
         return byteFormat(column.name);
     if (column.holdsDates)
         return u"@\tif(len(" + column.name + u") = 10 and isdate(" + column.name + u"), '\"' + " + column.shown() +
-               u" + '\"', '@')"; // another day it may hold other texts
+               u" + '\"', '@')"; // later rows may hold other texts
     if (column.isNumber())
         return numberFormat(column, seen);
     if (column.type == RFValueType::datetime)
-        return u"[general]"; // it leaves midnight out
+        return u"[general]"; // this format omits the time at midnight
     return {};
 }
 
@@ -162,7 +163,7 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const RFSeen
     } else {
         texts = {rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.least)),
                  rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.most))};
-        if (seen.isEmpty) // whoever fills it later finds room
+        if (seen.isEmpty) // no values yet: room for a usual number
             texts = {column.usualNumber()};
     }
     return texts;
@@ -231,7 +232,7 @@ int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u
 }
 
 void rfFindUnknownTypes(RFSyntaxGenContext& run) {
-    // SQLite calls a column what the first select of a "union" does.
+    // SQLite describes the columns of a "union" by its first select, although others may give dates with a time.
     const bool takesAll = run.transaction->connection->writer().dialect().columnsTakeAll;
     const auto mayHaveTimes = [&](const CVColumnDesc& column) {
         return (column.isComputed || takesAll) && column.type == CVColumnType::date;
@@ -324,7 +325,7 @@ void RFMeasuredRows::describe(std::vector<RFPageColumn>& columns, const RFColumn
         column.isFromRight = std::ranges::any_of(column.widestTexts, rfHasLettersFromRight);
         column.total = showsTotal ? rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.total)) : u"";
     }
-    // Beside an amount or a measure, years name something. Alone they have an average.
+    // Years are keys when there are other columns with amounts or measures. Otherwise they are measures.
     const bool hasOthers = std::ranges::any_of(columns, [](const RFPageColumn& column) {
         return column.isNumber() && column.role != RFColumnRole::key && !column.holdsYears;
     });

@@ -1,69 +1,70 @@
-// What the page of a select knows of each column.
+// The columns of a select's page: their roles, formats and widths.
 #pragma once
 
 #include "rf/gen/context.h"
 
 class RFColumnTable;
 
-// The manual says in a sentence which number is what (docs/generating.md). It rests on the database's keys, and on a
-// few words that a name may end with.
+// What the values of a column mean, from the database's keys and from the last word of a name. The manual explains the
+// rules (docs/generating.md).
 enum class RFColumnRole : uint8_t {
-    label,   // a text, a moment, an answer
+    label,   // a text, a date or time, or yes and no
     key,     // a number that names something
     amount,  // adds up
-    measure, // a price or a ratio of a row: adding it up says nothing, its average does
-    figure,  // of several rows, such as an average or a rank: neither says anything
+    measure, // a price or a ratio of a row: has an average, but no useful sum
+    figure,  // of several rows, such as an average or a rank: neither sum nor average is useful
 };
 
 struct RFPageColumn {
     int number = 0; // in the table, from 1
     RFValueType type = RFValueType::none;
-    std::u16string name;           // as expressions call it
-    std::u16string heading, label; // of tables, and of forms
-    std::u16string editing;        // its edit style, as the definition has it
-    std::u16string words;          // that it shows for its values
-    std::u16string format;         // behind a tab the expression that asks the rows of a later day
-    bool hasOwnFormat = false;     // that the database keeps for it
+    std::u16string name;           // in expressions
+    std::u16string heading, label; // the first for tables, the second for forms
+    std::u16string editing;        // the attributes of its edit style
+    std::u16string words;          // its code table
+    std::u16string format;         // may have a tab and an expression that finds the format for later rows
+    bool hasOwnFormat = false;     // from the database's catalogue
     bool isComputed = false;
     bool hasOpenDecimals = false; // the database does not say how many there will be
-    bool isCalculated = false;    // and most of them say little
+    bool isCalculated = false;    // by a division, for example: most of its decimals are not significant
     bool isBytes = false;
     bool isEdited = false;
     int alignment = 0;
-    double ownWidth = 0; // points that the database keeps for it; 0: what its values need
+    double ownWidth = 0; // in points, from the database's catalogue; 0: by its values
     RFColumnRole role = RFColumnRole::label;
     std::u16string doubt;  // why it has no total, where people might expect one
-    bool isChosen = false; // to be added up, whatever it holds
-    int groupLevel = 0;    // of the group that it heads; 0 for a column of the rows
+    bool isChosen = false; // to be added up, even if its values look like years
+    int groupLevel = 0;    // of the group by this column; 0: it is shown in the rows
 
-    // Once the rows are there
-    bool holdsYears = false;                 // like "founded", whose name does not say so
-    bool holdsDays = false;                  // moments, all of them at midnight
-    bool holdsDates = false;                 // in texts: nobody knew it before the last row was there
-    std::vector<std::u16string> widestTexts; // that it shows
+    // Known after the rows were read
+    bool holdsYears = false;                 // numbers from 1800 to 2099, such as those of "founded"
+    bool holdsDays = false;                  // dates with a time that is always midnight
+    bool holdsDates = false;                 // texts that are all dates
+    std::vector<std::u16string> widestTexts; // as shown, with formats and code table
     std::u16string total;                    // of all rows; empty when none is shown
-    bool isFromRight = false;                // written in such a language
+    bool isFromRight = false;                // its texts are written from right to left
 
     bool isNumber() const { return role != RFColumnRole::label; }
     bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0 && !holdsYears; }
     std::u16string shown() const; // an expression for the text that it shows
     std::u16string todaysFormat() const { return format.substr(0, format.find(u'\t')); }
-    std::u16string usualNumber() const;    // as wide as most that people will write into such a column
-    std::u16string formatWithNull() const; // for what heads a group, which would look like none without a name
+    std::u16string usualNumber() const;    // a sample that is as wide as most numbers that users will type
+    std::u16string formatWithNull() const; // shows null as a dash, so that the header of such a group is not empty
 };
 
 std::u16string rfTextLiteral(std::u16string_view text);                     // for an expression
-std::u16string rfFormatted(std::u16string_view format, const RFValueView&); // empty: as the type has it
+std::u16string rfFormatted(std::u16string_view format, const RFValueView&); // an empty format is the type's default
 
-// Where no row has shown what a column holds, what computes it may tell.
+// Finds the types of computed columns that the database does not describe, from their expressions.
 void rfFindUnknownTypes(RFSyntaxGenContext&);
-// Of a run that has described its select, and whose table is written.
+// The run must have described its select and written the table.
 std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext&);
-// By its number, its name in the report, or the one that it has in the database. 0: the run has its error.
+// Finds a column by its number, its name in the report, or its name in the database. Returns 0 and sets the run's error
+// when there is none.
 int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16string_view option);
 
 struct RFSeenValues;
-// Formats and widths come from the rows, which may pass by in portions.
+// Collects from the rows what formats and widths need. The rows may come in portions.
 class RFMeasuredRows {
 public:
     RFMeasuredRows();

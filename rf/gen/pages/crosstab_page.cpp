@@ -1,6 +1,6 @@
-// The last column of the select is the value, the one before it makes the columns, and all others name the rows. The
-// column of the value is a template, which the report copies for each key together with all that stands over and under
-// it (docs/crosstabs.md).
+// The crosstab of a select. The last column of the select is the value, the one before it makes the columns, and all
+// others name the rows. The column of the value is a template, which the report copies for each key together with
+// everything above and below it (docs/crosstabs.md).
 #include "platform/rows_by.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/rows/store/code_table.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// The report puts its columns side by side, whatever room there was between them: a column has its gap inside.
+// The crosstab moves its columns together without gaps, so that each column has the gap inside its width.
 constexpr double kPadding = 2, kGap = 7, kLine = 1.5, kBetween = kGap + kLine + 0.5; // half a point for rounding
 constexpr std::u16string_view kGrows = u" height.autosize=yes", kNull = u"–", kGrandTotal = u"Grand Total";
 
@@ -30,10 +30,10 @@ enum class Cells : uint8_t {
     sums,
     averages,
     counts,
-    single, // what stands in the one row of each; there are no totals
+    single, // the value of the only row for each cell; there are no totals
 };
 
-// Expressions for what a total adds up, and for how many values that is.
+// Expressions for the sum of a total and for the number of its values.
 struct Total {
     std::u16string sum, count;
 };
@@ -87,21 +87,22 @@ private:
 
     RFPageWriter& m_writer;
     const RFPageMaterial& m_request;
-    std::vector<RFPageColumn> m_columns; // names of rows, what makes the columns, and the value
+    std::vector<RFPageColumn> m_columns; // those that name the rows, the one that makes the columns, and the value
     const Cells m_cells;
-    const std::u16string m_sum, m_count; // columns of the crosstab that averages have besides
+    const std::u16string m_sum, m_count; // further columns that averages need for their totals
     std::set<std::u16string> m_keys;
     std::u16string m_widestCell, m_widestTotal;
     bool m_hasNulls = false, m_hasSeveralSheets = false;
     std::vector<Column> m_rows;
-    size_t m_totalLevels = 0; // of the names, from the first one on
+    size_t m_totalLevels = 0; // how many columns that name the rows have totals, from the first
     Column m_value, m_total;
     int m_points = kUsualPoints, m_keyLines = 1;
 };
 
-// What makes a key of its values: words in the place of codes, also in files.
+// An expression for the key of a row or column. It has the words of the code table instead of codes, also in exported
+// files.
 std::u16string keyOf(const RFPageColumn& column) {
-    if (column.words.empty()) // days have no time
+    if (column.words.empty()) // without a time at midnight
         return column.holdsDays ? u"date(" + column.name + u")" : column.name;
     const std::u16string code = u"string(" + column.name + u")";
     std::u16string key = u"case(" + code;
@@ -110,7 +111,7 @@ std::u16string keyOf(const RFPageColumn& column) {
     return key + u" else " + code + u")";
 }
 
-// As it stands in the crosstab.
+// The column as the crosstab has it.
 RFPageColumn asKey(RFPageColumn column) {
     if (!column.words.empty()) {
         column.type = RFValueType::string;
@@ -128,7 +129,7 @@ Cells cellsOf(const RFPageColumn& value) {
                                                  : Cells::counts;
 }
 
-// Of two tables that have such a column, the heading names one in a line above.
+// The heading on one line: it may have the table's name on a line above.
 std::u16string onOneLine(const RFPageColumn& column) {
     std::u16string heading = column.heading;
     std::erase(heading, u'\r');
@@ -154,8 +155,8 @@ std::u16string CrosstabPage::valueFormat() const {
     if (m_cells == Cells::averages && point == format.npos && !value().holdsYears)
         return u"#,##0.00";
     if (m_cells != Cells::sums || format == value().format || value().isCalculated)
-        return format;                                             // what is calculated is rounded in lists, too
-    return format + (point == format.npos ? u".######" : u"####"); // sums of a later day may need more
+        return format;                                             // calculated values are rounded as in tables
+    return format + (point == format.npos ? u".######" : u"####"); // later sums may need more decimals
 }
 
 std::u16string CrosstabPage::what() const {
@@ -168,7 +169,7 @@ std::set<std::u16string> CrosstabPage::keysOf(const RFPageColumn& column) const 
     const RFCodeTable words(column.words);
     const std::u16string format = column.isNumber() ? u"[general]" : column.format;
     std::set<std::u16string> keys;
-    std::unordered_set<std::u16string> seen; // formatting takes its time
+    std::unordered_set<std::u16string> seen; // formats each value only once
     for (int row = 0; row < rows.rowCount(); ++row) {
         const RFValueView key = rows.item(row, column.number);
         if (!key.isNull() && !seen.insert(std::u16string(key.asText())).second)
@@ -186,7 +187,8 @@ size_t CrosstabPage::roomForKeys() const {
     return (kMostCrosstabColumns - std::min<size_t>(names().size(), kMostCrosstabColumns)) / valueCount;
 }
 
-// What has more keys than there can be columns names rows, and the last of the others that has fewer makes the columns.
+// If a column has more keys than a crosstab can have columns, it changes places with the last column with few enough
+// keys.
 void CrosstabPage::turn() {
     m_keys = keysOf(across());
     const size_t room = roomForKeys(), count = m_keys.size();
@@ -206,11 +208,11 @@ void CrosstabPage::turn() {
     }
 }
 
-// Where most groups have a single line, totals would say all of it twice: of the visits of a patient on a day.
+// Totals are left out from the level on where most groups have a single line, which the total would repeat.
 size_t CrosstabPage::levelsWithTotals() const {
     struct Level {
-        std::map<std::pair<size_t, std::u16string>, size_t> groups; // by the one around them and their own key
-        std::vector<int> lines;                                     // of each
+        std::map<std::pair<size_t, std::u16string>, size_t> groups; // by the group around it and its key
+        std::vector<int> lines;                                     // the number of lines of each group
     };
     std::vector<Level> levels(names().size());
     std::vector<size_t> path(levels.size());
@@ -246,7 +248,7 @@ bool CrosstabPage::hasOneRowInEach() const {
     return true;
 }
 
-// The sums tell how wide the columns must be.
+// Finds the largest values and sums, which decide the width of the columns.
 void CrosstabPage::lookAtCells() {
     std::unordered_map<std::u16string, double> sums;
     const RFDataBuffer& rows = m_request.rows.primary;
@@ -272,7 +274,7 @@ void CrosstabPage::lookAtCells() {
     m_widestTotal = rfFormatted(valueFormat(), RFValueView::ofNumber(total));
 }
 
-// Headings go on as many lines as their room asks for.
+// Headings are wrapped on more lines until the column fits its share of the width.
 void CrosstabPage::measureValues(double share) {
     constexpr int kMostLines = 6;
     const RFLettering bold = m_writer.letters(kUsualPoints, true);
@@ -281,7 +283,7 @@ void CrosstabPage::measureValues(double share) {
         double width = cells;
         for (const std::u16string& key : m_keys) {
             width = std::max(width, lines == 1 ? bold.widthOf(key) : bold.widestWordOf(key));
-            const int own = bold.linesOf(key, std::numeric_limits<double>::max()); // a key may have several
+            const int own = bold.linesOf(key, std::numeric_limits<double>::max()); // a key may contain line breaks
             while (bold.linesOf(key, width) > std::max(lines, own))
                 ++width;
         }
@@ -294,7 +296,7 @@ void CrosstabPage::measureValues(double share) {
     m_value.width = withHeadingsApart(m_value.width, m_value.width + kGap);
 }
 
-// The lines of a heading may fill the gap that is in its column, too. Gives the width where they do so least.
+// Headings may extend into the gap inside their column. Returns the width where they do so least.
 double CrosstabPage::withHeadingsApart(double least, double most) const {
     const RFLettering bold = m_writer.letters(kUsualPoints, true);
     double best = most, smallest = kGap;
@@ -316,7 +318,7 @@ void CrosstabPage::countHeadingLines() {
         m_keyLines = std::max(m_keyLines, bold.linesOf(m_columns[i].heading, m_rows[i].width + kGap));
 }
 
-// Gives the room that all columns take.
+// Returns the width of all columns together.
 double CrosstabPage::measure(double widestName, double room) {
     const RFLettering bold = m_writer.letters(kUsualPoints, true), plain = m_writer.letters(kUsualPoints);
     m_rows.clear();
@@ -337,8 +339,8 @@ double CrosstabPage::measure(double widestName, double room) {
     return others + count * (m_value.width + kBetween);
 }
 
-// Each of them has as many columns, so that the total does not stand there alone. It may be wider than the values, but
-// not by so much that one more of these would fit where it is not.
+// Distributes the columns evenly over the sheets, so that the last sheet does not show the total alone. Columns are as
+// wide as the sheet allows without room for one more.
 void CrosstabPage::spreadOverSheets() {
     double room = m_writer.room();
     for (const Column& name : m_rows)
@@ -350,7 +352,7 @@ void CrosstabPage::spreadOverSheets() {
     while (onEach > 2 && count % onEach == 1)
         --onEach;
     const double widest = onEach > 1 ? std::min(room / onEach, (room - total) / (onEach - 1)) : room;
-    constexpr double kSpare = 4; // a little narrower, no further one fits either
+    constexpr double kSpare = 4; // by so much a column may be narrower without room for one more
     m_value.width = std::max(widest, width) - kBetween;
     m_value.width = withHeadingsApart(m_value.width - kSpare, m_value.width);
     m_total.width = std::max(m_total.width, m_value.width);
@@ -387,7 +389,8 @@ void CrosstabPage::placeColumns() {
     m_writer.mirroredWidth = x - kLine;
 }
 
-// Sums of nothing are 0, and the average of averages is none.
+// Sum and count are separate, because a sum without values must be empty and not 0, and an average is not the average
+// of averages.
 Total CrosstabPage::totalOfColumn(std::u16string_view range) const {
     const auto of = [&](std::u16string_view function, const std::u16string& name) {
         return std::u16string(function) + u"(" + name + u" for " + std::u16string(range) + u")";
@@ -462,7 +465,7 @@ void CrosstabPage::writeRows() {
     RFPageColumn cell = value();
     cell.number = int(m_rows.size()) + 1;
     cell.format = valueFormat();
-    cell.editing.clear(); // the words of a value say nothing of their count
+    cell.editing.clear(); // the code table of the value does not apply to counts and sums
     m_writer.column(u"detail", cell, placeOf(m_value, kPadding), look(false, RFSide::right),
                     u" crosstab.repeat=yes name=" + cell.name + std::u16string(kGrows));
     if (hasTotals())
@@ -494,7 +497,7 @@ void CrosstabPage::writeCrosstab() {
     const auto of = [&](std::u16string_view function, std::u16string_view more = {}) {
         return std::u16string(function) + u"(" + value().name + std::u16string(more) + u" for crosstab)";
     };
-    // The average of decimals would have thirty digits.
+    // Multiplied by 1.0 because the average of decimals would have thirty digits.
     const std::u16string_view number = value().type == RFValueType::decimal ? u" * 1.0" : u"";
     const std::u16string values =
         m_cells == Cells::averages ? of(u"avg", number) + u", " + of(u"sum") + u", " + of(u"count")
@@ -507,9 +510,9 @@ void CrosstabPage::writeCrosstab() {
                        rfQuotedAttribute(u"values", values) + u")");
 }
 
-// Its own columns: one for each that names the rows, and one for each value.
+// The table statement of the crosstab, with a column for each that names the rows and for each value.
 std::u16string CrosstabPage::table() const {
-    constexpr int64_t kWord = 41; // characters of a word for a code, and its end
+    constexpr int64_t kWord = 41; // the longest word of a code table and its final zero
     std::u16string text = u"\r\ntable(", sort;
     const auto add = [&](const std::u16string& name, RFValueType type, const RFPageColumn& column) {
         const RFColumnDef& source = m_request.rows.columns[size_t(column.number)];

@@ -6,7 +6,7 @@
 
 namespace {
 
-// A value that needs more lines pushes down what stands below it.
+// A value on several lines moves the objects below it down.
 constexpr std::u16string_view kGrows = u" height.autosize=yes slideup=allabove";
 
 } // namespace
@@ -22,12 +22,12 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
             values = std::max(values, writer.letters(kUsualPoints).widthOf(text) + 2);
     }
     labels = std::min(labels, kWidestLabel);
-    // No wider than it must be: then wider margins need no second sheet.
+    // No wider than necessary, so that users can choose wider margins without a second sheet.
     const double room = std::min(labels + kGap + values, writer.room() * kMostRoom);
 
     if (const double height = writer.title(u"header", request.wishes.title); height > 0)
         writer.band(u"header", height);
-    // The room between two rows stands above the rule: what grows would fill room at the end.
+    // The space between two rows is above the rule, because growing values would use space at the end of the band.
     double y = kLine / 2;
     writer.rule(u"detail", 0, room, y, 0.5);
     y += kLine / 2;
@@ -35,7 +35,8 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
     for (const RFPageColumn& column : request.columns) {
         const double lines = bold.linesOf(column.label, labels);
         writer.text(u"detail", column.label, {0, y, labels, lines * line}, {kUsualPoints, true},
-                    std::u16string(kGrows) + u" name=" + column.name + u"_t"); // so that both lines stand at one height
+                    // Grows like the value, so that both stay at the same height.
+                    std::u16string(kGrows) + u" name=" + column.name + u"_t");
         const std::u16string tab = column.isEdited ? u" tabsequence=" + ShrIntegerText(stop += 10) : u"";
         writer.column(u"detail", column, {labels + kGap, y, room - labels - kGap, line}, {},
                       u" name=" + column.name + std::u16string(kGrows) + tab);
@@ -45,7 +46,7 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
     writer.band(u"footer", writer.footer(room));
 }
 
-// Two columns of five; an empty value leaves no empty line.
+// Two columns of five labels. An empty value leaves no empty line.
 void rfWriteLabels(RFPageWriter& writer, const RFPageMaterial& request) {
     constexpr double kWidth = 3.6 * 72, kHeight = 2.1 * 72, kInset = 10;
     writer.margin = 18;

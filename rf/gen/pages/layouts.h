@@ -1,5 +1,4 @@
-// The layouts of the pages that `--select` shows. Each gets columns that are known, with their rows looked at, and
-// writes one page.
+// The layouts of the pages that `--select` shows. Each writes one page from the described columns and their rows.
 #pragma once
 
 #include "rf/engine/report/presentation.h"
@@ -11,7 +10,7 @@ struct RFPageMaterial {
     RFPresentation presentation;
     std::vector<RFPageColumn> columns;
     const RFColumnTable& rows;
-    std::u16string_view source; // how the table says where they come from
+    std::u16string_view source; // the table's attributes for the select and its arguments
 };
 
 void rfWriteTablePage(RFPageWriter&, const RFPageMaterial&); // also of grids and trees, with groups and their totals

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int kMeasured = 500; // pixels: large enough for exact widths
 
-// Up to a blank or behind a hyphen, where a line may end; before a digit it may not.
+// The end of the next part where a line may be wrapped: at a blank, or behind a hyphen before a letter.
 size_t endOfPart(std::u16string_view text) {
     const size_t blank = std::min(text.find_first_of(u" \r\n"), text.size());
     for (size_t hyphen = text.find(u'-', 1); hyphen < blank; hyphen = text.find(u'-', hyphen + 1))

@@ -1,11 +1,11 @@
-// How much room words take on paper, in points.
+// Measures texts as they are printed, in points.
 #pragma once
 
 #include "platform/draw/text/font.h"
 
 class RFLettering {
 public:
-    static constexpr double kRoomy = 1.03; // in all widths: other devices set the letters a little wider
+    static constexpr double kRoomy = 1.03; // a factor in all widths, because other devices may draw text a little wider
 
     RFLettering(std::u16string_view face, double points, bool isBold = false);
 
@@ -21,7 +21,7 @@ private:
         int count = 0;
         double widest = 0;
     };
-    Lines broken(std::u16string_view text, double width) const; // as it is drawn
+    Lines broken(std::u16string_view text, double width) const; // wrapped as it is drawn
 
     double m_points;
     CVFont m_font;

@@ -44,7 +44,7 @@ constexpr Style kStyles[] = {
     {u"crosstab", RFPresentation::crosstab, rfWriteCrosstabPage},
 };
 
-// A letter is the generator's own, with a margin that suits people.
+// For rich text the generator writes the whole definition. Only margins and colours are given.
 constexpr std::u16string_view kLetter =
     u"style(type=richtext) rowframe(units=3 print.margin.left=1500 print.margin.right=1500 print.margin.top=1500 "
     u"print.margin.bottom=1500 richtext.backcolor=16777215 richtext.inputfieldbackcolor=16777215)";
@@ -59,7 +59,8 @@ std::vector<std::u16string> namesIn(std::u16string_view list) {
     return names;
 }
 
-// When the headings say so, or the user's region and what the rows hold.
+// Whether the page is mirrored: when most headings are written from right to left, or when the user's language is and
+// some texts are.
 bool isFromRight(std::span<const RFPageColumn> columns) {
     const auto headings = std::ranges::count_if(columns, rfHasLettersFromRight, &RFPageColumn::heading);
     return size_t(headings) * 2 > columns.size() ||
@@ -83,7 +84,7 @@ public:
     RFPassedLook look() const;
 
     std::shared_ptr<RFInstance> rows;
-    bool isPassedOn = false; // they go into a file, and nobody wants to know how they look
+    bool isPassedOn = false; // the rows go into a file that needs no formats
 
 private:
     const Style* style() const {
@@ -96,16 +97,16 @@ private:
     bool writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts);
     bool markGroupsAndTotals(RFSyntaxGenContext& run);
 
-    std::u16string m_table, m_source; // statements; without a layout of ours, the table is the whole definition
+    std::u16string m_table, m_source; // statements; without a page layout, `m_table` is the whole definition
     std::u16string m_face;
     std::vector<RFPageColumn> m_columns;
-    RFMeasuredRows m_seen; // that have passed
+    RFMeasuredRows m_seen; // of rows that went into a file
 };
 
-// They show words, which can be typed as well.
+// Columns of yes and no show these words, which can also be typed.
 void giveAnswersTheirWords(RFSyntaxGenContext& run) {
     constexpr std::u16string_view kName = u"yes or no";
-    // Selected when the cursor comes, as all others; no other number is an answer.
+    // An edit with a code table that is validated, and whose text is selected when it gets the focus.
     constexpr uint32_t kEditWithCodeTable = 1 | 1u << 22 | 1u << 23 | 1u << 29;
     std::optional<CVCatalogs>& catalogs = run.transaction->description.catalogs;
     if (!catalogs)
@@ -116,7 +117,7 @@ void giveAnswersTheirWords(RFSyntaxGenContext& run) {
             column.editStyleName = kName;
 }
 
-// A new row belongs to those that were asked for: with "where purchase = :order" it has that purchase.
+// New rows get the values of the select's conditions: with "where purchase = :order" a new row has that purchase.
 void beginRowsWithArguments(RFSyntaxGenContext& run, std::u16string_view sql,
                             std::span<const RFRetrieveArgument> arguments) {
     const ShrSqlTree tree = ShrSqlRead(sql);
@@ -144,7 +145,7 @@ bool Select::findGroups(RFSyntaxGenContext& run) {
     return true;
 }
 
-// The generator writes all of it. The columns are known by now.
+// For a style string: the generator writes the whole definition, without describing the columns again.
 bool Select::generate(RFSyntaxGenContext& run) {
     std::u16string style(run.request.style);
     if (!wishes.groupBy.empty()) {
@@ -166,7 +167,7 @@ bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
     giveAnswersTheirWords(run);
     if (!run.style.groupColumns.empty()) {
         run.style.type = RFStyleType::group;
-        facts.updateTable.clear(); // a row that is changed may belong to another group
+        facts.updateTable.clear(); // a changed row might belong to another group
     }
     if (!facts.updateTable.empty())
         beginRowsWithArguments(run, sql, arguments);
@@ -190,7 +191,7 @@ bool Select::markGroupsAndTotals(RFSyntaxGenContext& run) {
         m_columns[size_t(run.style.groupColumns[i]) - 1].groupLevel = int(i) + 1;
     if (wishes.totals.empty())
         return true;
-    for (RFPageColumn& column : m_columns) // their average still says something
+    for (RFPageColumn& column : m_columns) // with `--total`, all others have an average at most
         column.role = column.role == RFColumnRole::amount ? RFColumnRole::measure : column.role;
     if (ShrEqualsIgnoringCase(wishes.totals, u"none"))
         return true;
@@ -223,9 +224,9 @@ RFColumnTable* Select::learn(const RFExtensions& extensions, CVTransaction& tran
     return rows ? rows->columns.get() : nullptr;
 }
 
-// Whoever writes a report answers for each figure in it, and for those that it lacks.
+// Warns about columns of numbers without a total, and tells why.
 void tellOfMissingTotals(std::span<const RFPageColumn> columns) {
-    std::vector<std::pair<std::u16string, std::u16string>> doubts; // each with its columns
+    std::vector<std::pair<std::u16string, std::u16string>> doubts; // each reason with the names of its columns
     for (const RFPageColumn& column : columns) {
         if (!column.isNumber() || column.doubt.empty() || column.hasTotal() || column.groupLevel > 0)
             continue;
@@ -247,8 +248,9 @@ std::u16string Select::page() const {
         return m_table;
     RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source};
     const bool isCrosstab = request.presentation == RFPresentation::crosstab;
-    request.columns.back().isChosen |= isCrosstab && m_columns.back().isComputed; // sum(amount) may look like years
-    if (isCrosstab)                                                               // only its last column is a value
+    // Totals such as sum(amount) may look like years.
+    request.columns.back().isChosen |= isCrosstab && m_columns.back().isComputed;
+    if (isCrosstab) // in a crosstab only the last column is a value
         for (RFPageColumn& column : std::span(request.columns).first(request.columns.size() - 1))
             column.role = column.isNumber() ? RFColumnRole::key : column.role;
     const bool showsTotals = !(wishes.groupBy + wishes.totals).empty();
@@ -329,7 +331,8 @@ bool rfGiveSelectedRows(RFInstance& instance, RFInstance& page) {
         derivation->RebuildDerivedData(source);
     } else {
         const std::shared_ptr<RFRowStore> rows = source->columns->sharedRows();
-        source->columns->showRows(std::make_shared<RFShownRows>()); // or they would go with their owner
+        // The page keeps the rows when their first owner is destroyed.
+        source->columns->showRows(std::make_shared<RFShownRows>());
         page.columns->showRows(std::make_shared<RFShownRows>(rows));
         page.states.of<RFColumnsOfTable>() = source->states.of<RFColumnsOfTable>();
         rfDropDownAutoRetrieve(page);

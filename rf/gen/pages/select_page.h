@@ -1,7 +1,7 @@
-// What `--select` of the program shows: pages for people, with titles, totals and widths that fit the rows, where the
-// rest of this room writes definitions for hosts. Such a report begins as one whose select tells its columns while it
-// runs, and once. What each column means is decided then (columns.h), and when the rows are there, one of the layouts
-// writes the definition. A style string in the place of a word leaves that to the generator.
+// The pages that `--select` of the program shows, with titles, totals and widths that fit the rows. The select is
+// executed only once: it describes its columns while it runs, which decides what each column means (columns.h). When
+// the rows are read, one of the layouts writes the definition. With a style string instead of a layout's name, the
+// generator writes it as for hosts.
 #pragma once
 
 #include "rf/engine/definition/table/table.h"
@@ -11,22 +11,22 @@ struct RFExtensions;
 struct RFPageWishes {
     std::u16string style; // tabular, grid, group, tree, gridtree, form, label, graph, crosstab, richtext, or a string
     std::u16string groupBy, title;
-    std::u16string totals; // columns that are added up, or "none"; empty: those that look like it
+    std::u16string totals; // names of columns to be added up, or "none"; empty: all amounts
 };
 
-// Without rows yet. To be connected and retrieved like any other. Where no arguments are declared, the select tells
-// them.
+// A report without rows, to be connected and retrieved like any other. Without declared arguments, it has one for each
+// ":name" of the select.
 std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions&, std::u16string_view sql,
                                          std::span<const RFRetrieveArgument>, const RFPageWishes&);
-// The definition of the page for its rows. Empty before they were retrieved.
+// The definition of the page for the retrieved rows. Empty before the retrieve.
 std::u16string rfSelectPage(const RFInstance& select);
-// Rows that pass on into a workbook, which shows numbers as the page would: each portion is looked at, and behind the
-// last one it is clear how.
+// For rows that are written to a workbook in portions: call it for each portion. After the last one,
+// `rfLookOfPassedRows` gives the formats that the page would have.
 void rfSeePassingRows(RFInstance& select);
 struct RFPassedLook {
     std::vector<std::u16string> formats; // by the columns' numbers
     bool isFromRight = false;
 };
 RFPassedLook rfLookOfPassedRows(const RFInstance& select);
-// The page gets the rows; the select has none afterwards. False when it had none.
+// Moves the rows of the select to the page. False when the select has none.
 bool rfGiveSelectedRows(RFInstance& select, RFInstance& page);

@@ -9,14 +9,16 @@ namespace {
 
 constexpr double kPadding = 2, kGap = 8, kWidestGap = 20; // between rows and between columns
 constexpr double kGridGap = 1.3;                          // between the columns of a grid, for its lines
-constexpr double kLongestWords[] = {130, 80};             // that are kept whole: addresses may have no blank at all
+constexpr double kLongestWords[] = {130, 80}; // width of words that are not broken; links may have no blank at all
 constexpr std::u16string_view kGrows = u" height.autosize=yes";
 
-// What is tried, in this order, until all columns fit. Letters never get smaller than people can read.
+// Orientation, font size and wrapping, tried in this order until all columns fit. The font never gets too small to
+// read.
 struct Fit {
     bool isLandscape;
     int points;
-    double room; // of a text, for each root of its width: long ones give up more than short ones
+    // Width of a column of texts per square root of its full width: long texts are wrapped more than short ones.
+    double room;
     double longestWord = kLongestWords[0];
 };
 constexpr double kAllRoom = 100;
@@ -24,9 +26,9 @@ constexpr Fit kFits[] = {{false, 9, kAllRoom}, {false, 9, 12}, {true, 9, kAllRoo
                          {true, 8, 8},         {true, 7, 7},   {true, 7, 5}};
 
 struct Column : RFPageColumn {
-    double values = 0, word = 0; // how wide these are, and their widest word, in letters of the usual size
+    double values = 0, word = 0; // width of the widest value and word in the usual font size
     double x = 0, width = 0;
-    double names = 0; // of this width belongs to the names of a tree's groups: totals stand behind it
+    double names = 0; // the part of `width` for the names of a tree's groups, beside which totals begin
 };
 
 class TablePage {
@@ -54,8 +56,8 @@ private:
     double widthOfHeading(const Column&) const;
     double lackingForTyping(const Column&) const;
     void chooseFit();
-    int placeColumns(const Fit&);                                 // on so many sheets
-    double indentOf(int level) const { return 12 * (level + 1); } // of a tree, behind its buttons
+    int placeColumns(const Fit&);                                 // returns the number of sheets
+    double indentOf(int level) const { return 12 * (level + 1); } // of a tree's level, behind its buttons
 
     void writeHeader();
     void writeRows();
@@ -65,18 +67,20 @@ private:
                               double left);
     void writeSummary();
     double firstTotal() const;
-    // Of the rows. In a grid it has the names of groups and totals, too.
+    // The first column in the rows. In a grid it also shows the names of groups and the labels of totals.
     const Column& firstColumn() const { return m_columns[std::min(size_t(m_levels), m_columns.size() - 1)]; }
-    // Whatever stands in one column of a grid is as wide as that, so that nothing there has room beside it.
+    // In a grid, objects cannot be wider than their column. If the first column has a total, names of groups stand
+    // above it.
     bool namesStandAbove() const { return m_isGrid && firstColumn().hasTotal(); }
 
     RFPageWriter& m_writer;
     const RFPageMaterial& m_request;
     const bool m_isGrid, m_isTree;
     std::vector<Column> m_columns;
-    std::vector<Column> m_repeated;                     // what names the rows, on each further sheet
-    int m_levels = 0;                                   // of groups
-    bool m_hasTotals = false, m_hasPlainTotals = false; // the second: of groups, without their names
+    std::vector<Column> m_repeated; // copies of the first column, which begin each further sheet
+    int m_levels = 0;               // of groups
+    // The second: some totals of groups do not repeat the group's name.
+    bool m_hasTotals = false, m_hasPlainTotals = false;
     Fit m_fit = kFits[0];
     double m_width = 0;
 };
@@ -89,17 +93,18 @@ TablePage::TablePage(RFPageWriter& writer, const RFPageMaterial& request)
         Column& column = m_columns.emplace_back(known);
         m_hasTotals |= column.hasTotal();
         m_levels = std::max(m_levels, column.groupLevel);
-        if (m_isGrid && column.alignment == 1 && column.format.find(u';') == column.format.npos) { // off the line
+        // A blank keeps numbers away from the grid line.
+        if (m_isGrid && column.alignment == 1 && column.format.find(u';') == column.format.npos) {
             column.format += column.format.empty()                    ? u"[general] "
                              : column.todaysFormat() == column.format ? u" "
                                                                       : u" + ' '";
             column.heading += u' ';
         }
     }
-    // Those of the groups come first, whatever their places in the select.
+    // Columns of groups come first, in the order of their levels.
     std::ranges::stable_sort(m_columns, {},
                              [](const Column& column) { return column.groupLevel == 0 ? INT_MAX : column.groupLevel; });
-    // The names of its groups stand in the first column of the rows.
+    // A tree in a grid shows the names of groups in the first column, whose heading therefore names them all.
     for (size_t level = size_t(m_levels); m_isGrid && m_isTree && size_t(m_levels) < m_columns.size() && level-- > 0;)
         m_columns[size_t(m_levels)].heading.insert(0, m_columns[level].heading + u" / ");
     for (Column& column : m_columns) {
@@ -109,8 +114,8 @@ TablePage::TablePage(RFPageWriter& writer, const RFPageMaterial& request)
     }
 }
 
-// The heading of a group has a line of its own, and so needs no width. But the label of its totals may have no other
-// room.
+// Names of groups have a line of their own and need no width. But the label of the totals may have only the width of
+// this column.
 double TablePage::widthOfValues(const Column& column) const {
     const RFLettering plain = m_writer.letters(kUsualPoints), bold = m_writer.letters(kUsualPoints, true);
     const bool isLabelled = column.groupLevel == m_levels && m_hasTotals && size_t(m_levels) < m_columns.size() &&
@@ -123,7 +128,7 @@ double TablePage::widthOfValues(const Column& column) const {
     return std::max(widest, bold.widthOf(column.total)) + (m_isGrid ? 8 : 0);
 }
 
-// A grid draws its lines between columns that touch, so that the gap belongs to the column.
+// Columns of a grid touch each other. Only the grid line is between them.
 double TablePage::gapOf(const Fit& fit) const {
     return m_isGrid ? kGridGap : kGap * fit.points / kUsualPoints;
 }
@@ -148,7 +153,8 @@ double TablePage::widthOfAll(const Fit& fit) const {
     return width - gapOf(fit);
 }
 
-// A tree's groups have their names and totals on one line, and a grid has the names in its first column.
+// The width that the first column lacks for the names of a tree's groups, which stand on one line with the totals or,
+// in a grid, in the first column.
 double TablePage::lackingForNames(const Fit& fit) const {
     if (!m_isTree || !(m_hasTotals || m_isGrid))
         return 0;
@@ -164,17 +170,19 @@ double TablePage::lackingForNames(const Fit& fit) const {
     return std::max(names + kGap - firstTotal, 0.0);
 }
 
-// A grid's first column begins at the edge, its values behind the lines of the tree.
+// In a grid with a tree, the heading of the first column begins at the edge, but its values begin behind the lines of
+// the tree.
 double TablePage::widthOfHeading(const Column& column) const {
     return column.width + (m_isGrid && m_isTree && &column == m_columns.data() + m_levels ? column.x : 0);
 }
 
-// Who writes into a grid needs room for longer values than there are today.
+// The width that an editable column of a grid lacks for longer values than those of today.
 double TablePage::lackingForTyping(const Column& column) const {
     constexpr size_t kUsualLetters = 16;
     if (!m_isGrid || !column.isEdited || column.isBytes || column.ownWidth > 0 || !column.words.empty())
         return 0;
-    const size_t length = m_request.rows.columns[size_t(column.number)].length; // with the end of the text; or none
+    // Including the final zero; 0: unlimited.
+    const size_t length = m_request.rows.columns[size_t(column.number)].length;
     const std::u16string text =
         rfIsText(column.type) ? std::u16string(length > 1 ? std::min(length - 1, kUsualLetters) : kUsualLetters, u'n')
         : column.isNumber()   ? column.usualNumber()
@@ -182,7 +190,7 @@ double TablePage::lackingForTyping(const Column& column) const {
     return std::max(letters().widthOf(text) - column.width, 0.0);
 }
 
-// As few sheets as can be, and on those as much room as there is.
+// Chooses the fit with the fewest sheets, and then as much width for texts as these sheets allow.
 void TablePage::chooseFit() {
     int fewest = INT_MAX;
     Fit best = kFits[0];
@@ -199,7 +207,7 @@ void TablePage::chooseFit() {
     m_writer.sheetsAcross = m_isGrid ? 1 : sheets;
 }
 
-// Columns that find no room go on to further sheets, each of which begins with what names the rows.
+// Columns that do not fit are placed on further sheets, each of which begins with a copy of the first column.
 int TablePage::placeColumns(const Fit& fit) {
     m_fit = fit;
     m_writer.turn(fit.isLandscape);
@@ -214,7 +222,8 @@ int TablePage::placeColumns(const Fit& fit) {
         column.width = widthOf(column, m_fit);
         wanted += lackingForTyping(column);
     }
-    const double forTyping = std::min(1.0, (free - forNames) / std::max(wanted, 1.0)); // of what is wanted
+    // Share of the wanted width that is free.
+    const double forTyping = std::min(1.0, (free - forNames) / std::max(wanted, 1.0));
     int sheets = 1;
     for (Column& column : m_columns) {
         column.width += forTyping * lackingForTyping(column);
@@ -227,7 +236,7 @@ int TablePage::placeColumns(const Fit& fit) {
             column.names = column.hasTotal() && !m_isGrid ? forNames : 0;
         }
         if (x + column.width > end + 0.5) {
-            x = m_isGrid ? x : m_writer.sheetWidth() * sheets; // a grid moves its columns itself
+            x = m_isGrid ? x : m_writer.sheetWidth() * sheets; // in a grid, the columns always touch
             end = x + room;
             ++sheets;
             if (!m_isGrid) {
@@ -243,7 +252,8 @@ int TablePage::placeColumns(const Fit& fit) {
             column.x -= more;
             column.width += more;
         }
-        // A heading that nearly fits might have one line or two, as the paper rounds it: it takes from the gap.
+        // A heading that is only a little too wide gets the missing width from the gap. Otherwise rounding would decide
+        // whether it is wrapped.
         constexpr double kNearly = 3;
         const double lacking = letters(true).widthOf(column.heading) + 1 - column.width;
         if (!m_isGrid && lacking > 0 && lacking < kNearly) {
@@ -290,7 +300,7 @@ void TablePage::writeRows() {
     for (const Column& column : m_columns) {
         if (!isInRows(column))
             continue;
-        // All of them grow, so that their lines stand at one height.
+        // All values can grow, so that their lines stay at the same height.
         std::u16string more = u" name=" + column.name + std::u16string(kGrows);
         if (column.isEdited)
             more += u" tabsequence=" + ShrIntegerText(stop += 10);
@@ -331,7 +341,7 @@ void TablePage::writeTotalsWithLabel(std::u16string_view band, std::u16string_vi
     writeTotals(band, range, kPadding + (namesStandAbove() ? line() : 0));
 }
 
-// Letters from the right keep the order there that the value has by itself.
+// Isolates a value that is written from right to left, so that it keeps its own order between the words.
 static std::u16string amongWords(const RFPageColumn& column) {
     const std::u16string value = u"lookupdisplay(" + column.name + u")";
     return column.isFromRight ? u"'\u2068' + " + value + u" + '\u2069'" : value;
@@ -342,7 +352,7 @@ void TablePage::writeGroup(const Column& column) {
     double widest = 0;
     for (const std::u16string& text : column.widestTexts)
         widest = std::max(widest, letters(true).widthOf(text));
-    // The totals of a tree stand beside what heads them, or below it.
+    // In a tree, totals stand beside the group's name, or below it if there is no room.
     const bool hasRoom = m_isGrid ? !namesStandAbove() : column.x + widest < firstTotal();
     const bool hasTotalsBeside = m_isTree && m_hasTotals && hasRoom;
     const double right = m_isGrid          ? firstColumn().x + firstColumn().width
@@ -357,7 +367,7 @@ void TablePage::writeGroup(const Column& column) {
         below = hasTotalsBeside ? 0 : line();
         writeTotals(header, u"group " + number, kPadding + below);
     } else if (m_hasTotals) {
-        // A long name is not said twice.
+        // The label of the totals does not repeat a long name.
         const double room = firstTotal() - column.x - 2;
         const bool isLong = std::ranges::any_of(column.widestTexts, [&](const std::u16string& text) {
             return letters(true).linesOf(u"Total " + text, room) > 2;
@@ -381,12 +391,12 @@ void TablePage::writeSummary() {
 }
 
 void TablePage::write() {
-    if (m_isGrid) // it puts its columns to the edge
+    if (m_isGrid) // columns of a grid begin at the edge
         m_writer.edge = RFPageWriter::kEdgeOfGrid;
     chooseFit();
     m_writer.mirroredWidth = m_isGrid ? m_width : std::max(m_width, m_writer.room());
     m_writer.isTurnedWhole = m_isTree && m_writer.isFromRight;
-    if (m_isTree) // all open: paper cannot be clicked at
+    if (m_isTree) // all levels expanded, because the page may be printed
         m_writer.statement(u"tree(type=1 showconnectlines=yes showleafnodeconnectlines=yes indent=423 "
                            u"defaultexpandtolevel=" +
                            ShrIntegerText(m_levels + 1) + (m_writer.isFromRight ? u" rtollayout=yes)" : u")"));
@@ -400,7 +410,7 @@ void TablePage::write() {
         m_writer.band(u"footer", m_writer.footer(m_width));
         return;
     }
-    // There everything is as wide as its column.
+    // In a grid, the page number cannot be wider than its column, so that it stands in the widest.
     const Column& widest = *std::ranges::max_element(m_columns, {}, &Column::width);
     const double height = m_writer.letters(kFooterPoints).lineHeight();
     m_writer.pageNumber({widest.x, height, widest.width, height}, RFSide::begin);

@@ -11,9 +11,10 @@ namespace {
 
 constexpr int kLetter = 1, kA4 = 9;
 constexpr double kLetterPoints[] = {612, 792}, kA4Points[] = {210 / 25.4 * 72, 297 / 25.4 * 72};
-constexpr std::u16string_view kPaleText = u"134217745", kLine = u"134217728"; // of the desktop, also of a dark one
+// Colours of the desktop, which fit a dark theme, too.
+constexpr std::u16string_view kPaleText = u"134217745", kLine = u"134217728";
 
-// The paper that the user's country takes.
+// The usual paper size in the user's country.
 int userPaper() {
     static const int paper = [] {
         constexpr int kLetterHeight = 279;
@@ -154,7 +155,7 @@ void RFPageWriter::pageNumber(const RFPlace& place, RFSide side) {
             {kFooterPoints, false, side, true});
 }
 
-// It ends with the rows, not with the page: then wider margins need no second sheet for it.
+// The footer is as wide as the rows, not as the page, so that users can choose wider margins without a second sheet.
 double RFPageWriter::footer(double widthOfRows) {
     constexpr double kWidth = 120;
     const double line = letters(kFooterPoints).lineHeight();

@@ -1,5 +1,5 @@
-// The text of a page, written once: objects at their places, in points, in the order in which they are read. For
-// languages that are written from right to left everything stands mirrored.
+// Writes the definition of a page. Places and sizes are in points, and objects are written in reading order. For
+// languages that are written from right to left, everything is mirrored.
 #pragma once
 
 #include "rf/gen/pages/columns.h"
@@ -11,7 +11,7 @@ struct RFPlace {
     double x = 0, y = 0, width = 0, height = 0;
 };
 
-// Of a text in its place. Numbers stand at the right in every language, so that their digits are in line.
+// The alignment of a text. Numbers are aligned right in every language, so that their digits are in line.
 enum class RFSide : uint8_t { begin, end, right, centre };
 
 struct RFPageLook {
@@ -23,8 +23,8 @@ struct RFPageLook {
 
 class RFPageWriter {
 public:
-    // Of the sheet of the user's country. Objects keep a distance from the left and upper edges, which a window needs
-    // as well; on paper it is a part of the margin.
+    // `kMargin` is the margin of the paper. Objects also keep a distance from the left and upper edges, because a
+    // window has no margins.
     static constexpr double kMargin = 42.5, kEdge = 8, kEdgeOfGrid = 1.5;
 
     RFPageWriter(std::u16string_view face, bool isFromRight, std::u16string table)
@@ -35,16 +35,16 @@ public:
     std::u16string table;                               // its statement
     double margin = kMargin, edge = kEdge;              // to be changed before anything is written
     double mirroredWidth = 0;                           // likewise; 0 for the room on the sheet
-    bool isTurnedWhole = false;                         // likewise: the report does it, as trees can
+    bool isTurnedWhole = false;                         // likewise: the report mirrors itself, as trees can
     int sheetsAcross = 1;                               // likewise: each has the title and the page number
-    double sheetWidth() const { return room() + edge; } // from where one begins to where the next does
+    double sheetWidth() const { return room() + edge; } // from the left edge of one sheet to that of the next
 
-    double room(bool isLandscape) const; // beside the margins
+    double room(bool isLandscape) const; // width between the margins
     void turn(bool isLandscape);         // before anything is written
     double room() const { return room(m_isLandscape); }
     RFLettering letters(double points, bool isBold = false) const { return {face, points, isBold}; }
 
-    // Each takes attributes that it has besides.
+    // `more` has further attributes.
     void band(std::u16string_view name, double height, std::u16string_view more = {});
     void group(int level, std::u16string_view by, double header, double trailer);
     void text(std::u16string_view band, std::u16string_view words, const RFPlace&, const RFPageLook& = {},
@@ -56,11 +56,13 @@ public:
     void rule(std::u16string_view band, double left, double right, double y, double thickness, bool isPale = false,
               std::u16string_view more = {});
     void statement(std::u16string_view text) { m_objects.append(u"\r\n").append(text); }
-    void say(std::u16string_view attributes) { m_settings.append(u" ").append(attributes); } // of the whole report
+    // Attributes of the whole report.
+    void say(std::u16string_view attributes) { m_settings.append(u" ").append(attributes); }
 
-    // Both give the height that they take.
+    // Return the height that they need.
     double title(std::u16string_view band, std::u16string_view words);
-    double titleOverGrid(std::u16string_view words, double widthOfGrid); // whose lines begin at the upper edge
+    // For a grid, whose lines begin at the upper edge.
+    double titleOverGrid(std::u16string_view words, double widthOfGrid);
     double footer(double widthOfRows);
     void pageNumber(const RFPlace&, RFSide);
 
@@ -78,4 +80,4 @@ private:
 };
 
 std::u16string rfQuotedAttribute(std::u16string_view name, std::u16string_view value); // with a blank before it
-std::u16string rfFormatAttribute(std::u16string_view format); // behind a tab it has an expression
+std::u16string rfFormatAttribute(std::u16string_view format); // may have a tab and an expression

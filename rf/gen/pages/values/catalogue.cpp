@@ -21,7 +21,7 @@ const RFRelation& RFCatalogue::relationOf(std::u16string_view name) {
     constexpr int kDeepestView = 20;
     if (const auto known = m_relations.find(name); known != m_relations.end())
         return known->second;
-    // A view that names itself is known as this meanwhile.
+    // This entry ends the recursion for views that refer to themselves.
     RFRelation& relation = m_relations[std::u16string(name)] = unknown(u"there are too many views behind it");
     if (m_relations.size() > kMostRelations || m_depth == kDeepestView)
         return relation;

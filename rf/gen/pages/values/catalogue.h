@@ -1,4 +1,4 @@
-// What the tables and views of a database give. Each is asked for once.
+// The columns and keys of a database's tables and views. Each is read from the catalogue only once.
 #pragma once
 
 #include "rf/gen/pages/values/relation.h"
@@ -9,7 +9,7 @@ class RFCatalogue {
 public:
     explicit RFCatalogue(CVTransaction& transaction) : m_transaction(transaction) {}
 
-    // By its name as a select writes it. It stays as long as the catalogue.
+    // `name` is as written in the select. The result is valid as long as this object.
     const RFRelation& relationOf(std::u16string_view name);
 
 private:
@@ -19,5 +19,5 @@ private:
 
     CVTransaction& m_transaction;
     std::map<std::u16string, RFRelation, std::less<>> m_relations;
-    int m_depth = 0; // of views within views
+    int m_depth = 0; // of nested views
 };

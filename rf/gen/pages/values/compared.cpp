@@ -14,7 +14,8 @@ constexpr std::u16string_view kPatterns = u" like ilike glob regexp rlike match 
 constexpr std::u16string_view kOfTexts = u" lower upper ucase lcase trim ltrim rtrim replace concat concat_ws ";
 constexpr std::u16string_view kOfOneType = u" coalesce ifnull nullif nvl isnull greatest least min max abs round ";
 
-// From the conditions down to the arguments: what stands beside a value tells what it is.
+// Passes types from the conditions down to the arguments: an argument has the type of the value that it is compared
+// with.
 class Comparing {
 public:
     explicit Comparing(RFSelectValues& values)
@@ -49,14 +50,14 @@ private:
         for (const int operand : node.operands)
             m_wanted[size_t(operand)] = held;
     }
-    // What one of them is, all are.
+    // All operands have the same type.
     void passToAll(const ShrSqlNode& node, Held wanted) {
         for (const int operand : node.operands)
             wanted = wanted == Held::unknown ? heldIn(operand) : wanted;
         tellAll(node, wanted);
     }
-    // Days are kept as texts with or without a midnight behind them, and without it a text comes first. So the end of a
-    // stretch is told with it, and all else without.
+    // Dates that are stored as texts may have a time at midnight or none, and texts without a time sort first. So only
+    // the end of a period is passed with a time, and all other dates without.
     void passToCompared(const ShrSqlNode& node) {
         passToAll(node, Held::unknown);
         for (size_t place = 0; place < node.operands.size(); ++place)
@@ -68,7 +69,7 @@ private:
                : place == 1 ? comparison == u"<=" || comparison == u">"
                             : comparison == u"between";
     }
-    // Days are added to a date.
+    // The second operand of a date is a number of days.
     void passToSummands(const ShrSqlNode& node, Held wanted) {
         const Held first = heldIn(node.operands[0]), last = heldIn(node.operands[1]);
         m_wanted[size_t(node.operands[0])] = wanted == Held::unknown ? last : wanted;
@@ -77,7 +78,7 @@ private:
                                                                                          : wanted;
     }
 
-    // A text that is written there tells nothing: '' may stand for no value, and '2026-01-31' for a day.
+    // A literal text does not tell the type: '' may stand for no value, and '2026-01-31' for a date.
     Held heldIn(int node) {
         return m_nodes[size_t(node)].kind == Kind::text ? Held::unknown : m_values.valueOf(node).held;
     }

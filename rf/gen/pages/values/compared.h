@@ -6,8 +6,8 @@
 struct RFComparedArgument {
     std::u16string_view name; // in the select, without its colon
     ShrDbHeld held = ShrDbHeld::unknown;
-    bool isShown = false; // as a column: nothing is compared
+    bool isShown = false; // it is a column of the select, and not compared
 };
 
-// Each place where one stands, in no order.
+// One for each place of an argument, in no particular order.
 std::vector<RFComparedArgument> rfComparedArguments(RFSelectValues&);

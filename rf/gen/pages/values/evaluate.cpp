@@ -1,4 +1,4 @@
-// What a value of a select is, by what computes it.
+// Finds what a value of a select means from its expression.
 #include "rf/gen/pages/values/select_values.h"
 #include "runtime/text/text.h"
 
@@ -9,7 +9,7 @@ namespace {
 using Kind = ShrSqlNode::Kind;
 using enum RFAddend;
 
-// Functions, by what they give. Of others nobody knows it here.
+// Functions by their results. Other functions have an unknown result.
 constexpr std::u16string_view kSums = u" sum total count ";
 constexpr std::u16string_view kOfSeveral =
     u" avg median mode stddev stddev_pop stddev_samp std variance var_pop var_samp group_concat string_agg array_agg "
@@ -69,33 +69,33 @@ bool isOfRow(RFAddend addend) {
     return addend <= amount || addend == repeated;
 }
 
-// Each summand of "quantity * (1 - discount)" has an amount in it.
+// A product with an amount is an amount, as "quantity * (1 - discount)".
 RFAddend productOf(RFAddend a, RFAddend b) {
     if (a <= constant || b <= constant)
         return std::max(a, b);
     if (a == figure || b == figure || (a == sum && b == sum))
         return figure;
-    if (a == sum || b == sum) // what a group goes by is the same in all its rows
+    if (a == sum || b == sum) // the other factor is the same in all rows of the group
         return sum;
     return a == amount || b == amount ? amount : std::max(a, b);
 }
 
 } // namespace
 
-// Of values that stand one below the other, or one for another.
+// For values of one column in a "union", or alternatives of one expression.
 RFAddend rfEither(RFAddend a, RFAddend b) {
     if (a == b || b == nothing)
         return a;
     if (a == nothing)
         return b;
-    if (a == constant || b == constant) // such a number means what the others mean
+    if (a == constant || b == constant) // a constant has the meaning of the other values
         return std::max(a, b) == sum ? amount : std::max(a, b);
     if (std::max(a, b) == sum && std::min(a, b) == amount)
         return amount;
     return std::max(a, b) >= repeated ? std::max(a, b) : std::max(a, b) == sum ? figure : measure;
 }
 
-// Days among moments have a time as well.
+// Dates together with dates that have a time count as the latter.
 ShrDbHeld rfEither(ShrDbHeld a, ShrDbHeld b) {
     const bool isMoment = a == ShrDbHeld::dates && b == ShrDbHeld::moments;
     return a == ShrDbHeld::unknown || isMoment ? b : a;
@@ -168,7 +168,7 @@ RFSelectValue RFSelectValues::ofTable(int select, const RFColumnPlace& place, st
     const std::vector<bool>& standOnce = m_scopes[size_t(select)].standOnce;
     if (place.table < standOnce.size() && standOnce[place.table])
         return value;
-    if (read.isGrouped) // it names the group
+    if (read.isGrouped) // the same in all rows of the group
         value.addend = isOfRow(value.addend) ? key : value.addend;
     else if (value.addend == amount) {
         const ShrSqlTable& written = read.tables[place.table];
@@ -245,7 +245,8 @@ RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
     return value;
 }
 
-// "(select sum(i.amount) from items i where i.order_id = o.id)" adds up with the orders.
+// A select as a value. "(select sum(i.amount) from items i where i.order_id = o.id)" can be added up when each order
+// stands in one line.
 RFSelectValue RFSelectValues::ofQuery(int select, int query) {
     const RFRelation& relation = relationOf(query);
     if (relation.columns().empty())
@@ -253,7 +254,7 @@ RFSelectValue RFSelectValues::ofQuery(int select, int query) {
     RFSelectValue value = relation.columns()[0].value;
     if (value.addend != sum && value.addend != amount)
         return value;
-    // Each row that is added up belongs to one line then.
+    // The condition must contain a whole key of the outer table: then each inner row belongs to one line.
     std::vector<RFColumnPlace> given;
     for (const auto& [a, b] : ShrSqlEquals(m_tree, m_tree.selects[size_t(query)].where))
         for (const auto& [inner, outer] : {std::pair(a, b), std::pair(b, a)})

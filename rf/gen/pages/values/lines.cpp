@@ -76,7 +76,8 @@ void RFLines::add(const RFColumnPlace& column, std::vector<size_t> by, const Shr
     m_equals[column.table].push_back(std::move(equal));
 }
 
-// Whether the rows that are told already, beginning with one of that table, tell the row of this one.
+// Whether the known rows determine the row of this table, by equal values for one of its keys. `from` is the table
+// where the search began.
 bool RFLines::tells(const std::vector<bool>& told, size_t table, size_t from) const {
     const auto holds = [&](const Equal& equal) {
         const auto mayMiss = [&](size_t place) { return place >= equal.begin && place < equal.end; };

@@ -1,4 +1,4 @@
-// What a table of a select gives: a table of the database, a view, or a select that stands in the place of one.
+// The columns and keys of a table in a select: a table of the database, a view, or a nested select.
 #pragma once
 
 #include "runtime/database/describe/table_columns.h"
@@ -6,25 +6,25 @@
 #include <optional>
 #include <unordered_map>
 
-// What adding up the values of a column would say.
+// Whether the values of a column can be added up.
 enum class RFAddend : uint8_t {
-    nothing,  // null or 0: stands beside anything
-    constant, // that somebody has written into the select
-    key,      // names something
-    measure,  // of a row, such as a price: the average says something
+    nothing,  // null or 0: combines with anything
+    constant, // a literal or an argument
+    key,      // a number that names something
+    measure,  // of a row, such as a price: only the average is useful
     amount,   // of a row: adds up
     sum,      // of several rows: adds up
-    repeated, // an amount, but lines of the select may have it several times, or not at all
-    figure,   // of several rows, such as an average or a rank: nothing says anything
+    repeated, // an amount that lines of the select may repeat or omit
+    figure,   // of several rows, such as an average or a rank: neither sum nor average is useful
 };
 
 struct RFSelectValue {
     RFAddend addend = RFAddend::figure;
     ShrDbHeld held = ShrDbHeld::unknown;
     bool isAggregate = false;
-    bool isCalculated = false; // multiplied, divided or averaged: it has decimals that say little
-    bool isPlain = false;      // a column, as some table has it
-    std::u16string doubt;      // why it is not added up, where people might expect it
+    bool isCalculated = false; // multiplied, divided or averaged: not all decimals are significant
+    bool isPlain = false;      // a column of a table without a calculation
+    std::u16string doubt;      // why it is not added up, where users might expect it
 };
 
 class RFRelation {
@@ -33,15 +33,15 @@ public:
         std::u16string name;
         RFSelectValue value;
     };
-    using Key = std::vector<size_t>; // columns; each value stands in one row alone
+    using Key = std::vector<size_t>; // columns whose values together are unique
 
     void add(std::u16string name, RFSelectValue value);
-    std::optional<size_t> find(std::u16string_view name) const; // in any case
+    std::optional<size_t> find(std::u16string_view name) const; // ignores case
     const std::vector<Column>& columns() const { return m_columns; }
 
-    std::vector<Key> keys; // one without columns: there is one row
-    bool isWhole = false;  // it has no other columns than these
-    std::u16string doubt;  // of one that nobody knows: why
+    std::vector<Key> keys; // a key without columns: there is only one row
+    bool isWhole = false;  // all its columns are known
+    std::u16string doubt;  // why its columns are unknown
 
 private:
     std::vector<Column> m_columns;

@@ -22,7 +22,7 @@ bool isOfEveryone(const ShrSqlNode& node, const ShrSqlTable& table) {
     return node.name == u"*" || isCalled(table, rfStoredName(node.name.substr(0, node.name.size() - 2)));
 }
 
-// What "using" shares with a table before it, "*" has once.
+// "*" has a column only once that "using" shares with a table before it.
 bool isSharedBefore(const ShrSqlSelect& select, std::span<const RFRelation* const> tables, size_t table,
                     std::u16string_view column) {
     return std::ranges::any_of(select.joins, [&](const ShrSqlJoin& join) {
@@ -55,11 +55,11 @@ RFSelectValues::RFSelectValues(RFCatalogue& catalogue, std::u16string_view sql)
     for (size_t node = 0; node < m_tree.nodes.size(); ++node)
         if (const int select = m_tree.nodes[node].select; select >= 0)
             scopeOf(select).nodes.push_back(int(node));
-    for (int select = 0; select < int(m_scopes.size()); ++select) // each before those that name it
+    for (int select = 0; select < int(m_scopes.size()); ++select) // nested selects come before those that use them
         linesOf(select);
 }
 
-// With a "union", a column is what it is in all the selects.
+// Combines the columns of all selects of a "union".
 const RFRelation& RFSelectValues::relationOf(int query) {
     const ShrSqlSelect& first = m_tree.selects[size_t(query)];
     const RFRelation& lines = linesOf(query);
@@ -175,7 +175,8 @@ int RFSelectValues::meant(int select, int node) const {
     return found != named.end() && found->second < node ? found->second : node;
 }
 
-// Where rows become one line, those that are told apart by a column of it still have one each.
+// Finds the tables whose rows appear in only one line each. With "group by" or "distinct", lines must contain a whole
+// key of the table.
 void RFSelectValues::findLines(int select) {
     const ShrSqlSelect& read = m_tree.selects[size_t(select)];
     Scope& scope = scopeOf(select);
@@ -184,14 +185,14 @@ void RFSelectValues::findLines(int select) {
     if (tables > kMostTables || read.hasSubtotals || !read.isUnderstood)
         return;
     const bool isMerged = read.isGrouped || read.isDistinct;
-    std::vector<int> parts; // of a line, and what computes them
+    std::vector<int> parts; // the expressions that make lines differ, and their operands
     for (const int group : read.groups)
         parts.push_back(meant(select, group));
     for (const ShrSqlColumn& column : read.columns)
         if (!read.isGrouped)
             parts.push_back(column.value);
-    std::vector<bool> counts(tables, !isMerged); // whether lines differ by something of the table
-    std::vector<bool> isWhole(tables);           // and whether they have all of it
+    std::vector<bool> counts(tables, !isMerged); // whether lines differ by columns of the table
+    std::vector<bool> isWhole(tables);           // whether lines contain all its columns
     std::vector<RFColumnPlace> plain;
     const size_t plainParts = parts.size();
     for (size_t i = 0; i < parts.size() && isMerged; ++i) {
@@ -256,7 +257,7 @@ void RFSelectValues::writeResult(int select) {
     lines.keys = keysOf(select, shown);
 }
 
-// By what each line can be found: the key of a row that stands in no other one, or what its group goes by.
+// The keys of the select's lines: keys of tables whose rows appear in only one line, or the columns of "group by".
 std::vector<RFRelation::Key> RFSelectValues::keysOf(int select, std::span<const Shown> shown) const {
     const ShrSqlSelect& read = m_tree.selects[size_t(select)];
     const Scope& scope = m_scopes[size_t(select)];
@@ -264,7 +265,7 @@ std::vector<RFRelation::Key> RFSelectValues::keysOf(int select, std::span<const 
         return column.node >= 0 && m_values[size_t(column.node)].isAggregate;
     };
     if (scope.tables.empty() || (!read.isGrouped && std::ranges::any_of(shown, isAggregate)))
-        return {{}}; // there is one line
+        return {{}}; // there is only one line
     std::vector<RFRelation::Key> keys;
     const auto addKey = [&](const std::vector<Shown>& parts) {
         RFRelation::Key key;

@@ -1,16 +1,16 @@
-// What the values of a select are: whether they add up, and what they are compared with. Its tree says what computes
-// them, and the database's catalogue what the tables hold.
+// The meaning of a select's values: whether they can be added up, and their types. It follows from the parsed select
+// and the database's catalogue.
 #pragma once
 
 #include "rf/gen/pages/values/catalogue.h"
 #include "rf/gen/pages/values/lines.h"
 #include "runtime/database/select/select.h"
 
-// The last part of a name as tables have it.
+// The last part of a qualified name, without quotes.
 std::u16string rfStoredName(std::u16string_view written);
-// What a plain column of that name is, as far as names tell.
+// The meaning of a column, guessed from its name.
 RFAddend rfAddendCalled(std::u16string_view name);
-// Of values that stand one below the other, or one for another.
+// Combines the meanings of values of one column in a "union", or of alternatives in one expression.
 RFAddend rfEither(RFAddend, RFAddend);
 ShrDbHeld rfEither(ShrDbHeld, ShrDbHeld);
 
@@ -21,16 +21,16 @@ public:
 
     const ShrSqlTree& tree() const { return m_tree; }
     const RFRelation& result() { return relationOf(m_tree.top); }
-    const RFSelectValue& valueOf(int node) const { return m_values[size_t(node)]; } // wherever it stands
+    const RFSelectValue& valueOf(int node) const { return m_values[size_t(node)]; } // in any select of the tree
 
 private:
     struct Scope { // of a select
         enum { unread, reading, read } state = unread;
         std::vector<int> nodes;
         std::vector<const RFRelation*> tables;
-        std::unordered_map<std::u16string, int> named; // nodes by the names that the select gives, in small letters
-        std::vector<bool> standOnce;                   // each row in one line
-        RFRelation lines, result;                      // its own, and with those that "union" puts below
+        std::unordered_map<std::u16string, int> named; // nodes by their alias in lower case
+        std::vector<bool> standOnce;                   // by table: each row appears in only one line
+        RFRelation lines, result;                      // of this select, and with all selects of the "union"
     };
     struct Place { // of a column
         int select = -1;
@@ -54,7 +54,7 @@ private:
 
     std::optional<Place> find(int select, std::u16string_view name) const;
     std::optional<RFColumnPlace> ownPlace(int select, int node) const;
-    int meant(int select, int node) const; // by a number or a name in "group by"
+    int meant(int select, int node) const; // resolves a column's number or alias in "group by"
 
     // evaluate.cpp
     RFSelectValue evaluate(int select, int node);
@@ -69,5 +69,5 @@ private:
     const ShrSqlTree m_tree;
     std::vector<Scope> m_scopes;
     std::vector<RFSelectValue> m_values;        // by node
-    std::vector<std::optional<Place>> m_places; // likewise, of columns
+    std::vector<std::optional<Place>> m_places; // by node; only columns have one
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-// "*preis" stands for "einzelpreis", too.
+// An asterisk stands for any beginning: "*nr" is the end of "kundennr".
 constexpr std::u16string_view kKeys[] = {
     u"id",      u"number", u"no",         u"*code",  u"zip",     u"phone",      u"year",    u"quarter", u"month",
     u"week",    u"day",    u"account",    u"type",   u"center",  u"centre",     u"status",  u"level",   u"version",
@@ -24,12 +24,12 @@ constexpr std::u16string_view kMeasures[] = {
     u"*anteil",    u"*schnitt",     u"*quote",      u"*kurs",      u"*faktor",     u"*marge",      u"note",
     u"rang",       u"zahlungsziel", u"taux",        u"prix",       u"solde",       u"moyenne",     u"pourcentage"};
 constexpr std::u16string_view kSharesOrAmounts[] = {u"discount", u"rebate", u"*rabatt", u"*skonto", u"*nachlass"};
-// What stands behind the word that counts, as in "price_net".
+// Ignored at the end of a name, as in "price_net".
 constexpr std::u16string_view kTails[] = {u" net", u" gross", u" netto", u" brutto", u" ht",
                                           u" ttc", u" eur",   u" usd",   u" gbp",    u" chf"};
 
 std::u16string wordsOf(std::u16string_view name) {
-    std::u16string words = ShrLower(ShrNameNormalize(name)); // "orderNumber" has two
+    std::u16string words = ShrLower(ShrNameNormalize(name)); // also separates the words of "orderNumber"
     std::ranges::replace_if(
         words, [](char16_t c) { return c == u'.' || c == u'_' || c == u'-'; }, u' ');
     for (const std::u16string_view tail : kTails)
