@@ -40,7 +40,7 @@ public:
     }
 
 private:
-    // Nothing for a row that does not say who it is.
+    // Nothing when the row's status, columns or identity are missing or damaged.
     std::optional<RFRowRecord> recordOf(const JsonNode& row, int number, RFBufferKind kind) {
         const std::optional<int32_t> status = row.GetMemberInt(u"row-status");
         const JsonNode* const columns = row.FindMember(u"columns");
@@ -66,7 +66,7 @@ private:
         return record;
     }
 
-    // Without a type it counts as not touched.
+    // A bad item becomes a value without a type, which means that it has not changed.
     RFItemRecord itemOf(const RFJsonPlacing::Cell& cell, int number, RFBufferKind kind) {
         if (cell.value->GetCount() == 0) {
             m_errors.Add(RFMessage::jsonItemNotValid, number, cell.name);

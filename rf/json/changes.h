@@ -1,5 +1,6 @@
-// A document of all changes of a report (docs/json.md) also says who sends it, and who each row is there. Such changes
-// are merged into the rows of another copy as those of a change blob are, and that can answer in the same way.
+// Reads a document of all changes of a report (docs/json.md). It identifies the sender and each row, so that its
+// changes are merged into the rows of another copy of the report, as those of a change blob are. That copy can answer
+// in the same way.
 #pragma once
 
 #include "rf/json/error_list.h"
@@ -7,9 +8,9 @@
 
 struct RFInstance;
 
-// Only then are the rows of one copy those of the other. By position, names do not count.
+// Whether the document has the columns of this report, which changes need. With `byPosition`, only types are compared.
 bool rfJsonHasColumnsOf(const RFInstance&, const JsonNode& root, bool byPosition);
-// Gives the number of rows, or RF_FAILED when some or all could not be taken.
+// Returns the number of rows, or RF_FAILED when some or all changes could not be merged.
 int rfJsonTakeChanges(RFInstance&, const JsonNode& root, RFJsonPlacing, RFJsonErrorList&);
-// Where the document is taken as one of any rows.
+// Reports the changed blobs, which are lost when the document is imported like one without identities.
 void rfJsonTellLeftOut(const JsonNode& root, RFJsonErrorList&);

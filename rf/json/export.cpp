@@ -68,7 +68,9 @@ public:
         for (const Cell& cell : m_cells) {
             const RFValueView value = buffer.item(index, cell.column);
             const bool hasOriginal = row.hasOriginal(cell.column);
-            const bool isGiven = row.isModified() && !value.isNull(); // or emptied, which the database must not fill in
+            // In a new row, a null counts as changed only when the user has emptied the cell. Otherwise the database
+            // fills in its default.
+            const bool isGiven = row.isModified() && !value.isNull();
             const bool isChanged = row.isNew() ? isGiven || rfIsEmptied(row, cell.column) : hasOriginal;
             writeItem(out, cell, value, isChanged, hasOriginal ? buffer.item(index, cell.column, true) : RFValueView());
         }
@@ -76,7 +78,7 @@ public:
         out.EndObject();
     }
 
-    // A row as it travels to another copy of the report: behind its items stands who it is, and what it brings besides.
+    // A row of a document of changes: its items, changed blobs and identity.
     void writeSentRow(CJsonSaxGenerator& out, const RFRowRecord& record) const {
         const bool isNew = record.isNew(), isModified = record.flags.has(RFRowFlag::modified);
         out.StartObject();
@@ -84,7 +86,7 @@ public:
         out.WriteKey(u"columns");
         out.StartObject();
         for (const Cell& cell : m_cells) {
-            if (record.items.empty()) // it is saved
+            if (record.items.empty()) // a saved row has only its identity
                 break;
             const auto& [value, original, blob] = record.items[size_t(cell.column)];
             writeItem(out, cell, value, original || (isNew && isModified && !value.isNull()),
@@ -119,7 +121,7 @@ private:
     struct Cell {
         int column;
         std::u16string key;
-        std::u16string plainKey; // that others know: as the user's select has it
+        std::u16string plainKey; // for documents without a header: the name in the select
     };
     void writeItem(CJsonSaxGenerator& out, const Cell& cell, const RFValueView& value, bool isChanged,
                    const RFValueView& original) const {
@@ -149,7 +151,7 @@ struct Rows {
     int first = 0, end = buffer.rowCount();
     bool onlyChanged = false;
 
-    // The first one from there on that is exported, or the end.
+    // The next exported row from `index` on, or the end.
     int from(int index) const {
         if (onlyChanged && buffer.GetKind() != RFBufferKind::deleted)
             while (index < end && !buffer.row(index).isModified())
@@ -191,7 +193,7 @@ void writeStatusRows(CJsonSaxGenerator& out, const Columns& columns, const Rows&
     out.EndArray();
 }
 
-// Only a document of all changes has a place for them.
+// Warns about changed blobs, which only a document of all changes can have.
 void tellLeftOutBlobs(const RFColumnTable& table, const Rows& rows) {
     const std::vector<bool> isShown = rfShownBlobs(table);
     for (int column = 1; column < int(isShown.size()); ++column)
@@ -211,7 +213,8 @@ int writeSentRows(CJsonSaxGenerator& out, const Columns& columns, RFColumnTable&
     rfForEachSentRow(table, kind, RFOwnSaves::areChanges, [&](const RFRowRecord& record) {
         RFDataWork::stopIfGivenUp();
         const bool isAnswer = record.isSaved() && record.notes.origin;
-        if (!isAnswer && !record.isDeleted() && !record.flags.has(RFRowFlag::modified)) // no update would write it
+        // An update would not save it either.
+        if (!isAnswer && !record.isDeleted() && !record.flags.has(RFRowFlag::modified))
             return;
         if (count++ == 0) {
             out.WriteKey(rfJsonBufferKey(kind));
@@ -224,7 +227,7 @@ int writeSentRows(CJsonSaxGenerator& out, const Columns& columns, RFColumnTable&
     return count;
 }
 
-// That of its entry in a library, which report files keep.
+// The name of the report's entry in a library, which report files store.
 std::u16string_view dataObjectName(const RFInstance& instance) {
     const auto* origin = instance.states.find<RFReportFileRecord>();
     return origin ? std::u16string_view(origin->name) : u"";
@@ -235,7 +238,7 @@ struct Document {
     Columns columns;
     std::vector<Rows> parts;
     std::vector<Child> children;
-    bool isOfChanges = false; // all of them, for somebody who saves them, or has sent them
+    bool isOfChanges = false; // all changes, for another copy of the report that saves them or has sent changes itself
 
     void write(CJsonSaxGenerator& out, RFJsonForm form) const {
         form == RFJsonForm::plain ? writePlain(out) : writeWithHeader(out);
@@ -278,7 +281,7 @@ struct Document {
         if (!children.empty())
             writeChildren(out);
         out.EndObject();
-        // Who has nothing to save any more says so, too.
+        // The last sender gets an answer even when no changes are left.
         if (sent > 0 || (isOfChanges && instance.columns->rows().ledger.lastSender != 0)) {
             RF_MI_DATA_BLOB sender;
             rfWriteSender(sender, instance.columns->rows());

@@ -1,5 +1,5 @@
-// The three kinds of export. Each writes one document, or nothing when there is nothing to tell. Rows and columns count
-// from 1; below that they mean the first one as a start and the last one as an end.
+// The three kinds of export. Each writes one document, or nothing when there are no rows. Rows and columns count from
+// 1. A smaller number means the first one as a start, and the last one as an end.
 #pragma once
 
 #include "rf/json/writer.h"

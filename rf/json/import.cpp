@@ -37,7 +37,8 @@ DocumentKind GetDocumentKind(const JsonNode& root) {
     return root.GetCount() > 0 ? DocumentKind::flatObject : DocumentKind::unknown;
 }
 
-// A report that gets rows. Hosts hear of them only when all are there: they may end any report then, or free the text.
+// A report that gets rows. Hosts are notified only after all rows were added, because they may then destroy any report
+// or free the JSON text.
 class RFJsonImportScope {
 public:
     explicit RFJsonImportScope(RFInstance& instance) : m_instance(instance) {}
@@ -133,7 +134,7 @@ private:
         return result;
     }
 
-    // Also those outside the range, and before any value.
+    // Reports invalid rows, also those outside the range, before any value is read.
     void tellBadRows(const JsonNode& body, std::u16string_view name) {
         const JsonNode* rows = body.FindMember(name);
         if (!rows)
@@ -183,7 +184,7 @@ private:
         }
     }
 
-    // The row is inserted as any other, with its initial values and events.
+    // Inserts a row like the host does, with initial values and events.
     int InsertKeyedRow(const JsonNode& object) {
         const RFBufferKind kind = buffer();
         const auto values = RFJsonRowLoader(m_instance, placingFor(m_instance), m_errors).valuesOf(object, kind);
@@ -198,7 +199,7 @@ private:
         RFColumnTable& table = m_instance.columns->owner();
         RFDataBuffer& rows = table.buffer(kind);
         const int index = rows.isRowNumber(number) && rows.row(number - 1).id == id ? number - 1 : rows.FindRowById(id);
-        if (index < 0) // the host took it away again
+        if (index < 0) // the host deleted it in an event
             return RF_FAILED;
         for (const auto& [column, value] : values)
             if (table.isColumn(column))
@@ -216,7 +217,7 @@ private:
             try {
                 child.Refresh();
             } catch (const RFInvalidObjectException&) {
-                // The others go on without it.
+                // The host destroyed this drop-down report.
             }
         }
         m_scope.Refresh();

@@ -1,4 +1,4 @@
-// An import as hosts see it: the checks, the kind of document, the rows, and the word to everybody who shows them.
+// Imports a JSON document: checks it, finds its kind, adds the rows and notifies everything that shows them.
 #pragma once
 
 #include "rf/json/row_loader.h"
@@ -9,7 +9,7 @@ struct RFJsonParserRelease {
     void operator()(JsonParser* parser) const { parser->Release(); }
 };
 using RFJsonParser = std::unique_ptr<JsonParser, RFJsonParserRelease>;
-// Each import has its own: an event may start another one. None without the module.
+// Each import has its own: an event may start another one. Null without the module.
 RFJsonParser rfLoadJsonParser();
 
 struct RFJsonImportRequest {
@@ -20,12 +20,12 @@ struct RFJsonImportRequest {
     };
     Way way;
     const char16_t* text;
-    int buffer = -1; // none
+    int buffer = -1; // not given
     RFJsonRowRange rows = {};
     RFJsonColumnRange columns = {};
     int before = 0; // where the one row is inserted; 0: at the end
 };
 
-// Gives the number of rows added, or one of the codes of include/rowframe/engine.h. Throws when the host ended the
-// report on hearing of them.
+// Returns the number of rows added, or one of the codes of include/rowframe/engine.h. Throws when the host destroyed
+// the report in an event.
 int rfJsonImport(RFRowframe&, const RFJsonImportRequest&, RFJsonErrorList&);

@@ -1,5 +1,5 @@
-// Which value of a JSON row goes into which column. That is worked out again only when a row's members have other names
-// than those of the row before.
+// Finds the column for each value of a JSON row. The result is reused as long as the members have the same names as in
+// the row before.
 #pragma once
 
 #include "rf/engine/rows/store/column_table.h"
@@ -33,7 +33,7 @@ public:
 private:
     RFJsonPlacing(const RFColumnTable& table, const RFJsonColumnRange& range) : m_table(&table), m_range(range) {}
 
-    // A name without data is none at all, as that of an element of an array.
+    // An element of an array has no name, which is a text whose data() is null.
     std::vector<Cell> inOrder(std::span<const std::u16string_view> names) const;
     std::vector<Cell> wantedOf(const JsonNode& row) const;
     bool takeMembers(const JsonNode& row);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Calls back with each row of the range and its number, and counts those for which that gives true.
+// Calls `load` with each row of the range and its number, and returns how often it gave true.
 template <typename Load>
 int loadRange(const JsonNode* rows, const RFJsonRowRange& range, Load load) {
     if (range.first > (rows ? rows->GetCount() : 0))
@@ -123,7 +123,8 @@ bool RFJsonRowLoader::loadPlainRow(const JsonNode& row, int number, RFDataBuffer
     }
     if (!finishRow(buffer, index, int(RFRowStatus::newModified)))
         return false;
-    for (const int column : nulls) // what the row does not name is the database's to fill
+    // These nulls are saved; columns without a value in the row get the database's default.
+    for (const int column : nulls)
         buffer.row(index).item(column) = rfNullItem(RFNullKind::given);
     return true;
 }
@@ -159,7 +160,7 @@ bool RFJsonRowLoader::loadStatusRow(const RFJsonStatusRow& row, int number, std:
                            !known.has(m_table, [&](int column) { return buffer.item(index, column, true); });
     if (hasBareValue || isUnknown)
         m_errors.Add(RFMessage::jsonItemNotValid, number, arrayName);
-    if (isUnknown) // an update would change a row that was not retrieved here
+    if (isUnknown) // an update would otherwise change a row that this report has not retrieved
         buffer.DestroyRow(index);
     return !isUnknown && finishRow(buffer, index, row.status);
 }

@@ -1,5 +1,6 @@
-// JSON rows into the buffers of one report. A value that its column cannot take is told and left out; a row without any
-// value is not added. No host code runs meanwhile, and nobody hears of the new rows yet.
+// Adds JSON rows to the buffers of one report. A value that does not fit its column is reported as an error and left
+// out. A row without any value is not added. No host code runs meanwhile, and the caller must notify everything that
+// shows the rows.
 #pragma once
 
 #include "rf/engine/query/query_mode.h"
@@ -23,7 +24,7 @@ struct RFJsonStatusRow {
 struct RFJsonStatusItem {
     explicit RFJsonStatusItem(const JsonNode& parts);
     const JsonNode* now;
-    const JsonNode* before = nullptr; // of one that was changed
+    const JsonNode* before = nullptr; // the original value of a changed item
 };
 
 class RFJsonRowLoader {
@@ -34,12 +35,13 @@ public:
     // These give the number of rows that were added, or RF_JSON_BEYOND_ROWS. No rows at all are an empty array.
     int LoadRows(const JsonNode* rows, RFBufferKind, const RFJsonRowRange& = {});
     int loadStatusRows(const JsonNode* rows, RFBufferKind, const RFJsonRowRange&);
-    // Deleted rows go to their buffer; naming one leaves out the rows that do not belong there.
+    // Deleted rows go to the buffer of deleted rows. If `buffer` is given, rows of other buffers are left out.
     int LoadModelRows(const JsonNode& rows, int buffer, const RFJsonRowRange&);
 
     // The values of a flat object that are not null, with their columns.
     std::vector<std::pair<int, RFValue>> valuesOf(const JsonNode& row, RFBufferKind);
-    // The cells of a row, and what their columns make of a value. Nothing, and that is told, when they cannot take it.
+    // The cells of a row, and the conversion of a value to the type of its column. A value that does not fit is
+    // reported as an error.
     std::span<const RFJsonPlacing::Cell> cellsOf(const JsonNode& row) { return m_placing.cellsOf(row); }
     std::optional<RFValueView> ConvertValue(const JsonNode& value, const RFJsonPlacing::Cell&, int number, RFBufferKind,
                                             bool isOriginal = false);
@@ -56,5 +58,5 @@ private:
     const std::optional<std::u16string_view> m_childName;
 };
 
-// Anything but the statuses 1 to 3 makes a row that is as the database has it.
+// Any status but 1 to 3 means an unchanged row of the database.
 void rfJsonApplyStatus(RFFlags<RFRowFlag>&, RFBufferKind, int status);

@@ -15,7 +15,7 @@ using Converted = std::optional<RFValueView>;
 constexpr double kBeyondIntegers = 1e18;
 constexpr double kBeyondReals = 0x1.ffffffp127; // the first that is not rounded to the largest
 
-// Calls back with the digits of a number; true and false count as 1 and 0.
+// Calls `read` with the digits of a number; true and false count as 1 and 0.
 template <typename Read>
 auto withDigits(const JsonNode& value, Read read) {
     if (value.kind == JsonKind::boolean)
@@ -39,7 +39,7 @@ std::optional<int64_t> integerOf(const JsonNode& value) {
     return number && std::fabs(*number) < kBeyondIntegers ? std::optional(int64_t(*number)) : std::nullopt;
 }
 
-// A decimal has so many digits in all, and rounds away those behind its point that are too many.
+// Whether a decimal would silently lose digits, because it can hold only `kMostDigits`.
 bool losesDigits(std::string_view digits, const RFDecimal& decimal, int scale) {
     constexpr size_t kMostDigits = 33;
     if (digits.size() <= kMostDigits)
@@ -69,7 +69,7 @@ Converted asNumber(const JsonNode& value, const RFColumnDef& column) {
             return std::nullopt;
         return isReal ? RFValueView::ofReal(float(*number)) : RFValueView::ofNumber(*number);
     }
-    // Others write unsigned numbers with their signed reading.
+    // Other programs write large unsigned numbers as negative ones.
     const bool isUnsigned = column.type == RFValueType::unsignedLong;
     const std::optional<int64_t> integer = integerOf(value);
     if (!integer || doubleOf(value) != double(*integer) || *integer < INT32_MIN ||
@@ -98,7 +98,7 @@ std::optional<RFDateTime> dateTimeOf(const JsonNode& value, RFValueType type, co
         const std::optional<int64_t> seconds = integerOf(value);
         return seconds ? ShrLocalTimeOf(*seconds) : std::nullopt;
     }
-    // The plain form that programs write is read much faster.
+    // Tries the usual format of programs first, which is read much faster.
     std::optional<RFDateTime> read = rfReadDateTime(value.text());
     if (!read)
         read = ShrZonedTimeParse(value.text(), region, type == RFValueType::date);

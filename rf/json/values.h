@@ -1,4 +1,4 @@
-// What a column makes of a JSON value.
+// Converts JSON values to the types of columns.
 #pragma once
 
 #include "rf/engine/rows/store/column_table.h"
@@ -6,11 +6,11 @@
 
 struct ShrRegion;
 
-// Nothing when the column cannot take it. Objects and arrays count as null. A text stays where it is.
+// Nothing when the value does not fit the column. Objects and arrays count as null. A text is not copied.
 std::optional<RFValueView> rfJsonConvertValue(const JsonNode& value, const RFColumnDef& column, const ShrRegion&);
 
 // Nothing when it is no number, or too large.
 std::optional<double> rfJsonNumber(const JsonNode& value);
 
-// Has neither a zero, at which hosts would cut it, nor half a surrogate pair.
+// Whether the text has neither a zero character, at which hosts would cut it, nor half a surrogate pair.
 bool rfJsonIsSound(std::u16string_view text);

@@ -23,7 +23,7 @@ char* writeFloating(char* out, Number value, double beyondPlain) {
     return std::to_chars(out, out + kNumberTextSize, value, form).ptr;
 }
 
-// Writes nothing for what is no number.
+// Writes nothing for values of other types.
 char* writeNumber(char* out, const RFValueView& value) {
     switch (value.type) {
     case RFValueType::number:

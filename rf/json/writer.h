@@ -1,4 +1,4 @@
-// A JSON text that grows token by token, without white space. Commas come by themselves. Throws when memory runs out.
+// Writes a JSON text token by token, without white space. Commas are added automatically. Throws when memory runs out.
 #pragma once
 
 #include "runtime/value/value.h"
@@ -18,7 +18,7 @@ public:
     void WriteString(std::u16string_view text);
     void WriteValue(const RFValueView& value);
     void WriteInt(int32_t value) { WriteValue(RFValueView::ofLong(value)); }
-    // What is JSON already, such as a key that was written once for all rows.
+    // `json` is already JSON, such as a key that was written once for all rows.
     void WriteRaw(std::u16string_view json) {
         separate(json.size());
         m_end = std::copy(json.begin(), json.end(), m_end);
@@ -30,7 +30,7 @@ public:
     // It ends with a zero, and lasts until something else is written.
     const char16_t* GetText();
     void Reset();
-    void Clear() { m_end = m_text.get(); } // and keeps the room
+    void Clear() { m_end = m_text.get(); } // keeps the memory
 
 private:
     void put(char16_t unit) { *m_end++ = unit; }
