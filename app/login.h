@@ -6,7 +6,7 @@
 struct Login {
     std::string vendor, server, database, user, password;
     std::string parameters; // what only the driver understands
-    std::string port;       // stands among them, too
+    std::string port;       // also a part of the parameters
 
     std::string databaseName() const; // for people
 };

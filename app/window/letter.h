@@ -51,10 +51,10 @@ private:
     Answer askWhether(const File& file, bool isTextNew, bool isClosing) const;
 
     const Report& m_report;
-    const bool m_isForSome;       // the call chooses who is shown
+    const bool m_isForSome;       // the command line chooses who is shown
     LetterTexts m_kept;           // as a file has them
     File m_definition, m_rtf;     // without a name where the letter is in none
     std::optional<File> m_own;    // has all of the letter
     bool m_isNamedByCall = false; // so nobody need ask
-    bool m_isMeantForAll = false; // who get the letter of that file, as the user has said
+    bool m_isMeantForAll = false; // the text is for all who get this letter, not only for those shown
 };

@@ -13,7 +13,7 @@ namespace {
 constexpr unsigned kBoldMark = 1, kItalicMark = 2; // of the style in a font's head
 constexpr unsigned kNoEmbedding = 2;               // of its licence
 constexpr qsizetype kLicenceOffset = 8;
-constexpr qsizetype kBoxOffset = 36, kStyleOffset = 44; // there
+constexpr qsizetype kBoxOffset = 36, kStyleOffset = 44; // in that head
 
 template <auto Destroy>
 struct Free {

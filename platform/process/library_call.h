@@ -36,7 +36,7 @@ public:
 
 private:
     uint64_t m_out = UINT64_MAX;
-    std::chrono::steady_clock::time_point m_since; // it has been there; nobody looks at the clock unless it has to wait
+    std::chrono::steady_clock::time_point m_since; // since when the holder is in that same call
 };
 
 // Somebody has come in: a host by one of our functions, or the desktop by a window, a timer or posted work. Everything

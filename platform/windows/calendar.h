@@ -33,7 +33,7 @@ public:
     void open(CVPoint onScreen, std::optional<CVDay> shown, const CVRect& opener);
 
 private:
-    void tellDay(); // that the keys have come to
+    void tellDay(); // to screen readers: the day that the arrow keys have reached
 
     CVWindow& m_window;
     QCalendarWidget* m_sheet;

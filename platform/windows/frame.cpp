@@ -45,7 +45,7 @@ void CVFrame::enter(const CVWindowPlace& place) {
         setAttribute(Qt::WA_ShowWithoutActivating);
     } else if (parent) {
         setParent(parent);
-        hide(); // or it would come with its parent
+        hide(); // or it would be shown together with its parent
     } else if (place.parent) {
         setWindowFlags(Qt::FramelessWindowHint);
         winId();

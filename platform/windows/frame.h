@@ -37,7 +37,7 @@ public:
     // Input (frame_input.cpp)
     void takeFocus();
     void passFocus(bool isForward);             // to the host's next field, if there is one
-    bool hasNeighbours() const;                 // there is one
+    bool hasNeighbours() const;                 // there is such a field
     bool holdsFocus() const;                    // itself or in an editor; also while another window is the active one
     void noticeFocus(const QFocusEvent& event); // its own, or that of an editor
     void wheelEvent(QWheelEvent* event) override;

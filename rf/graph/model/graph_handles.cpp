@@ -35,7 +35,7 @@ std::shared_ptr<BGRGRAPH> zivFindGraph(BGRHandle handle) {
 }
 
 bool zivDestroyGraph(BGRHandle handle) {
-    const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(handle); // it goes after the lock
+    const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(handle); // destroyed after the lock is released
     if (graph)
         graph->home.instance = nullptr;
     std::lock_guard lock(graphs().mutex);

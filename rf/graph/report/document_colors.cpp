@@ -62,7 +62,7 @@ void RFDocumentColors::give(BGRGRAPH& chart, const std::u16string& expression) {
     const std::vector<std::u16string> names = namesOf(chart);
     Things& known = m_known[expression];
     const int colorCount = chart.palette.count();
-    std::set<int> taken; // side by side all differ, while there are colours
+    std::set<int> taken; // neighbours differ as long as there are colours left
     const auto take = [&](int turn) {
         while (int(taken.size()) < colorCount && !taken.insert(turn % colorCount).second)
             ++turn;

@@ -116,7 +116,7 @@ void warnOfWhatIsLeftOut(const RFHTMLGenArgs& args) {
 // Gives the height of the content.
 int render(RFHTMLGenArgs args, std::u16string& output, const RFSGMLTableRenderer::Options& columns = {}) {
     RFInstance& instance = *args.instance;
-    if (RFWebPaging::of(instance)) // an expression asks for the page that it stands in
+    if (RFWebPaging::of(instance)) // an expression of the page asks for the page itself
         return 0;
     warnOfWhatIsLeftOut(args);
     if (!canBeLaidOut(args)) {

@@ -69,7 +69,7 @@ std::optional<std::u16string> rfImportReadText(const RFImportSettings& settings)
 
 struct RFImportChoice {
     std::unique_ptr<RFImportData> reader;
-    int failure = 0; // when there is none
+    int failure = 0; // why there is no reader
 };
 // By the request's flags, or by the ending of its file, which is then noted in the request.
 RFImportChoice rfChooseImportReader(RFImportRequest& request, RFInstance* instance = nullptr);

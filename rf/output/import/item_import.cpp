@@ -92,7 +92,7 @@ struct RFItemImport::Target {
     }
 
     bool isFilled, isStrict;
-    bool isRequired = false, mustBeGiven = false;  // the one where a word stands for null, the other for gaps
+    bool isRequired = false, mustBeGiven = false;  // refuses a word that stands for null, and refuses a gap
     bool mustBeListed = false, mustBeCode = false; // of a drop-down list, or of a box and its like
     std::unique_ptr<RFCodeTable> codes;
 };

@@ -23,6 +23,6 @@ private:
     RFView m_view;
     const int32_t m_pageHeight;
     const bool m_wasLaidOut;               // a host that only prints needs no other layout
-    const CVDesktopColors m_colors{false}; // also for who prints while a window is painted
+    const CVDesktopColors m_colors{false}; // paper has no desktop colours
     bool m_isRestored = false;
 };

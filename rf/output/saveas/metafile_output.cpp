@@ -49,7 +49,7 @@ private:
     const RFView m_view;
     const RFPages m_pages;
     const bool m_wasPreview;
-    std::unique_ptr<RFPreviewMode> m_preview; // it would turn the view back into that of its window
+    std::unique_ptr<RFPreviewMode> m_preview; // put aside, as it would restore its own view
 };
 
 CVSize ownSize(RFRowframe& report, int format) {

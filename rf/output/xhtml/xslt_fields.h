@@ -31,7 +31,7 @@ struct RFXSLTField {
     std::vector<ShrXmlAttribute> attributes; // of its element in the data
     bool isChosen = false;                   // the box, or one of the buttons
     std::u16string testedValue;              // with which a box is checked,
-    bool testsForIt = false;                 // or is not
+    bool testsForIt = false;                 // false: it is checked with any other value
     std::optional<int> tabIndex;             // of the report's first line
 
 private:

@@ -55,7 +55,7 @@ private:
         ShrXmlNode* copy = nullptr; // of a band, in its template
         bool hasFields = false;
         std::u16string testedValue = {}; // of a check box
-        bool testsForIt = false;         // else for any other
+        bool testsForIt = false;         // false: for any other value
     };
     using Looks = std::list<Look>;
     struct TabStop {

@@ -145,7 +145,7 @@ void render(RFInstance& instance, const RFTextSink& sink) {
 
 std::u16string rfXslfoTextOf(const RFRowframe& report) {
     std::u16string text;
-    if (RFWebPaging::of(report.instance)) // an expression asks for the page that it stands in
+    if (RFWebPaging::of(report.instance)) // an expression of the page asks for the page itself
         return text;
     if (canRender(*report.instance.report) && rfRetrieveRemainingRows(report.instance))
         render(report.instance, [&](std::u16string_view piece) { text += piece; });

@@ -347,7 +347,7 @@ bool OdbcConnection::setUpSession(int lockTimeout) {
         command(filled(m_dialect.timeZone, offset.empty() ? zone : offset));
     }
     clear();
-    m_cancel = isPooled() ? u"" : answer(m_dialect.cancelQuery); // which may have gone over to somebody else there
+    m_cancel = isPooled() ? u"" : answer(m_dialect.cancelQuery); // a pooler shares its connections
     return lockTimeout <= 0 || m_dialect.lockTimeout.empty() ||
            command(filled(m_dialect.lockTimeout, ShrIntegerText(lockTimeout)));
 }

@@ -208,18 +208,18 @@ private:
     bool readLong(size_t column, SQLSMALLINT type, Text& text, bool& isNull);
 
     std::shared_ptr<OdbcConnection> m_connection;
-    OdbcHandle<SQL_HANDLE_STMT> m_handle; // goes before the connection does
+    OdbcHandle<SQL_HANDLE_STMT> m_handle; // freed before the connection
     const bool m_speaksUtf8;
     std::u16string m_sql;
     ShrSqlWork m_work = ShrSqlWork::unknown; // as its own words tell
-    bool m_endsTransaction = false;          // its failure: nothing else succeeds in that
+    bool m_endsTransaction = false;          // by its failure, so that nothing else succeeds in it
     bool m_hasCursor = false, m_hasRun = false;
     std::vector<Parameter> m_parameters;
     size_t m_waitingRows = 0, m_waitingBytes = 0;
     std::vector<ShrDbColumnType> m_fetchedTypes;
     std::vector<bool> m_areUnlimited;                                   // numbers, as it was before there were rows
     std::vector<std::u16string> m_names;                                // of the columns, for these:
-    std::deque<std::vector<std::optional<std::u16string>>> m_firstRows; // that somebody has looked at
+    std::deque<std::vector<std::optional<std::u16string>>> m_firstRows; // that peek has read already
     bool m_isAtEnd = false;                                             // behind them there are no others
 
     // Buffers for reading

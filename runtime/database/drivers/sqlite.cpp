@@ -187,7 +187,7 @@ private:
     bool read(int column, sqlite3_value* value);
 
     std::shared_ptr<SqliteConnection> m_connection;
-    SqliteHandle m_handle; // goes before the connection does
+    SqliteHandle m_handle; // freed before the connection
     const bool m_needsTransaction;
     std::vector<std::string> m_texts; // bound texts, by parameter
 
@@ -199,7 +199,7 @@ private:
 
     // Executing steps to the first row already, so that errors show there.
     enum class Cursor { closed, onFirstRow, open } m_cursor = Cursor::closed;
-    std::deque<std::vector<SqliteValue>> m_firstRows; // that somebody has looked at, before the cursor
+    std::deque<std::vector<SqliteValue>> m_firstRows; // that peek has read already, before the cursor
 };
 
 // Of "decimal(12, 2)" the 2, and of an integer 0. Nothing when the declaration leaves it open.
