@@ -8,7 +8,7 @@ namespace {
 
 constexpr int32_t kNoValue = -1;
 
-// The item's length, then a block with a length of its own.
+// Writes the length of the item, and then a block that begins with its own length.
 bool append(std::string& stream, const RFKeptBytes& kept) {
     const std::optional<std::string> bytes = kept.read();
     if (!bytes || bytes->size() > INT32_MAX - 4)
@@ -46,7 +46,7 @@ RFCellOutcome rfKVRSaveBlobCell(const RFStoredCell& stored, std::string& stream)
     return isWhole ? RFCellOutcome::done : RFCellOutcome::failed;
 }
 
-// The file does not say which blobs of a changed row were changed: those that it has are all written again.
+// Report files do not store which blobs of a changed row were changed, so that an update writes all of them.
 RFCellOutcome rfKVRLoadBlobCell(const RFStoredCell& stored, ShrByteReader& stream) {
     const RFGob* object = rfBlobObjectOf(*stored.instance.report, stored.column);
     if (!object)

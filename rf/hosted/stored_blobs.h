@@ -1,4 +1,4 @@
-// Blobs, ink and embedded objects in a report file.
+// Stores blobs, ink and embedded objects in report files.
 #pragma once
 
 #include "rf/storage/stored_parts.h"

@@ -1,4 +1,5 @@
-// One living control. Every call into it may end the report: RFInvalidObjectException leaves the call then.
+// One instance of a hosted control. The control's code may destroy the report, and then the call throws
+// RFInvalidObjectException.
 #pragma once
 
 #include "platform/draw/device.h"
@@ -13,12 +14,13 @@ public:
         std::u16string clientName = {};
         int32_t displayType = 1, contentsAllowed = 2, linkUpdateOptions = 0;
     };
-    // Null when there is no such class, or it refuses. Without bytes the control is a new, empty one.
+    // Null when the class is unknown, or does not create or load the control. Without bytes the control is new and
+    // empty.
     static std::shared_ptr<RFControlContainer> open(RFInstance&, const RFStoredObject&, const Options&);
     RFControlContainer(RFInstance&, std::shared_ptr<const RFControlClass>, const Options&);
     ~RFControlContainer();
 
-    // A function of its table; 0 when it has none.
+    // Calls a function of the control's table. Returns 0 when the table does not have it.
     template <typename Result, typename... Parameters, typename... Arguments>
     Result call(Result (*RFHostedControl::*function)(void*, Parameters...), Arguments... arguments) {
         const ShrHostFunction run(controlClass->table.*function);
@@ -39,16 +41,17 @@ public:
     void VmOleDraw(CVDevice&, const CVRect& place);
     std::optional<std::string> VmOleGetData(); // as a stored object
     void VmOleSetDocumentName(std::u16string name);
-    // Ends the control now, unless a call into it is running or somebody else holds it.
+    // Gives up this pointer to the control. The control is destroyed when nothing else holds it, such as a running
+    // call.
     static void VmOleRelease(std::shared_ptr<RFControlContainer>&);
 
     RFInstance& instance;
     const std::shared_ptr<const RFControlClass> controlClass;
-    std::function<void(const std::string& stored)> takeData; // when it says that its bytes changed
-    const void* object = nullptr;                            // as hosts know it
+    std::function<void(const std::string& stored)> takeData; // called when the control notifies that its data changed
+    const void* object = nullptr;                            // the report object, as passed to hosts
     CVRect rect;                                             // where it was last drawn in the window
     bool fillsView = false, isBlob = false;
-    bool isBusy = false; // it is drawn, loaded or fed: what it says meanwhile is no news
+    bool isBusy = false; // while it is drawn or gets data: its change notices are ignored
 
 private:
     struct Call {
@@ -75,11 +78,11 @@ private:
     bool m_wasBusy;
 };
 
-// What host code draws with, from the device's present corner on.
+// The functions with which a control draws. Its coordinates begin at the device's current origin.
 RFControlCanvas rfControlCanvas(RFInstance&, CVDevice&, CVSize);
-// For what cannot be shown here.
+// A frame with a label, for content that cannot be shown.
 void rfDrawLabelledFrame(RFInstance&, CVDevice&, const CVRect& place, std::u16string_view label);
 void rfDrawLabelledFrame(CVDevice&, int dotsPerInch, const CVRect& place, std::u16string_view label);
-// Through a control that lives just as long, or as a frame.
+// Draws with a temporary control, or a labelled frame when the control cannot be created.
 void rfDrawStoredObject(RFInstance&, CVDevice&, const CVRect& place, const RFStoredObject&,
                         const RFControlContainer::Options&);

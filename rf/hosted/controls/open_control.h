@@ -1,4 +1,4 @@
-// The one control of a report that is open for editing, in its place, and what the host knows of it.
+// The control that is open for editing in a report. There is at most one.
 #pragma once
 
 #include "rf/hosted/controls/container.h"
@@ -6,11 +6,11 @@
 struct RFOpenControl {
     RFOleControlInfo info = {};
     std::shared_ptr<RFControlContainer> container; // null: none is open
-    // Of a blob. The row counts from 0, and is the right one as long as the rows have not changed.
+    // For a blob: its column and row. The row counts from 0, and is valid as long as `rowChanges` is that of the table.
     int column = 0, row = 0;
     uint32_t rowChanges = 0;
 
-    // Null when none is open. That of a blob whose row may be elsewhere is none any more.
+    // Null when none is open, or when rows were changed since a blob was opened, because its row may have moved.
     static std::shared_ptr<RFControlContainer> of(const RFInstance&);
     void begin(std::shared_ptr<RFControlContainer>);
     void forget();
@@ -19,9 +19,10 @@ struct RFOpenControl {
 
 enum class RFControlClosing { noneOpen, busy, refused, closed };
 RFControlClosing rfCloseControl(RFInstance&);
-// Its bytes go into its object or row.
+// Stores the control's data in its object or row.
 void rfTakeControlData(RFControlContainer&);
 
-// What controls are given to call. It needs windows, so it comes from above, before the first control can be made.
+// The function that controls call to notify the report. It needs windows, so that rf/api/assembly.cpp sets it before
+// the first control is created.
 using RFControlNotifier = int32_t (*)(RFControlNotice*, void* record);
 inline std::atomic<RFControlNotifier> rfControlNotifier;

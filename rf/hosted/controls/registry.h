@@ -1,5 +1,5 @@
-// The room of objects whose content somebody else makes: documents in blob columns, ink, and the controls of hosts and
-// modules. This is the process's table of control classes.
+// The registered classes of hosted controls, which show documents in blob columns and other content that the engine
+// cannot show itself. There is one table for the whole process.
 #pragma once
 
 #include "include/rowframe/hosted.h"
@@ -16,7 +16,7 @@ inline constexpr std::u16string_view kXpsClass = u"XpsViewer";
 
 void rfAddControlClass(const RFHostedControl&);
 bool rfRemoveControlClass(std::u16string_view name);
-// Null when there is none. A host may have an XPS viewer of its own.
+// Null when there is none. A host's class replaces the built-in XPS viewer if it has the same name.
 std::shared_ptr<const RFControlClass> rfFindControlClass(std::u16string_view name);
 
 // A stored object: "RFOB", the 16-bit length of its class name, the name in UTF-16, its own bytes.

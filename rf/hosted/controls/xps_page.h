@@ -1,4 +1,5 @@
-// What rowframe-xps writes: this, and behind it the page's pixels, 0xAARRGGBB each, line after line from the top.
+// The output of the program rowframe-xps: this record and then the pixels of the page, 0xAARRGGBB each, line by line
+// from the top.
 #pragma once
 
 #include <cstdint>

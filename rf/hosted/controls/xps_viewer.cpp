@@ -21,7 +21,7 @@ struct Page : RFXpsPage {
     std::vector<uint32_t> pixels; // none: the document cannot be shown
 };
 
-// Nothing but whole pages count.
+// Gets the picture of a page from rowframe-xps. An incomplete picture is discarded.
 Page paint(std::string_view document, int page, double width, double height) {
     const std::string arguments[] = {std::to_string(page), std::to_string(width), std::to_string(height)};
     const CVGuardedAnswer answer = cvRunGuarded("rowframe-xps", arguments, document, kLargestAnswer);
@@ -40,7 +40,7 @@ Page paint(std::string_view document, int page, double width, double height) {
     return painted;
 }
 
-// A window paints the same pages again and again, and a document that fails would fail each time.
+// A cache of painted pages, because windows are painted often. It also remembers documents that cannot be shown.
 class PaintedPages {
 public:
     std::shared_ptr<const Page> find(const std::string& document, int page, double width, double height) {

@@ -15,7 +15,7 @@ struct Spot {
     double x, y;
 };
 
-// The part of a line, from 0 to 1, that lies in a circle.
+// The part of a line inside a circle, as fractions of the line's length.
 std::optional<std::pair<double, double>> partInCircle(RFInkPoint from, RFInkPoint to, RFInkPoint centre,
                                                       double radius) {
     const Spot way{double(to.x) - from.x, double(to.y) - from.y},
@@ -33,7 +33,7 @@ RFInkPoint between(RFInkPoint from, RFInkPoint to, double share) {
     return {int32_t(std::lerp(from.x, to.x, share)), int32_t(std::lerp(from.y, to.y, share)), to.pressure};
 }
 
-// What is left of it outside a circle. Nothing when it does not touch the circle.
+// The parts of a stroke outside a circle. Nothing when the stroke does not touch the circle.
 std::optional<std::vector<RFInkStroke>> cut(const RFInkStroke& stroke, RFInkPoint centre, double radius) {
     std::vector<RFInkStroke> parts = {{stroke.pen, {}}};
     for (size_t i = 0; i < stroke.points.size(); ++i) {
@@ -65,7 +65,7 @@ public:
         : m_device(device), m_pen(pen), m_color(mixed(pen.color, ground, pen.transparency)), m_thinnest(thinnest),
           m_edges(pen.isSmooth ? CVEdges::smooth : CVEdges::sharp) {}
 
-    // Points of about the same pressure make one line.
+    // Consecutive points with about the same pressure are painted as one line.
     void paint(std::span<const RFInkPoint> points) {
         constexpr int kStep = 32;
         std::vector<CVPoint> line;

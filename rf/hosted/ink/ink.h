@@ -13,12 +13,12 @@ inline constexpr int kInkUnitsPerInch = 2540;
 struct RFInkPoint {
     static constexpr uint16_t kUsualPressure = 512, kFullPressure = 1024;
     int32_t x = 0, y = 0;
-    uint16_t pressure = kUsualPressure; // the usual one gives the pen's own width
+    uint16_t pressure = kUsualPressure; // with the usual pressure, a line is as wide as the pen
 };
 
 struct RFInkPen {
     CVColor color = kBlack;
-    uint16_t width = 53, height = 53; // the height counts for a rectangular tip
+    uint16_t width = 53, height = 53; // the height is used only for a rectangular tip
     uint8_t isRectangular = 0;
     uint8_t transparency = 0; // up to 255
     uint8_t isSmooth = 0;
@@ -32,12 +32,12 @@ struct RFInkStroke {
 struct RFInk {
     std::vector<RFInkStroke> strokes;
 
-    // No bytes are no strokes. Nothing for damaged bytes, and those of any other form.
+    // Nothing for damaged bytes or another format. An empty blob has no strokes.
     static std::optional<RFInk> read(std::string_view bytes);
     std::string bytes() const;
 
-    // Whole strokes that come near the point, or only what lies there. False when nothing does.
+    // Erases the whole strokes that touch the eraser, or only the touched parts. False when nothing was erased.
     bool erase(RFInkPoint at, int width, bool takesWholeStrokes);
-    // As lines. Where ink is transparent, the ground's colour is mixed into it.
+    // Transparent ink is mixed with the background colour.
     void draw(CVDevice&, CVPoint corner, double pixelsPerInch, CVColor ground) const;
 };

@@ -13,7 +13,7 @@ namespace {
 
 using Wpf = RFWpfGob;
 
-// Unlike other objects, a request has no yes or no for it.
+// Unlike for other objects, Modify does not accept "yes" or "no" here.
 bool parseEnabled(RFCompileContext& context, const RFAttribute& attribute, void* member) {
     return context.scanner.peek() != ShrTokenClass::word && rfattribute::kProperty.parse(context, attribute, member);
 }
@@ -44,7 +44,7 @@ RFAttributeTable tableWith(const std::vector<RFAttributeSection>& looks) {
     return rfObjectAttributes({}, sections);
 }
 
-// It lists a ground and a font that it does not have.
+// The list of attributes in Describe has a background and a font, although the object has neither.
 const RFAttributeTable& listedAttributes() {
     static const RFAttributeTable table =
         tableWith({group<&RFTextGob::background>(rfBackgroundAttributes(), u"background.").listedAt(1),
@@ -52,7 +52,7 @@ const RFAttributeTable& listedAttributes() {
     return table;
 }
 
-// Without its prefix.
+// The name of the root element without its namespace prefix.
 std::u16string rootElementOf(std::u16string_view markup) {
     for (size_t at = markup.find(u'<'); at != markup.npos; at = markup.find(u'<', at + 1)) {
         if (markup.substr(at).starts_with(u"<!--") && (at = markup.find(u"-->", at)) == markup.npos)
@@ -103,7 +103,7 @@ void RFWpfGob::Paint(RFInstance& instance, int firstRow, CVDevice& device, const
     const int row = firstRow + rfPlaceInLine(*this);
     if (!table.primary.isRow(row) || column < 0 || column >= table.count())
         return;
-    // Objects of one column share the control of the first.
+    // All objects of one column use the markup and properties of the first.
     const RFWpfGob* first = nullptr;
     instance.report->forEachObject([&](RFGob& object) {
         if (!first && object.kind == kind && static_cast<RFWpfGob&>(object).column == column)

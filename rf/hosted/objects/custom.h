@@ -1,5 +1,6 @@
-// The `custom(` statement: in each row the control that the root element of its markup names. It loads the markup, as
-// UTF-8, and gets its column's value as its content property, and the column's code table as its items property.
+// The `custom(` statement. In each row it shows a control, whose class is named by the root element of the markup. The
+// control loads the markup as UTF-8. Its content property is the column's value, and its items property the column's
+// code table.
 #pragma once
 
 #include "rf/hosted/objects/hosted_gob.h"
@@ -15,7 +16,7 @@ public:
     void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
 
     std::u16string contentProperty, itemsProperty, markup;
-    std::u16string reservedTexts[2]; // only images bring them
+    std::u16string reservedTexts[2]; // only set in images of definitions
     int16_t column = 0;
 };
 

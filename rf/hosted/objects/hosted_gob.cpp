@@ -14,7 +14,7 @@ constexpr RFAttribute kFocus[] = {
 };
 constexpr RFAttribute kBorder[] = {property<&RFBoxGob::border>(u"border").refreshes(RFModifyEffect::horizontalExtent)};
 
-// Deleted columns are not written, and those behind them move up.
+// Definitions are written without deleted columns, so that later columns get smaller numbers.
 constexpr RFAttributeCodec kColumnNumber = {
     [](RFCompileContext& context, const RFAttribute& attribute, void* member) {
         return rfattribute::NumberCodecs<int16_t>::integer.parse(context, attribute, member);

@@ -22,10 +22,10 @@ class RFBlobGob : public RFHostedGob, public RFBlobSource {
 public:
     using RFHostedGob::RFHostedGob;
 
-    // A user's edit, in a row counted from 0. Every report that shows the row follows.
+    // Stores a user's change in a row counted from 0, and updates every report that shows the row.
     void change(RFInstance&, int row, std::string_view bytes) const;
-    void putBack(RFInstance&, int row, const RFKeptBytes& before) const; // when nothing is left of such an edit
-    // Nothing when they cannot be read.
+    void putBack(RFInstance&, int row, const RFKeptBytes& before) const; // undoes such a change
+    // Nothing when the blob cannot be read.
     std::optional<std::string> bytesOf(const RFInstance&, int row) const;
 
 protected:
@@ -43,5 +43,5 @@ constexpr RFAttributeSection ofBlobSource(std::span<const RFAttribute> rows) {
     return {rows, [](RFObject& object) -> void* { return static_cast<RFBlobSource*>(&static_cast<Class&>(object)); }};
 }
 
-// As large as fits, in the top left corner.
+// The picture scaled to fit, in the top left corner.
 CVRect rfFittedRect(CVSize picture, const CVRect& place);

@@ -12,7 +12,7 @@ namespace {
 
 using Ink = RFInkPicGob;
 
-// Statements count from 1, requests from 0.
+// Definitions count rows from 1, Describe and Modify from 0.
 constexpr RFAttributeCodec kRowInDetail = {
     [](RFCompileContext& context, const RFAttribute&, void* member) {
         const std::optional<int32_t> given = context.readInteger();
@@ -86,7 +86,7 @@ const RFAttributeTable& RFInkPicGob::attributes() const {
     return table;
 }
 
-// Of this kind only statements know "hidesnaked".
+// For ink pictures, "hidesnaked" is valid only in definitions.
 RFOutcome RFInkPicGob::Describe(RFDescribeContext& context, std::u16string_view name) const {
     return name == u"hidesnaked" ? RFOutcome::failed : RFBlobGob::Describe(context, name);
 }
@@ -176,7 +176,7 @@ void rfImageInkPicture(RFImageRecord record, RFInkPicGob& ink) {
     record.int16s(44, ink.collectionMode, ink.editMode);
     record.int32s(48, ink.showsWhileDrawn, ink.isEnabled, ink.eraserWidth, ink.hasHighContrast, ink.takesInk,
                   ink.marginX, ink.marginY);
-    RFProperty pointer = ink.pointer; // this kind has a place of its own for it
+    RFProperty pointer = ink.pointer; // ink pictures have another place for the pointer
     record.expression(76, pointer, RFExprKind::pointer);
     if (pointer)
         ink.pointer = pointer;

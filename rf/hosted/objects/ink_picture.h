@@ -1,5 +1,5 @@
-// The `inkpic(` statement: a picture in each row that people draw on. The strokes are one blob of the row, the picture
-// behind them another.
+// The `inkpic(` statement: a picture in each row that users draw on. The strokes are one blob of the row, and the
+// picture behind them is another.
 #pragma once
 
 #include "rf/hosted/ink/ink.h"
@@ -22,10 +22,10 @@ public:
 
     bool takesPen() const;
     RFInkPen pen() const;
-    // Of a point in the window; pressure runs from 0 to 1, and a mouse has none.
+    // Converts a point of the window. Pressure is between 0 and 1; a mouse has none.
     RFInkPoint pointAt(RFInstance&, const CVRect& place, CVPoint point, std::optional<double> pressure) const;
 
-    // While the pen is down, this is shown in place of the row's ink.
+    // Shown instead of the row's ink while the user draws.
     struct Sketch {
         int row;
         RFInk ink;

@@ -44,7 +44,7 @@ struct RFOleGob::Watch : RFRowDigest {
                                 &RFDependentObject::object))
             return;
         object.needsRows = true;
-        instance.display->invalidateAll(); // it may stand in other rows than the one that changed
+        instance.display->invalidateAll(); // the object may be in other rows than the changed one
     }
 
     RFInstance& instance;
@@ -69,7 +69,7 @@ const RFAttributeTable& RFOleGob::attributes() const {
     return table;
 }
 
-// Only this kind's statement may give a "type", which is not what requests mean by that word.
+// In the definition of this object "type" is an attribute. In Describe "type" means the kind of object.
 bool RFOleGob::readAttributes(RFCompileContext& context) {
     static const RFAttributeTable typeCode({own(kTypeCode)});
     while (context.scanner.peek() == ShrTokenClass::word) {
@@ -88,12 +88,12 @@ void RFOleGob::afterChange(RFModifyContext& context, const RFAttribute& attribut
     RFHostedGob::afterChange(context, attribute);
 }
 
-// Its control ends first, while the report is whole: it may call back, or end the report.
+// Destroys the control first, while the report is still complete: the control may call it or destroy it.
 void RFOleGob::Release(RFInstance& instance) {
     {
         const RFRowPass pass(*instance.columns);
         m_hasAskedLibrary = true;
-        dataBlock.clear(); // or a painting meanwhile would start another
+        dataBlock.clear(); // without data, painting in the meantime creates no new control
         releaseControl(instance);
     }
     RFHostedGob::Release(instance);
@@ -105,7 +105,7 @@ void RFOleGob::setData(std::string_view stored) {
     dataBlock = std::move(block);
 }
 
-// The library has the blocks of all objects one after the other, in the order of their numbers.
+// The library's file has the data blocks of all objects in the order of `binaryIndex`.
 void RFOleGob::takeDataOfLibrary(const RFInstance& instance) {
     if (std::exchange(m_hasAskedLibrary, true) || !dataBlock.empty() || binaryIndex <= 0)
         return;
@@ -188,7 +188,7 @@ void RFOleGob::Paint(RFInstance& instance, int row, CVDevice& device, const CVRe
 }
 
 void RFOleGob::Activate(RFInstance& instance) {
-    std::shared_ptr<RFControlContainer> control = m_control; // this object may be gone after any of these calls
+    std::shared_ptr<RFControlContainer> control = m_control; // each of these calls may destroy this object
     if (!control)
         return;
     instance.report->FireEvent(RFEventCode(RF_EVENT_OLE_OPENING));

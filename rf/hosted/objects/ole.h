@@ -1,5 +1,5 @@
-// The `ole(` statement: one embedded object, shown by the control of its class. With a target list it is fed the rows
-// of its range (ole_transfer.h).
+// The `ole(` statement: one embedded object, shown by the control of its class. If it has a target list, the control
+// gets the rows of the object's range (ole_transfer.h).
 #pragma once
 
 #include "rf/engine/rows/totals/aggregate.h"
@@ -20,19 +20,20 @@ public:
     void reportEnded() override;
     void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
 
-    // Fed with the rows that the range means for a row. Null without contents, without rows, or without its class.
+    // The control with the data of the object's range at `row`. Null when the object has no data, the range has no
+    // rows, or the control's class is unknown.
     std::shared_ptr<RFControlContainer> ControlForRow(RFInstance&, int row);
-    // It has one control that lasts, not one for each time that it is drawn.
+    // Whether the control is kept after drawing. Otherwise each drawing creates a new one.
     bool keepsControl(const RFInstance&) const;
     const std::shared_ptr<RFControlContainer>& control() const { return m_control; }
     void releaseControl(RFInstance&);
     void Activate(RFInstance&);
 
-    // As hosts and files have them: a 32-bit length, then the stored object. Empty for none.
+    // The format of hosts and files: a 32-bit length and then the stored object. Empty without data.
     std::string dataBlock;
     std::string_view data() const { return std::string_view(dataBlock).substr(std::min<size_t>(4, dataBlock.size())); }
     void setData(std::string_view stored);
-    // One without data, of a report that came from a library, looks for them there once.
+    // If the object has no data, reads them from the report's library. This is tried only once.
     void takeDataOfLibrary(const RFInstance&);
 
     RFProperty groupBy, target;
@@ -40,7 +41,7 @@ public:
     int16_t range = kAllRows;
     int32_t activation = 1; // by a double click
     int32_t displayType = 1, contentsAllowed = 2, linkUpdateOptions = 0;
-    int32_t binaryIndex = 0; // its number in report files
+    int32_t binaryIndex = 0; // its number in libraries and report files
     int32_t reserved[2] = {};
     uint16_t typeCode = 0;
     bool needsRows = true;
@@ -54,7 +55,7 @@ private:
 
     std::shared_ptr<RFControlContainer> m_control;
     bool m_hasAskedLibrary = false;
-    std::shared_ptr<Watch> m_watch; // over the rows, once it was fed some
+    std::shared_ptr<Watch> m_watch; // notices changes of the rows that the control has got
 };
 
 std::vector<RFOleGob*> rfOleObjects(const RFRowframe&);

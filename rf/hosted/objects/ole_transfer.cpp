@@ -54,7 +54,7 @@ Taker takerOf(const RFControlClass& control) {
 
 using Line = std::vector<std::optional<std::u16string>>; // nothing for null
 
-// One for each row, or for each group when totals ask for groups.
+// One line for each row. If the target list has totals and `joinsGroups` is set, one for each group.
 std::vector<Line> readLines(RFInstance& instance, const RFOleGob& object, const RFPropertyExpr& target,
                             RFRowRange range, bool joinsGroups) {
     std::vector<int> rows(size_t(range.end - range.first));
@@ -71,7 +71,7 @@ std::vector<Line> readLines(RFInstance& instance, const RFOleGob& object, const 
         while (isGrouped && joinsGroups && end < rows.size() && !isBefore(rows[first], rows[end]))
             ++end;
         totals.moveTo(std::span(rows).subspan(first, end - first));
-        const int row = rows[first]; // it stands for the others
+        const int row = rows[first]; // gives the values of the whole group
         Line& line = lines.emplace_back();
         for (const RFProperty& item : target.elements) {
             const bool isNull = rfExprEvaluate(*item, {instance, *instance.columns, row}).isNull();
@@ -129,7 +129,7 @@ bool setCell(RFControlContainer& control, size_t row, size_t column, const RFHos
     return control.call(&RFHostedControl::set_cell, int32_t(row), int32_t(column), &value) == 1;
 }
 
-// A value in the last cell tells the sheet how large it is going to be.
+// Sets the last cell first, which tells the sheet its size.
 bool rfOleFillSheet(RFControlContainer& control, const std::vector<Line>& lines) {
     const size_t lastRow = std::min<size_t>(lines.size(), kLastSheetRow),
                  lastColumn = std::min<size_t>(lines[0].size(), kLastSheetColumn);

@@ -77,12 +77,12 @@ void RFTableBlobGob::afterChange(RFModifyContext& context, const RFAttribute& at
     RFBlobGob::afterChange(context, attribute);
 }
 
-// Only rich text has a height of its own.
+// Only the height of rich text depends on its content.
 int32_t RFTableBlobGob::GetAutoHeight(RFInstance& instance, int row) const {
     return fileType == RFBlobFileType::rtf ? rfRichTextHeight(instance, *this, row) : GetHeight(instance, row);
 }
 
-// Bytes that do not name their class may be of the one that the definition names.
+// If the bytes do not name their class, it is the one of the definition.
 RFStoredObject RFTableBlobGob::storedObject(RFInstance& instance, int row, std::string_view bytes) const {
     if (fileType == RFBlobFileType::xps)
         return {std::u16string(kXpsClass), bytes};

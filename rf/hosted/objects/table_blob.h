@@ -16,8 +16,8 @@ public:
     int32_t GetAutoHeight(RFInstance&, int row) const override;
     void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
 
-    // Opens the hosted object of a row counted from 0, or a new one from template or class. False when there is none
-    // that can be edited here.
+    // Opens the object of a row, counted from 0, for editing. An empty blob gets a new object from the template or
+    // class. False when the object cannot be edited here.
     bool ShowControl(RFInstance&, int row, int verb, const CVRect& place) const;
 
     RFProperty templateFile, oleClass, clientName;
