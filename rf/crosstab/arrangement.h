@@ -1,4 +1,5 @@
-// The order and the widths of a crosstab's columns. What users have dragged outlives a change of the templates.
+// The order and widths of a crosstab's columns, so that columns which users have moved or resized stay so when the
+// templates change.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +13,8 @@ public:
     RFCrosstabArrangement() = default;
     explicit RFCrosstabArrangement(const RFInstance&);
 
-    // Where this differs from an earlier one and the report's new objects do not, they become as they are here.
+    // Applies the user's changes since `earlier` to the report's new objects, unless the templates have changed the
+    // same width or order.
     void repeatChangesTo(const RFCrosstabArrangement& earlier, RFInstance& instance) const;
 
 private:

@@ -24,7 +24,7 @@ std::optional<size_t> countOf(std::u16string_view digits) {
     return size_t(number->view().longInteger);
 }
 
-// "1990 4", "1991 2": each key as often as it says.
+// Reads keys with their number of columns, such as "1990 4" and "1991 2", and returns one key for each column.
 std::optional<std::vector<std::u16string_view>> spreadOverColumns(std::u16string_view text, size_t columnCount) {
     std::vector<std::u16string_view> keys;
     for (const std::u16string_view piece : piecesOf(text)) {
@@ -68,7 +68,7 @@ std::u16string rfCrosstabTotalLiteral(const RFCrosstabKeys& keys, size_t group, 
         --first;
     while (last + 1 < keys.size() && goesOn(last))
         ++last;
-    // The innermost key is meant wherever it stands.
+    // A total over an innermost key takes all groups with this key, under whatever outer keys they stand.
     const auto named = std::ranges::count_if(keys, [&](const RFCrosstabKey& key) { return key.hasName(level, name); });
     const bool isShared = level > 1 && size_t(named) > last - first + 1;
     return u'"' + rfSyntaxEscapeText(name) +

@@ -1,11 +1,10 @@
-// The statement "crosstab(": three lists of expressions over the source rows. The object takes no room and is never
-// seen.
+// The statement "crosstab(": three lists of expressions for the source rows. The object is never visible.
 #pragma once
 
 #include "rf/engine/render/paint/items/added_object.h"
 #include "rf/storage/image/places.h"
 
-// The lists name columns of the source, so they stay texts until there is one.
+// The lists refer to columns of the source, so that they stay texts until the source exists.
 struct RFCrosstabTexts {
     std::u16string columns, rows, values;
     bool operator==(const RFCrosstabTexts&) const = default;
@@ -29,9 +28,9 @@ protected:
     bool finishStatement(RFCompileContext&) override { return true; }
 };
 
-// The first one of the foreground band; null when there is none.
+// The first crosstab object of the foreground band, or null.
 RFCrosstabGob* rfFindCrosstabObject(const RFInstance&);
-// The names of the source's columns. None when one of them is no name, or comes twice.
+// The names of the source's columns. Empty when a name is invalid or occurs twice.
 std::vector<std::u16string> rfInstanceGetCrosstabDef(const RFInstance&);
 
 void rfImageCrosstab(RFImageRecord, RFCrosstabGob&);

@@ -30,7 +30,7 @@ void warn(RFInstance& instance, RFMessage message) {
     instance.stopIfEnded();
 }
 
-// The message does not say what is wrong with the definition.
+// The message for users does not tell the reason, so that it is logged.
 void refuse(RFInstance& instance, const std::u16string& reason) {
     ShrLog(ShrLogSeverity::error, reason);
     warn(instance, RFMessage::refreshCrosstab);
@@ -67,7 +67,7 @@ bool holds(RFValueType column, RFCrosstabShape::Type cells) {
     return column == cell || (rfIsNumeric(column) && rfIsNumeric(cell)) || (isDate(column) && isDate(cell));
 }
 
-// The message does not say what becomes of the totals.
+// The message for users does not mention the totals, so that the log does.
 void warnOfMissingKeys(RFInstance& instance, const RFCrosstabGrid& grid) {
     ShrLog(ShrLogSeverity::warning, u"This crosstab shows the first " + ShrIntegerText(int64_t(grid.keys.size())) +
                                         u" of " + ShrIntegerText(grid.keyCount) +
@@ -75,7 +75,7 @@ void warnOfMissingKeys(RFInstance& instance, const RFCrosstabGrid& grid) {
     warn(instance, RFMessage::crosstabTooWide);
 }
 
-// Sums of fractions may be off by their last digits.
+// Whether the column can hold the value. Small differences are allowed, because sums of fractions are not exact.
 bool holds(const RFColumnDef& column, const RFValue& value) {
     constexpr double kNoise = 1e-9;
     if (value.isNull() || value.view().type == column.type)
@@ -110,7 +110,7 @@ void rfWarnOfColumnLimit(RFInstance& instance) {
     warn(instance, RFMessage::crosstabTooWide);
 }
 
-// False when the host has rebuilt or emptied the crosstab meanwhile.
+// False when the host has rebuilt or emptied the crosstab in the event.
 bool RFCrosstabRF::SetDerivedMessage(RFMessage message, uint32_t rebuild) {
     if (rebuild == m_rebuilds && rfInstanceWantsEvent(m_instance, RFEventCode::crosstabMessage)) {
         const std::u16string text = rfLoadMessage(message);
@@ -128,7 +128,7 @@ void RFCrosstabRF::tellOfNewColumns() {
 
 void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     const uint32_t rebuild = ++m_rebuilds;
-    if (m_source != source) // from a retrieve that another report made for it
+    if (m_source != source) // another report has retrieved the rows for this one
         m_sourceSelect = m_instance.report->table->source;
     m_source = source;
     if (source->columns->primary.rowCount() == 0 || m_instance.columns->rows().isInPass())
@@ -151,7 +151,7 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
         return;
     grid.FillRows();
     m_instance.stopIfEnded();
-    // The host never sees a crosstab that is half built.
+    // These events come before the table changes, so that the host never sees an unfinished crosstab.
     if (!SetDerivedMessage(RFMessage::populatingCrosstab, rebuild) ||
         (isDynamic && !SetDerivedMessage(RFMessage::buildingCrosstab, rebuild)))
         return;
@@ -206,7 +206,7 @@ void RFCrosstabRF::followTemplates() {
     dragged.repeatChangesTo(copied, m_instance);
 }
 
-// Bands are changed in the crosstab itself.
+// The heights of bands are changed only in the crosstab itself, and copied to the design copy here.
 const RFInstance& RFCrosstabRF::looks() {
     if (!m_design)
         return m_instance;
@@ -219,7 +219,7 @@ const RFInstance& RFCrosstabRF::looks() {
     return *m_design;
 }
 
-// Keys that it has no columns for are left out.
+// Fills the existing columns. Keys without a column are left out.
 bool RFCrosstabRF::fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& grid) {
     const RFColumnTable& table = *m_instance.columns;
     const int valueColumns = table.count() - shape.columnOf(0, 0), groupCount = valueColumns / shape.valueCount();
@@ -235,7 +235,7 @@ bool RFCrosstabRF::fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& 
     if (!stored || stored->front().levelCount() != grid.keys.front().levelCount())
         return false;
 
-    // Keys of equal texts, such as null and "", take the columns in their order.
+    // Keys with the same text, such as null and "", are assigned to their columns in order.
     std::map<std::vector<std::u16string>, std::deque<int>> free;
     for (int group = 0; group < groupCount; ++group)
         free[(*stored)[size_t(group)].texts].push_back(group);
@@ -309,7 +309,7 @@ bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
     return true;
 }
 
-// Rows that are still coming in are worked out when they are all there.
+// During a retrieve, the crosstab is built only after the last row.
 void RFCrosstabRF::showRowsOf(const std::shared_ptr<RFInstance>& source) {
     RFRowframe& report = *m_instance.report;
     const uint32_t rebuild = ++m_rebuilds;

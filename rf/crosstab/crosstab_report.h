@@ -1,5 +1,5 @@
-// This room turns rows into crosstabs. A retrieve fills a hidden source report; `grid` works out keys and cells from
-// it; they go into the report's own table, for which a dynamic crosstab first gets columns and objects from its
+// Builds crosstabs from rows. A retrieve fills a hidden source report, and `grid` calculates keys and cells from its
+// rows. They are stored in the crosstab's own table. A dynamic crosstab first gets its columns and objects from its
 // `templates`. The `generator` makes new crosstabs, and new templates for new lists.
 #pragma once
 
@@ -12,8 +12,8 @@
 
 class RFCrosstabGrid;
 
-// What a report of the crosstab style has beyond others. Whatever may tell the host something throws when the host
-// destroyed the report.
+// The state of a report with the crosstab style. Functions that fire events throw when the host has destroyed the
+// report.
 class RFCrosstabRF final : public RFDerivation {
 public:
     explicit RFCrosstabRF(RFInstance& instance) : m_instance(instance) {}
@@ -24,7 +24,8 @@ public:
     RFInstance& startSource(std::vector<RFColumnDef> columns); // a new one, without rows
     void FreeDerivedSourceRows() override;
     const std::shared_ptr<RFInstance>& keptSource() const { return m_source; }
-    // With the rows of the last retrieve, or else as the database describes the select. Null when it cannot be asked.
+    // The source with the rows of the last retrieve, or without rows and with the columns that the database describes.
+    // Null when the database cannot be asked.
     std::shared_ptr<RFInstance> GetDerivedSource();
 
     // Columns and rows
@@ -35,7 +36,7 @@ public:
     bool MatchDerivedColumn(int column, int value, int level, std::u16string_view key) const override;
     // Makes the report a dynamic crosstab of these lists. False, and nothing has changed, when they do not compile.
     bool redefine(const RFCrosstabTexts& lists);
-    void tellOfNewColumns(); // whoever works columns out for a report of its own lets the host know as well
+    void tellOfNewColumns(); // the same event for code that calculates columns for another report
 
     // In another report
     std::unique_ptr<Parked> park() override;
@@ -47,8 +48,9 @@ public:
     bool isInStaticMode() const override { return m_isInStaticMode; }
     void setStaticMode(bool isOn) { m_isInStaticMode = isOn; }
     void setSourceNames(const std::u16string& names);
-    void followTemplates(); // after they were changed; keys and rows stay
-    // Whose columns and bands give new lists their look: the design copy, or the crosstab itself before it has one.
+    void followTemplates(); // after the templates were changed; keys and rows stay
+    // The report whose columns and bands give the look for new lists: the design copy, or the crosstab itself if it has
+    // none yet.
     const RFInstance& looks();
     void copyTemplatesAgain();
 
@@ -65,14 +67,15 @@ private:
     bool fitsTemplates(const RFCrosstabShape& shape) const;
 
     RFInstance& m_instance;
-    std::shared_ptr<RFInstance> m_source; // whoever works on it holds it: the host may replace it meanwhile
-    std::u16string m_sourceSelect;        // that it came from
-    std::shared_ptr<RFInstance> m_design; // from the first dynamic rebuild on
+    // Callers must hold a copy of this pointer, because the host may replace the source in an event.
+    std::shared_ptr<RFInstance> m_source;
+    std::u16string m_sourceSelect;        // the select of the source
+    std::shared_ptr<RFInstance> m_design; // the design copy; set by the first dynamic rebuild
     RFCrosstabShape m_shape;
     RFCrosstabArrangement m_asCopied;
-    uint32_t m_rebuilds = 0; // one that the host's own has overtaken gives up
+    uint32_t m_rebuilds = 0; // counts rebuilds: a rebuild stops when an event has started another one
     uint32_t m_redefinitions = 0;
-    bool m_awaitsRows = false; // those that were parked belonged to other lists
+    bool m_awaitsRows = false; // the parked rows belonged to other lists
     bool m_isInStaticMode = false;
 };
 
@@ -80,6 +83,6 @@ private:
 void rfFinishCrosstab(RFRowframe&);
 void rfArrangeCrosstab(RFRowframe&, RFFlags<RFModifyEffect>);
 
-// The report that the lists of this one's crosstab object are compiled for: its source, or else itself.
+// The report for which the lists of the crosstab object are compiled: the source, or the report itself.
 std::shared_ptr<RFInstance> rfCrosstabSourceOf(RFInstance&);
 void rfWarnOfColumnLimit(RFInstance&);

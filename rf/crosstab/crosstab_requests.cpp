@@ -19,7 +19,7 @@ bool redefine(RFCompileContext& context, void* report, const RFCrosstabTexts& li
     RFFlags<RFModifyEffect>& effects = static_cast<RFModifyContext&>(context).effects;
     effects.set(RFModifyEffect::relayout);
     effects.set(RFModifyEffect::scroll);
-    static_cast<RFModifyContext&>(context).changedObjects.clear(); // they are about to go
+    static_cast<RFModifyContext&>(context).changedObjects.clear(); // these objects will be destroyed
     return crosstabOf(report)->redefine(lists);
 }
 
@@ -48,7 +48,7 @@ constexpr RFAttributeCodec kSourceNames = {[](RFCompileContext& context, const R
                                            },
                                            nullptr};
 
-// There is no way back from a dynamic crosstab.
+// A dynamic crosstab cannot become static again.
 template <bool MeansDynamic>
 constexpr RFAttributeCodec kBecomesDynamic = {
     [](RFCompileContext& context, const RFAttribute&, void* report) {

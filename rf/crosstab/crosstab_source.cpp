@@ -1,4 +1,4 @@
-// The source rows of a crosstab: they lie in a hidden report of their own, and stay until the next retrieve.
+// The source rows of a crosstab. They are in a hidden report and stay there until the next retrieve.
 #include "rf/crosstab/crosstab_report.h"
 #include "rf/data/database/connection.h"
 #include "rf/engine/definition/compiler.h"
@@ -18,7 +18,8 @@
 
 namespace {
 
-// Prepared with made-up arguments, with which no procedure may run. Nothing when the database refuses.
+// The columns of the select. It is prepared with default arguments, and procedures are only described, never executed.
+// Nothing when the database refuses it.
 std::optional<std::vector<ShrDbColumn>> describeSelect(const RFTable& table, CVTransaction& transaction) {
     std::optional<std::u16string> sql = table.source;
     if (ShrIsPaintedSelect(*sql))
@@ -76,7 +77,8 @@ void RFCrosstabRF::setSourceNames(const std::u16string& names) {
     renameSourceColumns();
 }
 
-// Rows that are there stay when the host wants the new ones added to them.
+// Keeps the existing source and its rows if the result has the same types, because the host may want to add the new
+// rows.
 std::shared_ptr<RFInstance> RFCrosstabRF::sourceFor(std::span<const ShrDbColumn> result) {
     const std::u16string& select = m_instance.report->table->source;
     const auto table = rfInstanceCreateTableFromResultSet(m_instance, result, int(ShrSqlParseTables(select).size()));

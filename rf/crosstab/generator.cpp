@@ -21,7 +21,7 @@ namespace {
 
 constexpr int kNumberLength = 15, kOtherLength = 20, kTotalLength = 30; // in characters
 
-// What stands in a description goes into the definition as it is.
+// Texts of a description are written into the definition unchanged, and must be escaped here.
 std::u16string asWritten(const RFProperty& property, std::u16string_view otherwise = u"0") {
     return rfSyntaxEscapeText(property ? property->source : otherwise);
 }
@@ -36,7 +36,7 @@ RFDescFont fontOf(const RFFont& font) {
             asWritten(font.pitch),  asWritten(font.family),    asWritten(font.face, u"")};
 }
 
-// Without expressions, which were meant for one object.
+// Constant values only, because expressions were written for one object.
 RFDescLook lookOf(const RFLetteredGob* object) {
     RFDescLook look;
     if (object && object->font.face)
@@ -99,7 +99,7 @@ public:
         m_made = rfCompile(m_def.instance.extensions, generated.syntax.value_or(u""), error, m_def.instance.host);
         if (!m_made || rfCrosstabHeads(*m_made->report).size() != m_entries.size())
             return nullptr;
-        if (request.sql) // with its line ends, which end comments
+        if (request.sql) // keeps the line ends of the select, which end its comments
             m_made->report->table->setSource(table.kind, table.source);
         finishTable();
         colorTotalsLabel();
@@ -109,7 +109,7 @@ public:
     }
 
 private:
-    // What the description does not say of a column or total.
+    // Further data of a described column or total.
     struct Entry {
         const RFColumnDef* model = nullptr; // gives the look
         int group = -1;                     // of a value column
@@ -128,7 +128,7 @@ private:
             m_description.webService = table.webService;
     }
 
-    // The column that has shown the expression so far. Null when it is new.
+    // The column of the old crosstab or source with the same expression, or null.
     const RFColumnDef* modelOf(const RFPropertyExpr& expression, bool isValue) const {
         int number = m_def.old ? 0 : rfCrosstabMatchSourceColumn(m_def.source, expression);
         if (const RFCrosstabGob* object = m_def.old ? rfFindCrosstabObject(*m_def.old) : nullptr) {
@@ -140,7 +140,7 @@ private:
         return m_looks.columns->isColumn(number) ? &m_looks.columns->columns[size_t(number)] : nullptr;
     }
 
-    // Nothing when the name is to be made.
+    // Empty when the column gets a new name.
     std::u16string keptName(const RFColumnDef* model) const {
         return model && m_def.old && !m_def.keys ? model->name : u"";
     }
@@ -168,7 +168,7 @@ private:
         add(shown, keepsName ? kept : newName(base), {model, group}, false).label = rfCrosstabHeadingText(label);
     }
 
-    // The values that an average is made of, when the crosstab has them as well.
+    // The numbers of the values with sum and count of an average, if the crosstab has both.
     struct MeanParts {
         int sum, count;
     };
@@ -188,7 +188,7 @@ private:
         return parts;
     }
 
-    // The old crosstab has not shown it, and an average needs it.
+    // Whether a value is needed only for an average, and was hidden in the old crosstab.
     bool isOnlyForMeans(int value) const {
         const RFColumnDef* const model = m_def.old ? modelOf(*m_lists.values[size_t(value)], true) : nullptr;
         if (!model || model->object)
@@ -206,7 +206,7 @@ private:
         return rfSyntaxEscapeText(call + u')');
     }
 
-    // Over all groups for level 0, else over those that share their key at that level with this one.
+    // Adds a total over all groups for level 0, or else over the groups with the same key at this level.
     void addTotal(int value, int level, size_t group) {
         const RFPropertyExpr& shown = *m_lists.values[size_t(value)];
         const std::u16string function(rfCrosstabFunctionOf(shown.source)), label = rfCrosstabValueLabel(shown.source);
@@ -270,7 +270,7 @@ private:
                     m_description.columns[first + size_t(parts->count)].name};
     }
 
-    // The lists are put into the object afterwards, as they are.
+    // The style string of the crosstab, without its lists: `finishTable` sets these.
     std::u16string styleText() const {
         std::u16string functions;
         bool hasTotals = false;
@@ -312,7 +312,7 @@ private:
         }
     }
 
-    // It would have the colour of the headings, but stands in a band that keeps its own.
+    // The generator gives the label of the totals the colour of headings. It gets that of the old label instead.
     void colorTotalsLabel() {
         const RFBand& before = *m_looks.report->summary;
         const RFLetteredGob* old = firstOf(before, RFObjectKind::text);
@@ -322,7 +322,7 @@ private:
             static_cast<RFLetteredGob&>(*totals.front()).color = old->color;
     }
 
-    // What an expression says of single values says nothing of their totals, which keep what stands before it.
+    // Totals keep only the constant part of properties with expressions, because these were written for single values.
     void freeTotalsOfConditions() {
         RFModifyContext context(*m_made, u"");
         const auto free = [&](RFProperty& property, const RFAttribute&) {
@@ -337,7 +337,7 @@ private:
             if (object.kind != RFObjectKind::compute)
                 return;
             RFBackground& ground = static_cast<RFLetteredGob&>(object).background;
-            if (ground.mode && ground.color && !ground.color->isConstant()) // it only marked some values
+            if (ground.mode && ground.color && !ground.color->isConstant()) // the background only marked some values
                 ground.mode = context.compileProperty(u"1", ground.mode->expected, ground.mode->axis).value_or(nullptr);
             object.attributes().forEachProperty(object, free);
         });
@@ -352,7 +352,7 @@ private:
         object.limit = model.object->limit;
     }
 
-    // The heading of the column is the pattern for those above it.
+    // Adds a heading over `count` columns, as a copy of the first column's own heading.
     void PlaceHeaderText(RFCompileContext& context, size_t band, size_t first, size_t count,
                          std::u16string_view words) {
         if (first >= m_headings.size())
@@ -370,7 +370,7 @@ private:
         rfSyntaxAddObjectToBand(context, std::move(copy));
     }
 
-    // Up to the next total, or the next key.
+    // The number of columns up to the next total or key.
     size_t spanAt(size_t first, int level) const {
         size_t end = first + 1;
         for (; end < m_entries.size() && m_entries[end].group >= 0; ++end)
@@ -420,7 +420,7 @@ private:
     std::vector<int> m_shownValues;
 
     RFResultDescription m_description;
-    std::vector<Entry> m_entries; // by column that is shown, as are the heads and their headings
+    std::vector<Entry> m_entries; // by shown column, like `m_heads` and `m_headings`
     RFCrosstabNames m_names;
     std::unordered_set<std::u16string> m_keptNames;
     std::unique_ptr<RFInstance> m_made;

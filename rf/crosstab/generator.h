@@ -6,13 +6,13 @@
 
 struct RFCrosstabDef {
     const RFInstance& instance; // gives the select with its arguments, the source names, units and colours
-    const RFInstance& source;   // that the lists were compiled for
+    const RFInstance& source;   // the lists were compiled for this report
     const RFCrosstabLists& lists;
     const RFCrosstabKeys* keys = nullptr; // of a static crosstab; a dynamic one gets templates
-    // A crosstab whose columns give their look, and in a dynamic one their names, to those that show the same
-    // expression. Without one the source's columns give the look.
+    // An earlier crosstab. New columns get the look, and in a dynamic crosstab the names, of its columns with the same
+    // expression. Without it, they get the look of the source's columns.
     const RFInstance* old = nullptr;
 };
 
-// Not yet made ready for use. Null when it cannot be made.
+// Returns a compiled report that is not yet finished, or null when the crosstab cannot be made.
 std::unique_ptr<RFInstance> rfGenerateCrosstab(const RFCrosstabDef&);

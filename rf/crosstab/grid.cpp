@@ -19,7 +19,7 @@ RFValueView valueOf(RFExprEvaluator& evaluator, const RFPropertyExpr& expression
     return evaluator.value(*expression.tree);
 }
 
-// Equal bytes are equal values. The opposite need not hold.
+// Equal bytes mean equal values, but equal values may have different bytes.
 std::string_view bytesOf(const RFValueView& value) {
     const auto of = [](const auto& member) {
         return std::string_view(reinterpret_cast<const char*>(&member), sizeof member);
@@ -33,8 +33,8 @@ std::string_view bytesOf(const RFValueView& value) {
     return value.type == RFValueType::number ? of(value.number) : of(value.longInteger);
 }
 
-// The different combinations of some expressions' values, in order, and which one each row has. Rows are only looked up
-// in a hash table: what is sorted are the combinations.
+// Finds the different combinations of values of some expressions, sorts them, and assigns one to each row. Rows are
+// looked up in a hash table, so that only the combinations need sorting.
 class Ranking {
 public:
     struct Key {
@@ -94,7 +94,7 @@ private:
         return key;
     }
 
-    // Those that were only spelled apart become one.
+    // Sorts the combinations and joins equal ones with different bytes.
     void sort() {
         std::vector<size_t> order(keys.size());
         std::iota(order.begin(), order.end(), size_t(0));
@@ -112,7 +112,7 @@ private:
     }
 };
 
-// Stable, by counting. Rows of a rank beyond the count are left out.
+// A stable counting sort. Rows whose rank is not below `rankCount` are left out.
 std::vector<int> sortedByRank(const std::vector<int>& rows, const std::vector<int>& rankOfRow, size_t rankCount) {
     std::vector<size_t> starts(rankCount + 1);
     for (const int row : rows)
@@ -143,7 +143,7 @@ void RFCrosstabGrid::CollectColumnKeys(bool isLimited) {
     const size_t levels = m_lists.columns.size(), width = m_lists.values.size();
     keyCount = int(ranking.keys.size());
     for (size_t group = 0; group < ranking.keys.size(); ++group) {
-        // Every group must leave room for subtotals at all levels.
+        // Leaves room for subtotals of all levels behind each group.
         if (isLimited && m_lists.rows.size() + (group + levels) * width > kMostCrosstabColumns)
             break;
         if (group > 0)

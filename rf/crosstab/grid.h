@@ -1,4 +1,5 @@
-// From source rows to the keys and cells of a crosstab. The source stays as it is; its host functions may run.
+// Calculates the keys and cells of a crosstab from its source rows. Expressions may call functions of the host. The
+// source is not changed.
 #pragma once
 
 #include "rf/crosstab/column_keys.h"
@@ -8,9 +9,10 @@ class RFCrosstabGrid {
 public:
     RFCrosstabGrid(RFInstance& source, const RFCrosstabLists& lists);
 
-    // The groups of columns in the order of their keys; with the limit, as many as fit.
+    // Finds the groups of columns in the order of their keys. With `isLimited`, only as many as a crosstab can have.
     void CollectColumnKeys(bool isLimited);
-    // Then their cells. Rows come in the order in which the groups meet them.
+    // Call this after `CollectColumnKeys`. It calculates rows and cells. Rows are in the order in which they first
+    // occur, group by group.
     void FillRows();
 
     struct Cell {
@@ -18,11 +20,11 @@ public:
     };
 
     RFCrosstabKeys keys;
-    int keyCount = 0; // of columns, with those that there is no room for
+    int keyCount = 0; // of columns, including those beyond the limit
     bool isTruncated() const { return keyCount > int(keys.size()); }
     int rowCount = 0;
     std::vector<RFValue> rowKeys; // row by row, one for each level
-    std::vector<Cell> cells;      // those that have source rows
+    std::vector<Cell> cells;      // only cells with source rows
     std::vector<RFValue> values;  // cell by cell, one for each value
 
 private:

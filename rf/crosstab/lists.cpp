@@ -74,7 +74,8 @@ bool rfCrosstabIsPlainName(std::u16string_view expression) {
            expression.find_first_of(u"\"%'()*+-/:=") == expression.npos;
 }
 
-// "if(count(a for crosstab) = 0, 0 / 0, sum(a for crosstab))" is a sum that leaves a gap where there is nothing.
+// "if(count(a for crosstab) = 0, 0 / 0, sum(a for crosstab))" is a sum that is empty, not 0, without any values.
+// Returns the part with the sum.
 static std::u16string_view withoutGap(std::u16string_view value) {
     constexpr std::u16string_view kCondition = u"if(", kGap = u", 0 / 0, ";
     const size_t gap = value.find(kGap);

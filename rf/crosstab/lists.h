@@ -15,14 +15,14 @@ struct RFCrosstabLists {
 std::vector<std::u16string> rfCrosstabSplitList(std::u16string_view list);
 
 RFValueType rfCrosstabTypeOf(const RFInstance& source, const RFPropertyExpr&); // of the column that holds its values
-// The first column of the source whose values the expression gives as they are, or adds up. 0: none.
+// The first column of the source that the expression returns unchanged or adds up. 0: none.
 int rfCrosstabMatchSourceColumn(const RFInstance& source, const RFPropertyExpr&);
 bool rfCrosstabIsPlainName(std::u16string_view expression);
 // "sum" of "sum(amount for crosstab)". Empty for a value that gets no totals.
 std::u16string_view rfCrosstabFunctionOf(std::u16string_view value);
 std::u16string rfCrosstabValueName(std::u16string_view value);  // "amount"
 std::u16string rfCrosstabValueLabel(std::u16string_view value); // "Sum Of Amount"
-// What stands between "(" and " for crosstab)". Nothing when the value has another form.
+// The text between "(" and " for crosstab)". Nothing when the value has another form.
 std::optional<std::u16string_view> rfCrosstabArgumentOf(std::u16string_view value);
 
 // The columns of a source as expressions name them.

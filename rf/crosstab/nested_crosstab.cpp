@@ -1,4 +1,4 @@
-// A crosstab in another report: every row of the parent has source rows of its own, and the columns that they call for.
+// Crosstabs inside another report: each row of the parent has its own source rows, and therefore its own columns.
 #include "rf/crosstab/crosstab_report.h"
 
 #include <utility>

@@ -1,4 +1,4 @@
-// What making a crosstab and copying its templates have in common: unique names, and headings over columns.
+// Unique names and headings over columns, for the generator and for copies of templates.
 #pragma once
 
 #include "rf/engine/objects/gob.h"
@@ -16,15 +16,17 @@ private:
     std::unordered_set<std::u16string> m_taken;
 };
 
-// A key as the text of a heading, where "&" would underline and nothing at all is no text.
+// The text of a heading for a key. "&" is doubled, because a single one underlines. An empty key becomes a blank,
+// because a heading must have a text.
 std::u16string rfCrosstabHeadingText(std::u16string_view key);
 
 // The columns and computed fields of the detail band, from left to right.
 std::vector<RFDataGob*> rfCrosstabHeads(const RFRowframe&);
 
-// Makes the heading as wide as those of these neighbours that are shown.
+// Makes the heading as wide as all visible columns of `heads`.
 void rfCrosstabSpanHeaderText(RFInstance&, RFBoxGob& heading, std::span<RFDataGob* const> heads);
 
 std::u16string rfStatementTextOf(const RFInstance&, const RFObject&);
-// The text that the context reads next: its constants serve many copies. It must last meanwhile.
+// Lets the context read this statement next. One context is used for all copies because they share its constants. The
+// text must stay valid meanwhile.
 void rfReadNext(RFCompileContext&, std::u16string_view statement);

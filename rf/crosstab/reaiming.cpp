@@ -22,7 +22,7 @@ std::u16string ExpandDerivedText(std::u16string_view text, const RFCrosstabPlace
 std::u16string reaimed(std::u16string_view expression, const RFCrosstabAim& aim, const RFCrosstabPlaceholders& keys) {
     std::u16string result;
     size_t copied = 0;
-    int level = -1; // inside the call of a crosstab function: the last number so far
+    int level = -1; // the last number in the call of a crosstab function; -1 outside
     ShrTokenizer scanner(expression);
     for (ShrTokenClass kind; (kind = scanner.peek()) != ShrTokenClass::end;) {
         const size_t before = scanner.position();

@@ -1,4 +1,4 @@
-// The expressions of a template, written for one of its copies.
+// Adapts the expressions of a template to one of its copies.
 #pragma once
 
 #include "rf/crosstab/column_keys.h"
@@ -8,19 +8,20 @@
 #include <unordered_map>
 
 struct RFCrosstabAim {
-    std::unordered_map<std::u16string, std::u16string> names; // of the templates: those of the copy's own group
-    // "#3" moves on by so many columns when it is one of the templates of values.
+    // For each name of a template, that of the copy in the same group.
+    std::unordered_map<std::u16string, std::u16string> names;
+    // Column numbers such as "#3" are increased by `columnShift` when they mean the template of a value.
     int firstValue = 0, valueCount = 0, columnShift = 0;
-    // A total like crosstabsum(1, 2, "@year") is taken over the key that this group has at its level. Null for a copy
-    // that belongs to no group.
+    // In a total such as crosstabsum(1, 2, "@year"), the placeholder becomes the group's key at that level. Null for a
+    // copy that belongs to no group.
     const RFCrosstabKeys* keys = nullptr;
     size_t group = 0;
 };
 
-// Keys are data: they end no literal and begin no expression.
+// The keys that replace placeholders. They are escaped, because they are data and must not end a literal.
 struct RFCrosstabPlaceholders {
-    std::optional<std::u16string> word;    // of a heading: takes the place of "@" and what follows up to a blank
-    std::optional<std::u16string> literal; // of a subtotal: likewise, up to the end of the literal
+    std::optional<std::u16string> word;    // in headings: replaces "@" and the text behind it up to the next blank
+    std::optional<std::u16string> literal; // in subtotals: replaces "@" and the rest of the literal
 };
 
 // The text of the property for the copy.

@@ -1,4 +1,4 @@
-// A report file holds the source rows of a crosstab; loading works the crosstab out again.
+// Report files store the source rows of a crosstab. Loading rebuilds the crosstab from them.
 #pragma once
 
 #include "rf/storage/stored_parts.h"

@@ -20,7 +20,8 @@
 
 namespace {
 
-// All but the crosstab object. What would have to forget them one by one is emptied first.
+// Removes all objects but the crosstab object. Lists that refer to objects are cleared first, so that each object need
+// not be removed from them.
 void CleanupDynamic(RFInstance& instance) {
     RFRowframe& report = *instance.report;
     const auto goes = [](const auto& object) { return object->kind != RFObjectKind::crosstab; };
@@ -45,9 +46,9 @@ int crosstabLevelOf(const RFExprNode& node) {
     return level;
 }
 
-// A column of the design copy's grid, with everything that stands over and under its head.
+// A column of the design copy: its object in the detail band (the head) and everything above and below it.
 struct Template {
-    // In the order in which their copies stand
+    // In the order of their copies
     enum class Role { leading, value, perGroup, subtotal, trailing };
     struct Object {
         RFGob* original;
@@ -76,7 +77,7 @@ public:
     void run() {
         MapTemplateObjects();
         CleanupDynamic(m_instance);
-        // As while a definition is read, so that "trailer.1" is found.
+        // Levels are numbered as while a definition is read, so that "trailer.1" is found.
         for (size_t place = 0; place < m_instance.report->groups.size(); ++place)
             m_instance.report->groups[place]->level = int(place) + 1;
         makeColumns();
@@ -98,7 +99,7 @@ public:
         for (const Heading& heading : m_headings)
             rfCrosstabSpanHeaderText(m_instance, *heading.text,
                                      std::span(m_heads).subspan(heading.first, heading.count));
-        for (RFTextGob* title : m_titles) // from the right, it may be longer than all columns
+        for (RFTextGob* title : m_titles) // aligned right, a title may be wider than all columns
             if (m_isFromRight && rfDesignedValue(title->x) < 0)
                 set(title->x, u"0");
     }
@@ -110,7 +111,8 @@ private:
         size_t first, count;
     };
 
-    // Paper has no message boxes, and the totals are of the keys that it shows.
+    // Adds to the title how many keys are shown, because printed reports have no warning, and totals include only these
+    // keys.
     void tellOfMissingKeys() {
         const std::vector<RFTextGob*>& titles = m_titlesOfKeys.empty() ? m_titles : m_titlesOfKeys;
         if (titles.empty() || !titles.front()->text->isConstant())
@@ -121,7 +123,7 @@ private:
         rfCrosstabSpanHeaderText(m_instance, title, m_heads);
     }
 
-    // Through other computed fields too.
+    // Whether the object's expression uses values, directly or through other computed fields.
     bool readsValues(const RFGob* object, std::unordered_set<const RFGob*>& seen) const {
         const auto* field =
             object && object->kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(object) : nullptr;
@@ -186,7 +188,7 @@ private:
         return m_names.CopyName(name + u'_' + ShrIntegerText(ordinal), ordinal);
     }
 
-    // A value that no row shows only serves totals. Files leave it out.
+    // Whether the detail band shows the value. Otherwise it is needed only for totals, and exported files omit it.
     bool isInRows(int column) const {
         const auto reads = [&](const std::unique_ptr<RFGob>& object) {
             const auto* const field =
@@ -221,7 +223,8 @@ private:
         m_instance.columns->columnsChanged();
     }
 
-    // Those of the groups, the bands and the report itself: the columns and totals that they knew are gone.
+    // Compiles the expressions of groups, bands and the report itself again, because their columns and totals were
+    // replaced.
     void compileOwnExpressions() {
         m_instance.report->forEachProperty([&](RFProperty& property, const RFAttribute&) {
             if (property && (!property->isConstant() || property->deferred))
@@ -237,7 +240,7 @@ private:
 
     const RFCrosstabKey& key() const { return m_shape.keys[size_t(m_group)]; }
 
-    // All copies of a group have their names before the first of them refers to another.
+    // Names all copies of a group first, because their expressions may refer to each other.
     void copyGroup() {
         m_aim.keys = &m_shape.keys;
         m_aim.group = size_t(m_group);
@@ -269,8 +272,8 @@ private:
                                                               : m_names.CopyName(original.name, column.copyCount);
     }
 
-    // The level of keys that a text stands for, from the outermost. Below 0 for the titles above them and outside the
-    // headers; beyond the last for the headings of values.
+    // The level of the keys that a heading shows, counted from the outermost. Negative for titles and outside the
+    // headers. Beyond the last level for the headings of values.
     static int keyLevelOf(const RFGob& object) {
         return object.kind == RFObjectKind::text && object.band->kind == RFBandKind::header ? placeOf(*object.band) - 1
                                                                                             : -2;
@@ -281,7 +284,7 @@ private:
         return int(std::ranges::find(headers, &header, &std::unique_ptr<RFBand>::get) - headers.begin());
     }
 
-    // What stands before or behind the rows, and charts over or under them, keep their place.
+    // Objects in the background or foreground, and charts above or below the rows, keep their place.
     static bool isOfAllColumns(const RFGob& object) {
         const RFBandKind band = object.band->kind;
         return object.kind == RFObjectKind::graph
@@ -290,7 +293,7 @@ private:
                          object.kind != RFObjectKind::crosstab;
     }
 
-    // Titles and the pictures beside them are there for all keys.
+    // Titles and the pictures beside them appear only once for all keys.
     bool isTitleOfAllKeys(const RFGob& object) const {
         const bool isTitle = object.kind == RFObjectKind::text || object.kind == RFObjectKind::bitmap;
         return isTitle && object.band->kind == RFBandKind::header && placeOf(*object.band) == 0 &&
@@ -311,7 +314,8 @@ private:
         return {.word = rfCrosstabHeadingText(key().texts[size_t(level)]), .literal = {}};
     }
 
-    // Keys stand over their values, and over what is computed from these; a subtotal ends their reach.
+    // Whether a heading of a key spans several columns: the values and the fields computed from them, up to the next
+    // subtotal.
     bool spans(const RFGob& object, const Template& column) const {
         const int level = keyLevelOf(object);
         return column.role == Role::value && level >= 0 && level + 2 < int(m_openHeadings.size());
@@ -323,7 +327,8 @@ private:
                                    [&](size_t heading) { return m_headings[heading].first < m_heads.size() - 1; });
     }
 
-    // In pixels. Where the grid will put it: lines and pictures do not follow it there.
+    // In pixels. It must be the width that the grid uses, because lines and pictures do not move with the grid's
+    // columns.
     int32_t widthOf(const Template& column) const {
         const RFUnits units = {.kind = m_instance.units.kind};
         return units.toPixelsX(std::max(rfDesignedValue(column.head->width), 0)) + kGridGap;
@@ -376,7 +381,7 @@ private:
         const RFProperty old = property;
         if (old->isConstant() && !old->deferred)
             property = m_context.compileProperty(source, old->expected, old->axis).value_or(old);
-        else // it may name a copy that comes later
+        else // it may refer to a later copy
             property = m_context.deferProperty(source, old->expected, old->axis);
     }
 
@@ -423,11 +428,12 @@ private:
     RFCrosstabAim m_aim;
     int m_group = 0;
     const bool m_isFromRight = rfRunsFromRight(m_design);
-    int32_t m_left = kGridGap; // of the next column, in pixels; from the right, of the last one
+    // Left edge of the next column in pixels; if the report runs from the right, of the last column.
+    int32_t m_left = kGridGap;
     std::vector<RFDataGob*> m_heads;
     std::vector<Heading> m_headings;
-    std::vector<RFTextGob*> m_titles, m_titlesOfKeys; // those over what is repeated
-    std::vector<std::vector<size_t>> m_openHeadings;  // by header: those that the next value will stand under
+    std::vector<RFTextGob*> m_titles, m_titlesOfKeys; // the second: titles above repeated columns
+    std::vector<std::vector<size_t>> m_openHeadings;  // by header: the headings that will span the next value
 };
 
 } // namespace
@@ -444,7 +450,7 @@ void rfCrosstabCopyBands(RFInstance& instance, const RFInstance& design) {
     instance.columns->leaveCurrentItem();
     instance.columns->sortKeys.clear();
     report.groups.clear();
-    std::vector<RFBackground> grounds; // the headings were designed to stand on them
+    std::vector<RFBackground> grounds; // kept, because the colours of headings fit them
     for (const auto& header : report.headers)
         grounds.push_back(header->background);
     report.headers.resize(1);

@@ -1,4 +1,4 @@
-// Gives a dynamic crosstab its columns and objects: copies of those of its design copy, for each group of keys.
+// Creates the columns and objects of a dynamic crosstab: for each group of keys, copies of those in its design copy.
 #pragma once
 
 #include "rf/crosstab/column_keys.h"
@@ -17,7 +17,7 @@ struct RFCrosstabShape {
 
     std::vector<Type> rowTypes, valueTypes;
     RFCrosstabKeys keys;
-    int keyCount = 0; // with those that there is no room for
+    int keyCount = 0; // including keys beyond the limit of columns
 
     int rowColumnCount() const { return int(rowTypes.size()); }
     int valueCount() const { return int(valueTypes.size()); }
@@ -26,7 +26,7 @@ struct RFCrosstabShape {
     bool operator==(const RFCrosstabShape&) const = default;
 };
 
-// The design copy has a column for each key of the rows and each value. Rows that the report has stay.
+// The design copy must have a column for each key of the rows and each value. The report keeps its rows.
 void rfCrosstabCopyTemplates(RFInstance& instance, const RFInstance& design, const RFCrosstabShape&);
-// After new lists: the headers, groups and order of the design copy. The report has no objects afterwards, nor rows.
+// For new lists: copies headers, groups and sorting from the design copy. The report loses its objects and rows.
 void rfCrosstabCopyBands(RFInstance& instance, const RFInstance& design);
