@@ -19,7 +19,7 @@ struct RFBandPlaces {
 RFBandPlaces rfBandPlaces(const RFInstance&);
 // The index of a header in `headers`. It may differ from `band.index`, because definitions may leave numbers out.
 size_t rfHeaderPlace(const RFBand& header);
-// Headers and footer leave hardly anything of a sheet of paper.
+// Whether headers and footer leave hardly any room for rows on a sheet of paper.
 bool rfBandsExceedPage(const RFInstance&);
 
 // Report positions to positions on the surface. The second pane is the one behind the split bar.
@@ -29,5 +29,5 @@ int32_t rfClientToStripY(const RFInstance&, const RFBandPlaces&, int32_t y);
 int32_t rfSplitBarWidth();
 // What is seen of a pane, as an area of the surface.
 CVRect rfPaneRect(const RFInstance&, bool isSecondPane);
-// Of an object that is sized to the display: the pane, or on paper what the margins leave.
+// The area of an object with "sizetodisplay": the pane, or the sheet within its margins.
 CVRect rfViewFillingRect(const RFInstance&, bool isSecondPane);

@@ -63,6 +63,6 @@ bool rfRunsFromRight(const RFInstance& instance) {
 }
 
 bool rfReadsFromRight(std::u16string_view text) {
-    text = text.substr(0, 1000); // the beginning decides, and long texts are asked once for every page
+    text = text.substr(0, 1000); // the beginning is enough, and long texts are checked for every page
     return rfHasLettersFromRight(text) && ubidi_getBaseDirection(text.data(), int32_t(text.size())) == UBIDI_RTL;
 }

@@ -122,13 +122,13 @@ bool isDetail(const BandHit& hit) {
     return hit.band && hit.band->kind == RFBandKind::detail;
 }
 
-// The row that is meant by a point in the band, whatever object stands there.
+// The row at a point in the band. On a sheet of labels, that of the label.
 int rowAt(const RFInstance& instance, const BandHit& hit, CVPoint point) {
     const bool isSheet = isDetail(hit) && instance.presentation == RFPresentation::label;
     return isSheet ? rowOfLabelAt(instance, hit.row, point) : hit.row;
 }
 
-// Whether an item would stand there if the last line had as many rows as the others.
+// Whether the point is where the last line would have items if it had as many rows as the others.
 bool isBehindLastRow(RFInstance& instance, const BandHit& hit, CVPoint inBand) {
     const int rowCount = instance.columns->primary.rowCount();
     return hit.row + instance.rowsPerDetail > rowCount && std::ranges::any_of(hit.band->objects, [&](const auto& item) {
@@ -142,7 +142,7 @@ RFGob* asDefined(RFGob* object) {
     return object && object->labelOriginal ? object->labelOriginal : object;
 }
 
-// An item that is as high as its text has no height while it is empty. People see all the same where it would stand.
+// An empty item that sizes itself has no height. It can still be clicked in the space where its text would be.
 std::optional<RFItemHit> shrunkItemAt(RFInstance& instance, CVPoint point) {
     const BandHit below = isInView(instance, point) ? findBand(instance, rfBandPlaces(instance), point.y) : BandHit();
     if (!isDetail(below))

@@ -10,7 +10,7 @@
 
 class RFGob;
 
-// An object for as long as it lives: null once it was destroyed, as hosts may do in any event.
+// A weak pointer to an object. It becomes null when the object is destroyed, which hosts may do in any event.
 class RFObjectRef {
 public:
     RFObjectRef() = default;
@@ -27,12 +27,12 @@ struct RFObjectInRow {
     RFObjectRef object = {};
     int row = -1;
 
-    // The row counts only in bands that come with rows.
+    // Rows are compared only for objects in bands that belong to rows.
     bool is(const RFGob* other, int otherRow) const;
 };
 
 struct RFCellRange {
-    int startRow = 0, endRow = 0; // from 0, in the order in which they were reached
+    int startRow = 0, endRow = 0; // counted from 0; `endRow` may be above `startRow`
     std::vector<RFObjectRef> objects = {};
 
     int firstRow() const { return std::min(startRow, endRow); }
@@ -45,7 +45,7 @@ public:
     void forget(const RFGob& object);
     bool isSelected(const RFGob& object, int row) const;
 
-    RFObjectInRow focus; // of an object that is not typed into, while no column is current
+    RFObjectInRow focus; // the focus of an object that is not edited, while there is no current column
     RFObjectInRow hot;
     int hotChoice = -1; // among radio buttons
     RFObjectInRow pressed;

@@ -17,8 +17,8 @@ void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& updat
 // A CVDevice may also implement this interface. Then it is told which object each drawing belongs to.
 class RFPaintWitness {
 public:
-    // What follows up to the call of `end` is an object of a band in a row; without an object, the text of the band
-    // itself. The objects of a nested report come within the one that holds it.
+    // Everything drawn until `end` belongs to this object in a row, or to the text of the band if the object is null.
+    // Objects of a nested report are reported inside the object that shows it.
     virtual void begin(const RFBand&, const RFGob*, int row) = 0;
     virtual void end() = 0;
 
@@ -26,7 +26,8 @@ protected:
     ~RFPaintWitness() = default;
 };
 
-// What the function GETPAINTDC names while the host paints a computed field; null for any other number.
+// The device for a number that the function GETPAINTDC has returned, while the host paints a computed field. Null for
+// other numbers.
 struct RFPaintDevice {
     RFInstance& instance;
     CVDevice& device;

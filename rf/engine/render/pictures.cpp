@@ -6,10 +6,11 @@
 
 namespace {
 
-constexpr int64_t kMostPixels = 16'000'000; // kept at a time
+constexpr int64_t kMostPixels = 16'000'000; // size of the cache
 
 int64_t pixelsOf(const CVPicture& picture) {
-    constexpr int64_t kLeast = kMostPixels / 256; // so that the list stays short, too
+    // Small pictures count as this many pixels, so that the list stays short.
+    constexpr int64_t kLeast = kMostPixels / 256;
     return std::max(kLeast, int64_t(picture.size().width) * picture.size().height * picture.frameCount());
 }
 

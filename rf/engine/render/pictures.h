@@ -10,8 +10,8 @@
 #include <optional>
 #include <string>
 
-// Where a picture stands in the rectangle of its object: over all of it, unless it keeps its proportions. What reaches
-// beyond the rectangle is cut.
+// The place of a picture in the rectangle of its object. It fills the rectangle unless it keeps its proportions. Parts
+// outside of the rectangle are cut.
 CVRect rfPicturePlace(CVSize picture, const CVRect& rect, CVPictureMode mode);
 
 class RFPictures {
@@ -25,7 +25,7 @@ public:
     // No picture when the file is missing or broken.
     CVPicture find(const Request&);
 
-    // The frame that an animated picture shows now, and for how long still; no time for a still one.
+    // The present frame of an animated picture, and how long it is still shown. 0 for pictures without animation.
     struct Frame {
         CVPicture picture;
         std::chrono::milliseconds rest{0};

@@ -50,7 +50,7 @@ bool showsTotal(const RFGob& object) {
     return expression->tree && rfExprContainsAggregate(*expression->tree);
 }
 
-// Only painting knows where turned texts and pictures end up.
+// The area of turned texts and pictures is known only when they are painted.
 bool isTurned(const RFGob& object) {
     switch (object.kind) {
     case RFObjectKind::column:
@@ -94,7 +94,7 @@ CVRect paintedRect(RFInstance& instance, const RFGob& object, int row, const CVR
         int32_t width = rfInstanceEvalCoordinate(instance, row, pen->width) + 1;
         return rect.grown(width, width);
     }
-    // A theme may frame anything.
+    // A theme may add a frame to any object.
     const int32_t ofTheme = int32_t(rfRendererOf(instance).theme() ? RFBorderStyle::lowered : RFBorderStyle::none);
     return InflateByBorder(instance, rect, paintedBorder(instance, object, row))
         .united(InflateByBorder(instance, rect, ofTheme));

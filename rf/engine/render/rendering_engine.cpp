@@ -9,13 +9,13 @@
 #include <numbers>
 
 namespace {
-// Whether texts turn about the top of their rectangle, as a setting that other programs share may ask.
+// Whether turned texts rotate about the top of their rectangle. This is a setting that other programs use, too.
 bool turnsAboutTheTop() {
     static const bool isOn = ShrProfileGetInt(u"CV", u"CVESCAPEMENTMODE", 0) != 0;
     return isOn;
 }
 
-// How long a line may be that crosses the middle of a rectangle at the slant of its font.
+// The longest line that fits through the middle of a rectangle at the angle of the font.
 int roomAlong(const CVRect& rect, const CVFont& font) {
     const double angle = font.spec().escapement * std::numbers::pi / 1800;
     const double across = std::abs(std::cos(angle)), up = std::abs(std::sin(angle));
@@ -93,7 +93,7 @@ bool RFRenderingEngine::hasWindow() const {
 }
 
 void RFRenderingEngine::Invalidate(const CVRect& area, bool erases) {
-    if (m_instance.units.isOnPaper()) // the area is one of the sheet
+    if (m_instance.units.isOnPaper()) // the area is in coordinates of the sheet, not the window
         invalidateAll(erases);
     else if (hasWindow())
         m_view->Invalidate(area, erases);

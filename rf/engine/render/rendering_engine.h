@@ -1,5 +1,4 @@
-// Everything that a report shows goes through its rendering engine: its texts, and the wish of its window to be painted
-// again. Without a window there is nothing to paint again, and asking for it does no harm.
+// Draws the texts of a report and invalidates its window. Without a window, invalidating does nothing.
 #pragma once
 
 #include "platform/draw/device.h"
@@ -17,7 +16,7 @@ public:
     virtual void Invalidate(const CVRect& area, bool erases) = 0;
     virtual void invalidateAll(bool erases) = 0;
     virtual void Update() = 0; // paints at once what is invalid
-    // For an animated picture: its next frame is due then.
+    // For an animated picture: invalidates the area when the next frame is due.
     virtual void invalidateLater(const CVRect& /*area*/, std::chrono::milliseconds) {}
 
     // Draws the mark of the current row again.
@@ -39,10 +38,10 @@ public:
     // Only a report in a window has a theme. It is read when the window comes, and again when told that it changed.
     const ShrTheme* theme() const { return m_theme ? &*m_theme : nullptr; }
     void reopenTheme();
-    // For users who have named no theme.
+    // Uses flat controls if the user has not chosen a theme.
     void preferFlatControls();
 
-    // Text in a cell. The transparency runs from 0 to 100. All give the size that the text takes.
+    // Text in a cell. The transparency is between 0 and 100. The functions return the size of the text.
     struct Text {
         std::u16string_view text;
         CVRect rect;

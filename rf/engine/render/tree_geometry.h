@@ -9,7 +9,8 @@
 
 class RFBand;
 
-// Of a header or trailer its group's level, of the detail band that of the leaves. -1 for other bands and reports.
+// The level in the tree: for a header or trailer that of its group, for the detail band that of the leaves. -1 for
+// other bands and reports.
 int rfTreeLevelOf(const RFBand&);
 // The room that buttons and pictures take before the objects of a level, in report units.
 int32_t rfInstanceTreeIndentUnits(const RFInstance&, const RFUnits&, int level);
@@ -22,15 +23,15 @@ bool rfStartsAtRight(const RFInstance&, const RFColumnGob&);
 // in a report that is not mirrored.
 int32_t rfMirroredX(const RFInstance&, int32_t x, int32_t width);
 
-// In pixels of a band of that height. The picture of a node stands where the button of the next level would.
+// In pixels, for a band of this height. The picture of a node is at the place of the next level's button.
 CVPoint rfInstanceTreeNodeButtonPos(const RFInstance&, int level, int32_t bandHeight);
 CVRect rfTreeButtonRect(const RFInstance&, CVPoint centre);
 CVRect rfTreePictureRect(const RFInstance&, CVPoint centre);
 
 struct RFTreeHit {
-    RFInstance& instance; // the one that was asked, or one that is nested in it
+    RFInstance& instance; // the report itself or one nested in it
     RFTreeNode node;
     bool isOnButton;
 };
-// Acts on the node at a point of the surface and gives the answer; false when there is none.
+// Calls `act` with the node at a point of the surface and returns its result. False when there is no node.
 bool rfActOnTreeNodeAt(RFInstance&, CVPoint, const std::function<bool(const RFTreeHit&)>& act);

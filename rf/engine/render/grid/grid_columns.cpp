@@ -99,7 +99,7 @@ RFGridColumn& columnFor(RFInstance& instance, const RFGob& object, std::span<RFG
     return last ? *last : columns.front();
 }
 
-// Takes the width of its column. Drawings keep theirs.
+// Whether the object gets the width of its column. Drawings keep their own.
 bool fillsColumn(const RFGob& object) {
     switch (object.kind) {
     case RFObjectKind::column:
@@ -126,7 +126,7 @@ bool isPlaced(const RFGob& object) {
     }
 }
 
-// Definitions are not bound to a zoom or a printer.
+// Units for lengths in the definition, which do not depend on the zoom or printer.
 RFUnits screenUnits(const RFInstance& instance) {
     RFUnits units = instance.units;
     units.isPrinting = units.isPreview = false;
@@ -290,7 +290,8 @@ bool rfGridLinesVisible(const RFInstance& instance) {
            lines != (instance.units.isOnPaper() ? kOnScreen : kOnPaper);
 }
 
-// By tens from left to right. Where a computed field makes the column, the stops above and below it count as well.
+// Numbers the tab stops 10, 20, 30 from left to right. In columns of a computed field, objects above and below it are
+// numbered, too.
 void RFGridColumns::renumberTabStops() {
     const auto isRightToLeft = [](const RFGridColumn& column) {
         return column.object->flags.has(RFObjectFlag::rightToLeft);
@@ -311,7 +312,7 @@ void RFGridColumns::renumberTabStops() {
 }
 
 void RFGridColumns::sort() {
-    // Expressions are evaluated once, before sorting: a comparison that changes its mind would break the sort.
+    // Expressions are evaluated once, before sorting: changing results during the sort would break it.
     std::unordered_map<const RFGob*, std::pair<bool, int32_t>> keys;
     for (const RFGridColumn& column : m_columns)
         keys[column.object] = rfGridOrderOf(m_instance, *column.object);
@@ -366,7 +367,7 @@ void RFGridColumns::place(bool movesDrawings) {
                 continue;
             }
             const bool isUpperHeader = box.band->kind == RFBandKind::header && box.band != report.headers.back().get();
-            if (isUpperHeader && keepsRightEdges) { // it may be wider than its column
+            if (isUpperHeader && keepsRightEdges) { // headings in upper headers may be wider than their column
                 mover.shift(box.x, distance);
                 continue;
             }
@@ -471,9 +472,9 @@ void RFGridColumns::breakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
     for (const RFGridColumn* column : fromTheirBeginning()) {
         const int32_t left = origin + distanceOf(*column->object) + shift;
         const int32_t sheet = left / sheetWidth * sheetWidth, nextSheet = sheet + sheetWidth;
-        // The width of the content is kept in report units: what they round up must fit, too.
+        // Includes rounding, because the width of the content is stored in report units.
         const int32_t right = units.toPixelsX(units.fromPixelsX(left + column->object->GetUnitWidth(m_instance)));
-        // One that is wider than a sheet goes on from sheet to sheet.
+        // A column that is wider than a sheet continues on the next sheets.
         const bool isFirstOnSheet = lastRight <= sheet;
         if (right > nextSheet && !isFirstOnSheet)
             shift += nextSheet + names + gap - left;
@@ -525,7 +526,7 @@ void RFGridColumns::turnToSheet(int across) {
         };
         const auto first = std::ranges::find_if(heading.columns, isOnSheet);
         if (first == heading.columns.end())
-            continue; // it stays on another sheet
+            continue; // none of its columns is on this sheet
         const auto last = std::find_if_not(first, heading.columns.end(), isOnSheet) - 1;
         heading.text->gridWidth = m_instance.units.fromPixelsX(last->second - first->first);
         m_shifts[heading.text] = first->first - heading.text->GetUnitX(m_instance) - shiftOfAll();
@@ -536,13 +537,13 @@ int32_t RFGridColumns::distanceToNextSheet(int32_t sheetWidth, int32_t origin, i
     if (sheetWidth <= 0 || (origin - frame) % sheetWidth <= 0 || shown().empty())
         return 0;
     const int32_t nextSheet = (origin / sheetWidth + 1) * sheetWidth;
-    // The names of rows are no use without a value.
+    // The row names of a crosstab must have at least one value beside them.
     const RFGob& first = *shown()[std::min(namesOfRows().size(), shown().size() - 1)].object;
     const bool isCut = origin + first.GetUnitX(m_instance) + first.GetUnitWidth(m_instance) > nextSheet;
     return isCut ? nextSheet - origin + frame : 0;
 }
 
-// The sheets that a report from the right needs besides the first lie at its left.
+// Further sheets of a report that is read from the right lie to the left of the first one.
 int32_t RFGridColumns::shiftOfAll() const {
     return m_isFromRight ? m_widthOnPaper - m_wholeWidth : 0;
 }

@@ -13,7 +13,7 @@ inline constexpr int kGridGap = 2; // pixels before every column
 struct RFGridColumn {
     RFDataGob* object;
     int32_t left;                     // where it was placed, in report units
-    std::vector<RFGob*> objects = {}; // of all bands, the one above included
+    std::vector<RFGob*> objects = {}; // of all bands, including `object`
 
     bool isHidden() const;            // in every row
     int32_t width(RFInstance&) const; // in report units
@@ -26,9 +26,9 @@ class RFGridColumns {
 public:
     explicit RFGridColumns(RFInstance& instance) : m_instance(instance) {}
 
-    // Finds the columns and what belongs to them by where everything stands now.
+    // Finds the columns and their objects from the present positions.
     void build();
-    // After the objects of the detail band were moved: the others follow them.
+    // Call this after objects of the detail band were moved. The objects above and below follow them.
     void sortByX();
     // Sets them side by side, as wide as defined or as their texts need.
     void place();
@@ -39,7 +39,7 @@ public:
 
     // Widths that follow the texts (grid_widths.cpp)
     void rowsChanged(const RFRowsEvent&);
-    // Places them again when rows that changed since the last time make a difference.
+    // Places the columns again if rows that have changed since the last call need other widths.
     void sizeToRows();
     // The same after other rows came into view. True when a column has another width now.
     bool sizeToShownRows();
@@ -51,7 +51,7 @@ public:
     // from the left of the first sheet, behind its frame. The names of a crosstab's rows stand on every sheet that it
     // has.
     void breakAtSheets(int32_t sheetWidth, int32_t origin = 0, int32_t frame = 0);
-    // Keys over several columns of a crosstab stand over those of them that are on the sheet.
+    // Fits headings over several columns of a crosstab to those columns that are on the sheet.
     void turnToSheet(int across);
     int32_t shiftOnPaper(const RFGob&) const;
     // How far such a nested grid has to move when its very first column would be cut.
@@ -80,14 +80,14 @@ private:
     void renumberTabStops();
     struct KeyHeading {
         RFBoxGob* text;
-        std::vector<std::pair<int32_t, int32_t>> columns; // left and right edges of those under it, on paper
+        std::vector<std::pair<int32_t, int32_t>> columns; // left and right edges of the columns below it, on paper
     };
     std::vector<KeyHeading> m_keyHeadings;
     void findKeyHeadings();
 
     // For reports that are read from the right
     bool m_isFromRight = false;
-    int32_t m_wholeWidth = 0, m_widthOnPaper = 0; // in pixels, without and with what the sheets' edges add
+    int32_t m_wholeWidth = 0, m_widthOnPaper = 0; // in pixels, without and with the gaps at the edges of sheets
     int32_t shiftOfAll() const;
     int32_t distanceOf(const RFGob&) const;
     std::vector<const RFGridColumn*> fromTheirBeginning() const;

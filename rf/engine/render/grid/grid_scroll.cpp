@@ -58,7 +58,7 @@ private:
 
     const bool m_hasTreeAtLeft;
     const int32_t m_position, m_width, m_usual;
-    std::vector<Column> m_columns; // those with a width
+    std::vector<Column> m_columns; // columns without a width are left out
 
     int32_t viewRight() const { return m_position + m_width; }
     int32_t twoLines() const { return 2 * (m_width < 88 ? 10 : m_width / 8); }
@@ -103,7 +103,7 @@ private:
         size_t column = m_columns.size() - 1;
         while (column > 0 && m_columns[column].x >= viewRight())
             --column;
-        const Column& last = m_columns[column]; // that is seen
+        const Column& last = m_columns[column]; // the last visible column
         const bool isWhole = last.right() <= viewRight();
         if (isWhole && column == m_columns.size() - 1)
             return 0;

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Labels behind the last row stay empty.
+// Hides the objects of labels behind the last row.
 constexpr std::u16string_view kVisibleWithRow = u"1\tif(getrow()>rowcount(),0,1)";
 constexpr std::u16string_view kNever = u"0";
 
@@ -43,7 +43,7 @@ public:
             std::u16string statement = statementOf(*object);
             for (int label = 0; label < labelCount; ++label)
                 addCopy(*object, statement, label);
-            object->isLeftOut = true; // only the copies are
+            object->isLeftOut = true; // only the copies are shown
         }
     }
 

@@ -13,14 +13,14 @@ struct RFLabelCell {
 RFLabelCell rfLabelCell(const RFLabelSettings&, int label); // counted from 0
 // The same in pixels.
 CVRect rfLabelRect(const RFRowframe&, int label);
-// What grows or slides is not printed on the label below: the part of an area that the copy of an object may paint in.
-// The sheet's corner is given.
+// The part of `area` that is on the object's own label, so that growing and sliding objects are not printed on the next
+// one. `corner` is the sheet's corner.
 CVRect rfCutAtLabel(const RFGob& copy, CVPoint corner, CVRect area);
 
-// To be called when a label report starts to run. Definitions that were saved when labels knew no `visible` hide every
-// object; there it means nothing.
+// To be called when a label report starts to run. In old definitions `visible` had no effect on labels and may hide
+// every object, so that it is ignored there.
 void rfOpenLabels(RFRowframe&);
-// To be called after the definition changed. Copies of before are replaced.
+// To be called after the definition changed. Replaces the copies.
 void rfPrepareLabelLayout(RFRowframe&);
 void rfRemoveLabelCopies(RFRowframe&);
 

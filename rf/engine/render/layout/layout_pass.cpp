@@ -34,7 +34,7 @@ bool hasGrowingReport(const RFInstance& instance, const RFBand& band) {
     return std::ranges::any_of(band.objects, [&](const auto& object) { return rfGrowsOverPages(instance, *object); });
 }
 
-// While it lives, the objects of the band that is measured know where that stands on the strip.
+// While this object exists, the layout knows the place on the strip of the band that is measured.
 class MeasuredAt {
 public:
     MeasuredAt(const RFInstance& instance, int32_t top) : m_top(rfLayoutOf(instance).measuredBandTop) { m_top = top; }
@@ -53,9 +53,9 @@ struct RFLayoutPass::Line {
     std::span<const std::unique_ptr<RFGroup>> beginning; // the groups that begin with the line and are shown
     std::vector<int32_t> headers = {}, trailers = {};    // by group, in report units
 
-    // Only the line of the last row has one.
+    // Only set in the line of the last row.
     struct Summary {
-        int32_t gap = 0;               // above it, in pixels, where the end of a page would have cut it
+        int32_t gap = 0;               // in pixels above the summary, so that the end of a page does not cut it
         std::optional<int32_t> height; // of one that goes on over pages, in report units
     };
     Summary summary = {};
@@ -87,12 +87,13 @@ void RFLayoutPass::run(bool isFull) {
 
 void RFLayoutPass::begin(bool isFull) {
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
-    rfLayoutOf(m_instance).measuredBandTop.reset(); // of a pass whose measuring has led the host here
+    // Left by another pass, when a host function has led here during its measuring.
+    rfLayoutOf(m_instance).measuredBandTop.reset();
     if (const RFTreeNodes* nodes = RFTreeNodes::of(m_instance); nodes && nodes->hasBranches())
         m_tree = nodes;
     if (isFull || m_instance.presentation == RFPresentation::richText)
         measureFixedBands();
-    // The rows get what headers and footer leave, as high as these are now.
+    // The height between the headers and the footer as they are now.
     RFPages& pages = m_instance.pages;
     if (m_instance.view.height > 0)
         pages.pageHeight = rfBandPlaces(m_instance).rows.height();
@@ -533,7 +534,7 @@ void RFLayoutPass::cutBlankTrailers(Line& line) {
     }
 }
 
-// Behind a row that leaves them too little of its page, trailers are better off on the next one, if they fit there.
+// Whether the end of the page would cut the trailers, although they fit on the next page.
 bool RFLayoutPass::cutsTrailers(const Line& line) const {
     const int32_t room = m_at.roomOnPage();
     if (!m_hasPages || !m_instance.units.isOnPaper() || line.trailingHeight <= room || m_at.yOnPage() == 0)
@@ -558,7 +559,7 @@ bool RFLayoutPass::startsPage(const Line& line) {
         (line.first > 0 && std::ranges::any_of(line.beginning, &RFGroup::startsPage)))
         return true;
     const bool breaksInDetail = line.breaksInDetail && m_at.yOnPage() + line.headersHeight < m_pageHeight;
-    // Headers that this page holds whole are no use without their row, if one page can hold both.
+    // Headers that fit on this page move to the next one with their row, if one page can hold both.
     const bool breaksInHeaders =
         line.breaksInHeaders && (m_at.yOnPage() + line.headersHeight > m_pageHeight ||
                                  int64_t(line.headersHeight) + line.detailHeight > m_pageHeight);
@@ -589,7 +590,7 @@ int32_t RFLayoutPass::trailersBehindHiddenRows(const Line& line) {
     return end.trailingHeight - end.summary.gap;
 }
 
-// What follows a row stays with it where one page can hold both, and the headers that it repeats.
+// Whether a row and the bands that must stay with it fit on a new page, with the headers that are repeated there.
 bool RFLayoutPass::fitsOnNewPage(const Line& line, int32_t height) {
     if (height > m_pageHeight)
         return false;

@@ -22,18 +22,18 @@ public:
 
     // The same step by step, for sheets of which only the first are seen.
     void begin(bool isFull);
-    void putRowsAside() const; // behind everything that will ever be placed
+    void putRowsAside() const; // beyond all rows that will be placed
     // Places about so many rows. False when none are left.
     bool goOn(int rows);
     int rowsPlaced() const { return m_next; }
-    bool hasAllRows() const; // none came or went since it began
+    bool hasAllRows() const; // no rows were inserted or deleted since the pass began
 
 private:
     struct Line; // one row, or several side by side, with the bands that must stay on its page
 
     RFRowLayout& layout(int row) const;
     void measureFixedBands();
-    void checkBands() const; // against the sheet
+    void checkBands() const; // warns when they exceed the sheet
     bool wantsPages() const;
     bool goesOverPages() const;
 
@@ -51,7 +51,7 @@ private:
     Measure measure(const RFBand& band, int row, std::optional<int32_t> top);
     int32_t heightOfRow(int row);
     Measure measureLongTexts(const RFBand& band, int row, int32_t top);
-    // Of the groups from one level to another, in the order in which they stand. True when one of them may be broken.
+    // The bands of groups from one level to another, from top to bottom. True when a page may end inside one of them.
     bool measureGroupBands(RFBand RFGroup::*band, int from, int to, int row, int32_t top,
                            std::vector<int32_t>& heights);
     Measure measureGroupBand(const RFBand& band, int row, std::optional<int32_t> top); // in report units
@@ -88,7 +88,8 @@ private:
     int32_t m_detailHeight = 0;    // as defined
     std::optional<int32_t> m_form; // a form in the foreground begins so many pixels above the end of the rows
 
-    mutable RFRowLayout* m_found = nullptr; // the last one that was asked for: most work is about one row
+    // The last result of `layout`, which is mostly called for the same row again.
+    mutable RFRowLayout* m_found = nullptr;
     mutable int m_foundRow = -1;
 
     int m_next = 0;       // the first row that is not placed yet

@@ -62,7 +62,7 @@ int RFLayoutService::rowsPlaced() const {
 
 // False when time is over.
 bool RFLayoutService::goOnUntil(std::chrono::steady_clock::time_point end) {
-    constexpr int kRowsBetweenLooks = 16; // at the clock
+    constexpr int kRowsBetweenLooks = 16; // rows to place before the time is checked again
     const RFKeptConnection connection(m_instance);
     // When the report has changed, this pass is given up: the next painting lays out the report anew.
     while (!m_instance.isLayoutStale && m_begun->hasAllRows() && m_begun->goOn(kRowsBetweenLooks))
@@ -95,7 +95,7 @@ void RFLayoutService::arrangeBands() {
 }
 
 void RFLayoutService::place(bool isFull, std::optional<int32_t> guess) {
-    constexpr int kMostRounds = 5; // each may bring other rows to the top of the pages
+    constexpr int kMostRounds = 5; // each round may move other rows to the top of the pages
     m_begun.reset();
     for (int round = 1; round == 1 || (round <= kMostRounds && rfGrowFixedBands(m_instance)); ++round) {
         RFLayoutPass pass(m_instance, guess);
@@ -132,7 +132,7 @@ void RFLayoutService::setViewSize(int32_t width, int32_t height) {
     m_instance.view.width = std::max(width, 0);
     m_instance.view.height = height;
     m_instance.pages.pageHeight = rfBandPlaces(m_instance).rows.height();
-    // Letters wrap at the window, and fill its height.
+    // Letters are wrapped at the width of the window and fill its height, so that they depend on its size.
     m_instance.isLayoutStale |= m_instance.presentation == RFPresentation::richText &&
                                 before != std::pair(m_instance.view.width, m_instance.pages.pageHeight);
 }
@@ -202,7 +202,7 @@ int RFLayoutService::lineOf(int row) const {
 }
 
 int RFLayoutService::sheetsAcross() const {
-    constexpr int64_t kMost = 1000; // an object at an absurd place does not use up all paper
+    constexpr int64_t kMost = 1000; // limits the paper for an object at an absurd position
     const bool hasColumns = m_instance.report && m_instance.report->settings.print.columns > 1;
     if (hasColumns || m_instance.presentation == RFPresentation::label)
         return 1;

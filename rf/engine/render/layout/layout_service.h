@@ -14,8 +14,8 @@ class RFLayoutPass;
 
 // Sheets that lie side by side under a report that is wider than one of them, in pixels.
 struct RFAcrossSheets {
-    int32_t width = 0; // 0: there is one without an end
-    int32_t left = 0;  // the report begins so far from the left of the first one
+    int32_t width = 0; // 0: one sheet of unlimited width
+    int32_t left = 0;  // distance of the report from the left edge of the first sheet
 };
 
 class RFLayoutService final : public RFLayout {
@@ -24,19 +24,20 @@ public:
     ~RFLayoutService() override;
 
     void placeRows(bool isFull) override;
-    // For a preview, which shows one sheet: no row has a place yet, and `measureFurtherRows` gives them theirs.
+    // For a preview, which shows one sheet at a time: begins a layout without placing any row. `measureFurtherRows`
+    // then places the rows.
     void beginPlacing();
     int rowsPlaced() const;
     // For a window. Where many rows grow, only those in view are measured. The others get the height that they had
     // before, or the average, and the scroll bar is corrected as they are measured.
     void placeRowsInWindow(RFStaleLayout reason);
-    // Once the window was scrolled or its rows were placed. The first row in view stays where it is.
+    // Call this after the window was scrolled or its rows were placed. The first row in view does not move.
     void measureRowsInView();
-    // Works for about so long. False when there is nothing left to measure, and all rows stand where they belong.
+    // Works for about `time`. False when all rows are measured and placed.
     bool measureFurtherRows(std::chrono::milliseconds time);
-    // For whoever needs the exact place of every row.
+    // For callers that need the exact place of every row.
     void measureAllRows();
-    // As before the first layout.
+    // Forgets all places, as before the first layout.
     void forgetPlaces();
     void setViewSize(int32_t width, int32_t height) override;
     void findContentWidth() override;
@@ -62,18 +63,18 @@ public:
     // row may be scrolled to the top and shows the value there.
     bool hidesRepeated(const RFGob&, int row);
     bool isWindowRightToLeft = false;
-    bool bandsExceedPage = false; // when it was last laid out for paper: RFMessage::bandsExceedPage
+    bool bandsExceedPage = false; // in the last layout for paper; see RFMessage::bandsExceedPage
 
-    // While the layout pass measures a band that may go on over pages: where that stands on the strip.
+    // Set while the layout pass measures a band that may continue on further pages: its place on the strip.
     std::optional<int32_t> measuredBandTop;
-    // The rows of a nested report begin so far down in each newspaper column of its first sheet.
+    // On the first sheet of a nested report, `top` is where its rows begin in each newspaper column.
     struct FirstSheet {
         int32_t top = 0;
         int columns = 1;
     } firstSheet;
 
 private:
-    bool dependsOnRowsAlone() const; // the height of each
+    bool dependsOnRowsAlone() const; // whether the height of a row depends only on that row
     bool keepsHeights() const;
     void prepare();
     void arrangeBands();
@@ -90,8 +91,8 @@ private:
 
     RFInstance& m_instance;
     std::optional<RFRepeatedValues> m_repeated;
-    std::unique_ptr<RFLayoutPass> m_begun; // rows are left
-    bool m_hasGuesses = false;             // some rows have a height that nobody has measured
+    std::unique_ptr<RFLayoutPass> m_begun; // the pass that has not placed all rows yet
+    bool m_hasGuesses = false;             // some rows have an estimated height
     int32_t m_usualHeight = 0;             // in pixels, for rows that are not measured
     int m_nextToMeasure = 0;               // all rows before it are measured
     uint32_t m_measuredFor = 0;            // RFInstance::metricsGeneration

@@ -1,4 +1,4 @@
-// Words that somebody looks for in letters, as each is filled for its row.
+// Marks the words of a search in the letter of a row.
 #pragma once
 
 #include "platform/draw/color.h"

@@ -33,10 +33,10 @@ struct ReadTexts {
     struct Entry {
         std::u16string source;
         CVRichText text;
-        std::optional<CVRichText> onFirstPage = {}; // where that is another one
+        std::optional<CVRichText> onFirstPage = {}; // if the first page has another text
     };
     std::unordered_map<const RFBand*, Entry> byBand;
-    std::set<std::u16string> unknownFields; // those that the log has already
+    std::set<std::u16string> unknownFields; // already logged
 };
 
 // Some word processors save only the name of a merge field, as in "<city>", when the field is inside a frame.
@@ -86,7 +86,7 @@ const CVRichText& textOf(RFInstance& instance, const RFBand& band) {
     return readTextOf(instance, band).text;
 }
 
-// By its own name, or by that of its column.
+// Finds a field by its own name or that of its column.
 const RFDataGob* fieldNamed(const RFInstance& instance, std::u16string_view name) {
     const RFColumnTable& table = *instance.columns;
     if (const RFGob* object = instance.report->FindObjectByName(ShrLower(name)); object && rfIsInputField(*object))
@@ -109,7 +109,7 @@ void warnOfUnknownField(RFInstance& instance, std::u16string_view name) {
                                             u"\", but the report has no column or object of that name.");
 }
 
-// A column of the table may stand in the text without a statement.
+// The value of an input field, which may also name a column of the table that has no object.
 CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, int row);
 
 std::u16string answerOf(RFInstance& instance, const CVMergeRule& rule, int row) {
@@ -315,7 +315,7 @@ int32_t rfLetterBandHeight(RFInstance& instance, const RFBand& band, int row) {
     const bool hasHeaderFooter = instance.report->settings.richText.hasHeaderFooter;
     const bool isHeaderOnPaper = band.kind == RFBandKind::header && instance.units.isOnPaper();
     const auto bottomIn = [&](int shown) {
-        // what a taller header of the first page needs more is taken from the detail
+        // a taller header of the first page takes its additional height from the detail
         if (isHeaderOnPaper && hasHeaderFooter)
             return filled(instance, textOf(instance, band), shown)->height();
         const RFLetter letter = rfLayOutLetter(instance, band, shown);
@@ -360,7 +360,7 @@ std::optional<RFFieldPlace> rfInputFieldPlace(RFInstance& instance, const RFGob&
         if (run ? place.run != run : fieldNamed(instance, place.name) != &field)
             continue;
         CVRect rect = place.rect.moved(letter.corner.x, letter.corner.y);
-        rect.right = std::max(rect.right, rect.left + rect.height()); // an empty one can be clicked, too
+        rect.right = std::max(rect.right, rect.left + rect.height()); // an empty field must have a width to be clicked
         found = {found ? found->rect.united(rect) : rect, place.font};
         run = place.run;
     }

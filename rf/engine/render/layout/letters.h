@@ -14,7 +14,7 @@ inline bool rfIsInputField(const RFGob& object) {
     return object.band && rfIsLetterBand(*object.band) && object.isField();
 }
 
-// The bands size themselves from now on; texts that are missing come from richtext.initialfile.
+// Bands are set to size themselves. Missing texts are read from "richtext.initialfile".
 void rfPrepareLetters(RFRowframe&);
 // For callers that need the texts before rfPrepareLetters: whether the initial file must still be read, and reading it.
 // False when it cannot be read.
@@ -25,22 +25,22 @@ bool rfReadInitialFile(RFRowframe&);
 struct RFLetter {
     std::unique_ptr<CVRichLayout> text;
     CVPoint corner = {};                                  // in the band
-    std::unique_ptr<CVRichLayout> headerOfFirstPage = {}; // in a detail on paper, above whose corner it ends
+    std::unique_ptr<CVRichLayout> headerOfFirstPage = {}; // only for a detail on paper; ends above `corner`
 };
 RFLetter rfLayOutLetter(RFInstance&, const RFBand&, int row);
 int32_t rfLetterBandHeight(RFInstance&, const RFBand&, int row);
 
-// True for a header or footer whose first page has a text of its own. It is what a window shows, unless somebody writes
-// in that of the others.
+// Whether the window shows the first page's own text of a header or footer. It does if there is one, unless the user
+// edits the text of the other pages.
 bool rfShowsFirstPageText(RFInstance&, const RFBand&);
 
-// As the letter of a row is seen in a window. The words are given in small letters.
+// Searches the letter of a row as a window shows it. `folded` must be in lower case.
 bool rfLetterHasWords(RFInstance&, int row, std::u16string_view folded);
 
-// With its rims, where neither a window nor paper says how wide it is.
+// The width of a letter with its rims, if it is not given by a window or paper.
 int32_t rfUsualLetterWidth(RFInstance&);
 
-// Where a field first stands in the text of its band. Nothing when it stands nowhere.
+// The first place of a field in the text of its band, or nothing.
 struct RFFieldPlace {
     CVRect rect;
     CVFont font;

@@ -72,9 +72,10 @@ int32_t heightInOnePiece(RFInstance& child) {
     return kTallestBand - child.pages.pageHeight + std::min(child.pages.totalHeight, kTallestBand);
 }
 
-// A child begins on the next page when this one has no room for its header, its first row and its footer.
+// A nested report begins on the next page when this one has no room for its header, first row and footer.
 int32_t heightOverPages(const RFReportGob& object, int row, RFInstance& child, RFNestedPlace& place) {
-    constexpr int kLeastShare = 20; // of a page that rows must get: else they would be spread over endless pages
+    // Rows must get at least a twentieth of a page, or there would be far too many pages.
+    constexpr int kLeastShare = 20;
     const int32_t page = place.frame.height, offset = place.frame.offset;
     const RFPages& pages = child.pages;
     place.skipsPage = offset > 0 && rfStartsPage(object, row);
@@ -123,7 +124,7 @@ bool isPlaced(const RFNestedRowEntry& entry, const RFNestedFrame& frame, const R
     return entry.place.generation == generationOf(parent) && !entry.place.isOutdated && entry.place.frame == frame;
 }
 
-// False when the host ended the child meanwhile.
+// False when the host destroyed the nested report meanwhile.
 bool layOutIfDue(const RFReportGob& object, int row, const RFNestedReport& nested, const RFNestedFrame& frame,
                  bool isForced) {
     const RFInstance& parent = object.band->instance;

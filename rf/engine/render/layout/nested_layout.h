@@ -6,9 +6,10 @@
 
 // The child takes over resolution and zoom of its parent. It keeps its own unit of measure.
 void rfNestedInheritSettings(RFInstance& child, const RFInstance& parent);
-// On paper: it grows in a band that grows and comes with the rows, so it may go on over many pages.
+// Whether a nested report may continue on further pages. Only on paper, if the object and its band can grow and the
+// band belongs to the rows.
 bool rfGrowsOverPages(const RFInstance& parent, const RFGob&);
-// A part of a composite that wants a page of its own. The first part has one already.
+// Whether a part of a composite begins a new page. The first part never does.
 bool rfStartsPage(const RFGob&, int row);
 // For a row counted from 0, in pixels. A child without rows takes no room.
 int32_t rfNestedHeight(RFReportGob&, int row);
@@ -20,7 +21,7 @@ struct RFNestedBreaks {
 };
 RFNestedBreaks rfNestedBreaksOf(RFInstance& parent, const RFBand&, int row, int32_t top);
 
-// While it lives, the child's view is the part of it that the parent's view shows.
+// While this object exists, the view of the nested report is the part that the parent's view shows.
 class RFNestedView {
 public:
     // The place is the whole object's, on the parent's surface.

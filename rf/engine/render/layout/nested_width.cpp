@@ -64,7 +64,7 @@ template <typename Right>
 void widenByObjects(RFInstance& parent, Right rightOfChild) {
     if (!parent.report || parent.report->nestedReports.empty())
         return;
-    if (!rfLayoutOf(parent).gridColumns) // a grid has measured its columns, with their breaks
+    if (!rfLayoutOf(parent).gridColumns) // the width of a grid was calculated with its columns
         parent.contentWidth = 0;
     parent.report->forEachObject([&](const RFGob& object) {
         if (object.isLeftOut)
@@ -94,7 +94,8 @@ RFNestedPlace::Across rfNestedStandOnSheets(RFInstance& parent, const RFReportGo
     RFAcrossSheets sheets = sheetsOf(parent);
     const int32_t before = sheets.left;
     sheets.left += leftOf(parent, object, row);
-    if (!hasOwnWidth(object, child)) // what moves to the next sheet would leave an object of fixed width
+    // Columns that move to the next sheet would be outside of an object with a fixed width.
+    if (!hasOwnWidth(object, child))
         sheets.width = 0;
     int32_t shift = 0;
     if (RFGridColumns* const grid = rfLayoutOf(child).gridColumns.get()) {

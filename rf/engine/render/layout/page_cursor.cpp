@@ -5,7 +5,8 @@
 RFPageCursor::RFPageCursor(const Pages& pages)
     : m_pages(pages), m_y(std::clamp(pages.firstTop, 0, std::max(pages.height, 0))), m_yOnPage(m_y) {}
 
-// What is taller than the page goes on over the next ones; an exact fit leaves the page full.
+// A band that is taller than the page continues on the next ones. After an exact fit, the place is still at the end of
+// the page.
 void RFPageCursor::advance(int32_t height) {
     height = std::min(height, kLongestStrip - m_y);
     m_y += height;

@@ -4,15 +4,15 @@
 
 #include <cstdint>
 
-inline constexpr int32_t kLongestStrip = 1 << 30; // in pixels: what comes behind it stands at its end
+inline constexpr int32_t kLongestStrip = 1 << 30; // in pixels; all further bands are placed at its end
 
 class RFPageCursor {
 public:
     // Without pages the rows go on without a gap, but page numbers count what fits into the view.
     struct Pages {
-        int32_t height = 0; // in pixels; below 1: nobody counts
+        int32_t height = 0; // in pixels; below 1: pages are not counted
         bool isPaginated = false;
-        // The rows of a nested report begin so far down on its first pages, which stand side by side.
+        // On the first pages of a nested report, which are side by side, its rows begin at this height.
         int32_t firstTop = 0;
         int firstPages = 1;
     };
@@ -24,13 +24,13 @@ public:
     int32_t yOnPage() const { return m_yOnPage; }
     int32_t roomOnPage() const { return m_pages.height - m_yOnPage; }
     int pagesBefore() const { return m_pagesBefore; }
-    int groupPage() const { return m_groupPage; } // since a group has begun to count anew
+    int groupPage() const { return m_groupPage; } // counted from the last group that restarts page numbers
     bool isAtEnd() const { return m_y >= kLongestStrip; }
 
     void advance(int32_t height);
     void beginPage();
     void countPagesAnew() { m_groupPage = 1; }
-    // Nothing stands behind that page.
+    // The report ends on this page.
     void endOnPage(int page);
 
 private:

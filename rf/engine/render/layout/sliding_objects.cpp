@@ -158,7 +158,7 @@ int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
 
     const RFGob* lowest = nullptr;
     int32_t lowestBottom = INT32_MIN, lowestHeight = 0;
-    const bool startsPage = rfStartsPage(object, row); // behind whatever there is, at no distance
+    const bool startsPage = rfStartsPage(object, row); // below all others, without a distance
     for (const RFGob* neighbour : neighboursAbove(object, row)) {
         if (!isNeighbourShown(m_instance, *neighbour, row))
             continue;

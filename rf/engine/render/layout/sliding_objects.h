@@ -16,7 +16,7 @@ public:
     int32_t slideLeftX(const RFGob& object, int row);
     int32_t autoHeight(const RFGob& object, int row);
 
-    // All three are remembered while one row of one band is measured or painted.
+    // These three results are kept while one row of one band is measured or painted.
     void beginRow() { ++m_pass; }
     // After objects came, went, moved or changed their size.
     void forgetNeighbours();
@@ -39,7 +39,7 @@ private:
         Measures measures;
     };
 
-    // Measuring one object measures others and may run host code: no reference into a state outlives that.
+    // Measuring one object measures others and may run host code, so that references into a state become invalid.
     State& stateOf(const RFGob& object);
     void followMetrics();
     Measures& measuresOf(const RFGob& object, int row);
@@ -56,7 +56,7 @@ private:
     RFInstance& m_instance;
     std::unordered_map<const RFGob*, State> m_states;
     uint64_t m_pass = 1;
-    uint32_t m_metricsGeneration = 0; // that the states were found for
+    uint32_t m_metricsGeneration = 0; // RFInstance::metricsGeneration of the states
     uint32_t m_generation = 1;        // of the states, and of what rows remember
-    LowRow m_lastRow;                 // that was asked for
+    LowRow m_lastRow;                 // the last result
 };

@@ -12,7 +12,7 @@ struct RFStripBand {
     RFBand* band = nullptr;
     int row = 0;                 // its expressions are evaluated for this row, counted from 0
     int32_t top = 0, bottom = 0; // in pixels of the strip
-    bool startsPage = false;     // of a report whose pages are seen one below the other
+    bool startsPage = false;     // in a window that shows pages one below the other
 };
 
 // A line is one row, or several that stand side by side.
@@ -23,7 +23,8 @@ public:
     // The first row of the line that holds the row.
     int lineOf(int row) const;
     int rowsInLine(int firstRow) const;
-    // Of a run of lines without any height, such as the folded rows of a tree, only the first and the last are visited.
+    // The next line. In a run of lines without height, such as folded rows of a tree, only the first and the last are
+    // visited.
     int nextLine(int firstRow) const;
     int32_t lineBottom(int firstRow) const { return layout(firstRow).top + layout(firstRow).height; }
 

@@ -11,7 +11,8 @@ class RFGob;
 class RFBand;
 struct RFInstance;
 
-// It grows in a band that grows and stands among the rows.
+// Whether the text of an object may continue on further pages. Only if the object and its band can grow and the band
+// belongs to the rows.
 bool rfMayGoOverPages(const RFGob&);
 // Whether a band that begins so far down the strip is better off on the next page: the end of this one would cut
 // another object than such a text, or leave a heading without the first lines of its text.
@@ -25,7 +26,7 @@ public:
     // All lengths are pixels, counted from the top of the object.
     int32_t height() const;
     struct Part {
-        int32_t top, bottom; // of the lines that stand on the page
+        int32_t top, bottom; // of the lines on this page
         int32_t shift;       // how much lower they stand than in one piece
     };
     Part partOnPageAt(int32_t stripY) const;
@@ -37,7 +38,7 @@ private:
     int32_t m_top; // on the strip
     int32_t m_textHeight, m_pageHeight;
     int32_t m_roomOnFirst;           // from the top of the object to the end of its first page
-    int32_t m_onFirst, m_onAnyOther; // what whole lines fill of a page
+    int32_t m_onFirst, m_onAnyOther; // the height of the whole lines that fit on a page
 };
 
 // The same for rich text, whose lines are not all as high.

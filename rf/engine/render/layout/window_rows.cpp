@@ -15,13 +15,13 @@
 #include <utility>
 
 namespace {
-constexpr int kFewRows = 5000;  // that are measured at once
-constexpr int kRowsAhead = 500; // that are measured with those in view: scrolling on finds them ready
+constexpr int kFewRows = 5000;  // so many rows are all measured at once
+constexpr int kRowsAhead = 500; // measured together with the rows in view, to make scrolling smooth
 
-// What stands below each other: a line of rows, or a branch of a tree that hides its rows.
+// A line of rows, or a folded branch of a tree.
 struct Stretch {
     int first, end;
-    const RFBand* folded; // all that is seen of the branch
+    const RFBand* folded; // the only visible band of a folded branch
 };
 
 class Stretches {
@@ -144,7 +144,8 @@ bool RFLayoutService::measureFrom(int row, int step, int64_t room) {
 // Also measures the next and the previous page, and the end of the report, because users scroll there next.
 bool RFLayoutService::measureAround(int row) {
     const int32_t page = std::max(1, m_instance.pages.pageHeight);
-    const int64_t rowInView = m_instance.columns->primary.layout(lineOf(row)).height; // or only its end
+    // Its full height, even if only its end is in view.
+    const int64_t rowInView = m_instance.columns->primary.layout(lineOf(row)).height;
     const bool isWrongBelow = measureFrom(row, 1, rowInView + 2 * page);
     const bool isWrongAbove = measureFrom(row - 1, -1, page);
     return measureFrom(m_instance.columns->primary.rowCount() - 1, -1, 3 * page) || isWrongBelow || isWrongAbove;

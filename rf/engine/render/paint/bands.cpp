@@ -56,12 +56,12 @@ bool isEmptyCrosstab(const RFInstance& instance) {
 // Borders of its first objects, and the line between pages, reach into what stands above a band.
 constexpr int32_t kReachAbove = 2;
 
-// On paper a frame stands around its object, also where that begins at the margin or ends with its band.
+// Enlarges the clip area on paper, so that frames around objects at the margin or at the end of the band are complete.
 CVRect withRoomForFrames(const RFInstance& instance, CVRect clip) {
     if (!instance.units.isOnPaper())
         return clip;
     const RFBorderWidths frame = GetBorderMetrics(instance, int(RFBorderStyle::box));
-    // Further sheets to the right have no margin, and go on with what the edge has cut.
+    // Further sheets to the right have no margin. They begin with the rest of what the edge has cut.
     const bool isAtMargin = instance.view.sheetAcross == 0;
     return {clip.left - (isAtMargin ? frame.left : 0), clip.top, clip.right, clip.bottom + frame.bottom};
 }
@@ -164,7 +164,8 @@ int RFPaintService::VisitDetailBand(RFBand&) {
         return 1;
     CVSavedState saved(m_device);
     const bool reachesMargins = m_instance.presentation == RFPresentation::richText && isOnPaper();
-    const CVRect& across = reachesMargins ? m_updateBounds : seen; // the pictures and frames of a letter
+    // Pictures and frames of a letter may be in the margins.
+    const CVRect& across = reachesMargins ? m_updateBounds : seen;
     const bool isBeginning =
         reachesMargins && rfInstanceRowPosition(m_instance, m_instance.view.firstRow) >= m_instance.view.scrollY;
     m_device.clip(
@@ -268,7 +269,7 @@ const std::vector<bool>& RFPaintService::objectsBeside(const RFBand& band, const
     std::vector<bool>& beside = m_objectsBeside[&band];
     if (beside.size() == band.objects.size())
         return beside;
-    const int32_t reach = m_device.metrics().dpiX; // farther than any border
+    const int32_t reach = m_device.metrics().dpiX; // more than the width of any border
     beside.clear();
     for (const auto& object : band.objects) {
         const int32_t left = standsStill(*object) ? place.origin.x + rfObjectRowX(m_instance, *object, place.row) : 0;
@@ -293,7 +294,8 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
     rfLayoutOf(m_instance).sliding.beginRow();
     const RFSharedFields fields(m_instance, place.row);
-    const std::vector<bool> beside = objectsBeside(band, place); // the host may ask for another painting
+    // Copied, because the host may start another painting meanwhile.
+    const std::vector<bool> beside = objectsBeside(band, place);
     const bool isMarked = marks() != nullptr;
     const bool hidesRepeated = band.kind == RFBandKind::detail && !m_instance.isQueryMode;
     const bool isLaterColumn = m_instance.view.printColumn > 1;

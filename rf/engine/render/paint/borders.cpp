@@ -38,7 +38,7 @@ void fillOutside(CVDevice& device, const CVRect& rect, const CVRect& gap, CVColo
     device.fillRect({rect.left, hole.bottom, rect.right, rect.bottom}, color);
 }
 
-// The second colour's sides lie below the first one's.
+// In the corners, the first colour covers the second one.
 void fillRing(CVDevice& device, const CVRect& outer, int width, CVColor topLeft, CVColor bottomRight,
               const CVRect& gap) {
     fillOutside(device, {outer.left, outer.bottom - width, outer.right, outer.bottom}, gap, bottomRight);

@@ -5,7 +5,7 @@
 
 struct RFInstance;
 
-// The numbers stand in definitions; buttons have the last two.
+// The numbers are used in definitions. The last two are for buttons.
 enum class RFBorderStyle : int {
     none = 0,
     shadowBox = 1,
@@ -22,28 +22,28 @@ struct RFBorderWidths {
     int left = 0, top = 0, right = 0, bottom = 0;
     bool operator==(const RFBorderWidths&) const = default;
 };
-// In pixels of what the report is drawn on, at its zoom.
+// In pixels of the report's device, at its zoom.
 RFBorderWidths GetBorderMetrics(const RFInstance&, int border);
 CVRect InflateByBorder(const RFInstance&, const CVRect& rect, int border);
-// Pixels of the screen at its usual zoom, as many as they take here; at least one.
+// Converts pixels of a screen at 100% to pixels of the report's device and zoom; at least one.
 CVSize rfZoomedMetric(const RFInstance&, CVSize size);
 
 struct RFBorderLook {
     int border = 0;
     CVColor color = GetSysColor(CVSystemColor::windowText); // of a box
-    CVRect gap = {};                                        // stays free, as behind the caption of a group box
+    CVRect gap = {};                                        // is not drawn, as behind the caption of a group box
     bool isEngraved = false;                                // the frame of a group box is a groove or a ridge
 };
 void DrawBorder(CVDevice&, const RFInstance&, const CVRect& rect, const RFBorderLook&);
 
-// One ring of a colour just inside the rectangle; the gap stays free.
+// Draws one ring of a colour just inside the rectangle, except in the gap.
 void rfFillFrameBands(CVDevice&, const CVRect& outer, int width, CVColor, const CVRect& gap = {});
 
-// Rings from the outside in; their colours run from the outer to the inner one.
+// A frame of several rings, whose colours change from the outer to the inner one.
 struct RFBevel {
     CVColor outerTopLeft, innerTopLeft, innerBottomRight, outerBottomRight;
 };
 void DrawBevelFrame(CVDevice&, const CVRect& outer, int thickness, int lineWidth, const RFBevel&,
                     const CVRect& gap = {});
-// How wide the lines of a bevel are: wider on fine printers.
+// The width of a bevel's lines, which is larger on printers with a high resolution.
 int rfBevelLineWidth(const RFInstance&);

@@ -52,7 +52,7 @@ std::vector<GridColumn> spanningHeaders(RFInstance& instance, size_t level, int 
 }
 
 bool isInside(std::span<const GridColumn> spans, int edge) {
-    constexpr int kRounding = 8; // pixels, of a printer too
+    constexpr int kRounding = 8; // in pixels, also on printers
     return std::ranges::any_of(
         spans, [&](const GridColumn& span) { return span.left < edge && edge + kRounding < span.right; });
 }
@@ -190,7 +190,8 @@ private:
     const int m_width, m_origin;
     int m_left, m_right = 0;
     std::vector<GridColumn> m_columns;
-    std::vector<std::pair<int, int>> m_blocks; // runs of bands without a gap between them, as pages on the screen have
+    // Top and bottom of adjacent bands; there are gaps between pages in a window.
+    std::vector<std::pair<int, int>> m_blocks;
 };
 
 } // namespace

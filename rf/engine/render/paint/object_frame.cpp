@@ -8,7 +8,7 @@ int RFPaintService::rowOf(const RFGob& object) const {
 
 std::optional<CVRect> RFPaintService::findPlace(const RFGob& object, int border, bool isTurned) {
     const CVRect rect = rfObjectRowRect(m_instance, object, m_place.row).moved(m_place.origin.x, m_place.origin.y);
-    // Painting it logs the warning that it is cut.
+    // An object below the sheet is painted all the same, because this logs the warning that it is cut.
     const bool isBelowSheet = endsBelowBand(rect) && rect.top >= m_updateBounds.bottom;
     if (!isTurned && !isBelowSheet && !needsPaint(InflateByBorder(m_instance, rect, border)))
         return std::nullopt;

@@ -33,7 +33,7 @@ int buttonFrame(const RFInstance& instance, const CVRect& button) {
 
 } // namespace
 
-// A short and a long arm, which meet below the middle.
+// A short and a long line that meet below the middle.
 void rfDrawTick(CVDevice& device, const CVRect& box, CVColor color) {
     const auto at = [&](int x, int y) {
         return CVPoint{box.left + (box.width() - 1) * x / 12, box.top + (box.height() - 1) * y / 12};

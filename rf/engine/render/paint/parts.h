@@ -17,7 +17,8 @@ void rfDrawRadioButton(CVDevice&, const RFInstance&, const RFChoice&, RFPartColo
 void rfDrawTick(CVDevice&, const CVRect& box, CVColor);
 void rfDrawDash(CVDevice&, const CVRect& box, int width, CVColor color);
 
-// The button at the right end of a drop-down item, or at the left one; what is left of the item stays for its text.
+// The button is at the right end of a drop-down item, or at the left one for right-to-left columns. The text has the
+// rest of the item.
 struct RFDropDownItem {
     CVRect button, text;
 };
@@ -28,5 +29,5 @@ void rfDrawArrowButton(CVDevice&, const RFInstance&, const CVRect& button, bool 
 
 // In the middle of the area, as large as it allows.
 void rfDrawPartPicture(CVDevice&, const CVRect& area, const CVPicture&);
-// Likewise. Nothing for actions without a picture.
+// The same for the picture of an action. Draws nothing for actions without one.
 void rfDrawActionPicture(CVDevice&, const CVRect& area, RFButtonAction, CVColor);

@@ -56,7 +56,7 @@ private:
 
     // The band being painted.
     struct Place {
-        CVPoint origin; // of its objects on the device
+        CVPoint origin; // the point on the device from which its objects are placed
         CVRect clip;    // objects are cut here
         int row = 0;    // counted from 0; of several in a line the first one
         int rowsInLine = 1;
@@ -89,7 +89,7 @@ private:
     void paintFocus(const RFGob&, const CVRect& place);
     void paintChoiceFocus(const RFColumnGob&, const RFChoice&);
 
-    // The row that the properties of an object in this place mean.
+    // The row for which the properties of an object are evaluated here.
     int rowOf(const RFGob&) const;
     bool isOnPaper() const { return m_instance.units.isOnPaper(); }
     bool needsPaint(const CVRect& rect) const { return m_updateBounds.intersects(rect) && m_update.intersects(rect); }
@@ -112,7 +112,7 @@ private:
         RFPaintWitness* const m_witness;
     };
 
-    // Cuts what is drawn while it lives at the band, when it would reach out of it.
+    // While it exists, drawing is clipped at the band if `drawn` is not inside of it.
     class Cut {
     public:
         Cut(RFPaintService& service, const CVRect& drawn, bool isTurned = false);
@@ -126,7 +126,7 @@ private:
     // Whether a part of the object lies below its band on paper, where it is lost.
     bool endsBelowBand(const CVRect& drawn) const;
 
-    // A border of the definition as the theme has it.
+    // The look of a border with the colours of the theme.
     RFBorderLook borderOf(const RFGob&, int border) const;
     // The border of an item or computed field. With flat controls, a lowered border is drawn as the frame of an edit
     // field.
@@ -139,7 +139,7 @@ private:
     struct Lettering {
         std::u16string_view text;
         CVRect rect;
-        CVTextFlags flags; // without those of the alignment
+        CVTextFlags flags; // without the alignment
         int alignment = 0; // 0 left, 1 right, 2 centred, 3 justified
         CVColor formatColor = 0;
     };
@@ -216,5 +216,5 @@ private:
     std::unordered_map<const RFColumnGob*, PlainColumn> m_plainColumns;
     Place m_place;
     std::optional<CVRect> m_focusFrame; // of the current item, which the row below must not cover
-    RFShownText m_text;                 // what is being painted, kept to save memory requests
+    RFShownText m_text;                 // the painted text; a member so that its memory is reused
 };

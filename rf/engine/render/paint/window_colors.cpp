@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kHollow = 7; // of brushes
 
-// What lies below an object or a band that has no ground of its own.
+// The colour below the objects of a band or object: its own background, or else what is below it.
 uint32_t groundUnder(const RFBackground& background, uint32_t below) {
     const uint32_t own = background.color ? uint32_t(rfDesignedValue(background.color)) : kNoColor;
     return own & kNoColor || rfDesignedValue(background.mode) == 1 ? below : own;
@@ -33,8 +33,9 @@ bool suitsAnyDesktop(const RFInstance& instance, const RFGob& object, uint32_t r
     }
     const bool isButton = object.kind == RFObjectKind::button;
     if (isButton && rfThemeGetReportStyle(instance).controls)
-        return true;                                                  // the theme has a colour for its text, too
-    if (const auto* shape = dynamic_cast<const RFShapeGob*>(&object)) // other objects' texts may stand on the shape
+        return true; // the theme sets both colours of a button
+    // Texts of other objects may be in front of the shape.
+    if (const auto* shape = dynamic_cast<const RFShapeGob*>(&object))
         return !shape->brush.hatch || rfDesignedValue(shape->brush.hatch) >= kHollow || isOfSystem(shape->brush.color);
     if (const auto* added = dynamic_cast<const RFAddedGob*>(&object))
         return added->suitsAnyDesktop(below);

@@ -122,7 +122,7 @@ RFPartPictures readPictures(const std::optional<Style>& style) {
             CVPicture::load(style->file(u"picture.other"))};
 }
 
-// What the style does not say stays as it is.
+// Colours that the style does not set stay unchanged.
 RFControlColors readColors(const std::optional<Style>& style, RFControlColors colors) {
     constexpr std::pair<std::u16string_view, CVColor RFControlColors::*> kKeys[] = {
         {u"face", &RFControlColors::face},   {u"field", &RFControlColors::field},

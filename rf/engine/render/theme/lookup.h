@@ -10,10 +10,10 @@
 
 struct RFInstance;
 
-// Every colour may be missing: the definition's own counts then.
+// Without a colour of the theme, that of the definition is used.
 using RFThemeColor = std::optional<CVColor>;
 
-// Of one kind of object.
+// The style of one kind of object.
 struct RFObjectStyle {
     enum class Border { asDefined, always, never };
 
@@ -51,5 +51,5 @@ struct RFReportStyle {
 
 RFReportStyle rfThemeGetReportStyle(const RFInstance&);
 bool rfThemeHasReportStyle(const RFInstance&); // false for a theme that only changes controls
-// Behind everything in the window.
+// The colour of the window behind the report.
 RFThemeColor rfThemeGetBackground(const RFInstance&);

@@ -34,7 +34,7 @@ CVTextFlags captionFlags(int32_t horizontal, int32_t vertical) {
 }
 
 struct GroupBoxParts {
-    CVRect caption; // breaks the frame
+    CVRect caption; // interrupts the frame
     CVRect captionText;
     CVRect inside;
 };
@@ -99,7 +99,7 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
     text.flags.set(CVTextBit::rightToLeft, rfReadsFromRight(text.text));
     if (!isEnabled && m_style.controls) {
         text.color = m_style.controls->pushButtons.disabled;
-    } else if (!isEnabled) { // as if pressed into the face
+    } else if (!isEnabled) { // the text looks engraved
         text.rect = face.moved(frame, frame);
         text.color = kWhite;
         rfRendererOf(m_instance).DrawText(m_device, text);

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int kBoxSize = 13; // of the system's own boxes
+constexpr int kBoxSize = 13; // size of the system's boxes
 constexpr std::u16string_view kNull = u"null!";
 
 struct Style {
@@ -78,7 +78,8 @@ RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, int row
     if (isCentered)
         left = std::max(rect.left, (rect.left + rect.right - whole) / 2);
     else if (hasTextLeft)
-        left = std::max(rect.left, rect.right - whole - rfIsGrid(instance.presentation)); // a line stays beside it
+        // Leaves a pixel for the grid line.
+        left = std::max(rect.left, rect.right - whole - rfIsGrid(instance.presentation));
     const int boxLeft = hasTextLeft ? std::max(rect.left, left + whole - size) : left;
     choice.box = CVRect::at(boxLeft, middleOf(rect, size), size, size);
     choice.labelRect = hasTextLeft ? CVRect{isCentered ? left : rect.left, rect.top, boxLeft - gap, rect.bottom}
@@ -113,7 +114,7 @@ std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob
             choice.labelRect.right = left;
         else
             choice.labelRect.left += size + size / 2;
-        // Pixels that are left over belong to the last button beside them.
+        // The last button in a row or column gets the remaining pixels.
         if (i / down == across - 1)
             choice.cell.right = rect.right;
         if (i % down == down - 1)

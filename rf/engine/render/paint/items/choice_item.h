@@ -18,7 +18,7 @@ enum class RFChoiceState {
     undecided // neither of them, in a search or a new row
 };
 
-// A plain box is as large as the letters; the others are the system's own.
+// The size of a plain box depends on the font. The others look like those of the system.
 enum class RFChoiceLook { plain, flat, threeD };
 
 struct RFChoice {
@@ -26,19 +26,19 @@ struct RFChoice {
     CVRect box;
     std::u16string label;
     CVRect labelRect;
-    CVRect cell; // where a click counts
+    CVRect cell; // the area for clicks
     RFChoiceLook look = RFChoiceLook::plain;
 };
 
 RFChoiceState rfCheckBoxState(const RFInstance&, const RFColumnGob&, int row);
 
 bool rfIsChoiceItem(const RFInstance&, const RFColumnGob&, int row);
-// The item as the values of its style are written.
+// The text of the item in the form that the edit style's values have.
 std::u16string rfChoiceItemText(RFInstance&, const RFColumnGob&, int row);
 // The choices of an item that stands in a rectangle, for a row counted from 0. One for a check box, one for each entry
 // of the code table for radio buttons.
 std::vector<RFChoice> rfLayOutChoices(RFInstance&, const RFColumnGob&, int row, const CVRect& rect);
-// Of the choice under a point; -1 for none.
+// The index of the choice at a point, or -1.
 int rfChoiceAt(const std::vector<RFChoice>&, CVPoint);
 
 // What the item holds after a choice was clicked; "null!" stands for null. Nothing when the click changes nothing.

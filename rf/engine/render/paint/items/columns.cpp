@@ -21,7 +21,7 @@
 
 // What the settings of an edit style mean for an item that is only shown.
 struct RFPaintService::ItemStyle {
-    bool isDropDown = false; // looks like one now: in a box, with its arrow unless the list is always open
+    bool isDropDown = false; // has a box, and an arrow unless the list is always open
     bool isAlwaysDropDown = false, isEditable = false;
     bool hasArrow = false, hasSpin = false;
     bool scrollsAcross = false; // lines are not wrapped
@@ -30,7 +30,7 @@ struct RFPaintService::ItemStyle {
 
 namespace {
 
-// Right-to-left columns stand at the right unless the user's settings say otherwise.
+// Right-to-left columns are aligned right, unless a setting of the user switches this off.
 bool alignsRightToLeft() {
     static const bool isOn = !ShrProfileIsOn(u"Row Frame", u"RTL_NoAlignment");
     return isOn;
@@ -117,7 +117,7 @@ const RFPaintService::PlainColumn& RFPaintService::plainColumn(const RFColumnGob
     const bool isText = column.edit.control().form == RFEditForm::field && !rfIsChoiceItem(m_instance, column, row) &&
                         !rfShowsRichText(m_instance, column) && !column.options.has(RFDataOption::isPicture);
     const RFRowframe& report = *m_instance.report;
-    const bool isLabel = m_instance.presentation == RFPresentation::label; // which shows selected rows on paper
+    const bool isLabel = m_instance.presentation == RFPresentation::label; // labels show selected rows on paper, too
     const bool staysInPlace = !report.tree && report.nestedReports.empty() && !isLabel &&
                               !column.flags.hasAny({slideLeft, slideUpAllAbove, slideUpDirectlyAbove, sizeToDisplay});
     if (!isOnPaper() || column.band->kind != RFBandKind::detail || !isText || !staysInPlace || m_instance.isQueryMode ||
@@ -141,7 +141,7 @@ const RFPaintService::PlainColumn& RFPaintService::plainColumn(const RFColumnGob
                     .transparency = rfInstanceEvalInteger(m_instance, row, column.effects.transparency)};
 }
 
-// The short way to paint an item. False when this row needs the full way.
+// Paints an item of a plain column quickly. False when the item in this row must be painted by `paintItem`.
 bool RFPaintService::paintPlainItem(const RFColumnGob& column, const PlainColumn& plain) {
     CVRect place = plain.place.moved(m_place.origin.x, m_place.origin.y);
     if (column.flags.has(RFObjectFlag::heightAutosize))

@@ -64,7 +64,7 @@ int RFPaintService::VisitReport(RFReportGob& object) {
         for (int column = 0; view.turnToColumn(column); ++column)
             rfPaintReport(view.child(), m_device, view.area().intersected(seen));
     } catch (const RFInvalidObjectException&) {
-        m_instance.stopIfEnded(); // the parent goes on without a child that the host ended
+        m_instance.stopIfEnded(); // throws only when the host has destroyed the parent, too
     }
     DrawBorder(m_device, m_instance, view.area(), border);
     return 1;

@@ -39,9 +39,11 @@ void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& ban
     if (!instance.units.isOnPaper() || report.settings.print.hasBackground)
         device.fillRect(rect, rfResolveColor(uint32_t(report.settings.richText.backColor)));
     CVPoint corner{origin.x + letter.corner.x, origin.y + letter.corner.y};
-    if (band.kind == RFBandKind::footer && instance.units.isOnPaper()) // at its edge of the sheet, not under the text
+    // A footer is at the lower end of its band, not directly below the text.
+    if (band.kind == RFBandKind::footer && instance.units.isOnPaper())
         corner.y = std::max(corner.y, rect.bottom - letter.text->height());
-    // A letterhead may reach into the margins, and what hangs in a header or footer anywhere on the sheet.
+    // The letterhead of a detail may be in the margins, and objects anchored in a header or footer anywhere on the
+    // sheet.
     CVRect area = rect;
     if (instance.units.isOnPaper()) {
         const CVRect sheet = device.clipBounds();

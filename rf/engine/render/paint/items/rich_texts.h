@@ -9,7 +9,7 @@ class RFBand;
 class RFGob;
 struct RFInstance;
 
-// A colour replaces all that the text has, as in a selected row.
+// `color` replaces all colours of the text, as in a selected row.
 void rfPaintRichText(RFInstance&, CVDevice&, const RFGob&, int row, const CVRect& place,
                      std::optional<CVColor> color = {});
 void rfPaintLetterBand(RFInstance&, CVDevice&, const RFBand&, int row, CVPoint origin, const CVRect& rect);

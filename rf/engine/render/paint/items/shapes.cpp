@@ -90,7 +90,7 @@ void RFPaintService::paintShape(const RFShapeGob& object, CVShape shape) {
     const Ground ground = hasPaintedGround ? Ground() : groundOf(m_instance, row, object.background);
     const CVPen pen = readPen(m_instance, row, object.pen, ground);
 
-    // Half of a wide outline lies outside.
+    // Half the width of an outline is outside of the rectangle.
     CVShape outlined = shape;
     if (pen.style == CVPenStyle::solid && rfInstanceEvalInteger(m_instance, row, object.pen.style) != kInsideFrame)
         outlined.rect = shape.rect.grown(pen.width / 2, pen.width / 2);
@@ -102,7 +102,7 @@ void RFPaintService::paintShape(const RFShapeGob& object, CVShape shape) {
     m_device.drawShape(outlined, pen, readBrush(m_instance, row, object.brush, ground));
 }
 
-// Sliding moves a line as a whole.
+// A sliding line keeps its length and direction.
 int RFPaintService::VisitLine(RFLineGob& line) {
     const int row = m_place.row;
     const auto at = [&](const RFProperty& property) { return rfInstanceEvalCoordinate(m_instance, row, property); };
@@ -111,7 +111,7 @@ int RFPaintService::VisitLine(RFLineGob& line) {
     const CVPoint from{at(line.x1) + dx, at(line.y1) + dy}, to{at(line.x2) + dx, at(line.y2) + dy};
     const CVPen pen = readPen(m_instance, row, line.pen, groundOf(m_instance, row, line.background));
     const bool isSlanting = from.x != to.x && from.y != to.y;
-    const int reach = isSlanting ? pen.width : pen.width / 2; // with the corners of its ends
+    const int reach = isSlanting ? pen.width : pen.width / 2; // includes the corners at both ends
     const CVRect covered =
         CVRect{std::min(from.x, to.x), std::min(from.y, to.y), std::max(from.x, to.x) + 1, std::max(from.y, to.y) + 1}
             .grown(reach, reach);

@@ -58,8 +58,8 @@ public:
     int32_t handle() const { return int32_t(openDevices.size()); }
 };
 
-// Whether readers miss something of a text. Blank lines, the descenders of the last line and a quarter of a letter's
-// width may be cut.
+// Whether a visible part of the text is cut. Blank lines, the descenders of the last line and a quarter of a letter's
+// width do not count.
 bool isCut(const RFRenderingEngine::Text& text, CVSize drawn) {
     const CVTextMetrics& metrics = text.font.metrics();
     const CVSize room{text.rect.width(), text.rect.height() + metrics.descent};
@@ -84,8 +84,8 @@ CVTextFlags RFPaintService::lineFlags(const CVFont& font, const CVRect& rect, bo
     const int line = font.metrics().height + font.metrics().externalLeading;
     if ((rfIsUpright(font) ? rect.width() : rect.height()) >= line + line / 2)
         return wraps ? CVTextFlags(CVTextBit::wordBreak) : CVTextFlags();
-    // Beside a text that grows, which begins at its upper edge, a single line is not centred: both begin at the same
-    // height.
+    // A text that can grow begins at the top of its rectangle. Single lines beside it also begin there, and are not
+    // centred.
     const bool beginsAbove = m_place.hasGrowingText && rect.height() >= font.metrics().height;
     CVTextFlags flags = CVTextBit::singleLine;
     flags.set(CVTextBit::verticalCenter, m_instance.units.isOnPaper() && !beginsAbove);
@@ -119,7 +119,7 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
                                                    const Lettering& lettering) {
     const int row = rowOf(object);
     const RFObjectStyle* style = m_style.of(object.kind);
-    // The headings of a grid stand on the theme's header.
+    // Headings of a grid have no background of their own, because the theme paints the header.
     if (m_place.isHighlighted || (style && isHeading(object) && rfIsGrid(m_instance.presentation)))
         return std::nullopt;
     CVBackground ground = rfReadBackground(m_instance, row, object.background);
@@ -177,7 +177,7 @@ void RFPaintService::drawText(const RFLetteredGob& object, std::u16string_view s
         flags.set(CVTextBit::endEllipsis, false);
         flags.set(CVTextBit::kept, false);
         flags.set(CVTextBit::singleLine);
-        if (!flags.has(CVTextBit::verticalCenter)) // it stands on the line of the others
+        if (!flags.has(CVTextBit::verticalCenter)) // has the same baseline as other texts in its row
             rect.top += font.metrics().ascent - number->font.metrics().ascent;
         if (isOnPaper())
             rfWarnOfNarrowField(m_instance, object, shown, number->isReadable());
@@ -237,7 +237,7 @@ std::u16string_view RFPaintService::paintByHost(const RFComputeGob& field, const
     m_instance.drawing.paintY = place.top;
     m_instance.drawing.paintWidth = place.width();
     m_instance.drawing.paintHeight = place.height();
-    RFSharedFields::forget(); // values that are kept there may depend on the place of another object
+    RFSharedFields::forget(); // cached values may depend on the place of another object
     const std::u16string_view text = field.GetText(m_instance, m_place.row, m_text);
     m_instance.stopIfEnded();
     m_instance.drawing.paintDevice = 0;

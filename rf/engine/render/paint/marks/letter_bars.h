@@ -30,5 +30,5 @@ struct RFLetterToolPlace {
     std::u16string_view label; // "&" marks the mnemonic
     CVRect rect;               // in the window
 };
-std::vector<RFLetterToolPlace> rfLetterTools(const RFInstance&); // that the window shows
+std::vector<RFLetterToolPlace> rfLetterTools(const RFInstance&); // only the visible ones
 std::optional<RFLetterTool> rfLetterToolAt(const RFInstance&, CVPoint);

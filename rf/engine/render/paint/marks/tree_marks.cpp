@@ -23,7 +23,7 @@ struct MissingPictures {
 
 class TreePainter {
 public:
-    // The band stands on the device from a corner on; only so much of it can be seen.
+    // `corner` is the band's upper left corner on the device, and `seen` its visible part.
     TreePainter(RFInstance& instance, CVDevice& device, const RFTreeNodes& nodes, const RFStripBand& band,
                 CVPoint corner, const CVRect& seen)
         : m_instance(instance), m_device(device), m_tree(*instance.report->tree), m_nodes(nodes), m_band(band),
@@ -86,7 +86,8 @@ private:
         return {m_corner.x + inBand.x, m_corner.y + inBand.y};
     }
 
-    // The nodes of a level hang from their parent's picture or, without one, from its button.
+    // The position of the vertical line to the nodes of a level. It begins at their parent's picture or, without
+    // pictures, at its button.
     int32_t trunkOf(int level) const { return centreOf(m_tree.showsIcons ? level : level - 1).x; }
 
     bool hasNextSibling(int level) const {
