@@ -62,7 +62,7 @@ bool save(Control control) {
     return control.pressButtonFor(RFButtonAction::update);
 }
 
-// Hosts without the habits of forms have these keys for themselves.
+// Without the habits of forms, these keys belong to the host.
 template <bool (*Find)(Control)>
 bool search(Control control) {
     return rfFormHabits(control.instance()).keysFindTexts() && (Find(control), true);

@@ -30,7 +30,8 @@ enum class RFAction : uint8_t {
 };
 
 std::optional<RFAction> rfActionOfKey(CVKey, CVHeldKeys);
-// False when there is nothing for the key to do here, or when the field that has the keys does it by itself.
+// False when the key has no action here, or when the field with the focus carries it out itself.
 bool rfActByKey(RFRowframeCtrl&, CVKey, CVHeldKeys);
-bool rfActByKeyOfEditor(RFRowframeCtrl&, const CVKeyStroke&); // the same where the report may end in it
+// The same for callers that must survive the end of the report.
+bool rfActByKeyOfEditor(RFRowframeCtrl&, const CVKeyStroke&);
 void rfAct(RFRowframeCtrl&, RFAction);

@@ -1,4 +1,4 @@
-// What the buttons of a report do by themselves. Every action gives the result that the host is told.
+// The actions of a report's buttons. Each returns the result that the host gets in the event.
 #include "platform/dialogs/user.h"
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/deleted_rows.h"
@@ -35,7 +35,7 @@ struct Push {
     RFRowframe& report;
     int ownRow; // from 1; 0 for a button outside the detail band
 
-    // Some operations answer with a code when the report has ended.
+    // Some operations return a code when the report was destroyed, instead of throwing.
     template <typename Result>
     Result alive(Result result) const {
         instance.stopIfEnded();
@@ -264,7 +264,7 @@ int saveRowsAs(In in) {
     return in.alive(result);
 }
 
-// Paper shows what was typed last, too.
+// Accepts the typed text, so that it is printed, too.
 int print(In in) {
     if (!rfAcceptTypedTexts(in.instance))
         return RF_FAILED;

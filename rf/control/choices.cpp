@@ -1,4 +1,4 @@
-// What is chosen without typing: check boxes, radio buttons, and anything by the underlined letter of its label.
+// Check boxes, radio buttons, and the underlined letters (mnemonics) of labels.
 #include "platform/dialogs/user.h"
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/accessible/element.h"

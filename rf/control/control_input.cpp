@@ -1,4 +1,5 @@
-// Keys and the wheel: the host hears of keys first; what it leaves moves the current item or the view.
+// Handles keys and the wheel. The host gets each key first. If it does not use the key, the current item or the view
+// moves.
 #include "platform/windows/accessible.h"
 #include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
@@ -70,7 +71,7 @@ bool giveUp(RFRowframeCtrl& control) {
     return control.editor().revert() || hasSelection || isDragging;
 }
 
-// The row that the selection reaches comes into view.
+// Scrolls to the row that the selection has reached.
 bool stretchCells(RFRowframeCtrl& control, CVKey key, CVHeldKeys held) {
     const std::optional<int> row = rfStretchCells(control, key, held);
     const RFView& view = control.instance().view;
@@ -370,7 +371,7 @@ void RFRowframeCtrl::onWheel(int angle, CVHeldKeys held) {
     if (angle == 0 || m_instance.presentation == RFPresentation::graph ||
         m_instance.presentation == RFPresentation::ole)
         return;
-    m_mouse->onMouseLeave(); // other objects come to lie under it
+    m_mouse->onMouseLeave(); // other objects may now be under the pointer
     bringUpToDate();
     if (held.control)
         return rfAct(*this, angle > 0 ? RFAction::larger : RFAction::smaller);

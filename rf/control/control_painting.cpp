@@ -1,4 +1,4 @@
-// What a window shows: the report's ground, its panes, and the bar between them.
+// Paints a window: the report's background, its panes, and the bar between them.
 #include "platform/draw/painter_device.h"
 #include "rf/control/heading_sort.h"
 #include "rf/control/page_view_3d.h"
@@ -113,7 +113,7 @@ void RFRowframeCtrl::SetTransparency(int percent) {
 void RFRowframeCtrl::OnSetRedraw(bool isOn) {
     if (std::exchange(m_instance.isRedrawOff, !isOn) != isOn || !isOn)
         return;
-    // Changes that came meanwhile have neither laid anything out nor said what to paint.
+    // Changes while redrawing was off were neither laid out nor invalidated.
     m_instance.isLayoutStale = true;
     bringUpToDate();
 }

@@ -15,7 +15,7 @@ struct Windows {
 };
 
 Windows& windows() {
-    // Never destroyed: windows of reports that nobody freed cannot go once the program has ended.
+    // Never destroyed, because windows of reports that were not freed cannot be destroyed at the end of the program.
     static Windows& theWindows = *new Windows;
     return theWindows;
 }
@@ -90,7 +90,7 @@ void rfDestroyReport(RFInstance& instance) {
     const uint32_t handle = rfControlOf(instance);
     std::unique_lock lock(windows().mutex);
     auto window = windows().byHandle.extract(handle);
-    lock.unlock(); // a window that closes may ask for others
+    lock.unlock(); // destroying a window may look up other windows
     if (window) {
         window.mapped()->end();
         CVLibraryCall::hold(std::move(window.mapped()), instance.born);

@@ -5,9 +5,9 @@
 
 class RFRowframeCtrl;
 
-// Goes to the next item that shows it, in any case of its letters: behind the current one, and on from the first row.
-// False when no item does, which is told.
+// Goes to the next item that shows the text, ignoring case. After the last row, the search continues with the first. If
+// no item has the text, tells the user and returns false.
 bool rfGoToText(RFRowframeCtrl&, std::u16string_view text);
-// The same for a text that the user is asked for, or else for the last one.
+// The same, but asks the user for the text, or repeats the last search.
 bool rfAskForText(RFRowframeCtrl&);
 bool rfGoToTextAgain(RFRowframeCtrl&);

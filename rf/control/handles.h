@@ -1,5 +1,5 @@
-// Whatever takes numbered messages has a handle: a report's window, an editor, a list, a dialog, a window of the host.
-// A handle is a small number that is never given twice, so that one whose window is gone finds nothing.
+// Handles of everything that takes numbered messages: windows of reports, editors, lists, dialogs and windows of the
+// host. A handle is a small number that is never used twice, so that the handle of a destroyed window finds nothing.
 #pragma once
 
 #include "platform/process/library_call.h"
@@ -21,12 +21,12 @@ public:
     // Handles a message. 0 for an unknown one. The target may be destroyed by it.
     virtual int64_t WindowProc(uint32_t message, int64_t first, int64_t second) = 0;
 
-    // As the parent of reports: where they stand, and whether their events come to it as RF_WM_COMMAND.
+    // For parents of reports: their platform window, and whether they get events as RF_WM_COMMAND.
     virtual CVParent asParent() const { return {}; }
     virtual bool hearsChildren() const { return false; }
 
 protected:
-    void dropHandle(); // before its parts go, when that takes time
+    void dropHandle(); // to be called early if destroying the target takes time
 
 private:
     const uint32_t m_handle;
@@ -34,7 +34,7 @@ private:
 
 RFMessageTarget* rfFindWindow(uint32_t handle); // null when there is none, or another thread is at work with it
 int64_t rfSendToWindow(uint32_t handle, uint32_t message, int64_t first = 0, int64_t second = 0);
-// Arrives after what is being done now, if the window is still there then.
+// The message is handled after the present event, if the window still exists.
 void rfPostMessage(uint32_t handle, uint32_t message, int64_t first = 0, int64_t second = 0);
 
 // For callbacks of platform windows, which must not throw. An exception means that the host has destroyed the report

@@ -37,7 +37,7 @@ std::optional<bool> isDescendingBy(const RFInstance& instance, std::u16string_vi
     return found == keys.end() ? std::nullopt : std::optional(found->isDescending);
 }
 
-// Under the words of a heading, as far as its band reaches.
+// The place of the arrow: below the text of the heading, inside its band.
 CVRect arrowPlace(RFInstance& instance, const RFTextGob& heading, const CVRect& place) {
     const CVSize arrow = rfZoomedMetric(instance, {12, 5});
     RFShownText buffer;

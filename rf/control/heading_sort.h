@@ -22,8 +22,7 @@ bool rfIsSortedBy(const RFRowframe&, const RFGob& heading); // whether a click o
 // given order or the one before, and columns with a code table are sorted by their texts.
 std::u16string rfOrderForPeople(RFRowframe&, std::u16string_view keys);
 
-// What a click on the heading of a column does: the rows are sorted by it, by the next click the other way round.
-// Groups stay whole.
+// Sorts the rows by the column of a clicked heading. The next click reverses the order. Rows of a group stay together.
 bool rfSortByHeading(RFRowframeCtrl&, const RFGob& heading);
 
 struct RFSortedHeading {
@@ -32,5 +31,5 @@ struct RFSortedHeading {
 };
 // The headings of the columns by which the rows are sorted.
 std::vector<RFSortedHeading> rfSortedHeadings(const RFInstance&);
-// Arrows under their words, so that a heading needs no more room.
+// Arrows below the text of the headings, which need no additional width.
 void rfPaintSortArrows(RFInstance&, CVDevice&);

@@ -194,7 +194,7 @@ Answer scrollAcross(In in) {
     return scroll(in, in.second.value == 2 ? CVBar::secondHorizontal : CVBar::horizontal);
 }
 
-// Only inside the window, not on its frame.
+// Only events inside the window, not on its frame.
 Answer showPointer(In in) {
     constexpr int kInside = 1;
     if (in.second.low() != kInside || in.control.isBusy())
@@ -503,7 +503,7 @@ constexpr Message kMessages[] = {
     {RFM_ISSELECTED, callsWithRow<rfIsRowSelected>},
     {RFM_ACCEPTTEXT, acceptText},
     {RFM_GETSQLSELECT, giveSelect},
-    {RFM_STORENESTEDROWS, answers<RF_FAILED>}, // also when they were stored, as they always are
+    {RFM_STORENESTEDROWS, answers<RF_FAILED>}, // the host gets this code although the rows are always stored
     {RFM_SETSQLSELECT, callsWithText<&RFRowframe::SetSQLSelect>},
     {RFM_RESELECTROW, callsWithRow<&RFRowframe::ReselectRow>},
     {RFM_GETBORDERSTYLE, [](In in) -> Answer { return rfGetBorderStyle(in.report, in.first.low()); }},

@@ -5,5 +5,5 @@
 
 class RFRowframeCtrl;
 
-// 0 when nothing goes by that number. The report and its control may be gone afterwards.
+// Returns 0 for an unknown number. The message may destroy the report and its control.
 int64_t rfHandleMessage(RFRowframeCtrl&, uint32_t message, int64_t first, int64_t second);

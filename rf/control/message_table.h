@@ -1,4 +1,4 @@
-// What the tables of messages of all kinds of window share.
+// Shared by the message tables of all kinds of windows.
 #pragma once
 
 #include "include/rowframe.h"
@@ -39,7 +39,7 @@ int64_t rfDispatch(std::span<const RFMessageRow<Window>> table, Window& window, 
     return row == table.end() ? 0 : row->handle(window, {first}, {second});
 }
 
-// What a message of the mouse tells; nothing for any other.
+// The mouse event of a message; nothing for other messages.
 inline std::optional<CVMouseEvent> rfMouseEventOf(uint32_t message, RFParameter keys, RFParameter point) {
     using enum CVMouseAction;
     constexpr std::pair<CVMouseAction, CVButton> kEvents[] = {

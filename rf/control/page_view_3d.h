@@ -25,13 +25,14 @@ public:
     // Calls back with the point of the page that is seen there, if any. Meanwhile the report is laid out as on that
     // page.
     void lookAt(CVPoint point, const std::function<void(CVPoint)>& look);
-    void marksChanged() { m_isRemarked = true, ReleaseBackBuffer(); } // what is pressed looks different
+    // Repaints the pages, because pressed objects look different.
+    void marksChanged() { m_isRemarked = true, ReleaseBackBuffer(); }
     void ReleaseBackBuffer() { m_arrangedAt.reset(); } // the scene is arranged again, from the same pictures
     void showBlankPages(); // pages built from now on show only the report's background, at every place
 
     // For screen readers
     const CVScene& scene() const { return m_scene; }
-    // A new number whenever the pages were arranged anew; nothing while that is due.
+    // A new number each time the pages were arranged. Nothing while they must be arranged again.
     std::optional<uint32_t> arrangement() const;
     // The current page first. Meanwhile the report is laid out and scrolled as that sheet shows it.
     void forEachSheet(const std::function<void(size_t)>& visit);

@@ -7,5 +7,5 @@
 
 class RFRowframe;
 
-// In any case of the letters. An empty text, or no column, brings the report's own filter back.
+// Ignores case. An empty text or no column restores the report's own filter.
 void rfQuickFilter(RFRowframe&, std::span<const std::u16string> columns, std::u16string_view text);

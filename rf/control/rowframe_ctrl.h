@@ -1,7 +1,7 @@
 // The controller of a report's window. It handles input of users and messages of hosts, and the engine asks it through
 // the report's renderer to repaint. A data store has a controller without a window. Typing happens in edit/, clicking
-// and dragging in mouse/, moving about in scroll/. Whatever tells the host may end the report: RFInvalidObjectException
-// leaves the call then.
+// and dragging in mouse/, moving about in scroll/. Functions that fire events throw RFInvalidObjectException when the
+// host has destroyed the report.
 #pragma once
 
 #include "include/rowframe.h"
@@ -40,7 +40,7 @@ public:
     ~RFRowframeCtrl() override;
     void end(); // removes the window and its handle
 
-    // Once the window can be found: readies the report, and shows it when the style says so.
+    // Call this after the window has a handle. Prepares the report, and shows it if the style includes that.
     void OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size);
     uint32_t extendedStyle() const { return m_extendedStyle; }
 
@@ -61,14 +61,14 @@ public:
     const std::u16string& title() const { return m_title; } // as the host gave it
     uint32_t style() const { return m_style; }
     void SetControlStyle(uint32_t style);
-    // Rows may be half there, or the report laid out for paper: users must wait.
+    // Whether rows are being processed or the report is laid out for paper, so that input must wait.
     bool isBusy() const;
     bool canShow() const; // also while a retrieve lets the view follow its rows
     // Updates the layout, the rows in view and the limits of scrolling. To be called before they are used.
     void bringUpToDate();
     void widenToForm(); // a window that got no size from the host, before it is shown first
     void setViewPosition(RFViewPosition which, int32_t pixels);
-    // After what is being done now, if the report is still there then.
+    // Calls the function after the present event, if the report still exists.
     void post(std::function<void(RFRowframeCtrl&)> work) const;
 
     // For the engine
@@ -87,7 +87,7 @@ public:
     CVParent asParent() const override { return m_window ? m_window->asParent() : CVParent(); }
     void tellParent(uint32_t message, int64_t first, int64_t second = 0) const;
 
-    // Painting (control_painting.cpp). False when the canvas is none.
+    // Painting (control_painting.cpp). False for an invalid canvas.
     bool paintForHost(const RFCanvas* canvas, std::optional<CVRect> area = {});
     CVPicture parentBackground() const; // as the parent paints it; none without a parent
     void SetTransparency(int percent);
@@ -204,11 +204,11 @@ private:
     int m_transparency = 0;                // percent
     std::chrono::milliseconds m_waited{0}; // since objects that show the time were painted
     int m_wheelAngle = 0;                  // turned, but less than a notch
-    char16_t m_systemKey = 0;              // while the host hears of it
+    char16_t m_systemKey = 0;              // while the host handles it
     bool m_sparesHostNextKey = false;
     bool m_isThumbHeld = false;
     bool m_isEnding = false;
 };
 
 bool rfIsCanvas(const RFCanvas*);       // checks a canvas that the host has passed
-CVPicture rfPictureOf(const RFCanvas*); // a copy; none when that is no canvas
+CVPicture rfPictureOf(const RFCanvas*); // a copy; empty for an invalid canvas

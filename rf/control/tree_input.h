@@ -6,12 +6,12 @@
 
 // Opens or closes a node. False when it has no children, or the host refuses.
 bool rfToggleTreeNode(RFRowframe&, const RFTreeNode&);
-// Points are those of the window. True when one lies on the button of a node, and the host let it be switched.
+// Points are in pixels of the window. True when the point is on the button of a node that was opened or closed.
 bool rfToggleTreeNodeAtPoint(RFInstance&, CVPoint);
 // After a click: selects the node at the point, or none if the click has made an item current.
 void rfSelectTreeNodeAtPoint(RFInstance&, CVPoint, bool wentToItem);
 
-// The arrow keys. False when the key means nothing to the tree.
+// Handles the arrow keys. False when the tree does not use the key.
 bool rfSteerTree(RFInstance&, RFScrollService&, CVKey);
 // Selects a branch and scrolls to it, unless the host refuses.
 void rfGoToBranch(RFInstance&, RFScrollService&, const RFTreeNode&);

@@ -25,7 +25,8 @@ public:
     void forget(std::u16string_view words) { std::erase(m_said, words); } // a message that is no longer true
     void focusLeft() { m_focus.reset(); } // so that the focused element is announced when the focus returns
 
-    // For hosts: the root as Qt knows it, and whether rows or objects have changed since they last asked.
+    // For hosts: the root object of the accessible tree in Qt, and whether rows or objects have changed since the last
+    // call.
     void* provider();
     bool takeProviderChange();
     size_t elementsMade() const { return m_children.size(); }

@@ -56,7 +56,8 @@ private:
     static NestedRows nestedRows(const RFElementReport& nested);
     std::shared_ptr<RFChildAccessible> nestedChild(const RFElementReport& nested, int index);
     void announceNestedRows();
-    // With the control and the element, if that is still there. Clients hear the outcome.
+    // Calls a function with the control and the element, if the element still exists. Clients are notified of the
+    // changes.
     template <typename Work>
     void perform(Work work);
 
@@ -70,5 +71,5 @@ private:
     std::u16string m_code; // of an entry
     bool m_isDead = false;
     std::optional<CVAccessibleFacts> m_told;
-    std::optional<NestedRows> m_nestedRows; // as clients know them
+    std::optional<NestedRows> m_nestedRows; // as last announced to clients
 };

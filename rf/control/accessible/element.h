@@ -1,7 +1,7 @@
 // An element of a report for screen readers: an object in one row, one of its radio buttons, or an entry of its list.
-// element_order.h says which there are, element_facts.cpp what they tell, element_actions.cpp what they do, and
-// element_report.h opens the nested reports that they stand in; accessible_tree.h keeps those that somebody asked for,
-// and tells the news.
+// element_order.h finds the elements, element_facts.cpp describes them, element_actions.cpp carries out their actions,
+// and element_report.h opens nested reports. accessible_tree.h keeps the elements that clients have asked for, and
+// announces changes.
 #pragma once
 
 #include "platform/windows/accessible.h"
@@ -13,7 +13,7 @@ class RFRowframeCtrl;
 struct RFCodeTableEntry;
 struct RFInstance;
 
-// Good until rows or objects change.
+// Valid until rows or objects change.
 struct RFElement {
     RFGob* object = nullptr;
     int row = -1;    // from 0; -1 in bands that do not come with rows
@@ -49,7 +49,7 @@ struct RFElementPlace {
     bool isSecondPane = false;
     bool isVisible = false; // or it would be, if it were scrolled to
     bool isInView = false;
-    int row = 0; // that it is shown for there
+    int row = 0; // the row that is shown at this place
 };
 RFElementPlace rfElementPlace(RFRowframeCtrl&, const RFElement&);
 std::optional<RFElement> rfElementAt(RFRowframeCtrl&, CVPoint inWindow);

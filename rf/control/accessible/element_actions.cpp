@@ -1,4 +1,5 @@
-// Which element has the keys, and what assistive tools do with one: no more than a user could.
+// Finds the element with the keyboard focus, and carries out actions of assistive tools. They can do no more than a
+// user.
 #include "rf/control/accessible/element_order.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/mouse.h"
@@ -45,7 +46,7 @@ bool goTo(RFRowframeCtrl& control, const RFElement& element, bool clicks) {
 
     RFScrollService& scrolling = control.scrolling();
     if (isThere() && !rfElementIsCurrent(control, element)) {
-        // What is protected may depend on the text that is accepted here.
+        // Accepting the typed text may change which items are protected.
         if (!scrolling.acceptText() || !isThere() || !rfElementTakesFocus(control, element) ||
             !scrolling.goToObject(*element.object, element.row >= 0 ? element.row : instance.columns->currentRow))
             return false;

@@ -19,7 +19,7 @@ public:
     explicit RFElementOrder(RFInstance& instance) : m_instance(instance) {}
     static RFElementOrder& of(RFInstance& instance); // kept with the report, because it remembers the counts
 
-    // The report is laid out.
+    // The report must be laid out.
     int count();
     std::optional<RFElement> at(int index);
     int indexOf(const RFElement& element); // -1 when it is not among them

@@ -42,7 +42,7 @@ RFElementPlace RFElementReport::place(const RFElement& element) const {
     if (!m_parent)
         return rfElementPlace(m_control, element);
     RFElementPlace place = rfFromSurfaceToWindow(m_control, onSurface(element));
-    if (m_control.pageView()) // which knows the places of whole objects alone
+    if (m_control.pageView()) // the 3D view has only the places of whole objects
         place = {.isVisible = place.isVisible, .row = place.row};
     return place;
 }

@@ -1,4 +1,4 @@
-// The report that an element stands in: the window's own, or one that is nested there, however deep.
+// The report of an element: that of the window, or a nested one at any depth.
 #pragma once
 
 #include "rf/control/accessible/element.h"

@@ -35,7 +35,7 @@ std::u16string rfWordsBetweenGroups(RFRowframeCtrl& control, int from, int to, b
     RFTotals& totals = *instance.totals;
     totals.refreshGroups(RFTotals::GroupOrder::keep);
     const auto rowsAround = [&](int level, int row) { return totals.group(level, totals.groupOfRow(level, row)); };
-    int outermost = 0; // of the levels where the group is another one
+    int outermost = 0; // the outermost level at which the two rows are in different groups
     while (from >= 0 && outermost < int(groups.size()) &&
            totals.groupOfRow(outermost, from) == totals.groupOfRow(outermost, to))
         ++outermost;

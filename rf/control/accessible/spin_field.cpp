@@ -17,7 +17,7 @@ double daysOf(const RFDateTime& time) {
            (time.hasTime() ? (time.hour * 3600 + time.minute * 60 + time.second) / kSecondsOfDay : 0);
 }
 
-// With what has been typed, as far as that is a value.
+// Uses the typed text if it is a valid value.
 RFValue valueOf(RFRowframeCtrl& control, const RFElement& element) {
     const RFInstance& instance = control.instance();
     const RFColumnTable& table = *instance.columns;
@@ -33,7 +33,7 @@ bool countsWords(const RFColumnGob& column, RFValueType type) {
     return column.edit.has(RFEditOption::codeTable) || rfIsText(type);
 }
 
-// As users would type it; empty for what cannot be counted up to.
+// The text that users would type for the number. Empty if no value has this number.
 std::u16string textOf(RFRowframeCtrl& control, const RFElement& element, double number) {
     const RFInstance& instance = control.instance();
     const RFValueType type = valueOf(control, element).type();

@@ -10,7 +10,7 @@ public:
     // What a page tells the window around it
     struct Sheet {
         std::function<void()> changed, enterPressed;
-        std::function<void(int id)> buttonWanted; // the tab key leads to its OK or its Cancel
+        std::function<void(int id)> buttonWanted; // the tab key has reached the window's OK or Cancel button
     };
 
     RFCriteriaDialog(RFInstance&, const RFCriteriaQuestion&);

@@ -14,6 +14,6 @@ struct RFCriteriaGridFont {
 
 std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& instance, const RFCriteriaQuestion&,
                                                    const RFCriteriaGridFont&);
-// For a grid that was compiled from that and is ready for use.
+// Finishes a grid that was compiled from this definition.
 void rfCriteriaGridSetup(RFInstance& instance, RFInstance& grid, const RFCriteriaQuestion& = {});
 void rfCriteriaGridSaveData(RFInstance& instance, RFInstance& grid);

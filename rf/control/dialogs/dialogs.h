@@ -34,7 +34,7 @@ bool rfRefusedRowDialog(RFInstance&, const RFRefusedRow&);
 
 struct RFCriteriaQuestion {
     std::u16string select;
-    std::vector<RFRetrieveArgument> arguments = {}; // that the select names
+    std::vector<RFRetrieveArgument> arguments = {}; // arguments of the select
     // With these every column takes criteria, which may refer to them as ":name".
     std::optional<std::vector<std::u16string>> names = {};
     CVTransaction* transaction = nullptr; // none: that of the report

@@ -12,7 +12,7 @@ public:
         int list = 0; // the number of its control; 0: outside all that take entries
         int row = 0;  // from 1
     };
-    // For keys as for the mouse. These may throw when the dialog's report ends.
+    // Called for keys and for the mouse. These functions may throw when the dialog's report ends.
     struct Listener {
         std::function<void(Spot from, Spot before)> dropped;
         std::function<void(Spot)> doubleClicked;

@@ -7,7 +7,7 @@
 
 class RFPlacedReport final : private RFMessageTarget {
 public:
-    // Hears all its events, whose arguments stand in the instance, and gives the answer.
+    // Called for all events of the report; their arguments are in the instance. Returns the result of the event.
     using Listener = std::function<int(RFEventCode)>;
 
     RFPlacedReport(std::unique_ptr<RFInstance> instance, CVDialog& dialog, int place, uint32_t style,

@@ -1,4 +1,4 @@
-// What users read when the database does not take one of their rows.
+// The message for a row that the database has refused.
 #include "platform/dialogs/user.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/engine/objects/columns/record_name.h"

@@ -15,12 +15,12 @@ public:
     virtual std::u16string text(int index) = 0;
     virtual std::u16string code(int index) = 0; // the value that it stands for; "null!" for null
     virtual int findCode(std::u16string_view code) = 0;
-    virtual bool showsCodes() { return false; } // beside the texts, so that people know them
+    virtual bool showsCodes() { return false; } // beside the texts, so that users learn the codes
 
     virtual int current() = 0;
     virtual void select(int index) = 0;
     virtual void reveal(int index) = 0; // scrolls to it
-    // Only what contains the text stays, in any case of the letters. An empty text shows all again.
+    // Shows only entries that contain the text, ignoring case. An empty text shows all again.
     virtual void setFilter(std::u16string_view text) = 0;
 
     virtual CVWindow* window() = 0; // none when the list has been taken away
@@ -29,7 +29,7 @@ public:
     virtual void turnWheel(int angle) = 0;
 
     int findText(std::u16string_view text);
-    // From one entry up to another, in any case of the letters.
+    // Searches from one entry up to another, ignoring case.
     int findPrefix(std::u16string_view prefix, int from = 0, int end = INT32_MAX);
     int findCodePrefix(std::u16string_view prefix);
 };

@@ -258,7 +258,7 @@ bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
     if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && mayBeEmptied())
         return pick(-1), true;
     if (!stroke.text.empty())
-        m_typing = stroke.text == u"." ? Typing::erasing : Typing::adding; // a full stop completes nothing
+        m_typing = stroke.text == u"." ? Typing::erasing : Typing::adding; // no entry is completed after a full stop
     else if (isErasing)
         m_typing = Typing::erasing;
     return false;

@@ -1,7 +1,6 @@
-// The one editor of a report's window. It follows the current item: shows its text in the way of its edit style, lies
-// over it while that can be seen, and passes on what is typed. The text that counts is the model's (typed_text.h).
-//
-// Whatever tells the host may end the report: RFInvalidObjectException leaves the call then.
+// The editor of a report's window. It is placed over the current item while that is in view, shows its text as its edit
+// style says, and passes on typed text. The valid text is that of the model (typed_text.h). Functions that fire events
+// throw RFInvalidObjectException when the host has destroyed the report.
 #pragma once
 
 #include "rf/control/edit/choice_list.h"
@@ -37,8 +36,9 @@ public:
     // Keys (editor_keys.cpp)
     bool takeKey(const CVKeyStroke& stroke); // true when the field is not to get it
     void type(std::u16string_view text);
-    void replaceSelection(std::u16string_view text);           // the same without any search
-    void replace(CVSelection range, std::u16string_view text); // what cannot be typed is picked by its whole text
+    void replaceSelection(std::u16string_view text); // the same without any search
+    // In a list without typing, chooses the entry with the whole text.
+    void replace(CVSelection range, std::u16string_view text);
     void run(CVEditCommand command);
     bool canUndo() const;
     bool isInsideText() const;      // see RFRowframeCtrl::isInsideText
@@ -51,7 +51,7 @@ public:
     bool enterText();                          // behind its end
     bool isAtCell() const;                     // a cell of a grid is selected as a whole
     bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself
-    bool erase();                              // what is selected, or chosen
+    bool erase();                              // the selected text, or the chosen entry
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override; // editor_messages.cpp
 
     // Lists (editor_list.cpp)

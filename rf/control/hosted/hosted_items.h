@@ -1,7 +1,6 @@
-// What users do to objects that are no columns but can be edited: they draw on ink, write in a blob of rich text or
-// in a letter, and work in a hosted control. Rows count from 0.
-//
-// Whatever tells the host or a control may end the report: RFInvalidObjectException leaves the call then.
+// Input for editable objects that are no columns: ink pictures, blobs of rich text, letters and hosted controls. Rows
+// count from 0. Functions that fire events or call controls throw RFInvalidObjectException when the report was
+// destroyed.
 #pragma once
 
 #include "rf/control/edit/text_visit.h"
@@ -23,7 +22,7 @@ public:
     // To be called before the report handles the event. True when it was used here.
     bool takeMouse(const CVMouseEvent& event);
     bool takeKey(const CVKeyStroke& stroke);
-    // A press or double click that the host has let pass. True when it began something.
+    // Handles a press or double click that the host has not refused. True when it was used.
     bool press(const RFObjectInRow& target, const CVMouseEvent& event);
     void ShowBlobControl(const RFTableBlobGob& blob, int row, int verb);
     void useLetterTool(RFLetterTool);

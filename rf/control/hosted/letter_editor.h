@@ -17,10 +17,10 @@ public:
 
     // False when there is no editable text at the point.
     bool press(CVPoint point);
-    bool openNext(); // of the letter itself, its header and its footer
+    bool openNext(); // goes on to the next text: the letter itself, its header, its footer
     void follow();   // to be called after changes of the view, the current item or the text
     void close();
-    void store(); // what was written since
+    void store(); // stores changes since the last call
     CVEditor* editor() const { return m_band ? m_editor.get() : nullptr; }
 
 private:
@@ -32,7 +32,7 @@ private:
     bool makeReady(); // accepts what was typed, and lays the letter out
     std::optional<Place> placeOf(const RFBand& band) const;
     bool open(RFBand& band, const Place& place, bool isOfFirstPage);
-    std::u16string textIn(const std::u16string& ofBand) const; // that is written
+    std::u16string textIn(const std::u16string& ofBand) const; // the part of the band's text that is edited
     void tellWriter(bool isWriting);
     void noteChange(); // makes the change an undo step
 
@@ -44,8 +44,8 @@ private:
     RFRowframeCtrl& m_control;
     RFInstance& m_instance;
     std::unique_ptr<CVEditor> m_editor; // from its first use on
-    RFBand* m_band = nullptr;           // whose text is written
-    bool m_isOfFirstPage = false;       // the one that a header or footer has for that alone
+    RFBand* m_band = nullptr;           // the band whose text is edited
+    bool m_isOfFirstPage = false;       // the header or footer has its own text for the first page, and that is edited
     int m_row = -1, m_height = 0;
     bool m_isAhead = false;           // the editor has changes that the band's text does not have yet
     std::u16string m_found, m_stored; // the band's text when the editor was opened, and as last stored

@@ -5,5 +5,5 @@
 
 class RFRowframeCtrl;
 
-// 0 when nothing goes by that number, and for reports of other styles.
+// Returns 0 for an unknown number and for reports of other styles.
 int64_t rfHandleLetterMessage(RFRowframeCtrl&, uint32_t message, int64_t first, int64_t second);

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kLeastTreeWidth = 2; // pixels
 
-// A column as it is seen in the pane of a point.
+// A column with its place in the pane at a point.
 struct Stretch {
     RFDataGob* object;
     int left, right;
@@ -188,7 +188,8 @@ RFGrip rfGridGripAt(RFInstance& instance, CVPoint inView) {
             return instance.report->settings.grid.movesColumns ? gripOf(RFGrip::Kind::columnHead, *column) : RFGrip();
         if (inView.x < column->right - reach || inView.x >= column->right + reach)
             continue;
-        // To the right of the edge, the mouse takes a column of no width, so that it can be widened again.
+        // To the right of an edge, the mouse takes the hidden column behind it that has no width, so that it can be
+        // widened again.
         const bool isRight = inView.x >= column->right;
         while (isRight && column + 1 != columns.end() && column[1].right <= column[1].left)
             ++column;

@@ -22,7 +22,8 @@ CVPointerShape shapeOf(RFPointer pointer) {
     constexpr CVPointerShape kShapes[] = {arrow,        arrow,       cross,          beam,    sizeRising,
                                           sizeVertical, sizeFalling, sizeHorizontal, upArrow, wait,
                                           forbidden,    busy,        help,           move,    hand};
-    static_assert(std::size(kShapes) == cvValueCount<RFPointer>()); // a pointer from a file has no shape here
+    // The last value, a pointer from a file, is not in this table.
+    static_assert(std::size(kShapes) == cvValueCount<RFPointer>());
     return size_t(pointer) < std::size(kShapes) ? kShapes[size_t(pointer)] : arrow;
 }
 

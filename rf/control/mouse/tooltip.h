@@ -23,7 +23,7 @@ std::optional<RFTooltipLook> rfTooltipLook(RFInstance&, const RFGob&, int row);
 
 class RFTooltipWindow final : private CVWindowOwner {
 public:
-    // Comes after its delay near a point of the window, and goes by itself.
+    // Shows it near a point of the window after its delay, and hides it automatically.
     RFTooltipWindow(const CVWindow& over, RFTooltipLook look, CVPoint point);
 
     const RFTooltipLook& look() const { return m_look; }

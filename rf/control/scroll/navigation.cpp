@@ -1,4 +1,4 @@
-// The current item goes from row to row, page to page and column to column, and the view follows it.
+// Moves the current item by rows, pages and columns, and scrolls to it.
 #include "include/rowframe.h"
 #include "rf/control/edit/editor_plan.h"
 #include "rf/control/mouse/cell_selection.h"

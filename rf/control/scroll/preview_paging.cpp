@@ -1,4 +1,4 @@
-// In print preview the bars move over the stack of sheets, and navigation turns them; the current item stays as it is.
+// In print preview, scroll bars and navigation move through the sheets. The current item does not change.
 #include "platform/windows/window.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/render/layout/layout_service.h"

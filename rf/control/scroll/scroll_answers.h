@@ -1,4 +1,4 @@
-// What Describe and Modify know of the part of a report that is in view, in a window or its print preview.
+// Attributes of Describe and Modify for the part of a report that is in view, in a window or its print preview.
 #pragma once
 
 #include "rf/engine/definition/attributes/attributes.h"

@@ -1,6 +1,6 @@
 // Scrolls a report in its window: down by rows, across by pixels or grid columns, in one pane or two. Keeps
-// `instance.view`, the layout and the scroll bars consistent, and scrolls to the current item. Whatever moves the view
-// tells the host, who may destroy the report: RFInvalidObjectException leaves the call then.
+// `instance.view`, the layout and the scroll bars consistent, and scrolls to the current item. Moving the view fires
+// events, in which the host may destroy the report. Then RFInvalidObjectException is thrown.
 #pragma once
 
 #include "platform/desktop/timer.h"
@@ -61,7 +61,7 @@ public:
     // As hosts count: in print preview from the top of the sheet that is shown.
     void scrollToPixel(CVBar bar, int32_t position);
 
-    // Moves the current item and scrolls until it is seen (navigation.cpp). True when nothing lies that way. The
+    // Moves the current item and scrolls to it (navigation.cpp). True when there is nothing in this direction. The
     // argument is a row or a column; for a step by Tab, whether it stays in its row.
     bool Navigate(RFNavigation move, int argument = 0);
     // Before users leave the current item. False when its text is refused, or it may not stay empty.
