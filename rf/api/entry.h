@@ -34,7 +34,7 @@ inline RFRowframe* rfLiveReport(RFInstance* instance) {
     return instance && rfInstanceIsAlive(instance) ? instance->report.get() : nullptr;
 }
 
-// What functions that take a window know a report by: its window or, when it has none, a number that stands in for one.
+// The handle of a report for functions that take a window: that of its window, or a substitute number if it has none.
 RFWindow rfHandleOf(RFInstance& instance);
 RFInstance* rfReportOfHandle(RFWindow handle);
 RFInstance* rfPeekAtHandle(RFWindow handle); // only the address, even while another thread works with the report
@@ -44,10 +44,10 @@ RFRowframe* VmGetRowframeControl(VmCall&);
 // The general meaning of a result code, for functions that fail without a reason. Empty when it depends on the
 // function.
 std::u16string_view rfReasonOfResult(int64_t result);
-// The same where the report itself can tell.
+// The same, with the state of the report as a further source.
 void rfExplainResult(const ShrReasonScope& call, const RFRowframe& report, int64_t result);
 void rfNoteNoReport();
-// Of the exception that is being handled.
+// The reason of the exception that is being handled.
 std::u16string rfReasonOfException();
 void rfNoteException() noexcept;
 
@@ -78,7 +78,7 @@ Result rfAnswered(const ShrReasonScope& call, Result result) {
     return result;
 }
 
-// Why a dialog gives no answer.
+// Notes why a dialog has returned nothing.
 inline constexpr std::u16string_view kNotConfirmed = u"The dialog was cancelled, or there is no user to ask.";
 
 // Notes the reason of a failure that the result alone does not show.

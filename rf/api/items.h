@@ -9,7 +9,7 @@ class RFRowframe;
 // The most rows that one call can add. A larger number is a mistake and would use up the memory.
 inline constexpr int kMostMadeRows = 20'000'000;
 
-// These answer an RFItemResult, or RF_UNKNOWN when there is no room for the value.
+// These return an RFItemResult, or RF_UNKNOWN when there is no pointer for the value.
 int rfReportGetItem(RFRowframe&, const RFItemPlace&, double* value);
 int rfReportGetItem(RFRowframe&, const RFItemPlace&, RFDecimalValue* value);
 int rfReportGetItem(RFRowframe&, const RFItemPlace&, RFDateTimeValue* value);
@@ -23,7 +23,8 @@ RFItemAnswer<std::u16string> rfReportItemText(RFRowframe&, const RFItemPlace&);
 RFItemAnswer<std::u16string> rfReportPlainItemText(RFRowframe&, const RFItemPlace&);
 // A text that does not depend on the region. rfReportSetItemFromText can read it.
 RFItemAnswer<std::u16string> rfReportExactItemText(RFRowframe&, const RFItemPlace&);
-// Of a column as rfTableGetItemLength; of a computed field what its expression may give, whatever the row.
+// For a column the same as rfTableGetItemLength. For a computed field the longest text that its expression can have in
+// any row.
 int rfReportItemLength(RFRowframe&, const RFItemPlace&);
 RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe&, const RFItemPlace&); // in the column's format
 
@@ -31,5 +32,6 @@ RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe&, const RFItem
 // number would become negative in the database, or the other way round.
 bool rfChangesSign(RFValueType column, const RFValueView& value);
 int rfReportSetItem(RFRowframe&, const RFItemPlace&, const RFValueView& value);
-// RF_UNKNOWN, and the item stays, for a text that is no value of the column's type. Null is null.
+// RF_UNKNOWN, without any change, when the text is not a value of the column's type. A null pointer sets the item to
+// null.
 int rfReportSetItemFromText(RFRowframe&, const RFItemPlace&, const char16_t* text);

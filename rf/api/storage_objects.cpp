@@ -94,9 +94,9 @@ int32_t tell(RFStorageStat* stat, const RFStorageStat& facts, const std::u16stri
     return stat->name ? 0 : RF_STG_NO_MEMORY;
 }
 
-// Writing into objects that may be the host's own
+// Writing into streams and storages that may belong to the host
 
-// Ends as soon as the target takes nothing.
+// Stops when the target accepts no more bytes.
 size_t writeAll(RFStream& target, std::string_view bytes) {
     size_t total = 0;
     for (uint32_t written = 1; total < bytes.size() && written > 0; total += written) {

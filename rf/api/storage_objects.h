@@ -10,5 +10,6 @@
 // be read.
 std::shared_ptr<const ShrStorage> rfReadHostStorage(RFStorage&);
 
-// Lets the work write into the storage. It finds there at least the streams of rows that an earlier save left.
+// Calls `work` with a copy of the storage and writes the changes back. The copy has at least the streams of rows of an
+// earlier save.
 bool rfWriteHostStorage(RFStorage&, const std::function<bool(ShrStorage&)>& work);

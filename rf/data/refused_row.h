@@ -5,9 +5,9 @@
 
 class RFRowframe;
 
-// The row shows what the database holds now; one that it does not have goes, and one that was to be deleted comes back.
-// False when the database does not tell: nothing is given up then.
+// Restores the row as the database has it now. A row that the database does not have is removed, and a deleted one is
+// restored. False, without any change, when the database cannot be read.
 bool rfGiveUpChanges(RFRowframe&, const RFRefusedRow&);
 
-// The column that the reason names, or else the first one that was changed. 0 when none is shown.
+// The column that the error message names, or else the first changed one. 0 when that is not shown.
 int rfColumnToMend(const RFColumnTable&, const RFRow&, std::u16string_view reason);

@@ -119,7 +119,7 @@ Fetched fetchFirstRows(RFRowframe& report, bool tellsEveryRow, bool replacesRows
     return {result, retrieve->discardOldRows != nullptr, RFPatience::isEndedByUser()};
 }
 
-// False when the user gives none, or some that do not fit.
+// False when the user cancels or gives arguments that do not fit.
 bool askForArguments(RFRowframe& report) {
     RFInstance& instance = report.instance;
     if (const std::optional<RFRetrieveArgList> asked = instance.extensions.ask.arguments(instance))
@@ -201,13 +201,13 @@ private:
             tellEnd(m_report);
     }
 
-    // False when the retrieve has not failed.
+    // Handles a failure. False when the retrieve has not failed.
     bool tellFailure(const Fetched& fetched) {
         const bool keepsOldRows = fetched.hasOldRows && fetched.result <= 0;
         if (keepsOldRows)
             keepOldArguments();
         if (fetched.result == RFRetrieveBase::kServiceFailed) {
-            rfInstanceRowsChanged(m_instance, {RFRowsChange::replaced}); // by none, perhaps
+            rfInstanceRowsChanged(m_instance, {RFRowsChange::replaced}); // there may be no new rows
             return true;
         }
         if (keepsOldRows)
@@ -216,7 +216,8 @@ private:
     }
 
     int finish(const Fetched& fetched) {
-        if (fetched.hasOldRows) // the host has answered in place of the database, and the old rows go
+        // The host has replaced the result of the database, so that the old rows must be removed.
+        if (fetched.hasOldRows)
             m_report.resetRows(true);
         RFKnownRows& known = m_instance.states.of<RFKnownRows>();
         known.beginAnew(m_kind == RFTableKind::select || m_kind == RFTableKind::procedure);

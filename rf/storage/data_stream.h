@@ -20,7 +20,7 @@ std::vector<int> rfKVRStoredColumns(const RFColumnTable&);
 
 // Where the rows of a buffer come from or go to.
 struct RFDataStreamPlace {
-    RFBufferKind kind = RFBufferKind::primary; // only its stream tells of columns and arguments
+    RFBufferKind kind = RFBufferKind::primary; // only the stream of the primary buffer has columns and arguments
     std::shared_ptr<ShrStorage> nested;        // see RFStoredRows
     bool hasStatus = false;
 };
@@ -31,13 +31,14 @@ std::optional<std::string> rfKVRWriteDataStream(RFInstance&, const RFDataStreamP
 // rows must not change until then.
 bool rfKVRPutDataStream(ShrStorage&, std::u16string_view name, RFInstance&, const RFDataStreamPlace&);
 void rfKVRWriteOriginalValues(ShrStorage&, std::u16string_view name, RFInstance&, RFBufferKind);
-// The ledger's notes about what other copies of the report know of the rows (report_rows.cpp). They must be written
-// before the buffers, because writing these marks the rows as sent, and read after them, even if an older file has no
-// notes.
+// The ledger's notes about other copies of the report and their state of the rows (report_rows.cpp). They must be
+// written before the buffers, because writing these marks the rows as sent. They must be read after the buffers, even
+// if an older file has no notes.
 void rfKVRWriteNotes(ShrStorage&, std::u16string_view name, RFInstance&);
 void rfKVRTakeNotes(const ShrStorage&, std::u16string_view name, RFInstance&);
 
-// Appends the rows and tells nobody; those before a damaged one stay. Old versions and 8-bit texts are read too.
+// Appends the rows without notifying anything. Rows before a damaged one are kept. Old versions and 8-bit texts are
+// read, too.
 bool rfKVRReadRows(RFInstance&, std::string_view stream, const RFDataStreamPlace&);
 // The stream's bytes may still be in the file.
 bool rfKVRReadRows(RFInstance&, const ShrStream&, const RFDataStreamPlace&);

@@ -16,7 +16,7 @@ std::unique_ptr<RFInstance> rfLibraryLoadReport(const RFExtensions&, std::span<c
 // Loads a report that another one names, from the parent's report file or else from its libraries. It inherits these
 // libraries.
 std::unique_ptr<RFInstance> rfLoadNamedReport(const RFInstance& parent, std::u16string_view name);
-// "rowframe.syntax.named": all of those as texts.
+// "rowframe.syntax.named": the definitions of all named reports as texts.
 std::span<const RFAttribute> rfLibraryAnswers();
 
 // "NAME.bin" beside the entry that the report came from: the data of its embedded objects.
@@ -36,12 +36,14 @@ std::optional<std::u16string> rfLibraryEntryNames(std::u16string_view library);
 std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library);
 
 // Writing (library_writer.cpp). False leaves an older file as it was.
-bool rfLibraryWriteEntry(RFInstance&, std::u16string_view library, std::u16string_view entry); // keeps the others
-bool rfLibraryWriteNew(RFInstance&, std::u16string_view library, std::u16string_view entry);   // with this one alone
+// Keeps the other entries.
+bool rfLibraryWriteEntry(RFInstance&, std::u16string_view library, std::u16string_view entry);
+// A new library with only this entry.
+bool rfLibraryWriteNew(RFInstance&, std::u16string_view library, std::u16string_view entry);
 bool rfEntryFileWrite(RFInstance&, std::u16string_view file); // as a chain of blocks; makes its folder
 
 struct RFWrittenEntry {
     int32_t length = 0; // of its image
     uint32_t time = 0;  // seconds since 1970
 };
-RFWrittenEntry rfLastWrittenEntry(); // into any library that was there before
+RFWrittenEntry rfLastWrittenEntry(); // the last entry written into an existing library

@@ -10,10 +10,10 @@ bool rfKVRReadNestedData(const RFStoredRows&);
 inline constexpr RFStoredPart kStoredNestedReports = {
     .forEachChild = rfForEachNestedDefinition, .saveRows = rfKVRWriteNestedData, .loadRows = rfKVRReadNestedData};
 
-// All streams of a family lie in one storage. This tells those of a child apart: the rows of the reports around it,
-// the nearest first, as in "_3_1". Empty for a report that is not nested.
+// The streams of all nested reports are in one storage. This part of their names identifies a report by the rows of its
+// parents, the nearest first, as in "_3_1". Empty for a report that is not nested.
 std::u16string rfNestedQualifyNameByRow(const RFInstance&);
-// The same with the numbers of their objects.
+// The same with the numbers of the parents' objects.
 std::u16string rfNestedQualifyName(const RFInstance&);
-// Objects are numbered band by band, so those of other bands than the detail band say which it is.
+// Objects are numbered in each band, so that the name also contains the band unless it is the detail band.
 std::u16string rfNestedQualifyNameByBand(const RFInstance&);

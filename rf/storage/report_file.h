@@ -11,10 +11,10 @@
 #include <string>
 #include <vector>
 
-// What a report remembers of where it came from, among its states.
+// A state of a report: the library or file from which it was loaded.
 struct RFReportFileRecord {
     std::u16string name, library; // its entry, and the library that holds it
-    // The definitions that came with it, and their embedded objects.
+    // The stored definitions of reports that it names, and embedded objects.
     std::shared_ptr<const ShrStorage> definitions, objects;
     bool isAnsi = false;
 };
@@ -32,7 +32,7 @@ std::shared_ptr<const ShrStorage> rfKVROpenToLoad(std::u16string_view file); // 
 std::unique_ptr<RFInstance> rfKVRLoadDefinition(const RFExtensions&, const ShrStorage&, VmContext* host);
 // With the name, the embedded objects and the definitions that it names.
 std::unique_ptr<RFInstance> rfKVRLoadReport(const RFExtensions&, const ShrStorage&, VmContext* host);
-// The report now looks in this storage first for reports that it names.
+// Lets the report look in this storage first for reports that it names.
 void rfKVRTieToStorage(RFInstance&, const ShrStorage&);
 std::unique_ptr<RFInstance> rfKVRLoadNestedObject(const RFInstance& parent, std::u16string_view name);
 void rfKVRLoadOleObjects(RFInstance&, const ShrStorage&);
@@ -43,7 +43,7 @@ bool rfKVRWritePrimaryRows(ShrStorage&, RFInstance&, bool withStatus);
 void rfKVREmptyData(ShrStorage&);
 // The rows of the primary buffer, and these storages if the source has them. False changes nothing.
 bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initializer_list<std::u16string_view> storages);
-// The old rows go first, unless the storage holds none at all. Throws when a host destroyed the report.
+// Removes the old rows first, unless the storage has no rows. Throws when a host destroyed the report.
 bool rfKVRLoadData(const ShrStorage&, RFInstance&, bool withStatus);
 // Replaces the rows by those that `read` loads. Afterwards they are filtered and sorted, unless `keepsOrder`, and
 // shown.
@@ -66,6 +66,6 @@ RFRestoredState rfLoadFullState(const RFExtensions&, const RFInstance* old, std:
 // changes rows that the server's report has not retrieved.
 RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block);
 
-// Of the stored definitions, for saver and loader.
+// The names of stored definitions.
 inline constexpr size_t kStoredNameCharacters = 42;
 std::u16string rfKVRStoredName(std::u16string_view element, int id); // "source_3"; "source" for -1

@@ -13,7 +13,8 @@
 struct RFStoredRows {
     RFInstance& instance;
     RFDataBuffer& buffer;
-    // For the streams of reports that belong to these rows: "neststg" and its like. May be kept, to be read later.
+    // The storage for the streams of reports that belong to these rows, such as "neststg". Parts may keep it to read it
+    // later.
     std::shared_ptr<ShrStorage> nested;
     bool hasStatus = false; // rows keep their ids and their status
 };
@@ -49,7 +50,7 @@ struct RFStoredPart {
     RFColumnTable* (*sourceToLoad)(RFInstance&, const std::vector<RFColumnDef>& columns) = nullptr;
 };
 
-// Does a step of every part that has it, also after one has failed.
+// Runs a step of all parts that have it, even after one has failed.
 template <typename Step, typename... Arguments>
 bool rfRunStoredParts(const RFInstance& instance, Step RFStoredPart::*step, Arguments&&... arguments) {
     bool isSound = true;
@@ -64,7 +65,7 @@ bool rfRunStoredParts(const RFInstance& instance, Step RFStoredPart::*step, Argu
     return isSound;
 }
 
-// The first answer of a part that is not the empty one.
+// Returns the first result of a part that is not empty.
 template <typename Result, typename... Parameters, typename... Arguments>
 Result rfAskStoredParts(const RFInstance& instance, Result (*RFStoredPart::*step)(Parameters...),
                         Arguments&&... arguments) {

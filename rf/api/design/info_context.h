@@ -48,9 +48,9 @@ public:
         RFRegionInfo record;
     };
     RFInstance& instance;
-    RFRowframe& report; // with the settings and the select
+    RFRowframe& report; // gives the settings and the select
     std::vector<Region> regions;
-    size_t region = SIZE_MAX; // that was given last
+    size_t region = SIZE_MAX; // the last one that was returned
 
 private:
     const RFInstanceRef m_shown, m_design;

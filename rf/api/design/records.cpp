@@ -31,7 +31,7 @@ struct Field {
     enum class Form { end, text, characters, number, flag, valueType, block };
     Form form = Form::end;
     size_t offset = 0, size = 0;
-    std::u16string_view name = {}; // of a block: the prefix
+    std::u16string_view name = {}; // of the attribute, or the prefix of a block
     uint16_t bit = 0;
     const Field* fields = nullptr;
 };
@@ -54,7 +54,8 @@ constexpr const Field* kFieldsOf = nullptr;
 #include "include/rowframe/design_records.inc"
 // clang-format on
 
-// The part of the report that a name begins with, and the rest of the name. No part for what its style does not have.
+// Splits a name into the part of the report that it begins with, such as "viewport3d.", and the rest. Null for parts
+// that the report's style does not have.
 std::pair<RFObject*, std::u16string_view> partOf(RFRowframe& report, std::u16string_view name) {
     const RFPresentation style = report.instance.presentation;
     if ((name.starts_with(u"label.") && style != RFPresentation::label) ||
@@ -101,7 +102,7 @@ struct Value {
     std::optional<std::u16string> text(RFInstance& instance) const {
         if (!member)
             return std::nullopt;
-        // Its properties are parts of one text, which is returned as a whole.
+        // Some attributes have several properties that are parts of one text. The whole text is returned.
         if (holdsProperties() && attribute->codec != &rfHtmlLinkArguments) {
             const std::vector<RFProperty> all = properties();
             return all.empty() ? std::nullopt : std::optional(all.front()->source);

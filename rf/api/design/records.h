@@ -3,10 +3,10 @@
 
 #include "rf/api/design/info_context.h"
 
-// 0, or nothing, when the object has no such attribute or value now.
+// 0 or empty when the object has no such attribute or no value for it.
 int32_t rfAttributeNumber(RFInstance&, RFObject&, std::u16string_view name);
 std::vector<RFProperty> rfAttributeProperties(RFObject&, std::u16string_view name);
 
-// All fields but those marked RF_OWN. Where there is nothing to tell, a field stays as it is.
+// Fills all fields that are not marked RF_OWN. A field without a value is not changed.
 template <typename Record>
 void rfFillRecord(RFInfoState&, RFObject&, Record&);

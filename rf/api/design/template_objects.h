@@ -34,7 +34,7 @@ public:
     ~RFHeldString() { hold(nullptr); }
 
     void hold(IRF_String* text);
-    void assign(std::u16string_view text); // an empty one is none
+    void assign(std::u16string_view text); // an empty text releases the reference
     IRF_String* get() const { return m_string ? &m_string->facet : nullptr; }
     std::u16string text() const { return m_string ? m_string->text : u""; }
 
@@ -90,7 +90,7 @@ public:
 
     // The settings of the report, or the list's own when it belongs to none.
     RFOutputSettings& settings();
-    void read();       // name and templates, from the settings
+    void read();       // reads name and templates from the settings
     int32_t changed(); // writes them back to the settings
     void writeProperty(RFProperty& property, std::u16string_view fallback, std::u16string_view expression, RFExprKind);
 
@@ -101,7 +101,7 @@ public:
     CRF_DataTemplateList *next = nullptr, *previous = nullptr;
     RFInstance* instance = nullptr;
     CRF_DataTemplateList* exportList = nullptr; // set in a report's import list: the export list that has the templates
-    std::shared_ptr<void> options;              // what GetProperties gives
+    std::shared_ptr<void> options;              // the result of GetProperties
 
 private:
     RFTemplateChoice* choice();
@@ -109,7 +109,7 @@ private:
     std::vector<RFTemplateLink*> links() const { return head() ? head()->fromHere() : std::vector<RFTemplateLink*>(); }
     void letGo();
 
-    std::vector<RFTemplateLink*> m_members; // those that know it as their list
+    std::vector<RFTemplateLink*> m_members; // the templates that refer to this list
     RFHeldString m_name, m_expression;
     std::unique_ptr<RFOutputSettings> m_ownSettings;
     std::atomic<int32_t> m_count = 1;
@@ -118,5 +118,5 @@ private:
 // The interface with the options of an XML export or a PDF (template_options.cpp).
 std::shared_ptr<void> rfNewListOptions(CRF_DataTemplateList&);
 
-// Of "default, tab, expression".
+// A part of the text "default, tab, expression".
 std::pair<std::u16string_view, std::u16string_view> rfSplitProperty(const RFProperty&);

@@ -24,7 +24,7 @@ namespace {
 
 constexpr size_t kErrorCapacity = 256;
 
-// Texts inside of packed records may lie anywhere, and need not end with a zero.
+// Texts in packed records may be at odd addresses and need no terminating zero.
 std::u16string textIn(const void* record, size_t offset, size_t capacity) {
     std::u16string text(capacity, u'\0');
     std::memcpy(text.data(), static_cast<const std::byte*>(record) + offset, (capacity - 1) * sizeof(char16_t));

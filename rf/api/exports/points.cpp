@@ -24,7 +24,7 @@ RFViewPoint pointAt(RFInstance& instance, int32_t x, int32_t y) {
     return {instance, {std::clamp(x, -kFar, kFar), std::clamp(y, -kFar, kFar)}};
 }
 
-// The operation finds everything where the window would paint it now.
+// Runs the operation with an up-to-date layout, so that objects are where the window shows them.
 template <typename Operation>
 int16_t withView(RFWindow window, int16_t unknown, Operation operation) {
     return rfWithWindow<int16_t>(window, unknown, [&](RFRowframe& report) -> int {

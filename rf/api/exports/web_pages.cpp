@@ -38,7 +38,7 @@ int64_t rfGenerateHTMLForm(RFWindow window, void* form, void* style, void* actio
         if (!text)
             return RF_UNKNOWN;
         give(form, *text);
-        give(style, u"  "); // the style sheet stands in the form
+        give(style, u"  "); // the style sheet is part of the form
         return 0;
     });
 }

@@ -40,7 +40,7 @@ RFPathSubject rfFindPathSubject(const RFRowframe&, std::u16string_view name); //
 struct RFPath {
     explicit RFPath(RFInstance& instance) : instance(&instance), known(instance), hostRow(instance) {}
 
-    // False, and nothing changes, when the name stands for nothing.
+    // False, without any change, for an unknown name.
     bool startAt(std::u16string_view name);
     bool isAlive() const { return known.get() && (subjectName.empty() || subject()); }
     RFRowframe& report() const { return *instance->report; }
@@ -55,7 +55,7 @@ struct RFPath {
     VmHost errorContext;
     std::u16string text;        // as Describe takes it: "city.font"
     std::u16string subjectName; // the column or object that it began with
-    int parentRow = 0;          // for which a nested report is wanted, from 0
+    int parentRow = 0;          // the parent's row of a nested report, from 0
     RFFlags<RFPathFlag> flags;
 };
 

@@ -139,7 +139,7 @@ private:
 
 static std::u16string inWords(int result, const RFJsonErrorList& errors) {
     std::u16string text = errors.text();
-    text.erase(0, text.find(u'\n') + 1); // the line that counts them
+    text.erase(0, text.find(u'\n') + 1); // removes the first line, which has the number of errors
     switch (result) {
     case RF_JSON_BEYOND_ROWS:
         return u"The document has fewer rows.";

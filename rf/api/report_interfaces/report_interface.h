@@ -10,7 +10,7 @@ IBaseRowframe* rfMakeBaseInterface(RFInstance*);
 IRestRowframe* rfMakeRestInterface(RFInstance*);
 ISettings* GetSettingsInstance();
 
-// What they share: a report that may go at any time, and a host that deletes them.
+// Their common base. The report may be destroyed at any time, and the host deletes these objects.
 template <typename Interface, typename Object>
 class RFReportInterface {
 public:
@@ -32,7 +32,7 @@ public:
     RFFacet<Interface, Object> facet;
 
 protected:
-    // Null when it is gone.
+    // Null when the report was destroyed.
     RFInstance* instance() const { return m_instance.get(); }
 
 private:

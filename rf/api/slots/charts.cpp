@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int32_t kNoGraph = -14;
-constexpr int32_t kUnwritten = INT32_MIN; // as an answer: the host's variable keeps its value
+constexpr int32_t kUnwritten = INT32_MIN; // a result that is not written to the host's variable
 
 constexpr HostFormat kFormats[] = {{1, 1},   {3, 3},   {4, 4},   {5, 5},   {6, 6},   {7, 7},   {8, 8},  {9, 9},
                                    {10, 10}, {15, 11}, {17, 12}, {19, 14}, {20, 13}, {22, 16}, {23, 17}};

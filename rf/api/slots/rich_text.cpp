@@ -30,7 +30,7 @@ struct Field {
 
     RFObjectRef object;
     Field* next;
-    std::u16string format; // as told last
+    std::u16string format; // as last reported to the host
     ShrLive<Field> live{this};
 };
 
@@ -64,7 +64,7 @@ const RFColumnGob* findColumn(const void* list, int column) {
     return nullptr;
 }
 
-// Columns stand in their order, computed fields the other way round.
+// The fields in the order that hosts expect: columns in their order, and computed fields in reverse.
 const Field* listOf(RFRowframe& report, RFObjectKind kind) {
     std::vector<RFGob*> objects;
     report.forEachObject([&](RFGob& object) {

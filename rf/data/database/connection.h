@@ -40,12 +40,12 @@ struct RFDbError {
     int32_t code = 0;
     std::u16string message;
     std::u16string sql = {};
-    int buffer = 0;                     // where the row stands that could not be written
+    int buffer = 0;                     // the buffer of the row that could not be written
     int row = 0;                        // counted from 1, 0 for none
     bool isOfDriverLogin = false;       // with the driver module, only the host's answers 0 and 2 keep the message box
-    RFMessage title = RFMessage::none;  // the box's title for a report without one, where it is not the usual one
+    RFMessage title = RFMessage::none;  // title of the message box if the report has none; none: the usual title
     std::function<void()> askUser = {}; // asks the user a question instead of showing the message box
-    std::optional<ShrFailureKind> kind = {}; // otherwise that of what the database said last
+    std::optional<ShrFailureKind> kind = {}; // nothing: that of the database's last error
     bool quotesServer = true;                // see ShrNoteServersWords
 };
 

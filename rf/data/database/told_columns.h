@@ -1,4 +1,5 @@
-// What a definition does not say of the columns of the table that it updates. The database is asked when it matters.
+// Data about the columns of the updated table that the definition does not contain. The database is asked when they are
+// needed.
 #pragma once
 
 #include "runtime/database/transaction.h"
@@ -12,7 +13,7 @@ public:
     using Ask = std::vector<std::u16string> (*)(CVTransaction&, std::u16string_view table);
     explicit RFToldColumns(Ask ask) : m_ask(ask) {}
 
-    // Whether the column is one of those that the database names.
+    // Whether the database names the column in its answer.
     bool has(RFRowframe& report, int column);
 
 private:

@@ -1,5 +1,5 @@
-// Rows behind a REST service. There is no client, so this only sees to it that what is meant for such a service fails,
-// rather than going to the database.
+// Rows of a REST service. This build has no REST client, so that retrieves and updates for such a service fail. They
+// must not go to the database instead.
 #pragma once
 
 #include "rf/engine/report/above/data_source.h"
@@ -9,7 +9,7 @@
 
 inline constexpr std::u16string_view kNoRestClient = u"This build has no REST client.";
 
-// Of the process.
+// Settings of the whole process.
 struct RFRestSettings {
     std::atomic<int32_t> isOn = 0;
 };

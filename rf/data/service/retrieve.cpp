@@ -1,4 +1,4 @@
-// One call of a method brings all rows.
+// Retrieves rows from a web service. One call of a method returns all rows.
 #include "platform/desktop/application.h"
 #include "rf/data/service/fields.h"
 #include "rf/data/service/service.h"
@@ -89,7 +89,7 @@ private:
         if (!result)
             throw ShrSoapError("The method \"" + method.name + "\" gives nothing back" +
                                (number < 0 ? "." : " in parameter " + std::to_string(number) + "."));
-        // Some services answer with the fields of a structure and nothing around them.
+        // Some services return the fields of a structure without the structure itself.
         const bool isOneValue = !result->isRepeated && result->type->kind != ShrSoapKind::structure;
         const std::span<const ShrSoapField> all = method.output.parameters.fields;
         const std::vector<RFFieldOfColumn> bound = rfBindFields(*m_columns, all);

@@ -11,7 +11,7 @@
 
 std::shared_ptr<RFRetrieveBase> rfMakeServiceRetrieve(RFRowframe&, bool tellsEveryRow);
 std::unique_ptr<RFUpdateBase> rfMakeServiceUpdate(RFRowframe&);
-// What is wrong with the WSDL files that the table names. Those on the web wait for the first call.
+// Checks the WSDL files of the table and returns the error. Files on the web are checked by the first call.
 std::u16string rfCompileGenerateWSAssemblies(const RFTable&);
 
 inline constexpr RFDataSource kWebServiceSource = {rfMakeServiceRetrieve, rfMakeServiceUpdate,

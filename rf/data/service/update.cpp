@@ -57,7 +57,7 @@ private:
         const bool areDeleted = rows.GetKind() == RFBufferKind::deleted;
         for (int index = 0; index < rows.rowCount(); ++index) {
             RFRow& row = rows.row(index);
-            if (areDeleted && row.isNew()) { // the service never saw it
+            if (areDeleted && row.isNew()) { // the row was never sent to the service
                 row.flags.set(RFRowFlag::written);
                 m_settled.insert(&row);
                 continue;

@@ -34,11 +34,11 @@ public:
     void putNumber(uint32_t entry, size_t offset, Number number) {
         put(entry, offset, {reinterpret_cast<const char*>(&number), sizeof(number)});
     }
-    // With its whole tree (expressions.cpp). Equal constants are one entry.
+    // Adds the expression with its whole tree (expressions.cpp). Equal constants share one entry.
     uint32_t addExpression(const RFPropertyExpr*);
-    uint32_t addRoot(const RFPropertyExpr&); // an entry of its own, whatever was added before
+    uint32_t addRoot(const RFPropertyExpr&); // always adds a new entry
     uint32_t addNode(const RFExprNode*);
-    uint32_t addTotal(const RFAggregate&); // trees only name its range and slot
+    uint32_t addTotal(const RFAggregate&); // expressions refer to it by its range and slot
 
     std::optional<std::string> container(int version) const; // nothing when the definition does not fit into an image
 
@@ -56,7 +56,7 @@ private:
 // or empty.
 class RFImageReader {
 public:
-    // What an entry is used as. It cannot be used in two ways, and only shared records can be opened twice.
+    // How an entry is used. It cannot be used in two ways, and only shared records can be opened twice.
     enum class Use : uint8_t { none, record, shared, text, expression };
 
     RFImageReader(RFInstance&, std::string_view image);

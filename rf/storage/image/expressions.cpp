@@ -57,7 +57,7 @@ void writeLiteral(Target stored, Source node) {
     stored.value(4, node.literal);
 }
 
-// The text stands behind the number of its owners.
+// The record has the number of its users and then the text.
 void writeTextLiteral(Target stored, Source node) {
     std::string record;
     ShrAppend(record, int32_t(1));
@@ -131,7 +131,7 @@ struct Family {
 
 constexpr auto kWordEach = [](size_t operands) { return 4 * operands; };
 
-// The first takes every token that the others do not name.
+// The first row is for all tokens that the others do not list.
 constexpr Family kFamilies[] = {
     {"", 8, writeOperands<1>},
     {"0-23 44 45 48-51 94-96 103 115 118 123 126 129 135 137 139-141 146 159 179 180 249 251-253 262 271 278-280 "
@@ -177,11 +177,11 @@ const Family& familyOf(int token) {
 struct RootLayout {
     RFExprKind kind;
     size_t size;
-    size_t fallback; // where the default stands; 0: nowhere
+    size_t fallback; // the offset of the default; 0: there is none
     bool hasEvaluateFlag;
 };
 
-// The last stands for all kinds of text.
+// The last row is for all kinds of text.
 constexpr RootLayout kRoots[] = {
     {RFExprKind::boolean, 20, 16, true},       {RFExprKind::number, 28, 20, false},
     {RFExprKind::longInteger, 28, 20, true},   {RFExprKind::date, 36, 24, false},

@@ -34,15 +34,16 @@ void rfImageHtmlLink(RFImageRecord, RFHtmlLink&);           // 4 bytes
 void rfImageAccessibility(RFImageRecord, RFAccessibility&); // 12 bytes
 void rfImageTabSequence(RFImageRecord, int16_t& position);  // 2 bytes
 
-// Each of these begins at the reference to its record.
-uint32_t rfImageObjects(RFImageRecord, RFBand&); // gives the last of them
+// For these, `record` begins at the reference to their own record.
+uint32_t rfImageObjects(RFImageRecord, RFBand&); // returns the entry of the last object
 void rfImageTable(RFImageRecord, RFRowframe&);
 void rfImageSortList(RFImageRecord, std::u16string& text, const std::vector<RFSortKey>& keys);
 
-// The totals of a range, and behind them, if it has a place, the list for their values. Compiling finds them again.
+// The totals of a range, and the list of their values if `withValues`. They are not loaded, because compiling finds
+// them again.
 void rfImageTotals(RFImageRecord, int range, bool withValues = true);
 
-// The places of these lie in the report's own record.
+// These fields are in the report's own record.
 void rfImageWebSettings(RFImageRecord, RFRowframe&);
 void rfImageExportSettings(RFImageRecord, RFRowframe&);
 

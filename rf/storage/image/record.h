@@ -43,7 +43,7 @@ public:
     using Bits = std::initializer_list<std::pair<uint32_t, bool*>>;
     void bits16(size_t offset, Bits bits) const { flagWord<uint16_t>(offset, bits); }
     void bits32(size_t offset, Bits bits) const { flagWord<uint32_t>(offset, bits); }
-    // A value that can be worked out from others. It is written, but ignored when loading.
+    // A value that follows from others. It is written, but ignored when loading.
     template <typename Stored>
     void derived(size_t offset, Stored value) const {
         if (writer)
@@ -64,7 +64,7 @@ public:
     void expression(size_t offset, std::u16string_view attribute) const;
     void expressions(size_t offset, Names attributes) const;
 
-    // A record that this one refers to. Others may refer to a shared one too. A size of 0 saves none.
+    // A record that this one refers to. Several records may refer to a shared one. With size 0 nothing is saved.
     void part(size_t offset, size_t size, const Places&) const;
     void sharedPart(size_t offset, size_t size, const Places&) const;
 

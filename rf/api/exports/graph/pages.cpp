@@ -35,7 +35,7 @@ std::optional<std::u16string> editExpression(BGRAnchor& anchor, std::u16string_v
                                         std::u16string(textpage::kTemplate.title) + u"'")
                                            .c_str()));
     char16_t* text = nullptr;
-    instance->isQuiet = instance->isDataStore = false; // or nobody would be asked
+    instance->isQuiet = instance->isDataStore = false; // otherwise the report shows no dialog
     const bool isConfirmed = rfExprDialog(window, std::u16string(expression).c_str(), nullptr, &text, 0) == 0;
     if (rfControlReport(window))
         instance->isQuiet = instance->isDataStore = true;

@@ -29,7 +29,7 @@ struct Typed {
     uint16_t type;
     Long number;
 };
-// There only when the next argument is of this type.
+// Nothing when the next argument has another type.
 struct FileType {
     std::optional<Long> number;
 };
@@ -44,7 +44,7 @@ public:
     }
     bool hadNull() const { return m_hadNull; }
 
-    // Writes what a getter of the flat interface found, unless it refused. Gives the verdict.
+    // Stores the result of an exported getter, unless it has failed. Returns whether it succeeded.
     template <typename Found, typename Getter, typename... Arguments>
     int32_t fetch(Reference into, uint16_t type, Getter getter, Arguments... arguments) {
         Found found = {};

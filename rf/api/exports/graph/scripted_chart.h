@@ -7,7 +7,7 @@
 #include <optional>
 #include <span>
 
-// 1 for what the flat functions did, -1 for what they refused.
+// Converts the result of an exported function: 1 for success, -1 for a failure.
 inline int32_t verdict(int32_t result) {
     return result < 0 ? -1 : 1;
 }

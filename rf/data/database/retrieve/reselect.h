@@ -4,11 +4,11 @@
 class RFRowframe;
 
 int rfReselectOneRow(RFRowframe&, int row);
-// The same for a user, who needs no message when the database has no such row any more.
+// The result of reading a row for a user, who gets no message if the row was deleted in the database.
 enum class RFRowNow {
     read,
     gone,
-    unknown,    // the database did not answer, and the user knows
+    unknown,    // the database did not answer, and the user has been told
     unreadable, // the report has no select that could read the row
 };
 RFRowNow rfReadRowAnew(RFRowframe&, int row);

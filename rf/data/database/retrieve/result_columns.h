@@ -15,7 +15,7 @@ struct RFColumnMatch {
     std::vector<int> targets; // the report's column for each one of the result, 0 for none
     bool isComplete = true;   // nothing is left over on either side
 };
-// Nothing when a column cannot hold what it would get.
+// Nothing when a column cannot hold the values of its result column.
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
                                             const ShrDbConnection& connection);
 // Warns once for each report when the column names show that the order of the select is probably wrong.
@@ -23,7 +23,7 @@ void rfWarnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& 
                           const std::vector<ShrDbColumn>& result, const RFColumnMatch& match);
 bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection);
 
-// What a statement is to make of its values.
+// The types in which a statement should return its values.
 ShrDbWanted rfWantedFor(const RFColumnDef& column);
 std::vector<ShrDbWanted> rfWantedFor(const RFColumnTable& table, const std::vector<int>& columns);
 

@@ -43,9 +43,9 @@ private:
     void storeRow();
     bool runAgain();
     bool fetchBlobs(); // of the row just stored
-    // The host hears of the row, and users may press a key meanwhile. False when no more rows are wanted.
+    // Fires the event for the row, and processes keys of the user. False when no more rows are wanted.
     bool tellRow();
-    bool processMessages(); // the view follows the rows meanwhile
+    bool processMessages(); // also updates the view with the new rows
     void showRows();
     // True when the retrieve was cancelled, or the host has replaced the report's table.
     bool isOver() const;

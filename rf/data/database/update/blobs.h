@@ -15,7 +15,7 @@ public:
 
     // Rows count from 0. A row that the clause does not find has no blob.
     bool SelectBlobs(RFDataBuffer& rows, int row);
-    // What the database has now, by column, of a row that was read before.
+    // The present blobs in the database of a row that was read before, by column.
     std::map<int, RFKeptBytes> ReadBlobs(const RFDataBuffer& rows, int row);
     // Writes the blobs that were changed, or all of a row that has just been inserted. With `checks` it is a conflict
     // when somebody else changed one meanwhile.

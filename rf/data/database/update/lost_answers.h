@@ -1,5 +1,5 @@
-// Rows that came from another copy of the report, where that was sent before and has not heard an answer: before they
-// are written, the database is asked what it has of them (rf/engine/rows/changes/ledger.h tells why).
+// For rows of another copy of the report that were sent before without getting an answer: asks the database which of
+// them are saved already, before they are written (rf/engine/rows/changes/ledger.h explains why).
 #pragma once
 
 #include "rf/data/database/update/update_work.h"

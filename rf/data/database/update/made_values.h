@@ -1,4 +1,4 @@
-// What the database made of the rows that were written: keys, versions, and whatever else it fills in by itself.
+// Reads values that the database has filled in for written rows, such as keys and versions.
 #pragma once
 
 #include "rf/data/database/update/update_work.h"

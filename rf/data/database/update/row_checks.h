@@ -23,13 +23,14 @@ public:
     RFUpdateFailure checkKeyTimes(const RFUpdatedRow& row);
     // Whether the time lies in the hour that is skipped when clocks are put forward.
     bool isSkippedTime(int column, const RFValueView& value);
-    bool becomesOtherHour(int column, const RFValueView& value); // as the database would read it
+    bool becomesOtherHour(int column, const RFValueView& value); // for the database
 
 private:
     std::u16string keyOf(const RFUpdatedRow& row, RFValueVersion version) const;
 
     RFUpdateWork& m_work;
-    std::map<std::u16string, bool> m_skippedTimes;                    // answers of the database, by half hour
-    std::vector<RFUpdatedRow> m_renamed;                              // rows with a new key
-    std::unordered_multimap<std::u16string, RFUpdatedRow> m_byNewKey; // the same, once somebody asks
+    std::map<std::u16string, bool> m_skippedTimes; // answers of the database, by half hour
+    std::vector<RFUpdatedRow> m_renamed;           // rows with a new key
+    // The same rows by their new key; filled when first needed.
+    std::unordered_multimap<std::u16string, RFUpdatedRow> m_byNewKey;
 };

@@ -44,7 +44,7 @@ public:
     RFRowStatement selectByKey(const RFUpdatedRow& row, RFValueVersion version, std::u16string_view fields) const;
     std::u16string fields(const std::vector<int>& columns) const;
 
-    // A row whose key was set to the value that it had has no other key.
+    // Whether the key has another value than before. Setting it to its former value does not count.
     bool hasOtherKey(const RFUpdatedRow& row) const;
     // A row with another key is deleted and inserted again, unless the table changes keys in place.
     bool isMoved(const RFUpdatedRow& row) const;

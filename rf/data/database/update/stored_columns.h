@@ -41,9 +41,9 @@ public:
     // Whether the database fills the column in with every change. The name is spelled as in the database.
     bool isRefreshed(const std::u16string& storedName);
 
-    // Both are the same to the database.
+    // Whether the database treats both values as equal.
     bool isSame(int column, const RFValueView& a, const RFValueView& b);
-    // A value of the type may stand in the database with more digits, or in another spelling.
+    // Whether the database may store values of the type with more digits or in another spelling.
     static bool isApproximate(RFValueType type);
 
     // Appends "?" and adds the value to `values`; without these a literal. False when the database has no safe way to
@@ -54,7 +54,7 @@ public:
     enum class Match : uint8_t { exact, byMeaning };
     bool appendCondition(std::u16string& sql, int column, const RFValueView& value, Match match,
                          std::vector<ShrDbBind>* values);
-    // " WHERE id = 1 AND part = 2": whatever has these values in its key.
+    // Appends the condition for the row with this key, such as " WHERE id = 1 AND part = 2".
     template <typename ValueOf>
     bool appendKey(std::u16string& sql, std::span<const int> keys, ValueOf valueOf, Match match,
                    std::vector<ShrDbBind>* values) {

@@ -1,5 +1,5 @@
-// Rows of an update wait here for others, so that a server gets many at a time. When not all of them can be written
-// just like that, they are taken back and written one by one, as if none had waited.
+// Rows of an update wait here for others, so that a server gets many at a time. If one of them fails, all are undone
+// and written one by one.
 #pragma once
 
 #include "rf/data/database/update/statement_runner.h"
@@ -24,7 +24,7 @@ public:
 
     bool takes(const RFUpdatedRow& row, ShrDbStatementKind kind, const RFRowStatement& statement) const;
     RFUpdateFailure add(RFWaitingRow row);
-    // To be called before anything else looks at the table.
+    // To be called before any other statement uses the table.
     RFUpdateFailure writeAll();
 
 private:
@@ -41,7 +41,7 @@ private:
     RFUpdateWork& m_work;
     std::vector<RFWaitingRow> m_rows;
     size_t m_characters = 0;    // of their texts
-    ShrDbOutcome m_failure;     // of those that went together
+    ShrDbOutcome m_failure;     // of the last rows that were written together
     bool m_goesSmoothly = true; // false after a failure: the cause is likely to be the same for other rows
     std::optional<bool> m_keepsAllChanges, m_hasUniqueKey; // properties of the table, asked once
 };
