@@ -325,7 +325,7 @@ void rfSyntaxGenCrosstabFromDesc(RFSyntaxGenContext& run) {
 void rfSyntaxGenFreeformFromDesc(RFSyntaxGenContext& run) {
     const RFSyntaxGenStyle& style = run.style;
     const std::vector<RFDescColumn>& columns = run.description->columns;
-    // A strip is as wide as the widest label and field from its first one on.
+    // The widths of labels and fields in a strip are those of the widest ones from its first field on.
     std::vector<int64_t> labelWidths(columns.size() + 1), fieldWidths(columns.size() + 1);
     const int64_t colon = run.measure(u": ", run.columnFont).width;
     for (size_t i = columns.size(); i-- > 0;) {

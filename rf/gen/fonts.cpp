@@ -1,4 +1,4 @@
-// The two fonts of a run: which they are, what they measure, and their clauses.
+// Chooses and measures the two fonts of a run, and writes their attributes.
 #include "rf/gen/context.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/text.h"

@@ -9,14 +9,15 @@ class CVTransaction;
 
 struct RFGenerated {
     std::optional<std::u16string> syntax; // nothing: failed
-    std::u16string error;                 // a select is generated in spite of a wrong style string, which is told here
+    // May be set beside a syntax: a wrong style string is reported here, and used up to the mistake.
+    std::u16string error;
 };
 
 // Who describes the columns of the select.
 enum class RFColumnSource {
     classic, // the transaction's database
     driver,  // the same, through the driver module
-    cloud,   // a server has answered already: its columns, keys and catalogs lie on the transaction
+    cloud,   // the transaction already has the columns, keys and catalogues from a server
 };
 
 struct RFSyntaxRequest {

@@ -24,7 +24,7 @@ bool describe(RFSyntaxGenContext& run, const std::u16string& sql) {
         if (!ShrDbDescribe(transaction, *run.request.running, sql))
             return run.fail(transaction.errorText);
         if (!ShrDbLoadSelectAttributes(transaction))
-            transaction.clear(); // the report is plainer then
+            transaction.clear(); // the report is generated without them
         return true;
     }
     const std::optional<RFDefaultedStatement> tried = rfDescribableStatement(sql, transaction, run.request.arguments);
@@ -40,7 +40,7 @@ bool describe(RFSyntaxGenContext& run, const std::u16string& sql) {
     if (!transaction.succeeded())
         return run.fail(rfLoadMessage(RFMessage::errorWithStatement, transaction.errorText, sql));
     if (!isProcedure && !ShrDbLoadSelectAttributes(transaction))
-        transaction.clear(); // the report is plainer then
+        transaction.clear(); // the report is generated without them
     return true;
 }
 

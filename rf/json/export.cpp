@@ -165,7 +165,7 @@ struct Child {
     RFInstance& instance;
 };
 
-// Gives how many.
+// Returns the number of rows.
 int writePlainRows(CJsonSaxGenerator& out, const Columns& columns, const Rows& rows) {
     int count = 0;
     for (int row = rows.from(rows.first); row < rows.end && columns.hasCells(); row = rows.from(row + 1), ++count) {
@@ -207,7 +207,7 @@ void tellLeftOutBlobs(const RFColumnTable& table, const Rows& rows) {
             }
 }
 
-// Gives how many.
+// Returns the number of rows.
 int writeSentRows(CJsonSaxGenerator& out, const Columns& columns, RFColumnTable& table, RFBufferKind kind) {
     int count = 0;
     rfForEachSentRow(table, kind, RFOwnSaves::areChanges, [&](const RFRowRecord& record) {

@@ -38,7 +38,7 @@ private:
         if (size_t(m_limit - m_end) < units)
             grow(units);
     }
-    // Also makes room for the token.
+    // Writes a comma if needed, and reserves memory for `units` characters.
     void separate(size_t units) {
         reserve(units + 1);
         if (m_end != m_text.get() && m_end[-1] != u':' && m_end[-1] != u'[' && m_end[-1] != u'{')

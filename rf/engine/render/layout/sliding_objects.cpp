@@ -154,7 +154,7 @@ int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
     if (const std::optional<int32_t> known = measuresOf(object, row).y)
         return *known;
     int32_t y = object.GetY(m_instance, row);
-    measuresOf(object, row).y = y; // for a neighbour that waits for this object in turn
+    measuresOf(object, row).y = y; // provisional, in case a neighbour depends on this object
 
     const RFGob* lowest = nullptr;
     int32_t lowestBottom = INT32_MIN, lowestHeight = 0;
@@ -186,7 +186,7 @@ int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
     if (const std::optional<int32_t> known = measuresOf(object, row).x)
         return *known;
     int32_t x = object.GetX(m_instance, row);
-    measuresOf(object, row).x = x; // for a neighbour that waits for this object in turn
+    measuresOf(object, row).x = x; // provisional, in case a neighbour depends on this object
 
     const RFGob* rightmost = nullptr;
     int32_t rightmostEdge = INT32_MIN;
