@@ -10,6 +10,6 @@
 // be read.
 std::shared_ptr<const ShrStorage> rfReadHostStorage(RFStorage&);
 
-// Calls `work` with a copy of the storage and writes the changes back. The copy has at least the streams of rows of an
-// earlier save.
+// Calls `work` with a storage and writes its changes into the host's. `work` finds the streams of rows of an earlier
+// save there, but perhaps nothing else, and they may be empty.
 bool rfWriteHostStorage(RFStorage&, const std::function<bool(ShrStorage&)>& work);

@@ -22,7 +22,7 @@ CVPointerShape shapeOf(RFPointer pointer) {
     constexpr CVPointerShape kShapes[] = {arrow,        arrow,       cross,          beam,    sizeRising,
                                           sizeVertical, sizeFalling, sizeHorizontal, upArrow, wait,
                                           forbidden,    busy,        help,           move,    hand};
-    // The last value, a pointer from a file, is not in this table.
+    // A pointer from a file (99) is not in this table.
     static_assert(std::size(kShapes) == cvValueCount<RFPointer>());
     return size_t(pointer) < std::size(kShapes) ? kShapes[size_t(pointer)] : arrow;
 }
