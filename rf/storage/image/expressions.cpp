@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kTokenCount = 360;
+constexpr int kAgreedTokens = 360;
 constexpr uint16_t kUncompiledRoot = 247, kDeferredFlag = 0x8000;
 
 // One entry while it is filled.
@@ -156,9 +156,12 @@ constexpr Family kFamilies[] = {
     {"258-261 317", 16, writeCase, [](size_t operands) { return 8 * ((operands - 1) / 2); }},
 };
 
+// Of functions with a higher number: each new one is stored with all its operands.
+constexpr Family kYounger = {"", 4, writeOperands<SIZE_MAX>, kWordEach};
+
 const Family& familyOf(int token) {
     static const auto byToken = [] {
-        std::array<const Family*, kTokenCount> families;
+        std::array<const Family*, kAgreedTokens> families;
         families.fill(&kFamilies[0]);
         for (const Family& family : kFamilies) {
             std::istringstream tokens(family.tokens);
@@ -171,7 +174,7 @@ const Family& familyOf(int token) {
         }
         return families;
     }();
-    return *byToken.at(size_t(token));
+    return token < kAgreedTokens ? *byToken[size_t(token)] : kYounger;
 }
 
 struct RootLayout {

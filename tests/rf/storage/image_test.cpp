@@ -4,6 +4,7 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/image/record.h"
@@ -112,6 +113,22 @@ TEST(Image, HoldsWholeTrees) {
     const uint32_t listed = image.at(image.at(image.at(1, 60), 52), 4 + 4 * size_t(image.word(total, 6)));
     EXPECT_EQ(image.word(listed, 0), 300);
     EXPECT_EQ(image.word(image.at(listed, 8), 0), 1);
+}
+
+TEST(Image, HoldsFunctionsOfLaterReleases) {
+    const RFExprOperation later = {u"LATER", 5000, "nn", RFExprType::number, {}, u""};
+    RFExprNode call(later);
+    for (const double number : {7, 8}) {
+        call.operands.push_back(std::make_unique<RFExprNode>(rfExprOperation(rfexpr::kNumberLiteral)));
+        call.operands.back()->literal = RFValueView::ofNumber(number);
+    }
+    const auto report = compiled(kEverything);
+    RFImageWriter writer(*report);
+    const uint32_t entry = writer.addNode(&call);
+    const Entries image(*writer.container(2500));
+    EXPECT_EQ(image.word(entry, 0), 5000);
+    EXPECT_EQ(image.at<double>(image.at(entry, 4), 4), 7);
+    EXPECT_EQ(image.at<double>(image.at(entry, 8), 4), 8);
 }
 
 TEST(Image, GivesTheSameDefinitionAndTheSameBytesAgain) {
