@@ -2,6 +2,7 @@
 #include "resources/dialogs/graph_pages.h"
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/placed_report.h"
+#include "rf/engine/expr/function_templates.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "tests/rf/dialogs/people.h"
 
@@ -63,7 +64,7 @@ TEST(FilterDialog, BuildsAConditionFromItsLists) {
     const auto& ids = kFilterDialog;
     form.inNextDialog([&] {
         EXPECT_EQ(form.title(), "Specify Filter");
-        EXPECT_EQ(form.entries(ids.functions).size(), 135u);
+        EXPECT_EQ(form.entries(ids.functions).size(), rfFunctionTemplates().size());
         EXPECT_FALSE(form.sees(ids.help));
         form.pick(ids.functions, u"upper(");
         EXPECT_EQ(form.selectedText(ids.text), " s ");
