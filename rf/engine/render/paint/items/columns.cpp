@@ -4,6 +4,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/objects/object_font.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -46,17 +47,14 @@ bool wrapsLines(const RFColumnGob& column, bool scrollsAcross) {
 }
 
 bool hasConstantLook(const RFColumnGob& column) {
-    const RFFont& font = column.font;
     const RFBackground& ground = column.background;
-    return std::ranges::all_of(
-        std::initializer_list<const RFProperty*>{
-            &column.x,      &column.y,         &column.width,       &column.height,
-            &column.border, &column.alignment, &column.color,       &column.effects.transparency,
-            &ground.mode,   &ground.color,     &ground.brushMode,   &ground.transparency,
-            &font.charset,  &font.face,        &font.family,        &font.height,
-            &font.italic,   &font.pitch,       &font.strikethrough, &font.weight,
-            &font.width,    &font.underline,   &font.escapement,    &font.orientation},
-        [](const RFProperty* property) { return !*property || (*property)->isConstant(); });
+    return rfIsConstant(column.font) &&
+           std::ranges::all_of(
+               std::initializer_list<const RFProperty*>{&column.x, &column.y, &column.width, &column.height,
+                                                        &column.border, &column.alignment, &column.color,
+                                                        &column.effects.transparency, &ground.mode, &ground.color,
+                                                        &ground.brushMode, &ground.transparency},
+               [](const RFProperty* property) { return !*property || (*property)->isConstant(); });
 }
 
 bool isProtected(RFInstance& instance, const RFColumnGob& column, int row) {
