@@ -144,7 +144,7 @@ bool RFJsonRowLoader::loadStatusRow(const RFJsonStatusRow& row, int number, std:
                 buffer.PutItem(index, cell.column, *value);
             continue;
         }
-        if (const auto original = ConvertValue(*item.before, cell, index + 1, buffer.GetKind(), true)) {
+        if (const auto original = ConvertValue(*item.before, cell, number, buffer.GetKind(), true)) {
             if (!buffer.isRow(index))
                 buffer.NewRow();
             buffer.SetItem(index, cell.column, *value);

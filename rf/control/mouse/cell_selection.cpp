@@ -25,13 +25,12 @@ void show(RFInstance& instance, std::vector<RFCellRange> ranges) {
     instance.display->editorChanged();
 }
 
-// Removes the next repetition of each object.
+// Leaves each object once, where it stands first.
 void dropRepeated(std::vector<RFObjectRef>& objects) {
     for (size_t i = 0; i < objects.size(); ++i) {
-        const auto later = objects.begin() + ptrdiff_t(i) + 1;
-        if (const auto copy = std::ranges::find(later, objects.end(), objects[i].get(), &RFObjectRef::get);
-            copy != objects.end())
-            objects.erase(copy);
+        const RFGob* const object = objects[i].get();
+        const auto isRepeated = [&](const RFObjectRef& other) { return other.get() == object; };
+        objects.erase(std::remove_if(objects.begin() + ptrdiff_t(i) + 1, objects.end(), isRepeated), objects.end());
     }
 }
 

@@ -86,8 +86,9 @@ std::u16string mistakeInPath(RFInstance& instance, std::u16string_view path) {
     const std::u16string_view attribute = path.substr(dot + 1);
     if (attribute == u"attributes") // always known; attributesOf asks for it, and would come back here without end
         return {};
+    const std::u16string_view group = attribute.substr(attribute.find(u'.') + 1);
     if (owner == u"rowframe" && (attribute.starts_with(u"header.") || attribute.starts_with(u"trailer.")) &&
-        ShrIsDigit(attribute[attribute.find(u'.') + 1]))
+        !group.empty() && ShrIsDigit(group[0]))
         return u"There is no such group, or \"" + std::u16string(attribute) + u"\" is nothing that it has.";
     ShrGuess guess(meantBy(attribute));
     for (const std::u16string& name : attributesOf(instance, owner)) {

@@ -73,7 +73,7 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
         trailers.push_back(m_renderer.CreateRegion(group->trailer));
     }
 
-    int last = range.first - range.step;
+    int last = std::max(range.first - range.step, -1);
     for (int row = range.first, end = 0; row < range.end; last = row, row = end) {
         RFDataWork::stopIfGivenUp();
         end = rfEndOfLine(report, row, range);

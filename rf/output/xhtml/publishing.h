@@ -1,8 +1,9 @@
 // The files that go with a page. Those of one report form a series, numbered from a random start; each generation takes
 // the next number and removes what only its predecessor needed. A file never changes once it is published: pages share
 // a name without number only while they want the same bytes there, so none ever gets another's rows or rules.
-#include "platform/rows_by.h"
 #pragma once
+
+#include "platform/rows_by.h"
 
 #include <array>
 #include <cstdint>

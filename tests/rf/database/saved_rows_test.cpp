@@ -451,6 +451,30 @@ TEST_P(SavedRows, ANewKeyCostsNoChildren) {
     database.run(u"drop table child");
 }
 
+// A host of SQLite can want them to go with a deleted row, and keep both tables in a file beside its main one.
+TEST_P(SavedRows, ANewKeyCostsNoChildrenInAnAttachedFile) {
+    if (!isSqlite())
+        return;
+    const auto transaction = database.connect();
+    for (const std::u16string_view statement :
+         {u"pragma foreign_keys = on", u"attach ':memory:' as shop",
+          u"create table shop.t (id integer primary key, name text)",
+          u"create table shop.child (id integer references t (id) on delete cascade)",
+          u"insert into shop.t values (1, 'a')", u"insert into shop.child values (1)"}) {
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, statement)) << ShrToUtf8(transaction->errorText);
+        ASSERT_TRUE(ShrDbCommit(*transaction));
+    }
+    for (const std::u16string_view table : {u"t", u"shop.t"}) {
+        compile(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName) +
+                u"retrieve=\"select id, name from shop.t\" update=\"" + std::u16string(table) + u"\"");
+        report().SetTransaction(transaction.get());
+        ASSERT_EQ(report().Retrieve(), 1);
+        change(0, 1, u"2");
+        EXPECT_EQ(report().Update(), -1) << ShrToUtf8(table);
+        report().SetTransaction(nullptr);
+    }
+}
+
 // A host that takes its transaction back saves the same once more.
 TEST_P(SavedRows, WhatWasFilledInAndTakenBackIsNoHindrance) {
     database.run(u"create table t (id integer primary key, name varchar(40), times integer default 0)");

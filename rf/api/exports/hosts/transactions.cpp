@@ -127,7 +127,12 @@ int32_t rfFreeTransaction(RFTransaction* handle) {
     if (!found || !found->self)
         return refuseUnknown(0);
     const std::shared_ptr<HostTransaction> transaction = std::move(found->self);
-    for (const RFInstanceRef& user : transaction->users)
+    std::vector<RFInstanceRef> users;
+    {
+        const std::lock_guard lock(transaction->mutex);
+        users = transaction->users;
+    }
+    for (const RFInstanceRef& user : users)
         if (RFInstance* instance = user.get();
             instance && instance->report->table->connection.transaction == transaction.get())
             rfResetTrans(rfHandleOf(*instance));
