@@ -163,9 +163,11 @@ constexpr Dialect kDialects[] = {
      .exactlyPadded = u" collate binary",
      .asMoment = {u"julianday(", u")"},
      .identityQuery = u"select {column} from {table} where rowid = last_insert_rowid()",
-     .dependantsQuery = u"select 1 from pragma_foreign_keys on_, sqlite_master m, pragma_foreign_key_list(m.name) f "
-                        u"where on_.foreign_keys and m.type = 'table' and f.\"table\" = {'table'} collate nocase and "
-                        u"f.on_delete not in ('NO ACTION', 'RESTRICT')",
+     .dependantsQuery =
+         u"select 1 from pragma_foreign_keys on_, pragma_table_list m, pragma_foreign_key_list(m.name, "
+         u"m.schema) f where on_.foreign_keys and m.type = 'table' and f.\"table\" = {'table'} collate nocase and "
+         u"{'schema'} in ('', m.schema) and "
+         u"f.on_delete not in ('NO ACTION', 'RESTRICT')",
      // Triggers are only looked for in the main file: in a table of another one, any column may be filled in.
      .filledColumnsQuery =
          u"select name, case when hidden > 1 then 'always' when \"notnull\" then 'when null' else 'when left out' end "
