@@ -32,8 +32,9 @@ enum { RFM_GETTABLEVALUE = 1358 };
  * Up and Down go from row to row past a closed list. A date without edit.format is edited as its item shows it. Screen
  * readers call a column by its heading. An update on the report's own connection saves the good rows without those that
  * the database refuses: it gives 0, and RFM_MODIFIEDCOUNT and RFM_DELETEDCOUNT tell what is left. rfShowWindow leaves
- * the window in view when the user closes it, for what the host has to ask: RF_WM_SHOWWINDOW hides it. */
-enum { RF_EX_FLAT_CONTROLS = 0x1000000, RF_EX_FORM_HABITS = 0x4000000 };
+ * the window in view when the user closes it, for what the host has to ask: RF_WM_SHOWWINDOW hides it.
+ * RF_EX_SHEET_HABITS is for hosts that name it already. All windows have these habits now, and it changes nothing. */
+enum { RF_EX_FLAT_CONTROLS = 0x1000000, RF_EX_FORM_HABITS = 0x4000000, RF_EX_SHEET_HABITS = 0x8000000 };
 
 enum { RF_QT_WIDGET = 1, RF_X11_WINDOW = 2 };
 /* Gives a QWidget*, or the id of an X11 window, a handle that can be the parent of reports. Without a procedure their
