@@ -124,18 +124,16 @@ void planMask(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& colum
     plan.look.kind = CVEditorLook::Kind::guided;
 }
 
-// A theme replaces constant colours only, not those with an expression.
 void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& column, int row) {
-    const auto isPlain = [](const RFProperty& property) { return !property || property->isConstant(); };
     const CVBackground own = rfReadBackground(instance, row, column.background);
     const bool isSeeThrough = own.hasNoColor || rfInstanceEvalInteger(instance, row, column.background.mode) == 1;
     look.text = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, row, column.color, kWindowTextColor)));
     look.ground = isSeeThrough ? rfDetailBandColor(instance, row) : own.color;
     const std::optional<RFObjectStyle> themed = rfThemeGetReportStyle(instance).column;
-    if (themed && isPlain(column.color))
-        look.text = themed->text.value_or(look.text);
-    if (themed && !isSeeThrough && isPlain(column.background.color))
-        look.ground = themed->background.value_or(look.ground);
+    if (themed)
+        look.text = rfThemeColorFor(column.color, themed->text).value_or(look.text);
+    if (themed && !isSeeThrough)
+        look.ground = rfThemeColorFor(column.background.color, themed->background).value_or(look.ground);
 }
 
 bool hasRoomForLines(RFInstance& instance, const RFColumnGob& column, int row) {

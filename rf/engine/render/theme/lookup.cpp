@@ -189,6 +189,10 @@ bool rfThemeHasReportStyle(const RFInstance& instance) {
     return findRootStyle(instance).has_value();
 }
 
+RFThemeColor rfThemeColorFor(const RFProperty& defined, RFThemeColor ofTheme) {
+    return !defined || defined->isConstant() ? ofTheme : std::nullopt;
+}
+
 RFThemeColor rfThemeGetBackground(const RFInstance& instance) {
     const std::optional<Style> root = findRootStyle(instance);
     return root ? root->color(u"background") : std::nullopt;

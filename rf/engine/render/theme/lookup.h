@@ -50,6 +50,8 @@ struct RFReportStyle {
 };
 
 RFReportStyle rfThemeGetReportStyle(const RFInstance&);
+// What a theme has for a colour of the definition: it replaces constant colours only, not those with an expression.
+RFThemeColor rfThemeColorFor(const RFProperty& defined, RFThemeColor ofTheme);
 bool rfThemeHasReportStyle(const RFInstance&); // false for a theme that only changes controls
 // The colour of the window behind the report.
 RFThemeColor rfThemeGetBackground(const RFInstance&);

@@ -38,11 +38,6 @@ double turnOfGround(const CVFont& font) {
     return rfIsSlanting(font) ? -font.spec().escapement / 10. : 0;
 }
 
-// A theme replaces constant colours only, not those with an expression.
-bool isPlainValue(const RFProperty& property) {
-    return !property || property->isConstant();
-}
-
 bool isHeading(const RFGob& object) {
     return object.kind == RFObjectKind::text && object.band->kind == RFBandKind::header;
 }
@@ -99,12 +94,10 @@ CVColor RFPaintService::textColor(const RFLetteredGob& object, CVColor formatCol
     if (formatColor != 0)
         return formatColor;
     const int32_t own = rfInstanceEvalInteger(m_instance, rowOf(object), object.color, kWindowTextColor);
-    return themeTextColor(object).value_or(rfResolveColor(uint32_t(own)));
+    return rfThemeColorFor(object.color, themeTextColor(object)).value_or(rfResolveColor(uint32_t(own)));
 }
 
 RFThemeColor RFPaintService::themeTextColor(const RFLetteredGob& object) const {
-    if (!isPlainValue(object.color))
-        return std::nullopt;
     if (m_style.controls && object.kind == RFObjectKind::button)
         return m_style.controls->pushButtons.text;
     if (const RFObjectStyle* style = m_style.of(object.kind))
@@ -126,8 +119,8 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
     const bool isPlain = !ShrBackgroundNeedsPaint(ground);
     if (isPlain && (ground.hasNoColor || rfInstanceEvalInteger(m_instance, row, object.background.mode) == 1))
         return std::nullopt;
-    if (style && isPlain && isPlainValue(object.background.color))
-        ground.color = style->background.value_or(ground.color);
+    if (style && isPlain)
+        ground.color = rfThemeColorFor(object.background.color, style->background).value_or(ground.color);
     const double turn = turnOfGround(object.fontAt(m_instance, row));
     if (isPlain && turn == 0)
         m_device.fillRect(rect, ground.color);
