@@ -47,9 +47,16 @@ RFWebElement RFWebElements::elementOf(const RFGob& object, const RFWebItem& item
     }
     case RFObjectKind::report:
         return m_rules.hasNestedReports ? report : none;
-    default:
-        return none;
+    case RFObjectKind::ellipse:
+    case RFObjectKind::roundRectangle:
+    case RFObjectKind::tableBlob:
+    case RFObjectKind::crosstab:
+    case RFObjectKind::ole:
+    case RFObjectKind::inkPicture:
+    case RFObjectKind::custom:
+        break;
     }
+    return none;
 }
 
 bool RFWebElements::isPlain(const RFTextualGob& object, int row) const {

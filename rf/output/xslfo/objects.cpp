@@ -181,8 +181,18 @@ void RFXSLFOObjects::write(const RFGob& object, Item& item) {
         return m_writer.writeDrawing(item.style, item.top,
                                      rfXslfoLine(item.style.width, item.style.height, rises && item.style.width > 0));
     }
-    default:
-        return;
+    case RFObjectKind::ellipse:
+    case RFObjectKind::rectangle:
+    case RFObjectKind::roundRectangle:
+    case RFObjectKind::tableBlob:
+    case RFObjectKind::graph:
+    case RFObjectKind::crosstab:
+    case RFObjectKind::report:
+    case RFObjectKind::ole:
+    case RFObjectKind::groupBox:
+    case RFObjectKind::inkPicture:
+    case RFObjectKind::custom:
+        return; // such documents leave them out
     }
 }
 
