@@ -10,7 +10,6 @@ struct RFInstance;
 
 // In a row counted from 0, in the size that the report is shown in now.
 CVFontSpec rfDescribeFont(RFInstance&, int row, const RFFont&);
-bool rfIsConstant(const RFFont&); // it is the same in every row
 // Text that is not slanting stays in its object; upright text runs along the sides of it.
 inline bool rfIsSlanting(const CVFont& font) {
     return font.spec().escapement % 900 != 0;

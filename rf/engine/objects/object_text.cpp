@@ -49,6 +49,13 @@ double exactFontSize(const RFInstance& instance, int32_t height, int pixels) {
     return exact != -pixels && exact < kLargestFont ? exact : 0;
 }
 
+bool isConstant(const RFFont& font) {
+    return std::ranges::all_of(rfFontAttributes(), [&](const RFAttribute& attribute) {
+        const auto& property = rfattribute::at<RFProperty>(attribute.member(const_cast<RFFont*>(&font)));
+        return !property || property->isConstant();
+    });
+}
+
 bool usesExternalLeading(const RFTextualGob& object) {
     return object.kind == RFObjectKind::column &&
            static_cast<const RFColumnGob&>(object).options.has(RFDataOption::useInternalLeading);
@@ -112,13 +119,6 @@ CVFontSpec rfDescribeFont(RFInstance& instance, int row, const RFFont& font) {
     return spec;
 }
 
-bool rfIsConstant(const RFFont& font) {
-    return std::ranges::all_of(rfFontAttributes(), [&](const RFAttribute& attribute) {
-        const auto& property = rfattribute::at<RFProperty>(attribute.member(const_cast<RFFont*>(&font)));
-        return !property || property->isConstant();
-    });
-}
-
 std::optional<CVLineBreaks> rfLineBreaksOfWindow(RFInstance& instance, int row, const RFFont& font) {
     static const char* const value = std::getenv("CV_ForcePrintLineBreakSame");
     static const bool isAskedFor = value && std::atoi(value) != 0;
@@ -138,7 +138,7 @@ const CVFont& RFLetteredGob::fontAt(RFInstance& instance, int row) const {
     if (m_font && m_fontGeneration == instance.metricsGeneration)
         return *m_font;
     m_font.emplace(rfDescribeFont(instance, row, font));
-    m_fontGeneration = rfIsConstant(font) ? instance.metricsGeneration : 0;
+    m_fontGeneration = isConstant(font) ? instance.metricsGeneration : 0;
     return *m_font;
 }
 

@@ -4,7 +4,6 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
-#include "rf/engine/objects/object_font.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -46,15 +45,16 @@ bool wrapsLines(const RFColumnGob& column, bool scrollsAcross) {
     return !scrollsAcross || column.flags.has(RFObjectFlag::rightToLeft);
 }
 
+// Whatever makes a look is a number, but for the name of the font.
 bool hasConstantLook(const RFColumnGob& column) {
-    const RFBackground& ground = column.background;
-    return rfIsConstant(column.font) &&
-           std::ranges::all_of(
-               std::initializer_list<const RFProperty*>{&column.x, &column.y, &column.width, &column.height,
-                                                        &column.border, &column.alignment, &column.color,
-                                                        &column.effects.transparency, &ground.mode, &ground.color,
-                                                        &ground.brushMode, &ground.transparency},
-               [](const RFProperty* property) { return !*property || (*property)->isConstant(); });
+    bool isConstant = true;
+    column.attributes().forEachProperty(
+        const_cast<RFColumnGob&>(column), [&](const RFProperty& property, const RFAttribute&) {
+            const bool isLook = property && &property != &column.visible && &property != &column.protect &&
+                                (property->expected == RFExprKind::longInteger || &property == &column.font.face);
+            isConstant &= !isLook || property->isConstant();
+        });
+    return isConstant;
 }
 
 bool isProtected(RFInstance& instance, const RFColumnGob& column, int row) {
