@@ -1,10 +1,10 @@
 // The actions of a report's buttons. Each returns the result that the host gets in the event.
 #include "platform/dialogs/user.h"
 #include "rf/control/accessible/accessible_tree.h"
-#include "rf/control/deleted_rows.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/rows/deleted_rows.h"
 #include "rf/data/patience.h"
 #include "rf/data/updating.h"
 #include "rf/engine/definition/requests/requests.h"

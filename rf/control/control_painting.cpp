@@ -1,8 +1,8 @@
 // Paints a window: the report's background, its panes, and the bar between them.
 #include "platform/draw/painter_device.h"
-#include "rf/control/heading_sort.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/rows/heading_sort.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint_service.h"

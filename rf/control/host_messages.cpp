@@ -12,7 +12,7 @@
 #include "rf/control/message_table.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
-#include "rf/control/quick_filter.h"
+#include "rf/control/rows/quick_filter.h"
 #include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"

@@ -9,7 +9,7 @@
 #include "rf/control/handles.h"
 #include "rf/control/held_item.h"
 #include "rf/control/letter_pace.h"
-#include "rf/control/offered_row.h"
+#include "rf/control/rows/offered_row.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/instance.h"

@@ -2,7 +2,7 @@
 #include "include/rowframe/dialogs.h"
 #include "rf/api/entry.h"
 #include "rf/control/dialogs/dialogs.h"
-#include "rf/control/heading_sort.h"
+#include "rf/control/rows/heading_sort.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/operations/required_item.h"

@@ -3,7 +3,7 @@
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/drag_lists.h"
 #include "rf/control/dialogs/report_dialog.h"
-#include "rf/control/heading_sort.h"
+#include "rf/control/rows/heading_sort.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/form_habits.h"

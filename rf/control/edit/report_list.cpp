@@ -2,7 +2,7 @@
 
 #include "include/rowframe/editing.h"
 #include "rf/control/control_window.h"
-#include "rf/control/quick_filter.h"
+#include "rf/control/rows/quick_filter.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/rows/current/current_item.h"

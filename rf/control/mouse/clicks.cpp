@@ -1,5 +1,4 @@
 #include "rf/control/edit/in_place_editor.h"
-#include "rf/control/heading_sort.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/drag.h"
@@ -7,6 +6,7 @@
 #include "rf/control/mouse/tooltip.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/rows/heading_sort.h"
 #include "rf/control/tree_input.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"

@@ -1,5 +1,5 @@
 #include "platform/desktop/clipboard.h"
-#include "rf/control/quick_filter.h"
+#include "rf/control/rows/quick_filter.h"
 #include "rf/output/preview/preview.h"
 #include "tests/rf/editing/form.h"
 

@@ -1,4 +1,4 @@
-#include "rf/control/offered_row.h"
+#include "rf/control/rows/offered_row.h"
 
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/objects/kinds/button.h"

@@ -1,4 +1,4 @@
-#include "rf/control/deleted_rows.h"
+#include "rf/control/rows/deleted_rows.h"
 
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/report/instance.h"

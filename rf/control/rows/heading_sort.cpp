@@ -1,4 +1,4 @@
-#include "rf/control/heading_sort.h"
+#include "rf/control/rows/heading_sort.h"
 
 #include "platform/draw/text/text.h"
 #include "rf/control/rowframe_ctrl.h"

@@ -1,4 +1,4 @@
-#include "rf/control/quick_filter.h"
+#include "rf/control/rows/quick_filter.h"
 
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"

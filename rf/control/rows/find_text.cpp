@@ -1,4 +1,4 @@
-#include "rf/control/find_text.h"
+#include "rf/control/rows/find_text.h"
 
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/report_dialog.h"
