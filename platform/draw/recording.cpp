@@ -37,6 +37,14 @@ CVRecording CVRecorder::take() {
     return page;
 }
 
+void CVRecorder::clear() {
+    m_recording.m_steps.clear();
+    m_recording.m_lines.clear();
+    m_recording.m_characters.clear();
+    m_recording.elements.clear();
+    *m_places = CVPlaces(metrics().size);
+}
+
 template <typename Step>
 void CVRecorder::add(Step step) {
     m_recording.m_steps.emplace_back(std::move(step));

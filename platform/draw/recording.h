@@ -42,6 +42,7 @@ public:
     explicit CVRecorder(const CVDeviceMetrics& metrics);
     ~CVRecorder() override;
     CVRecording take(); // the page so far; the next one starts empty
+    void clear();
 
     const CVDeviceMetrics& metrics() const override { return m_recording.m_metrics; }
     void save() override;

@@ -2,15 +2,20 @@
 
 #include <utility>
 
+namespace {
+// Waking a thread takes as long as a short step: it is done for several of them.
+constexpr std::size_t kMostWaiting = 16, kPortion = 4;
+} // namespace
+
 bool CVSteps::add(Step step) {
-    constexpr std::size_t kMostWaiting = 16;
     std::unique_lock lock(m_mutex);
     if (!m_thread.joinable() && !m_waiting.empty())
         m_thread = std::thread([this] { run(); });
     m_news.wait(lock, [this] { return m_waiting.size() < kMostWaiting || m_hasFailed; });
     if (!m_hasFailed)
         m_waiting.push_back(std::move(step));
-    m_news.notify_all();
+    if (m_waiting.size() == kPortion)
+        m_news.notify_all();
     return goesOn();
 }
 
@@ -19,6 +24,7 @@ bool CVSteps::finish(Step step) {
     if (m_hasFailed)
         return goesOn();
     m_waiting.push_back(std::move(step));
+    m_isFinishing = true;
     m_news.notify_all();
     if (!m_thread.joinable())
         while (!m_waiting.empty() && runNext(lock)) {
@@ -45,9 +51,12 @@ bool CVSteps::goesOn() {
 
 void CVSteps::run() {
     std::unique_lock lock(m_mutex);
-    do
-        m_news.wait(lock, [this] { return !m_waiting.empty() || m_isEnding; });
-    while (!m_isEnding && runNext(lock));
+    do {
+        if (m_waiting.empty())
+            m_news.wait(lock, [this] {
+                return m_waiting.size() >= kPortion || (m_isFinishing && !m_waiting.empty()) || m_isEnding;
+            });
+    } while (!m_isEnding && runNext(lock));
 }
 
 bool CVSteps::runNext(std::unique_lock<std::mutex>& lock) {
@@ -64,6 +73,7 @@ bool CVSteps::runNext(std::unique_lock<std::mutex>& lock) {
     m_thrown = thrown;
     m_hasFailed = !isDone;
     m_waiting.pop_front();
-    m_news.notify_all();
+    if (m_waiting.empty() || m_waiting.size() == kMostWaiting / 2 || m_hasFailed)
+        m_news.notify_all();
     return isDone;
 }

@@ -30,7 +30,7 @@ private:
     std::mutex m_mutex;
     std::condition_variable m_news;
     std::deque<Step> m_waiting; // the first one may be running
-    bool m_hasFailed = false, m_isEnding = false;
+    bool m_hasFailed = false, m_isFinishing = false, m_isEnding = false;
     std::exception_ptr m_thrown;
     std::thread m_thread; // since the second step
 };

@@ -174,15 +174,20 @@ const CVGlyphs::Page& CVGlyphs::readPage(int number) {
     return page;
 }
 
-double CVGlyphs::width(std::u16string_view text, bool isRightToLeft) {
+std::optional<double> CVGlyphs::plainWidth(std::u16string_view text) {
     double width = 0;
     for (char16_t c : text) {
         const Glyph* glyph = plainGlyph(c);
         if (!glyph)
-            return shaped(text, isRightToLeft).width * m_scale.width();
+            return std::nullopt;
         width += glyph->advance;
     }
     return width;
+}
+
+double CVGlyphs::width(std::u16string_view text, bool isRightToLeft) {
+    const std::optional<double> plain = plainWidth(text);
+    return plain ? *plain : shaped(text, isRightToLeft).width * m_scale.width();
 }
 
 std::size_t CVGlyphs::fitting(std::u16string_view text, double width) {

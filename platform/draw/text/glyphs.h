@@ -47,6 +47,7 @@ public:
     static CVGlyphs& of(const CVFont& font); // of the present thread
 
     double width(std::u16string_view text, bool isRightToLeft = false);
+    std::optional<double> plainWidth(std::u16string_view text); // nothing for a text that is not plain
     // How many characters from the start fit into the width.
     std::size_t fitting(std::u16string_view text, double width);
     std::optional<char32_t> missing(std::u16string_view text); // the first character that is drawn as a box

@@ -2,6 +2,7 @@
 
 #include "platform/draw/device.h"
 #include "platform/draw/text/broken_text.h"
+#include "platform/draw/text/glyphs.h"
 
 #include <QChar>
 #include <algorithm>
@@ -30,18 +31,29 @@ public:
         return drawLines(broken->lines, broken->prepared.underlined());
     }
 
+    bool drawIfPlain(std::u16string_view text) {
+        const int height = lineHeight(m_font, m_flags);
+        const std::optional<double> width = CVGlyphs::of(m_font).plainWidth(text);
+        if (!width || *width > m_rect.width() || height > m_rect.height())
+            return false;
+        m_device.drawTextLine(text, left(*width), topOf(height) + m_font.metrics().ascent, m_font, m_style);
+        return true;
+    }
+
 private:
+    int topOf(int height) const {
+        if (m_flags.has(CVTextBit::verticalCenter)) {
+            // Where there is too little room, letters keep their accents as long as only descenders are lost.
+            const int baseline = m_rect.bottom - (height - m_font.metrics().descent);
+            return std::max(m_rect.top + (m_rect.height() - height) / 2, std::min(m_rect.top, baseline));
+        }
+        return m_flags.has(CVTextBit::bottom) ? m_rect.bottom - height : m_rect.top;
+    }
+
     CVSize drawLines(std::span<const CVTextLine> lines, std::size_t underlined = std::u16string::npos) {
         const int height = lineHeight(m_font, m_flags);
         const int total = height * int(lines.size());
-        int top = m_rect.top;
-        if (m_flags.has(CVTextBit::verticalCenter)) {
-            // Where there is too little room, letters keep their accents as long as only descenders are lost.
-            const int baseline = m_rect.bottom - (total - m_font.metrics().descent);
-            top = std::max(top + (m_rect.height() - total) / 2, std::min(top, baseline));
-        } else if (m_flags.has(CVTextBit::bottom))
-            top = m_rect.bottom - total;
-
+        const int top = topOf(total);
         bool isClipped = !m_flags.has(CVTextBit::noClip) && (top < m_rect.top || top + total > m_rect.bottom);
         if (isClipped)
             clip();
@@ -159,6 +171,11 @@ CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rec
     const bool isRightToLeft = flags.has(CVTextBit::rightToLeft) && std::ranges::any_of(text, isLetter);
     const CVLineStyle style{color, transparency, 0, isRightToLeft};
     return Drawing(device, rect, font, flags, style, breaks).draw(text);
+}
+
+bool cvDrawPlainLine(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
+                     CVTextFlags flags, CVColor color, int transparency) {
+    return Drawing(device, rect, font, flags, {color, transparency}, nullptr).drawIfPlain(text);
 }
 
 CVSize cvMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,

@@ -45,6 +45,11 @@ void cvKeptTextGoes();
 CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
                    CVTextFlags flags, CVColor color, int transparency = 0, const CVLineBreaks* breaks = nullptr);
 
+// The quick way for what nearly all texts of a table are: one line of plain letters that fits. Otherwise this draws
+// nothing, and gives false. Prefixes count as letters.
+bool cvDrawPlainLine(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
+                     CVTextFlags flags, CVColor color, int transparency);
+
 // The same height without drawing, and the width of the widest line. Without wordBreak the width does not matter.
 CVSize cvMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
                      const CVLineBreaks* breaks = nullptr);

@@ -49,6 +49,11 @@ int32_t toPixels(const RFInstance& instance, int32_t units, RFAxis axis) {
     return units;
 }
 
+std::u16string_view fallbackText(const RFPropertyExpr& property) {
+    const RFValueView text = property.fallback.view();
+    return !text.isNull() && rfIsText(text.type) ? text.text : std::u16string_view();
+}
+
 int32_t integerOr(double value, int32_t otherwise) {
     return rfIsNull(value) ? otherwise : rfToInteger(value);
 }
@@ -117,6 +122,8 @@ bool rfInstanceEvalBooleanProperty(RFInstance& instance, int row, const RFProper
 std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, int row, const RFProperty& property) {
     if (!property)
         return {};
+    if (!property->tree)
+        return fallbackText(*property);
     RFProperty hold = property; // the text lies in the property
     if (std::shared_ptr<RFExprNode> tree = hold->tree) {
         RFExprEvaluator evaluator(rowMeantBy(*hold, contextOf(instance, row)));
@@ -131,8 +138,7 @@ std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, int row, 
             return hold->cache.text;
         }
     }
-    RFValueView fallback = hold->fallback.view();
-    return !fallback.isNull() && rfIsText(fallback.type) ? fallback.text : std::u16string_view();
+    return fallbackText(*hold);
 }
 
 std::u16string_view rfInstanceEvalPointer(RFInstance& instance, int row, const RFProperty& property) {

@@ -31,15 +31,26 @@ RFValueType groupOf(RFValueType type) {
 
 const ShrDisplayFormat& RFDisplayFormats::find(std::u16string_view text, RFValueType type) {
     type = groupOf(type);
+    for (const Recent& recent : m_recent)
+        if (recent.type == type && recent.prepared->first == text)
+            return recent.prepared->second;
+    const Prepared::value_type& prepared = prepare(text, type);
+    m_recent[m_nextRecent++ % m_recent.size()] = {type, &prepared};
+    return prepared.second;
+}
+
+const RFDisplayFormats::Prepared::value_type& RFDisplayFormats::prepare(std::u16string_view text, RFValueType type) {
     Prepared& prepared = m_prepared[size_t(type)];
     if (auto found = prepared.find(text); found != prepared.end())
-        return found->second;
-    if (prepared.size() >= kMostFormats)
+        return *found;
+    if (prepared.size() >= kMostFormats) {
         prepared.clear();
+        m_recent = {};
+    }
     auto format = ShrDisplayFormat::prepare(text, type, *m_region);
     if (!format)
         format = ShrDisplayFormat::prepare(standardFormat(type), type, *m_region);
-    return prepared.emplace(text, std::move(*format)).first->second;
+    return *prepared.emplace(text, std::move(*format)).first;
 }
 
 const ShrDisplayFormat& RFDisplayFormats::forEditing(RFValueType type) {
@@ -54,4 +65,5 @@ const ShrDisplayFormat& RFDisplayFormats::forEditing(RFValueType type) {
 void RFDisplayFormats::setRegion(std::shared_ptr<const ShrRegion> region) {
     m_region = std::move(region);
     m_prepared = {};
+    m_recent = {};
 }

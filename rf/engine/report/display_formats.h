@@ -36,6 +36,15 @@ private:
     };
     using Prepared = std::unordered_map<std::u16string, ShrDisplayFormat, Hash, std::equal_to<>>;
 
+    const Prepared::value_type& prepare(std::u16string_view text, RFValueType type);
+
     std::shared_ptr<const ShrRegion> m_region = ShrUserRegion();
     std::array<Prepared, size_t(RFValueType::time) + 1> m_prepared; // by the type that stands for its group
+    // Row after row asks for the same few.
+    struct Recent {
+        RFValueType type = {};
+        const Prepared::value_type* prepared = nullptr;
+    };
+    std::array<Recent, 8> m_recent;
+    size_t m_nextRecent = 0;
 };

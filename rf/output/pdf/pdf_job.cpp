@@ -70,7 +70,7 @@ public:
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override {
-        recorder().take();
+        recorder().clear(); // of a sheet that was given up
         if (m_read)
             m_read->beginSheet();
         if (m_scale != 1)

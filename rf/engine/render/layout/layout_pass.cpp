@@ -70,7 +70,8 @@ struct RFLayoutPass::Line {
 
 RFLayoutPass::RFLayoutPass(RFInstance& instance, std::optional<int32_t> guess)
     : m_instance(instance), m_report(*instance.report), m_guess(guess),
-      m_rowCount(instance.columns->primary.rowCount()), m_hasChildren(!m_report.nestedReports.empty()) {}
+      m_rowCount(instance.columns->primary.rowCount()), m_hasChildren(!m_report.nestedReports.empty()),
+      m_alikeRows(instance) {}
 
 RFRowLayout& RFLayoutPass::layout(int row) const {
     if (std::exchange(m_foundRow, row) != row)
@@ -248,16 +249,8 @@ void RFLayoutPass::measureDetail(Line& line) {
     const RFBand& detail = *m_report.detail;
     if (line.shownLevel < int(m_report.groups.size()))
         return;
-    if (detail.heightAutosize && m_instance.presentation != RFPresentation::label) { // labels cut what grows
-        RFSlidingObjects& sliding = rfLayoutOf(m_instance).sliding;
-        sliding.forgetHeights(line.first);
-        const Measure found = measure(detail, line.first, layout(line.first).top);
-        if (m_hasPages && m_instance.units.isOnPaper() && found.height <= roomBelow(layout(line.first).top))
-            sliding.noteHeights(detail, line.first);
-        line.detailHeight = found.height;
-        line.breaksInDetail = found.mayBeBroken;
-        return;
-    }
+    if (detail.heightAutosize && m_instance.presentation != RFPresentation::label) // labels cut what grows
+        return measureGrowingDetail(line);
     int32_t height = m_detailHeight;
     if (!detail.heightAutosize && m_instance.hasOwnRowHeights) {
         height = 0;
@@ -270,6 +263,26 @@ void RFLayoutPass::measureDetail(Line& line) {
     if ((fillsPage || m_instance.presentation == RFPresentation::label) && m_pageHeight > 0)
         height = std::min(height, m_pageHeight);
     line.detailHeight = limited(height);
+}
+
+void RFLayoutPass::measureGrowingDetail(Line& line) {
+    const RFBand& detail = *m_report.detail;
+    RFSlidingObjects& sliding = rfLayoutOf(m_instance).sliding;
+    const int32_t room = m_hasPages ? roomBelow(layout(line.first).top) : 0;
+    const std::optional<int32_t> known = m_hasPages ? m_alikeRows.heightOf(line.first) : std::nullopt;
+    if (known) {
+        line.detailHeight = *known;
+        line.breaksInDetail = false;
+        return sliding.noteLowItems(line.first, *known <= room);
+    }
+    sliding.forgetHeights(line.first);
+    const Measure found = measure(detail, line.first, layout(line.first).top);
+    if (m_instance.units.isOnPaper() && found.height <= room) {
+        sliding.noteHeights(detail, line.first);
+        m_alikeRows.noteHeight(found.height);
+    }
+    line.detailHeight = found.height;
+    line.breaksInDetail = found.mayBeBroken;
 }
 
 void RFLayoutPass::measureTrailers(Line& line, int32_t top) {

@@ -2,6 +2,7 @@
 // the page height on. Group headers and trailers take their room between the rows, the summary behind the last one.
 #pragma once
 
+#include "rf/engine/render/layout/alike_rows.h"
 #include "rf/engine/render/layout/page_cursor.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
@@ -41,6 +42,7 @@ private:
     Line lineFrom(int first);
     void measureHeaders(Line& line, bool repeatsHeaders);
     void measureDetail(Line& line);
+    void measureGrowingDetail(Line& line);
     void measureTrailers(Line& line, int32_t top);
     void measureSummary(Line& line, int32_t top);
     // A band that grows. With a place on the strip, its nested reports and long texts go on over the pages from there.
@@ -81,6 +83,7 @@ private:
     bool m_hasGuessed = false;
     const int m_rowCount;
     const bool m_hasChildren;
+    RFAlikeRows m_alikeRows;
     const RFTreeNodes* m_tree = nullptr; // of a report whose groups fold
     bool m_hasPages = false;
     bool m_goesOverPages = false;

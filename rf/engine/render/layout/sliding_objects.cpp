@@ -112,8 +112,8 @@ RFSlidingObjects::Neighbours RFSlidingObjects::neighboursLeft(const RFGob& objec
     return left;
 }
 
-void RFSlidingObjects::forgetHeights(int row) {
-    m_instance.columns->primary.layout(row).lowItemsFor = 0;
+void RFSlidingObjects::noteLowItems(int row, bool areLow) {
+    m_instance.columns->primary.layout(row).lowItemsFor = areLow ? m_generation : 0;
     m_lastRow = {};
 }
 

@@ -24,7 +24,8 @@ public:
     // Most rows have items of one line only. The layout notes such a row when it also ends on its page, and painting
     // then measures none of its items again.
     void noteHeights(const RFBand& detail, int row);
-    void forgetHeights(int row);
+    void noteLowItems(int row, bool areLow); // found without measuring
+    void forgetHeights(int row) { noteLowItems(row, false); }
     bool isLowItem(const RFGob& object, int row);
 
 private:

@@ -173,8 +173,10 @@ private:
     // On paper most columns look the same in every row, except for their text: they have no frame, no background and no
     // expressions for their look. Font, colour and place of such a column are found once for each sheet.
     struct PlainColumn {
-        bool isOne = false; // false: the column looks different from row to row, and is painted the full way
-        CVRect place;       // in the band; the height may be another one in each row
+        bool isOne = false;     // false: the column looks different from row to row, and is painted the full way
+        bool isFixed = true;    // its height does not grow with its text
+        CVRect place;           // in the band, as high as in the first row of the sheet
+        int32_t lineHeight = 0; // the height of an item whose text has one line
         const CVFont* font = nullptr;
         CVTextFlags flags; // but for those that depend on the height
         bool wraps = false;

@@ -7,6 +7,7 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/tree_geometry.h"
@@ -130,8 +131,11 @@ const RFPaintService::PlainColumn& RFPaintService::plainColumn(const RFColumnGob
         return plain;
     const ItemStyle style = styleOf(column);
     const Lettering lettering = letteringOf(column, style);
+    const int32_t lineHeight = column.withLeastHeight(m_instance, row, column.lineHeight(m_instance, row));
     return plain = {.isOne = true,
+                    .isFixed = !column.flags.has(heightAutosize),
                     .place = rfObjectRowRect(m_instance, column, m_place.row),
+                    .lineHeight = lineHeight,
                     .font = &font,
                     .flags = flagsOf(lettering),
                     .wraps = wrapsLines(column, style.scrollsAcross),
@@ -141,19 +145,23 @@ const RFPaintService::PlainColumn& RFPaintService::plainColumn(const RFColumnGob
 
 // Paints an item of a plain column quickly. False when the item in this row must be painted by `paintItem`.
 bool RFPaintService::paintPlainItem(const RFColumnGob& column, const PlainColumn& plain) {
+    const int row = m_place.row;
+    const std::u16string_view text = column.GetText(m_instance, row, m_text);
+    if (text.empty())
+        return true;
     CVRect place = plain.place.moved(m_place.origin.x, m_place.origin.y);
-    if (column.flags.has(RFObjectFlag::heightAutosize))
-        place.bottom = place.top + rfObjectRowHeight(m_instance, column, m_place.row);
+    const bool isLow = plain.isFixed || (text.front() != u' ' && rfLayoutOf(m_instance).sliding.isLowItem(column, row));
+    if (!plain.isFixed)
+        place.bottom = place.top + (isLow ? plain.lineHeight : rfObjectRowHeight(m_instance, column, row));
     const CVRect& clip = m_place.clip;
     if (place.left < clip.left || place.top < clip.top || place.right > clip.right || place.bottom > clip.bottom)
         return false;
     if (!needsPaint(place))
         return true;
-    const std::u16string_view text = column.GetText(m_instance, m_place.row, m_text);
-    if (!text.empty())
-        drawText(column, text, place,
-                 {*plain.font, plain.flags | lineFlags(*plain.font, place, plain.wraps),
-                  m_text.formatColor != 0 ? m_text.formatColor : plain.color, plain.transparency});
+    const TextLook look{*plain.font, plain.flags | lineFlags(*plain.font, place, plain.wraps),
+                        m_text.formatColor != 0 ? m_text.formatColor : plain.color, plain.transparency};
+    if (!isLow || !cvDrawPlainLine(m_device, text, place, look.font, look.flags, look.color, look.transparency))
+        drawText(column, text, place, look);
     return true;
 }
 
