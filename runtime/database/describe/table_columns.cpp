@@ -98,6 +98,18 @@ std::vector<std::u16string> ShrDbJsonColumns(CVTransaction& transaction, std::u1
     return namesFrom(transaction, query, table);
 }
 
+std::vector<ShrDbListedColumn> ShrDbListedColumns(CVTransaction& transaction, std::u16string_view table) {
+    const auto statement = ask(transaction, transaction.connection->writer().dialect().listsQuery, table);
+    std::vector<ShrDbListedColumn> columns;
+    if (!statement)
+        return columns;
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::string}};
+    statement->fetchAs(kWanted);
+    while (statement->fetch())
+        columns.push_back({std::u16string(statement->row()[0].text), std::u16string(statement->row()[1].text)});
+    return columns;
+}
+
 std::vector<std::u16string> ShrDbUntypedColumns(CVTransaction& transaction, std::u16string_view table) {
     const std::u16string_view query = transaction.connection->writer().dialect().untypedColumnsQuery;
     return namesFrom(transaction, query, table);

@@ -278,6 +278,11 @@ constexpr Dialect kDialects[] = {
      .keysQuery =
          u"select attname from pg_constraint join pg_attribute on attrelid = conrelid and attnum = any(conkey) "
          u"where conrelid = to_regclass({'table name'}) and contype in ('p', 'u', 'f')",
+     .listsQuery =
+         u"select attname, 'cast(? as ' || quote_ident(nspname) || '.' || quote_ident(list.typname) || ')' from "
+         u"pg_attribute join pg_type one on one.oid = atttypid join pg_type list on list.oid = one.typarray join "
+         u"pg_namespace space on space.oid = list.typnamespace where attrelid = to_regclass({'table name'}) and "
+         u"attnum > 0",
      .jsonColumnsQuery =
          u"select attname from pg_attribute where attrelid = to_regclass({'table name'}) and atttypid in "
          u"('json'::regtype, 'jsonb'::regtype)",

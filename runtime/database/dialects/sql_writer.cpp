@@ -347,6 +347,10 @@ std::u16string ShrDateTimeToText(const ShrDbBind& bind) {
     return ShrDateTimeToText(bind.value) + (bind.hasZone ? rfZoneText(bind.value.dateTime) : u"");
 }
 
+std::u16string ShrDbTextOf(const ShrDbBind& bind) {
+    return rfIsDateTime(bind.value.type) ? ShrDateTimeToText(bind) : bind.value.asText();
+}
+
 std::optional<std::string> ShrBytesFromHex(std::u16string_view text) {
     if (text.starts_with(u"0x") || text.starts_with(u"0X"))
         text.remove_prefix(2);

@@ -61,6 +61,7 @@ private:
 // Dates and times as texts that databases read and sort: 2024-01-31 10:20:30, with a fraction only when there is one.
 std::u16string ShrDateTimeToText(const RFValueView& value);
 std::u16string ShrDateTimeToText(const ShrDbBind& bind); // with its zone, if it has one to tell
+std::u16string ShrDbTextOf(const ShrDbBind& bind);       // any value but null and bytes, as databases read it
 
 // The bytes that a text of hexadecimal digits spells, with or without "0x" before them.
 std::optional<std::string> ShrBytesFromHex(std::u16string_view text);

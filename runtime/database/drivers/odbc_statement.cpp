@@ -272,7 +272,7 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
                 return false;
             value = encoded(*money);
         } else {
-            value = encoded(rfIsDateTime(bind.value.type) ? ShrDateTimeToText(bind) : bind.value.asText());
+            value = encoded(ShrDbTextOf(bind));
         }
         parameter.lengths.back() = SQLLEN(value.size());
         m_waitingBytes += value.size();
@@ -412,8 +412,8 @@ bool OdbcStatement::runOnce(size_t first, size_t count) {
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAMSET_SIZE, SQLPOINTER(count), 0);
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, states.data(), 0);
     bool isBound = true;
-    for (size_t i = 0; i < m_parameters.size() && isBound; ++i)
-        isBound = bindParameter(SQLUSMALLINT(i + 1), m_parameters[i], first, count);
+    for (size_t i = m_parameters.size(); i > 0 && isBound; --i) // the last one first, which makes room for all
+        isBound = bindParameter(SQLUSMALLINT(i), m_parameters[i - 1], first, count);
 
     // No data means that nothing was there to be changed. A warning may hide that some rows of a batch failed.
     const SQLRETURN result = isBound ? execute() : SQLRETURN(SQL_ERROR);

@@ -214,7 +214,8 @@ RFUpdateFailure RFRowWriter::writeByStatement(const Row& row, Kind kind, RFRowSt
     // Blobs need their row in the database.
     const bool waits = isOurs && !m_blobs && m_work.waiting.takes(row, kind, statement);
     if (RFUpdateFailure failure =
-            waits ? m_work.waiting.add({row, kind, std::move(statement.sql), std::move(statement.values)})
+            waits ? m_work.waiting.add({row, kind, std::move(statement.sql), std::move(statement.values)},
+                                       statement.written)
                   : writeAtOnce(row, kind, statement, isOurs))
         return failure;
     return kind == Kind::remove ? std::nullopt : finish(row, kind, &statement);

@@ -12,6 +12,20 @@ constexpr size_t kFewestRows = 20; // for fewer rows, the checks and the savepoi
 constexpr size_t kMostRows = 500;
 constexpr size_t kMostCharacters = 1'000'000;
 constexpr size_t kMostValues = 1000; // of one INSERT
+constexpr std::u16string_view kValues = u" VALUES ";
+
+// {1,"a \\"b\\"",NULL}
+void appendToList(std::u16string& list, const ShrDbBind& bind) {
+    list += list.empty() ? u'{' : u',';
+    if (bind.value.isNull()) {
+        list += u"NULL";
+        return;
+    }
+    list += u'"';
+    for (const char16_t c : ShrDbTextOf(bind))
+        list.append(c == u'"' || c == u'\\', u'\\') += c;
+    list += u'"';
+}
 
 } // namespace
 
@@ -30,10 +44,12 @@ bool RFWaitingRows::mayStandBeside(const RFWaitingRow& last, const RFWaitingRow&
            (row.kind == last.kind && row.kind != ShrDbStatementKind::insert && !m_work.stored.hasTriggers());
 }
 
-RFUpdateFailure RFWaitingRows::add(RFWaitingRow row) {
+RFUpdateFailure RFWaitingRows::add(RFWaitingRow row, const std::vector<int>& writtenColumns) {
     if (!m_rows.empty() && !mayStandBeside(m_rows.back(), row))
         if (RFUpdateFailure failure = writeAll())
             return failure;
+    if (m_rows.empty())
+        m_columns = writtenColumns;
     for (const ShrDbBind& bind : row.values)
         m_characters += rfIsText(bind.value.type) && !bind.value.isNull() ? bind.value.text.size() : 0;
     m_rows.push_back(std::move(row));
@@ -99,26 +115,62 @@ bool RFWaitingRows::writeTogether(const std::vector<RFWaitingRow>& rows) {
     return true;
 }
 
-// One statement with many rows is quicker than many sets of values.
+// One statement with many rows is quicker than many sets of values, and one with a list for each column quicker still.
 bool RFWaitingRows::insert(Group rows) {
+    if (const std::u16string sql = insertOfLists(*rows.front()); !sql.empty()) {
+        std::vector<std::u16string> lists(m_columns.size());
+        for (const RFWaitingRow* const waiting : rows)
+            for (size_t i = 0; i < lists.size(); ++i)
+                appendToList(lists[i], waiting->values[i]);
+        std::vector<ShrDbBind> values;
+        for (std::u16string& list : lists)
+            values.push_back({RFValueView::ofText(list += u'}')});
+        return insertTogether(sql, values, rows.size());
+    }
     const size_t most = std::max<size_t>(kMostValues / rows.front()->values.size(), 1);
     while (!rows.empty()) {
         const Group group = rows.first(std::min(rows.size(), most));
         rows = rows.subspan(group.size());
         std::u16string sql = group.front()->sql;
-        const std::u16string row = u", " + sql.substr(sql.rfind(u" VALUES ") + 8);
+        const std::u16string row = u", " + sql.substr(sql.rfind(kValues) + kValues.size());
         std::vector<ShrDbBind> values;
         for (const RFWaitingRow* const waiting : group) {
             sql += waiting == group.front() ? u"" : row;
             values.insert(values.end(), waiting->values.begin(), waiting->values.end());
         }
-        ShrDbStatement* const statement = m_work.runner.prepare(sql);
-        if (!statement)
-            return note(m_work.transaction);
-        if (!statement->executeFully(values) || statement->affectedRows != int64_t(group.size()))
-            return note(*statement);
+        if (!insertTogether(sql, values, group.size()))
+            return false;
     }
     return true;
+}
+
+bool RFWaitingRows::insertTogether(const std::u16string& sql, std::span<const ShrDbBind> values, size_t rows) {
+    ShrDbStatement* const statement = m_work.runner.prepare(sql);
+    if (!statement)
+        return note(m_work.transaction);
+    return (statement->executeFully(values) && statement->affectedRows == int64_t(rows)) || note(*statement);
+}
+
+// Empty where the database has none for these columns, or a value needs more than a place.
+std::u16string RFWaitingRows::insertOfLists(const RFWaitingRow& row) {
+    if (m_work.stored.writer.dialect().listsQuery.empty() ||
+        std::ranges::any_of(row.values, [](const ShrDbBind& bind) { return bind.isHexadecimal; }))
+        return {};
+    if (!m_listed)
+        m_listed = ShrDbListedColumns(m_work.transaction, m_work.table.updateTable);
+    std::u16string places, lists;
+    for (const int column : m_columns) {
+        const auto listed = std::ranges::find_if(*m_listed, [&](const ShrDbListedColumn& listed) {
+            return m_work.stored.writer.isNameOf(m_work.columns.columns[size_t(column)].databaseName, listed.name);
+        });
+        if (listed == m_listed->end())
+            return {};
+        places.append(places.empty() ? u"?" : u", ?");
+        lists.append(lists.empty() ? u"" : u", ").append(listed->reader);
+    }
+    const size_t values = row.sql.rfind(kValues);
+    const bool hasPlainPlaces = row.sql.substr(values + kValues.size()) == u"( " + places + u" )";
+    return hasPlainPlaces ? row.sql.substr(0, values) + u" SELECT * FROM unnest(" + lists + u")" : std::u16string();
 }
 
 bool RFWaitingRows::change(Group rows) {
