@@ -51,7 +51,9 @@ Code Codes::find(std::uint32_t glyph, std::u16string_view meaning) {
     }
     if (meaning.size() == 1) {
         m_usual.resize(std::max<std::size_t>(m_usual.size(), glyph + 1));
-        m_usual[glyph] = {meaning[0], entry->second};
+        const Code code = entry->second;
+        const bool isPlain = !code.isLong && code.part == 0 && !needsBackslash(char(code.number));
+        m_usual[glyph] = {meaning[0], code, isPlain};
     }
     return entry->second;
 }

@@ -8,6 +8,7 @@
 #include <array>
 #include <cstdint>
 #include <map>
+#include <span>
 
 namespace cvpdf {
 
@@ -20,6 +21,11 @@ struct Code {
     bool isLong = false; // two bytes
 };
 
+// Within a string of a page.
+constexpr bool needsBackslash(char byte) {
+    return byte == '(' || byte == ')' || byte == '\\' || byte == '\r';
+}
+
 class Codes {
 public:
     // Fonts with cubic outlines can only be asked for the numbers of their glyphs.
@@ -29,6 +35,21 @@ public:
         if (meaning.size() == 1 && glyph < m_usual.size() && m_usual[glyph].character == meaning[0])
             return m_usual[glyph].code;
         return find(glyph, meaning);
+    }
+
+    // For texts of the usual letters: writes the codes of glyphs that stand for these characters, as long as each is
+    // one byte that means itself in a string. Gives how many there are.
+    std::size_t writePlain(std::span<const std::uint32_t> glyphs, std::u16string_view characters, char* codes) const {
+        const Usual* const usual = m_usual.data();
+        const std::size_t count = m_usual.size();
+        std::size_t i = 0;
+        for (; i < glyphs.size() && glyphs[i] < count; ++i) {
+            const Usual& known = usual[glyphs[i]];
+            if (known.character != characters[i] || !known.isPlain)
+                break;
+            codes[i] = char(known.code.number);
+        }
+        return i;
     }
 
     struct Shown {
@@ -46,6 +67,7 @@ private:
     struct Usual {
         int character = -1;
         Code code;
+        bool isPlain = false; // one byte without a backslash, in the first part
     };
 
     Code find(std::uint32_t glyph, std::u16string_view meaning);

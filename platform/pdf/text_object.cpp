@@ -9,7 +9,7 @@ constexpr double kNoticedShift = 1.0 / 100; // of the em
 constexpr std::size_t kLongestCode = 4;     // as written
 
 char* put(char* end, char byte) {
-    if (byte == '(' || byte == ')' || byte == '\\' || byte == '\r') [[unlikely]] {
+    if (needsBackslash(byte)) [[unlikely]] {
         *end++ = '\\';
         byte = byte == '\r' ? 'r' : byte;
     }
@@ -41,8 +41,8 @@ void TextObject::show(const Look& look, Selected& selected, quint32 glyph, std::
 void TextObject::showInARow(const Look& look, Selected& selected, std::span<const quint32> glyphs,
                             std::u16string_view characters, QPointF at) {
     m_codes.resize(std::max(m_codes.size(), glyphs.size() * kLongestCode));
-    char* end = m_codes.data();
-    std::size_t count = 0;
+    std::size_t count = look.font->codes().writePlain(glyphs, characters, m_codes.data());
+    char* end = m_codes.data() + count;
     for (; count < glyphs.size(); ++count) {
         const Code code = look.font->codeOf(glyphs[count], {&characters[count], 1});
         if (code.part != 0)
