@@ -260,7 +260,7 @@ int BGRAnchor::LoadAnchorDataPoint(int series, int position) {
     WriteAnchorValue(Column::value, value);
     const bool isScatter = m_graph.baseType() == BGRBaseType::scatter;
     if (isScatter)
-        WriteAnchorValue(Column::category, point ? point->x.view() : RFValueView());
+        WriteAnchorValue(Column::category, point && point->x ? point->x->view() : RFValueView());
     const double sum = !isScatter && LoadAnchorCategory(position) == kGraphDone ? categorySum(position) : 0;
     const double number = value.type == RFValueType::number ? value.number : 0;
     writeShare(Column::percentOfGraph, number, m_wholes[0], true);

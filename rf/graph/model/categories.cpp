@@ -7,6 +7,12 @@
 #include <algorithm>
 #include <numeric>
 
+namespace {
+std::unique_ptr<const std::u16string> keptFormat(std::u16string_view format) {
+    return format.empty() ? nullptr : std::make_unique<const std::u16string>(format);
+}
+} // namespace
+
 size_t BGRCATEGORY::Hash::operator()(const RFValueView& value) const {
     return zivHashValue(value);
 }
@@ -18,7 +24,8 @@ bool BGRCATEGORY::Equal::operator()(const RFValueView& a, const RFValueView& b) 
 BGRCATEGORY::BGRCATEGORY(BGRGRAPH& graph, const BGRCATEGORY& source)
     : m_graph(graph), m_sort(source.m_sort), m_type(source.m_type), m_isInOrder(source.m_isInOrder) {
     for (const auto& entry : source.m_entries)
-        m_entries.push_back(std::make_unique<Entry>(*entry));
+        m_entries.push_back(std::make_unique<Entry>(
+            Entry{entry->value, entry->colorTurn, keptFormat(entry->format ? *entry->format : u"")}));
 }
 
 const RFValue* BGRCATEGORY::GetAt(int position) const {
@@ -29,15 +36,15 @@ const std::u16string* BGRCATEGORY::label(int position) const {
     if (!GetAt(position))
         return nullptr;
     const Entry& entry = *m_entries[size_t(position - 1)];
-    if (entry.label.empty() && entry.value.type() == RFValueType::string) {
-        entry.label = entry.value.view().text;
-    } else if (entry.label.empty()) {
+    if (!entry.label && entry.value.type() == RFValueType::string) {
+        entry.label = std::make_unique<std::u16string>(entry.value.view().text);
+    } else if (!entry.label) {
         QMCPPDISPLAYDEF text = m_graph.defaultText;
-        if (!entry.format.empty())
-            text.keepDisplayFormat(entry.format);
-        entry.label = text.Format(entry.value).text;
+        if (entry.format)
+            text.keepDisplayFormat(*entry.format);
+        entry.label = std::make_unique<std::u16string>(text.Format(entry.value).text);
     }
-    return &entry.label;
+    return entry.label.get();
 }
 
 int BGRCATEGORY::colorTurnOf(int position) const {
@@ -92,7 +99,7 @@ int BGRCATEGORY::Insert(const RFValue& value, int position, std::u16string_view 
         position = GetCount() + 1;
     noteType(value.type());
     const bool isAppended = position > GetCount();
-    zivInsertOwned(m_entries, size_t(position) - 1, std::make_unique<Entry>(Entry{value, std::u16string(format)}));
+    zivInsertOwned(m_entries, size_t(position) - 1, std::make_unique<Entry>(Entry{value, 0, keptFormat(format)}));
     if (!isAppended) {
         forgetPositions();
         for (const auto& series : m_graph.allSeries())

@@ -35,13 +35,14 @@ public:
 
     BGRSort GetSort() const { return m_sort; }
     int SetSort(BGRSort);
+    void forgetPositions(); // which many searches have left
 
 private:
     struct Entry {
         RFValue value;
-        std::u16string format;
         int colorTurn = 0;
-        mutable std::u16string label;
+        std::unique_ptr<const std::u16string> format = {};  // of its label
+        mutable std::unique_ptr<std::u16string> label = {}; // since somebody asked for it
     };
     struct Hash {
         size_t operator()(const RFValueView&) const;
@@ -56,7 +57,6 @@ private:
     int sortedPlace(const RFValueView&) const; // where an equal one stands, or else where it belongs
     int findByHash(const RFValueView&) const;
     void noteType(RFValueType);
-    void forgetPositions();
     void sortEntries();
 
     BGRGRAPH& m_graph;

@@ -13,18 +13,20 @@ int orderOf(const RFValueView& a, const RFValueView& b) {
 }
 
 // In one walk. Of equal values the first one.
-BGRExtremes extremesOf(const BGRGRAPH& graph, RFValue BGRITEM::*member) {
+template <typename ValueOf>
+BGRExtremes extremesOf(const BGRGRAPH& graph, ValueOf valueOf) {
     BGRExtremes found;
     RFValueView largest, smallest, smallestPositive;
     for (const auto& series : graph.allSeries()) {
         for (int position = 1; position <= series->GetItemCount(); position++) {
             const BGRITEM* point = series->GetItem(position);
-            if (!point || (point->*member).isNull())
+            const RFValue* const own = point ? valueOf(*point) : nullptr;
+            if (!own || own->isNull())
                 continue;
-            const RFValueView value = point->*member;
+            const RFValueView value = *own;
             auto offer = [&](const RFValue*& extreme, RFValueView& best, int better) {
                 if (!extreme || orderOf(value, best) == better) {
-                    extreme = &(point->*member);
+                    extreme = own;
                     best = value;
                 }
             };
@@ -57,11 +59,11 @@ int BGRGRAPH::GetPointCount() const {
 }
 
 BGRExtremes BGRGRAPH::extremeValues() const {
-    return extremesOf(*this, &BGRITEM::y);
+    return extremesOf(*this, [](const BGRITEM& point) { return &point.y; });
 }
 
 BGRExtremes BGRGRAPH::extremeX() const {
-    return extremesOf(*this, &BGRITEM::x);
+    return extremesOf(*this, [](const BGRITEM& point) { return point.x.get(); });
 }
 
 bool BGRGRAPH::hasWholeValues() const {
@@ -74,7 +76,7 @@ bool BGRGRAPH::hasWholeValues() const {
 }
 
 const RFValue* BGRGRAPH::xValue(const BGRITEM& point, int position) const {
-    return point.x.isNull() ? categories.GetAt(position) : &point.x;
+    return !point.x || point.x->isNull() ? categories.GetAt(position) : point.x.get();
 }
 
 double zivStackedPositiveMax(const BGRGRAPH& graph) {

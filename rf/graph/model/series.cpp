@@ -30,13 +30,14 @@ BGRSERIES::BGRSERIES(BGRGRAPH& graph, const BGRSERIES& source, int position)
       lineType(source.lineType), transparency(source.transparency), labelling(source.labelling), m_graph(graph),
       m_name(source.m_name) {
     for (const auto& point : source.m_items)
-        m_items.push_back(!point ? nullptr
-                                 : std::make_unique<BGRITEM>(BGRITEM{.x = point->x,
-                                                                     .y = point->y,
-                                                                     .colors = point->colors,
-                                                                     .lineColor = point->lineColor,
-                                                                     .symbol = point->symbol,
-                                                                     .lineType = point->lineType}));
+        m_items.push_back(
+            !point ? nullptr
+                   : std::make_unique<BGRITEM>(BGRITEM{.x = point->x ? std::make_unique<RFValue>(*point->x) : nullptr,
+                                                       .y = point->y,
+                                                       .colors = point->colors,
+                                                       .lineColor = point->lineColor,
+                                                       .symbol = point->symbol,
+                                                       .lineType = point->lineType}));
     SetOverlay(source.isOverlay, position);
 }
 

@@ -14,7 +14,7 @@ class BGRGRAPH;
 
 // What a point has of its own; the rest is as in its series. BGRSERIES tells what that comes to.
 struct BGRITEM {
-    RFValue x; // of scatter graphs; elsewhere the category counts
+    std::unique_ptr<RFValue> x; // of scatter graphs; elsewhere the category counts
     RFValue y;
     bool isNull() const { return y.isNull(); }
 

@@ -46,7 +46,7 @@ int BGRSERIES::store(int position, const RFValue* x, RFValue y) {
     position = position == 0 ? GetItemCount() + 1 : position;
     BGRITEM& point = makeItem(position);
     if (x)
-        point.x = *x;
+        point.x = std::make_unique<RFValue>(*x);
     point.y = std::move(y);
     m_graph.markChanged();
     return position;

@@ -9,7 +9,6 @@
 #include "runtime/log.h"
 
 #include <algorithm>
-#include <deque>
 #include <numeric>
 #include <unordered_map>
 
@@ -41,11 +40,14 @@ public:
                                            : RFValueView();
         if (const auto found = m_numbers.find(value); found != m_numbers.end())
             return found->second;
-        const int number = int(values.size());
-        return m_numbers[values.emplace_back(value)] = number;
+        const int number = int(m_values.size());
+        return m_numbers[m_values.emplace_back(value)] = number;
     }
 
-    std::deque<RFValue> values;
+    std::deque<RFValue> take() {
+        m_numbers = {};
+        return std::move(m_values);
+    }
 
 private:
     struct Hash {
@@ -61,6 +63,7 @@ private:
 
     const std::shared_ptr<RFExprNode> m_tree;
     const int m_column;
+    std::deque<RFValue> m_values;
     std::unordered_map<RFValueView, int, Hash, Equal> m_numbers;
 };
 
@@ -96,8 +99,9 @@ private:
                 seriesOfValue.push_back(seriesAt(row));
             m_pointOfRow.push_back(pointOf(seriesOfValue[value], categories.numberOf(m_evaluator)));
         }
-        for (const RFValue& category : categories.values)
-            m_group.categories.push_back(chartValueOf(category, *m_category->tree));
+        m_group.categories = categories.take();
+        for (RFValue& category : m_group.categories)
+            category = chartValueOf(category, *m_category->tree);
     }
 
     // Values that read alike, such as null and the empty text, are one series.
@@ -184,16 +188,17 @@ void findTypes(RFChartData& data, const RFGraphGob& object) {
 // Puts the groups into a chart, with its categories unsorted meanwhile: sorting once is faster than finding each place.
 class Filler {
 public:
-    Filler(BGRGRAPH& graph, const RFChartData& data) : m_graph(graph), m_data(data) {}
+    Filler(BGRGRAPH& graph, RFChartData& data) : m_graph(graph), m_data(data) {}
 
     // Tells what was left out; nothing when all is there.
     std::u16string_view fill() {
         const BGRSort sort = m_graph.categories.GetSort();
         m_graph.categories.SetSort(BGRSort::unsorted);
         std::vector<std::vector<int>> positions;
-        for (const RFChartSeriesGroup& group : m_data.groups)
+        for (RFChartSeriesGroup& group : m_data.groups)
             positions.push_back(addCategories(group));
         addNullCategory(positions);
+        m_graph.categories.forgetPositions();
         for (size_t i = 0; i < m_data.groups.size(); i++)
             addPoints(m_data.groups[i], addSeries(m_data.groups[i]), positions[i]);
         m_graph.categories.SetSort(sort);
@@ -214,20 +219,23 @@ private:
     }
 
     // Below 1 for a category that has no place.
-    std::vector<int> addCategories(const RFChartSeriesGroup& group) {
+    std::vector<int> addCategories(RFChartSeriesGroup& group) {
         std::vector<int> positions;
-        for (const RFValue& category : isScatter() ? std::span<const RFValue>() : group.categories)
-            positions.push_back(m_graph.categories.Insert(fit(category, m_graph.categoryAxis).value_or(RFValue()), 0));
+        for (; !isScatter() && !group.categories.empty(); group.categories.pop_front()) {
+            const RFValue& category = group.categories.front();
+            const std::optional<RFValue> fitting = fit(category, m_graph.categoryAxis);
+            positions.push_back(category.isNull() ? kOfNull : fitting ? m_graph.categories.Insert(*fitting, 0) : 0);
+        }
         return positions;
     }
 
     // Rows without a category have a place as well, behind all others: the sum of the chart is that of its rows.
     void addNullCategory(std::vector<std::vector<int>>& positions) {
         int place = 0;
-        for (size_t group = 0; group < positions.size(); group++)
-            for (size_t i = 0; i < positions[group].size(); i++)
-                if (m_data.groups[group].categories[i].isNull())
-                    positions[group][i] = place =
+        for (std::vector<int>& group : positions)
+            for (int& position : group)
+                if (position == kOfNull)
+                    position = place =
                         place > 0 ? place : m_graph.categories.SetAt(m_graph.categories.GetCount() + 1, {});
     }
 
@@ -252,9 +260,9 @@ private:
         return series;
     }
 
-    void addPoints(const RFChartSeriesGroup& group, const std::vector<BGRSERIES*>& all,
-                   const std::vector<int>& positions) {
-        for (const RFChartSeriesGroup::Point& point : group.points) {
+    void addPoints(RFChartSeriesGroup& group, const std::vector<BGRSERIES*>& all, const std::vector<int>& positions) {
+        for (; !group.points.empty(); group.points.pop_front()) {
+            const RFChartSeriesGroup::Point& point = group.points.front();
             BGRSERIES* series = all[size_t(point.series)];
             const std::optional<RFValue> value = fit(point.value, m_graph.valueAxis);
             if (!series || !value)
@@ -272,8 +280,10 @@ private:
         }
     }
 
+    static constexpr int kOfNull = -1; // the place is not known yet
+
     BGRGRAPH& m_graph;
-    const RFChartData& m_data;
+    RFChartData& m_data;
     std::u16string_view m_problem;
 };
 
@@ -291,7 +301,7 @@ RFChartData rfGraphGobReadRows(RFInstance& instance, int row, const RFGraphGob& 
     return data;
 }
 
-void rfGraphGobAddData(const RFChartData& data, BGRGRAPH& graph, std::u16string_view name) {
+void rfGraphGobAddData(RFChartData data, BGRGRAPH& graph, std::u16string_view name) {
     if (const std::u16string_view problem = Filler(graph, data).fill(); !problem.empty())
         ShrLog(ShrLogSeverity::warning,
                u"The graph " + std::u16string(name) + u" is not complete: " + std::u16string(problem) + u".");

@@ -3,6 +3,7 @@
 
 #include "rf/engine/rows/totals/aggregate.h"
 
+#include <deque>
 #include <string>
 #include <vector>
 
@@ -16,8 +17,8 @@ struct RFChartSeriesGroup {
         RFValue value;
     };
     std::vector<std::u16string> names;
-    std::vector<RFValue> categories;
-    std::vector<Point> points; // of two for the same place the later one counts
+    std::deque<RFValue> categories; // there may be millions
+    std::deque<Point> points;       // of two for the same place the later one counts
 };
 
 struct RFChartData {
@@ -28,8 +29,9 @@ struct RFChartData {
 
 // The object's own properties are those of one row.
 RFChartData rfGraphGobReadRows(RFInstance&, int row, const RFGraphGob&, RFRowRange rows);
-// Into an empty chart that has its settings. The name of the object is for warnings.
-void rfGraphGobAddData(const RFChartData&, BGRGRAPH&, std::u16string_view name);
+// Into an empty chart that has its settings, which gets the memory of what it has taken. The name of the object is for
+// warnings.
+void rfGraphGobAddData(RFChartData, BGRGRAPH&, std::u16string_view name);
 
 // How two rows belong together for one group of series: below or above 0 when they make different points.
 struct RFGraphRowOrder {

@@ -212,9 +212,9 @@ void RFGraphGob::build(RFInstance& instance, int row, CVSize size, bool reuses) 
 
 void RFGraphGob::fill(RFInstance& instance, int row, BGRGRAPH& graph, RFRowRange rows) const {
     graph.Reset(BGRReset::all);
-    const RFChartData data = rfGraphGobReadRows(instance, row, *this, rows);
+    RFChartData data = rfGraphGobReadRows(instance, row, *this, rows);
     rfGraphGobApplySettings(instance, row, *this, data, graph);
-    rfGraphGobAddData(data, graph, name);
+    rfGraphGobAddData(std::move(data), graph, name);
 }
 
 // The expression that names what has a colour.

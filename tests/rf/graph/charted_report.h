@@ -20,7 +20,7 @@ inline std::string tableOf(const BGRGRAPH& graph) {
         text += "| " + ShrToUtf8(series->name()) + (series->isOverlay ? "*: " : ": ");
         for (int i = 1; i <= std::max(series->GetItemCount(), graph.categories.GetCount()); i++) {
             const BGRITEM* point = series->GetItem(i);
-            text += (!point ? "-" : (point->x.isNull() ? "" : textOf(point->x) + "/") + textOf(point->y)) + " ";
+            text += (!point ? "-" : (!point->x ? "" : textOf(*point->x) + "/") + textOf(point->y)) + " ";
         }
     }
     return text.substr(0, text.size() - 1);
