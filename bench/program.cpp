@@ -1,16 +1,12 @@
 // The program beside what people would take instead: whole processes, each with the time that it uses itself.
+#include "bench/processes.h"
 #include "platform/files.h"
-#include "platform/process/module.h"
 
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <fcntl.h>
-#include <spawn.h>
 #include <sqlite3.h>
 #include <stdexcept>
-#include <sys/resource.h>
-#include <sys/wait.h>
 #include <vector>
 
 namespace {
@@ -42,30 +38,6 @@ const std::string& salesFile() {
     return file.path();
 }
 
-struct Used {
-    double seconds = 1e9; // of the processor
-    double megabytes = 0; // at most
-};
-
-Used usedBy(std::vector<std::string> words, const std::string& output = "/dev/null") {
-    std::vector<char*> pointers;
-    for (std::string& word : words)
-        pointers.push_back(word.data());
-    pointers.push_back(nullptr);
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_addopen(&files, 1, output.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
-    pid_t process = 0;
-    int status = 0;
-    rusage used = {};
-    const bool isStarted = posix_spawnp(&process, words[0].c_str(), &files, nullptr, pointers.data(), environ) == 0;
-    posix_spawn_file_actions_destroy(&files);
-    if (!isStarted || wait4(process, &status, 0, &used) != process || status != 0)
-        throw std::runtime_error(words[0] + " failed");
-    const auto secondsOf = [](const timeval& time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
-    return {secondsOf(used.ru_utime) + secondsOf(used.ru_stime), double(used.ru_maxrss) / 1024};
-}
-
 template <typename Ours, typename Theirs>
 void compare(benchmark::State& state, Ours ours, Theirs theirs) {
     Used best, bestOfOther;
@@ -77,11 +49,6 @@ void compare(benchmark::State& state, Ours ours, Theirs theirs) {
     state.counters["ours_ms"] = best.seconds * 1e3;
     state.counters["ratio"] = best.seconds / bestOfOther.seconds;
     state.counters["ours_MB"] = best.megabytes;
-}
-
-std::vector<std::string> program(std::vector<std::string> arguments) {
-    arguments.insert(arguments.begin(), cvFileBesideLibrary("rowframe"));
-    return arguments;
 }
 
 void rowsTo(benchmark::State& state, const std::string& ending, const std::string& mode) {
