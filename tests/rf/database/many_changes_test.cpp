@@ -126,22 +126,35 @@ TEST_P(ManyChanges, HaveTheSameValuesAsSingleOnes) {
         columns += column(std::u16string(1, char16_t(u'a' + i)), kinds[i].first, i == 9 ? u"binaryhex=yes" : u"");
     compile(columns + u"retrieve=\"select * from v order by id\" update=\"v\" updatewhere=1");
     ASSERT_EQ(report().Retrieve(), 41);
-    const auto write = [&](int first, int end) {
-        for (int row = first; row < end; ++row)
+    // New rows have an empty number, a text like the word for that, and no bytes.
+    const auto write = [&](int first, int end, bool areNew) {
+        for (int row = first; row < end; ++row) {
+            if (areNew) {
+                report().InsertRow(0);
+                change(row, 1, ShrIntegerText(row + 1));
+            }
             for (size_t i = 0; i < std::size(kinds); ++i)
-                change(row, int(i) + 2, kinds[i].second);
+                if (!areNew || i != 9)
+                    change(row, int(i) + 2, areNew && i == 1 ? u"" : areNew && i == 6 ? u"NULL" : kinds[i].second);
+        }
         EXPECT_EQ(report().Update(), 0) << messages.back();
     };
-    write(0, 1);
-    write(1, 41);
-    const std::string all = database.query(u"select a, b, c, d, e, f, g, h, i, j, k, l from v order by id");
-    const std::string first = all.substr(0, all.size() / 41);
-    std::string same;
-    for (int row = 0; row < 41; ++row)
-        same += first;
-    EXPECT_EQ(all.substr(0, 2 * first.size()), first + first);
-    EXPECT_TRUE(all == same);
-    EXPECT_NE(first.find("1999-12-31"), first.npos) << first;
+    for (const bool areNew : {false, true}) {
+        if (areNew) {
+            database.run(u"delete from v");
+            ASSERT_EQ(report().Retrieve(), 0);
+        }
+        write(0, 1, areNew);
+        write(1, 41, areNew);
+        const std::string all = database.query(u"select a, b, c, d, e, f, g, h, i, j, k, l from v order by id");
+        const std::string first = all.substr(0, all.size() / 41);
+        std::string same;
+        for (int row = 0; row < 41; ++row)
+            same += first;
+        EXPECT_EQ(all.substr(0, 2 * first.size()), first + first);
+        EXPECT_TRUE(all == same);
+        EXPECT_NE(first.find("1999-12-31"), first.npos) << first;
+    }
 }
 
 } // namespace

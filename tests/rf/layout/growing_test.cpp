@@ -6,6 +6,8 @@
 #include "rf/engine/render/layout/label_layout.h"
 #include "tests/rf/layout/painted_report.h"
 
+#include <set>
+
 namespace {
 
 const std::string kLook =
@@ -300,6 +302,39 @@ TEST(Growing, ATextThatNoPageHoldsBeginsWhereItStands) {
     EXPECT_EQ(pageOfText(3, 15), 1);
     EXPECT_EQ(pageOfText(3, 5), 2) << "a page holds it whole";
     EXPECT_EQ(pageOfText(6, 15), 2) << "one line would stand alone";
+}
+
+// Most are not measured: they lack the same texts as an earlier one, and keep to one line like that.
+TEST(Growing, RowsOnPaperAreAsHighAsEachIsAlone) {
+    const auto heights = [](const std::vector<Sale>& sales) {
+        PaintedReport report(
+            "header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) " +
+                column("id=1 x=\"0\" y=\"0\" width=\"80\" height=\"14\" height.autosize=yes") +
+                column("id=2 x=\"90\" y=\"9\" width=\"80\" height=\"5\" height.autosize=yes") +
+                column("id=3 x=\"180\" y=\"14\" width=\"9\" height=\"5\" height.autosize=yes format=\"#;;\""),
+            sales);
+        report.beginPrinting();
+        report.layOut(300, 500);
+        std::vector<int32_t> found;
+        for (int row = 0; row < int(sales.size()); ++row)
+            found.push_back(report.row(row).height);
+        return found;
+    };
+    std::vector<Sale> sales = {{"word", "word", 7},
+                               {"word", "", 7},
+                               {"word", "  ", 7},
+                               {"", "word"},
+                               {"word", "word", -7},
+                               {"", "word", 123},
+                               {"word", "two\nlines"},
+                               {"", ""},
+                               {"word", "some words that need more than one line"}};
+    const std::vector<Sale> again(sales.rbegin(), sales.rend());
+    sales.insert(sales.end(), again.begin(), again.end());
+    const std::vector<int32_t> together = heights(sales);
+    for (size_t row = 0; row < sales.size(); ++row)
+        EXPECT_EQ(together[row], heights({sales[row]})[0]) << row;
+    EXPECT_GT(std::set(together.begin(), together.end()).size(), 3u);
 }
 
 // The layout is not made anew for each change: what stands in the row by then is painted in its own height.
