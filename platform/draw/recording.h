@@ -42,7 +42,7 @@ public:
     explicit CVRecorder(const CVDeviceMetrics& metrics);
     ~CVRecorder() override;
     CVRecording take(); // the page so far; the next one starts empty
-    void clear();
+    void clear();       // drops the page so far, and keeps its memory for the next one
 
     const CVDeviceMetrics& metrics() const override { return m_recording.m_metrics; }
     void save() override;

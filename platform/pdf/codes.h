@@ -37,8 +37,8 @@ public:
         return find(glyph, meaning);
     }
 
-    // For texts of the usual letters: writes the codes of glyphs that stand for these characters, as long as each is
-    // one byte that means itself in a string. Gives how many there are.
+    // Writes the codes of glyphs that stand for single characters, up to the first one whose code is not a single byte
+    // without a backslash. Returns how many were written.
     std::size_t writePlain(std::span<const std::uint32_t> glyphs, std::u16string_view characters, char* codes) const {
         const Usual* const usual = m_usual.data();
         const std::size_t count = m_usual.size();

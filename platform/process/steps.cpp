@@ -3,7 +3,7 @@
 #include <utility>
 
 namespace {
-// Waking a thread takes as long as a short step: it is done for several of them.
+// Waking a thread takes about as long as a short step, so the thread is woken for several steps at a time.
 constexpr std::size_t kMostWaiting = 16, kPortion = 4;
 } // namespace
 

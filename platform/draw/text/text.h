@@ -45,8 +45,8 @@ void cvKeptTextGoes();
 CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
                    CVTextFlags flags, CVColor color, int transparency = 0, const CVLineBreaks* breaks = nullptr);
 
-// The quick way for what nearly all texts of a table are: one line of plain letters that fits. Otherwise this draws
-// nothing, and gives false. Prefixes count as letters.
+// Draws a text quickly if it is one line of plain letters that fits into the rectangle, as most texts in tables are.
+// Otherwise it draws nothing and returns false. "&" is a letter here.
 bool cvDrawPlainLine(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
                      CVTextFlags flags, CVColor color, int transparency);
 

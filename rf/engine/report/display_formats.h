@@ -40,7 +40,7 @@ private:
 
     std::shared_ptr<const ShrRegion> m_region = ShrUserRegion();
     std::array<Prepared, size_t(RFValueType::time) + 1> m_prepared; // by the type that stands for its group
-    // Row after row asks for the same few.
+    // The formats that were used last. All rows use the same few, and a short list is faster than the map.
     struct Recent {
         RFValueType type = {};
         const Prepared::value_type* prepared = nullptr;

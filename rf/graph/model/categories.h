@@ -35,7 +35,7 @@ public:
 
     BGRSort GetSort() const { return m_sort; }
     int SetSort(BGRSort);
-    void forgetPositions(); // which many searches have left
+    void forgetPositions(); // frees the index that many searches have built
 
 private:
     struct Entry {

@@ -29,8 +29,8 @@ struct RFChartData {
 
 // The object's own properties are those of one row.
 RFChartData rfGraphGobReadRows(RFInstance&, int row, const RFGraphGob&, RFRowRange rows);
-// Into an empty chart that has its settings, which gets the memory of what it has taken. The name of the object is for
-// warnings.
+// Fills an empty chart that has its settings. The data is freed bit by bit, so that the chart can use its memory. The
+// name of the object is for warnings.
 void rfGraphGobAddData(RFChartData, BGRGRAPH&, std::u16string_view name);
 
 // How two rows belong together for one group of series: below or above 0 when they make different points.

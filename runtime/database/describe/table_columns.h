@@ -25,10 +25,10 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction&, std::u16string_v
 std::vector<std::u16string> ShrDbNamingColumns(CVTransaction&, std::u16string_view table);
 // Those that hold JSON.
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction&, std::u16string_view table);
-// Those of which an INSERT can take many values at once, as the text of a list: {1,"two",NULL}.
+// The columns for which an INSERT can take many values at once, as the text of a list: {1,"two",NULL}.
 struct ShrDbListedColumn {
     std::u16string name;   // as the database stores it
-    std::u16string reader; // with a "?" for the list
+    std::u16string reader; // the SQL that reads the list, which stands there as "?"
 };
 std::vector<ShrDbListedColumn> ShrDbListedColumns(CVTransaction&, std::u16string_view table);
 // Those without a type, which keep an amount as the text that came.

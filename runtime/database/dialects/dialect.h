@@ -121,7 +121,8 @@ struct ShrSqlDialect {
     std::u16string_view columnsQuery = {};
     // The columns of its primary, unique and foreign keys. Empty: the driver knows the primary one.
     std::u16string_view keysQuery = {};
-    // The columns of which an INSERT can take many values at once, each with what makes a column of the text of a list.
+    // The columns for which an INSERT can take many values at once, each with the SQL that reads the text of such a
+    // list.
     std::u16string_view listsQuery = {};
     // The columns that are declared to hold JSON.
     std::u16string_view jsonColumnsQuery = {};

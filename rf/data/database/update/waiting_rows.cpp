@@ -115,7 +115,8 @@ bool RFWaitingRows::writeTogether(const std::vector<RFWaitingRow>& rows) {
     return true;
 }
 
-// One statement with many rows is quicker than many sets of values, and one with a list for each column quicker still.
+// One statement with many rows is faster than many sets of values. A statement with one list for each column is faster
+// still.
 bool RFWaitingRows::insert(Group rows) {
     if (const std::u16string sql = insertOfLists(*rows.front()); !sql.empty()) {
         std::vector<std::u16string> lists(m_columns.size());
@@ -151,7 +152,8 @@ bool RFWaitingRows::insertTogether(const std::u16string& sql, std::span<const Sh
     return (statement->executeFully(values) && statement->affectedRows == int64_t(rows)) || note(*statement);
 }
 
-// Empty where the database has none for these columns, or a value needs more than a place.
+// The INSERT that takes one list of values for each column. Empty when the database cannot read such lists, or when a
+// value is not simply written as "?".
 std::u16string RFWaitingRows::insertOfLists(const RFWaitingRow& row) {
     if (m_work.stored.writer.dialect().listsQuery.empty() ||
         std::ranges::any_of(row.values, [](const ShrDbBind& bind) { return bind.isHexadecimal; }))

@@ -23,7 +23,7 @@ bool dependsOnDetailAlone(const RFInstance& instance) {
            !instance.hasRowProperties && !report.settings.replacesTabWithSpace && report.settings.sparse.empty();
 }
 
-// Like a number, a date of digits keeps to one line however narrow its field is.
+// Numbers are never wrapped, and neither are dates that have no blanks and no letters.
 bool showsDigitsAlone(RFInstance& instance, const RFColumnGob& column) {
     if (rfIsNumberAlone(instance, column, kFirstRow))
         return true;
@@ -49,7 +49,7 @@ RFAlikeRows::RFAlikeRows(RFInstance& instance)
                     std::ranges::all_of(instance.report->detail->objects,
                                         [this](const auto& object) { return addIfItGrows(*object); })) {}
 
-// False when it makes rows differ by more than their texts.
+// False when the height of a row depends on the object in another way than by its text.
 bool RFAlikeRows::addIfItGrows(const RFGob& object) {
     using enum RFObjectFlag;
     if (object.flags.hasAny({slideUpAllAbove, slideUpDirectlyAbove}))

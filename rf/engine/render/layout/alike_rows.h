@@ -1,5 +1,6 @@
-// Heights of rows on paper that grow with their texts. Nearly all texts stay on one line, and rows that lack the same
-// texts are equally high then: the first of them is measured, and of the others only the texts are looked at.
+// The heights of rows on paper whose texts grow. Measuring a row is slow, and most rows need no measuring: when each
+// text takes one line, two rows have the same height if the same texts are empty in both. So one such row is measured,
+// and the others get its height.
 #pragma once
 
 #include "platform/draw/text/font.h"
@@ -16,12 +17,12 @@ struct RFInstance;
 
 class RFAlikeRows {
 public:
-    // For as long as nobody changes the definition.
+    // Valid until the definition changes.
     explicit RFAlikeRows(RFInstance&);
 
-    // Nothing for a row that must be measured.
+    // Nothing when the row has to be measured.
     std::optional<int32_t> heightOf(int row);
-    // Of the row that was asked for last, measured where it ends on its page.
+    // Takes the measured height of the row that heightOf was asked for last. That row must not go on over a page end.
     void noteHeight(int32_t height);
 
 private:
@@ -29,7 +30,7 @@ private:
         const RFColumnGob* column;
         CVFont font;
         int32_t width;
-        bool isOfDigits; // which stay on their line, however long it is
+        bool isOfDigits; // numbers and dates without letters, which are never wrapped
     };
     enum class Extent : char { none, oneLine, unknown };
 
@@ -38,7 +39,7 @@ private:
 
     RFInstance& m_instance;
     std::vector<Text> m_texts;
-    const bool m_areTextsAll; // that the height of a row depends on
-    std::string m_extents;    // of the texts in the row that was asked for last; empty when one is unknown
-    std::unordered_map<std::string, int32_t> m_heights;
+    const bool m_areTextsAll; // nothing but these texts changes the height of a row
+    std::string m_extents;    // one for each text in the row that was asked for last; empty when one is unknown
+    std::unordered_map<std::string, int32_t> m_heights; // by extents
 };
