@@ -3,10 +3,13 @@
 #include "platform/desktop/host_program.h"
 #include "platform/process/kept_letters.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QEvent>
+#include <QEventLoop>
 #include <QPointer>
 #include <QThread>
+#include <QTimer>
 
 #include <atomic>
 #include <clocale>
@@ -141,12 +144,17 @@ bool cvHasDisplay() {
     return QGuiApplication::platformName() != QLatin1String("offscreen");
 }
 
-bool cvProcessMessages() {
+bool cvProcessMessages(std::chrono::milliseconds untilReadersAreAnswered) {
     const QCoreApplication* application = QCoreApplication::instance();
     if (!application || QThread::currentThread() != application->thread())
         return true;
     EndWatcher watcher;
     QCoreApplication::processEvents();
+    if (untilReadersAreAnswered.count() > 0 && QAccessible::isActive()) {
+        QEventLoop answering;
+        QTimer::singleShot(untilReadersAreAnswered, &answering, &QEventLoop::quit);
+        answering.exec();
+    }
     QEvent anyEvent(QEvent::User);
     QCoreApplication::sendEvent(&watcher, &anyEvent);
     return !watcher.isEnding();

@@ -3,6 +3,8 @@
 // One that the host makes while ours is there shows no windows. One without graphics cannot draw.
 #pragma once
 
+#include <chrono>
+
 // Call it on the thread that will show windows, if any will.
 void cvEnsureApplication(bool forWindows = false);
 
@@ -17,4 +19,5 @@ int cvEndedApplications();
 bool cvHasDisplay();
 
 // Lets the messages of users and windows through while something long runs. False when the application is to end.
-bool cvProcessMessages();
+// For so long also those that only follow once others are answered: screen readers ask one thing after the other.
+bool cvProcessMessages(std::chrono::milliseconds untilReadersAreAnswered = {});

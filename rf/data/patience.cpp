@@ -7,6 +7,7 @@
 namespace {
 constexpr std::chrono::milliseconds kMoment(1000); // shorter work shows no box
 constexpr std::chrono::milliseconds kPause(50);    // between two calls that process the user's input
+constexpr std::chrono::milliseconds kAnswers(20);  // that each of them gives to screen readers
 } // namespace
 
 thread_local RFPatience* RFPatience::s_outermost = nullptr;
@@ -61,7 +62,7 @@ bool RFPatience::ask() {
         m_dialog = std::make_unique<CVProgressDialog>(
             m_work, [this] { m_isCancelled = true; }, true);
     m_dialog->show(m_rows > 0 ? rfFormatMessage(u"%ld rows", {m_rows}) : u"Waiting for the database");
-    m_isCancelled |= !cvProcessMessages() || m_instance.hasEnded();
+    m_isCancelled |= !cvProcessMessages(kAnswers) || m_instance.hasEnded();
     m_nextLook = std::chrono::steady_clock::now() + kPause;
     return !m_isCancelled;
 }

@@ -1,9 +1,11 @@
+#include "platform/desktop/application.h"
 #include "runtime/settings.h"
 #include "tests/rf/reader/reader.h"
 
 #include <QApplication>
 #include <QInputMethodEvent>
 #include <QTest>
+#include <QTimer>
 #include <QWidget>
 
 namespace {
@@ -38,12 +40,27 @@ TEST(Hearing, ALabelHasTheFocusForAMomentWhenTheUserWantsThat) {
         const std::vector<std::string> atOnce = form.news();
         form.press("Tab"); // before the pause is over: the item that was left never gets the focus
         std::vector<std::string> heard = form.news();
+        EXPECT_EQ(nameOf(form.lastFocus()), list.size() > 1 ? "Next kind" : "kind"); // as a reader asks
         QTest::qWait(list.size() > 1 ? 1000 : 0);
         for (const std::string& late : form.news())
             heard.push_back(late);
         EXPECT_EQ(atOnce.front(), list.size() > 1 ? "focus Next=" : "focus b=y");
         EXPECT_EQ(heard, list);
     }
+}
+
+// It asks its next question when the last one is answered. With one answer for each look at what users do, the box of a
+// long retrieve would be heard when it has closed.
+TEST(Hearing, ASlowRetrieveAnswersSeveralQuestionsAtOnce) {
+    const ReadForm form(formOf({{"a"}}, "data(null,)"));
+    int answered = 0;
+    const std::function<void()> ask = [&] {
+        if (++answered < 5)
+            QTimer::singleShot(1, ask);
+    };
+    QTimer::singleShot(0, ask);
+    cvProcessMessages(std::chrono::milliseconds(500));
+    EXPECT_EQ(answered, 5);
 }
 
 TEST(Hearing, WithoutTabStopsTheCurrentRowIsTold) {
