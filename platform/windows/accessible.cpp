@@ -124,6 +124,9 @@ void CVAccessible::tellChanges(const CVAccessibleFacts& before, const CVAccessib
     if (isCompleted && (before.text != now.text || (typedBefore < typed && typedBefore < before.text->size()))) {
         tellText(about, *before.text, now.text->substr(0, typed));
         tellText(about, now.text->substr(0, typed), *now.text);
+    } else if (before.text != now.text && now.selection.start() == 0 && now.selection.end() == now.text->size()) {
+        tellText(about, *before.text, u""); // readers speak what is selected, but no part of it
+        tellText(about, u"", *now.text);
     } else if (before.text != now.text) {
         tellText(about, *before.text, *now.text);
     }

@@ -1,6 +1,7 @@
 // Handles keys and the wheel. The host gets each key first. If it does not use the key, the current item or the view
 // moves.
 #include "platform/windows/accessible.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
@@ -154,14 +155,20 @@ bool RFRowframeCtrl::takeBackChange() {
     if (isTyped) // the undo of the editor has reverted this change already
         changes.forgetLastIfSame();
     const RFPatience patience(m_instance, u"Taking back");
-    return changes.takeBackLast(m_instance, RFPatience::goesOn);
+    const bool isTakenBack = changes.takeBackLast(m_instance, RFPatience::goesOn);
+    if (isTakenBack) // also where it changes nothing of the current item
+        m_accessible->say(u"Taken back");
+    return isTakenBack;
 }
 
 bool RFRowframeCtrl::makeChangeAgain() {
     if (m_instance.isQueryMode || m_instance.units.isPreview || !rfAcceptTypedTexts(m_instance))
         return false;
     const RFPatience patience(m_instance, u"Doing again");
-    return m_instance.states.of<RFUserChanges>().makeAgain(m_instance, RFPatience::goesOn);
+    const bool isDone = m_instance.states.of<RFUserChanges>().makeAgain(m_instance, RFPatience::goesOn);
+    if (isDone)
+        m_accessible->say(u"Done again");
+    return isDone;
 }
 
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
@@ -248,10 +255,13 @@ void RFRowframeCtrl::goByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
     if (rfCurrentItem(report) != before || m_instance.columns->typed)
         return;
     const bool goesOn = move.key == CVKey::down && (wasTyping || key == CVKey::enter);
-    if (goesOn && m_offeredRow.goTo())
+    if (goesOn && m_offeredRow.goTo()) {
         m_scrolling.Navigate(RFNavigation::column, before.column);
-    else
-        m_editor->findNoNextItem(move.key == CVKey::up ? CVKey::up : key);
+        return;
+    }
+    m_editor->findNoNextItem(move.key == CVKey::up ? CVKey::up : key);
+    if (move.key == CVKey::down)
+        m_accessible->sayTotalsBelow();
 }
 
 // Down and Up on a card go from item to item. They stop at the last one, since the next record would be a surprise.
@@ -275,6 +285,8 @@ void RFRowframeCtrl::readRow(int distance) {
     if (m_instance.units.isPreview || view.firstRow > view.lastRow)
         return;
     const int row = 1 + std::clamp(m_instance.columns->currentRow + distance, view.firstRow, view.lastRow);
+    if (distance > 0 && row == m_instance.columns->currentRow + 1 && row == m_instance.report->RowCount())
+        return m_accessible->sayTotalsBelow();
     if (m_instance.presentation == RFPresentation::crosstab) // Navigate does not go to rows of a crosstab
         rfGoToItem(*m_instance.report, {row});
     else

@@ -188,7 +188,11 @@ void RFRowframeAccessible::announce() {
     const bool hasMoved = former != focus;
     if (focus && hasMoved)
         m_isRowNew = !focus->isOfSameRow(former.get());
-    if (std::u16string words = focus ? wordsBefore(focus, hasMoved) : std::u16string(); !words.empty())
+    const bool isWithoutRows = !focus && m_control->instance().view.hasFocus;
+    if (std::u16string words = focus           ? wordsBefore(focus, hasMoved)
+                               : isWithoutRows ? withWordsSaid({})
+                                               : u"";
+        !words.empty())
         leadTo(focus, std::move(words));
     else if (focus && hasMoved && m_control->editor().hasItem() && !focus->isOfSameItem(former.get()) &&
              RFNextLabel::isWanted())
@@ -217,6 +221,13 @@ void RFRowframeAccessible::say(std::u16string_view words) {
     noticeChange();
 }
 
+void RFRowframeAccessible::sayTotalsBelow() {
+    if (!CVAccessible::isAnybodyListening())
+        return;
+    if (const std::u16string words = rfTotalsBelowRows(*m_control); !words.empty())
+        say(words);
+}
+
 // All notes since the user came to the item are read together, so that a new one does not cut off another.
 std::u16string RFRowframeAccessible::wordsBefore(const Child& focus, bool hasMoved) {
     std::u16string words = hasMoved ? wordsOfGroups(focus) : std::u16string();
@@ -224,11 +235,16 @@ std::u16string RFRowframeAccessible::wordsBefore(const Child& focus, bool hasMov
         m_box.clear();
     else if (box != m_box)
         words += (words.empty() ? u"" : u". ") + box;
+    if (hasMoved && !m_hasSaidMore)
+        m_said.clear();
+    return withWordsSaid(std::move(words));
+}
+
+// With all that was not heard to its end, once something is added to that.
+std::u16string RFRowframeAccessible::withWordsSaid(std::u16string words) {
     if (std::exchange(m_hasSaidMore, false))
         for (const std::u16string& each : m_said)
             words += (words.empty() ? u"" : words.ends_with(u'.') ? u" " : u". ") + each;
-    else if (hasMoved)
-        m_said.clear();
     return words;
 }
 
@@ -257,9 +273,11 @@ void RFRowframeAccessible::leadTo(const Child& focus, std::u16string words) {
     m_next = std::make_shared<RFNextLabel>(*this);
     m_next->leadTo(focus, std::move(words), [this, next = std::weak_ptr(focus)] {
         const Child item = next.lock();
-        if (!item || m_focus.lock() != item)
+        if (m_focus.lock() != item)
             return false;
         m_said.clear();
+        if (!item) // there is no row
+            return false;
         m_rowInGroup = item->rowId();
         m_areGroupsBegun = false;
         m_box = boxAround(item);

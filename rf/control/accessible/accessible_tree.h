@@ -22,6 +22,8 @@ public:
     // Has a screen reader read a message that no element contains. It comes before the focused item, together with
     // earlier messages that were interrupted.
     void say(std::u16string_view words);
+    // For a user who tries to go on behind the last row.
+    void sayTotalsBelow();
     void forget(std::u16string_view words) { std::erase(m_said, words); } // a message that is no longer true
     void focusLeft() { m_focus.reset(); } // so that the focused element is announced when the focus returns
 
@@ -54,6 +56,7 @@ private:
     void announceNext(const Child& focus);
     void leadTo(const Child& focus, std::u16string words);
     std::u16string wordsBefore(const Child& focus, bool hasMoved);
+    std::u16string withWordsSaid(std::u16string words);
     std::u16string wordsOfGroups(const Child& focus);
     std::u16string boxAround(const Child& focus);
     void announceValues(const Child& focus, bool hasScrolled);

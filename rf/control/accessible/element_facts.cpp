@@ -29,6 +29,7 @@
 #include "rf/graph/report/graph_object.h"
 #include "rf/hosted/objects/hosted_gob.h"
 #include "rf/output/bands/reading.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -259,6 +260,15 @@ private:
         set(CVState::expanded, !node.isCollapsed);
     }
 
+    // Of boxes and buttons those that are ticked.
+    std::u16string wordInLine() {
+        const RFElementKind kind = rfElementKind(m_instance, m_element);
+        if (kind != RFElementKind::checkBox && kind != RFElementKind::radioButton)
+            return value().value_or(u"");
+        const CVAccessibleFacts facts = describe();
+        return facts.states.has(CVState::checked) ? facts.name : u"";
+    }
+
     std::u16string restOfLine() const {
         std::u16string words;
         for (RFElement other : rfElementsOfBand(m_instance, m_object.band)) {
@@ -267,7 +277,7 @@ private:
             if (other.object == &m_object || other.object->kind == RFObjectKind::text || isOfOtherLabel ||
                 !m_report.place(other).isVisible)
                 continue;
-            if (const std::u16string value = Describer(m_report, other).value().value_or(u""); !value.empty())
+            if (const std::u16string value = Describer(m_report, other).wordInLine(); !value.empty())
                 words += (words.empty() ? u"" : u", ") + value;
         }
         return words;
@@ -366,18 +376,31 @@ std::optional<std::u16string> rfElementValue(const RFElementReport& report, cons
     return Describer(report, element).value();
 }
 
-// Empty for a row that is announced as a whole, or has no values.
+// Empty for a row that is announced as a whole, or has no values. A number alone does not name the row: it would sound
+// like the value of an empty item.
 std::u16string rfElementRowTitle(const RFElementReport& report, const RFElement& element) {
+    constexpr int kMostValues = 3;
+    constexpr size_t kLongest = 40;
+    std::u16string title;
     if (element.row < 0 || rfIsWholeLineCurrent(report.control()))
-        return {};
-    for (RFElement other : rfElementsOfBand(report.instance(), element.object->band)) {
+        return title;
+    const RFInstance& instance = report.instance();
+    if (!instance.isQueryMode && instance.columns->primary.row(element.row).status() == RFRowStatus::isNew)
+        return u"New row";
+    int values = 0;
+    for (RFElement other : rfElementsOfBand(instance, element.object->band)) {
         other.row = element.row;
         if (other.object->kind == RFObjectKind::text || !report.place(other).isVisible)
             continue;
-        if (const std::optional<std::u16string> value = rfElementValue(report, other))
-            return other.object == element.object ? u"" : *value;
+        const std::u16string whole = rfElementValue(report, other).value_or(u"");
+        const std::u16string_view value =
+            std::u16string_view(whole).substr(0, std::min(kLongest, whole.find_first_of(u"\r\n")));
+        if (!value.empty() && other.object != element.object)
+            title.append(title.empty() ? u"" : u" ").append(value);
+        if (std::ranges::any_of(value, ShrIsAlphabetic) || (!value.empty() && ++values == kMostValues))
+            break;
     }
-    return {};
+    return title;
 }
 
 std::u16string rfAccessibleNameFromText(std::u16string_view label) {
@@ -394,6 +417,8 @@ std::u16string rfAccessibleShortcutFromText(std::u16string_view label) {
 
 int rfElementEntryCount(RFInstance& instance, const RFElement& cell) {
     const RFElementKind kind = rfElementKind(instance, cell);
+    if (rfElementBranch(instance, cell)) // readers would tell all of them as its name
+        return 0;
     if (kind == RFElementKind::list)
         return int(codesOf(instance, cell).entries.size());
     RFDropDownReport* rows =

@@ -34,6 +34,6 @@ private:
 CVAccessibleFacts rfElementFacts(const RFElementReport&, const RFElement&);
 // The element's value as one line of text. Nothing for elements without text and for passwords.
 std::optional<std::u16string> rfElementValue(const RFElementReport&, const RFElement&);
-// The first value of the element's row, which names the row when the focus comes from another one. Empty for that value
-// itself.
+// Names the element's row, as in "15 Bella", when the focus comes from another one: the row's values up to the first
+// word, without the element's own.
 std::u16string rfElementRowTitle(const RFElementReport&, const RFElement&);

@@ -11,6 +11,8 @@
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/output/bands/reading.h"
 
+#include <ranges>
+
 namespace {
 
 std::u16string wordsOf(const RFElementReport& report, const RFBand& band, int row) {
@@ -47,6 +49,22 @@ std::u16string rfWordsBetweenGroups(RFRowframeCtrl& control, int from, int to, b
         add(wordsOf(report, groups[size_t(level)]->trailer, rowsAround(level, from).end - 1));
     for (int level = outermost; level < int(groups.size()); ++level)
         add(wordsOf(report, groups[size_t(level)]->header, rowsAround(level, to).first));
+    return words;
+}
+
+std::u16string rfTotalsBelowRows(RFRowframeCtrl& control) {
+    const RFRowframe& report = *control.instance().report;
+    const RFElementReport elements(control);
+    std::u16string words;
+    const auto add = [&](const RFBand& band, int row) {
+        const std::u16string more = wordsOf(elements, band, row);
+        words += (words.empty() || more.empty() ? u"" : u". ") + more;
+    };
+    for (const auto& group : report.groups | std::views::reverse)
+        add(group->trailer, report.RowCount() - 1);
+    for (const RFBand* band : {report.summary.get(), report.footer.get()})
+        if (band)
+            add(*band, -1);
     return words;
 }
 

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+constexpr std::chrono::seconds kPatience(5); // with a reader that does not ask
+
 bool RFNextLabel::isWanted() {
     const auto level = [](std::u16string_view key) {
         return ShrProfileGetString(u"Application", key, u"0").substr(0, 1);
@@ -15,16 +17,22 @@ void RFNextLabel::leadTo(const std::shared_ptr<CVAccessible>& item, std::u16stri
                          std::function<bool()> stillHasIt) {
     m_text = std::move(text);
     const auto letters = std::ranges::count_if(m_text, [](char16_t c) { return c != u' '; });
-    const std::chrono::milliseconds pause(letters > 4 ? letters / 4 * 400 : 500);
+    m_length = std::chrono::milliseconds(std::max<int64_t>(500, letters / 4 * 400));
+    m_latest = std::chrono::steady_clock::now() + kPatience;
+    m_isTold = false;
     m_pause = std::make_unique<CVTimer>([item, stillHasIt] {
         if (stillHasIt())
             item->tell(CVNews::focused);
     });
-    m_pause->startOnce(pause);
+    m_pause->startOnce(kPatience);
     tell(CVNews::focused);
+    m_isTold = true;
 }
 
+// A reader that is busy drops the news of a focus that has gone on: the item waits until nobody asks about the label.
 CVAccessibleFacts RFNextLabel::facts() {
+    if (m_isTold && m_pause && m_pause->isRunning() && std::chrono::steady_clock::now() < m_latest)
+        m_pause->startOnce(m_length);
     CVAccessibleFacts facts{.role = CVRole::staticText, .name = m_text};
     facts.states.set(CVState::focusable);
     facts.states.set(CVState::focused, m_pause && m_pause->isRunning());

@@ -153,10 +153,9 @@ std::vector<RFObjectRef> stretchedAcross(RFInstance& instance, const RFGob& item
     return {fields.begin() + std::min(start, end), fields.begin() + std::max(start, end) + 1};
 }
 
-// For screen readers.
 std::u16string wordsOf(RFInstance& instance, const RFCellRange& range) {
     const RFSeenCells cells = rfSeenCells(instance, range);
-    return rfFormatMessage(u"Marked: %d down, %d across", {int(cells.rows.size()), int(cells.fields.size())});
+    return rfWordsForCells(u"Marked", cells.rows.size(), cells.fields.size());
 }
 
 } // namespace
@@ -185,6 +184,10 @@ RFSeenCells rfSeenCells(RFInstance& instance, const RFCellRange& range) {
         std::ranges::stable_sort(
             cells.fields, {}, [&](const RFObjectRef& field) { return field.get()->GetX(instance, range.firstRow()); });
     return cells;
+}
+
+std::u16string rfWordsForCells(std::u16string_view done, size_t down, size_t across) {
+    return rfFormatMessage(u"%s: %d down, %d across", {done, int(down), int(across)});
 }
 
 const RFGob* rfCellAtHand(RFRowframeCtrl& control) {

@@ -18,6 +18,8 @@ struct RFSeenCells {
     std::vector<int> rows;           // from 0
 };
 RFSeenCells rfSeenCells(RFInstance&, const RFCellRange&);
+// "Marked: 3 down, 2 across", for screen readers.
+std::u16string rfWordsForCells(std::u16string_view done, size_t down, size_t across);
 // The current cell, also when it cannot be edited. Null for buttons and the like.
 const RFGob* rfCellAtHand(RFRowframeCtrl&);
 // Whether the fields of a record stand side by side, and the next record below it. Else it is a card.

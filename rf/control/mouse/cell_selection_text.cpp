@@ -1,4 +1,5 @@
 #include "platform/desktop/clipboard.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -252,6 +253,8 @@ bool rfCopyCells(RFRowframeCtrl& control) {
         text += u"\r\n";
     // A single word needs no table, which word processors would paste as one.
     cvSetClipboardText(text, isOneLine ? u"" : asTable(lines));
+    if (!isOneCell)
+        control.accessible().say(rfWordsForCells(u"Copied", lines.size(), lines.front().size()));
     return true;
 }
 

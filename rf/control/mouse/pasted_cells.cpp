@@ -1,3 +1,4 @@
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/data/patience.h"
@@ -83,8 +84,9 @@ class Pasting {
 public:
     enum class Work { pasting, erasing };
     Pasting(RFRowframeCtrl& control, const RFCellBlock& block, Work work = Work::pasting)
-        : m_report(*control.instance().report), m_instance(control.instance()), m_table(*m_instance.columns),
-          m_block(block), m_work(work), m_patience(m_instance, work == Work::pasting ? u"Pasting" : u"Erasing") {}
+        : m_control(control), m_report(*control.instance().report), m_instance(control.instance()),
+          m_table(*m_instance.columns), m_block(block), m_work(work),
+          m_patience(m_instance, work == Work::pasting ? u"Pasting" : u"Erasing") {}
 
     // Adds rows until an area has `leastHeight` rows. False when a value is refused, which is told to the user, or when
     // the user has cancelled.
@@ -112,10 +114,20 @@ public:
                           (reason.empty() ? u"" : reason + u"\n\n") + rfFormatMessage(refusal, {m_line + 1}));
         else if (isDone && !m_guessedYear.empty())
             rfShowMessage(m_instance, m_guessedYear);
+        if (isDone)
+            announce(areas, leastHeight);
         return isDone;
     }
 
 private:
+    // Screen readers announce the current item by themselves, but none of the others.
+    void announce(const std::vector<RFSeenCells>& areas, size_t leastHeight) const {
+        for (const RFSeenCells& area : areas)
+            if (const size_t down = std::max(area.rows.size(), leastHeight); down * area.fields.size() > 1)
+                m_control.accessible().say(
+                    rfWordsForCells(m_work == Work::pasting ? u"Pasted" : u"Erased", down, area.fields.size()));
+    }
+
     // A row by its id, because accepting a value may move it, with its former index to find it quickly.
     struct Row {
         int32_t id;
@@ -192,6 +204,7 @@ private:
                                         {text, m_line + 1, rfFormatIsoDate(value.dateTime)});
     }
 
+    RFRowframeCtrl& m_control;
     RFRowframe& m_report;
     RFInstance& m_instance;
     RFColumnTable& m_table;

@@ -70,7 +70,7 @@ TEST(Choosing, WhoComesToAnotherRowHearsWhichItIs) {
         column(band=detail id=3 x="120" y="0" width="90" height="18" tabsequence=2 radiobuttons.columns=2))rf");
     for (const auto& [keys, value, description] : {std::tuple("Return", "what=milk", "502"),
                                                    {"Tab", "Air", "way"},
-                                                   {"Up", "Post", "501, way"},
+                                                   {"Up", "Post", "501 tea, way"},
                                                    {"Shift+Tab", "what=tea", ""}}) {
         form.press(keys);
         EXPECT_THAT(form.news().at(0), testing::StartsWith(std::string("focus ") + value)) << keys;
@@ -87,6 +87,21 @@ TEST(Choosing, ArrowsGoThroughRowsThatOnlyAReaderMarks) {
     for (const auto& [keys, expected] : {std::pair("Down", "milk"), {"Down", "salt"}, {"Up", "milk"}}) {
         form.press(keys);
         EXPECT_EQ(form.news().at(0), std::string("focus what=") + expected);
+    }
+}
+
+TEST(Choosing, ALineTellsWhatIsTickedInIt) {
+    ReadForm form(uR"rf(release 25; rowframe(units=1) detail(height=20)
+        table(column=(type=char(9) name=what dbname="what") column=(type=char(1) name=paid dbname="paid")
+              column=(type=char(1) name=way dbname="way" values="Post~tP/Air~tA/"))
+        data("tea", "Y", "P", "milk", "N", "A",)
+        column(band=detail id=1 x="40" y="0" width="60" height="18")
+        column(band=detail id=2 x="100" y="0" width="60" height="18" checkbox.text="Paid" checkbox.on="Y"
+          checkbox.off="N")
+        column(band=detail id=3 x="160" y="0" width="90" height="18" radiobuttons.columns=2))rf");
+    for (const auto& [keys, line] : {std::pair("Down", "Air"), {"Up", "Paid, Post"}}) {
+        form.press(keys);
+        EXPECT_EQ(form.root->focusChild()->text(QAccessible::Description).toStdString(), line);
     }
 }
 
@@ -137,6 +152,18 @@ TEST(Choosing, ABranchOfATreeTellsItsLineAndWhetherItIsOpen) {
     form.root->focusChild()->valueInterface()->setCurrentValue(0);
     form.wait();
     EXPECT_TRUE(form.root->focusChild()->state().collapsed);
+}
+
+// Screen readers take the children of a branch for its name.
+TEST(Choosing, ABranchHasNoEntries) {
+    ReadForm form(formOf({{"town", "char(1)", "ddlb.showlist=no", R"(values="Ayr~tA/Rye~tR/")"}, {"name"}},
+                         R"x(group(level=1 header.height=20 trailer.height=0 by=("town")) tree(type=1)
+                            data("A", "Ann", "R", "Bob",)
+                            column(band=header.1 id=1 x="20" y="1" width="50" height="18" ddlb.showlist=no))x",
+                         "processing=8"),
+                  0, RF_EX_FORM_HABITS);
+    EXPECT_EQ(valueOf(form[0]), "Ayr");
+    EXPECT_EQ(form[0]->childCount(), 0);
 }
 
 // Who listens to a form knows where the next letter goes.
@@ -206,6 +233,15 @@ TEST(Saving, IsHeard) {
     EXPECT_THAT(form.news(), testing::Contains("focus Saved="));
 }
 
+// Screen readers speak a new text that is selected, but no part of it.
+TEST(Choosing, WhatEscapeBringsBackIsToldWhole) {
+    ReadForm form(formOf({{"price", "decimal(2)", R"(editmask.mask="##0.00")"}}, "data(45,)"), 0, RF_EX_FORM_HABITS);
+    form.type(u"7");
+    form.news();
+    form.press("Escape");
+    EXPECT_THAT(form.news(), Contains("+45.00"));
+}
+
 // Readers speak what comes behind a letter by itself.
 TEST(Choosing, WhatCompletesTheLettersIsNews) {
     ReadForm form(formOf({{"town", "char(9)", "ddlb.showlist=no ddlb.allowedit=yes ddlb.autocompletemode=append",
@@ -259,6 +295,55 @@ TEST(Notes, TellWhatIsMarkedAndDeleted) {
     EXPECT_THAT(form.news(), Contains(testing::HasSubstr("3 rows deleted=")));
 }
 
+TEST(Notes, TellWhatIsCopiedPastedAndErased) {
+    ReadForm form(formOf({{"a"}, {"b"}}, R"(data("1", "2", "3", "4", "5", "6", "7", "8",))", "processing=1"), 0,
+                  RF_EX_FORM_HABITS);
+    for (const auto& [keys, told] : {std::pair("Shift+Down, Shift+Right, Ctrl+C", "Copied: 2 down, 2 across"),
+                                     {"Escape, Down, Down, Ctrl+V", "Pasted: 2 down, 2 across"},
+                                     {"Shift+Down, Del", "Erased: 2 down, 1 across"},
+                                     {"Escape, Down, Ctrl+Z", "Taken back"},
+                                     {"Ctrl+Y", "Done again"}}) {
+        form.press(keys);
+        EXPECT_THAT(form.news(), Contains(testing::HasSubstr(told))) << keys;
+    }
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1\t2\r\n3\t4\r\n\t2\r\n\t4");
+}
+
+// An empty item is also what many other rows have.
+TEST(Choosing, ANewRowIsCalledSoUntilSomethingIsWrittenThere) {
+    for (const char* keys : {"Alt+N", "Tab, Tab"}) {
+        ReadForm form(formOf({{"a"}, {"b"}}, R"(data("x", "y",) )" + button("new", 11, "header", 180)), 0,
+                      RF_EX_FORM_HABITS);
+        const auto title = [&] { return form.root->focusChild()->text(QAccessible::Description).toStdString(); };
+        form.press(keys);
+        EXPECT_EQ(title(), "New row") << keys;
+        form.type(u"z");
+        form.press("Up, Tab, Down");
+        EXPECT_EQ(title(), "z") << keys;
+    }
+}
+
+TEST(Notes, AreHeardWhenNoRowIsLeft) {
+    ReadForm form(formOf({{"a"}}, R"(data("1",) )" + button("delete", 10, "header", 180)), 0, RF_EX_FORM_HABITS);
+    form.press("Alt+D");
+    EXPECT_THAT(form.news(), Contains("focus Deleted="));
+}
+
+// A screen reader that lags behind skips a focus that has already moved on.
+TEST(Notes, WaitForASlowReader) {
+    ReadForm form(formOf({{"a"}}, R"(data("1", "2",) )" + button("delete", 10, "header", 180)), 0, RF_EX_FORM_HABITS);
+    const auto passes = [&](std::chrono::milliseconds time) {
+        for (const auto end = std::chrono::steady_clock::now() + time; std::chrono::steady_clock::now() < end;)
+            form.wait();
+        return form.news();
+    };
+    form.press("Alt+D");
+    ASSERT_THAT(form.news(), Contains("focus Deleted="));
+    EXPECT_THAT(passes(std::chrono::milliseconds(900)), testing::Not(Contains("focus A=2")));
+    EXPECT_EQ(nameOf(form.lastFocus()), "Deleted");
+    EXPECT_THAT(passes(std::chrono::milliseconds(900)), Contains("focus A=2"));
+}
+
 TEST(Notes, TellWhichLettersAreLost) {
     ReadForm form(formOf({{"remark", "char(9)", "height.autosize=yes"}}, R"(data("Key", "Dog",))"), 0,
                   RF_EX_FORM_HABITS);
@@ -294,7 +379,9 @@ TEST(Groups, TellTheirTotalsAndHeadingsToWhoeverPasses) {
                             data("Ayr", 1, "Ayr", 2, "Rye", 3, "Rye", 4,)
                             compute(band=header.1 expression="town" x="1" y="1" width="50" height="18")
                             text(band=trailer.1 text="Total" x="1" y="1" width="50" height="18")
-                            compute(band=trailer.1 expression="sum(rent for group 1)" x="60" y="1" width="50" height="18"))x"),
+                            compute(band=trailer.1 expression="sum(rent for group 1)" x="60" y="1" width="50" height="18")
+                            text(band=summary text="All" x="1" y="1" width="50" height="18")
+                            compute(band=summary expression="sum(rent for all)" x="60" y="1" width="50" height="18"))x"),
                   0, RF_EX_FORM_HABITS);
     const auto hears = [&](const char* keys, const char* expected) {
         form.press(keys);
@@ -305,6 +392,9 @@ TEST(Groups, TellTheirTotalsAndHeadingsToWhoeverPasses) {
     hears("Down", "focus Rye=");
     hears("Up", "focus Town=Rye");
     hears("Up", "focus Total 7. Ayr=");
+    form.press("Ctrl+End");
+    form.news();
+    hears("Down", "focus Total 7. All 10="); // there is no next row to hear them before
 }
 
 } // namespace

@@ -53,6 +53,7 @@ struct ReadForm : Form {
         return {there.x, there.y};
     }
     Element* under(CVPoint point) const { return root->childAt(onScreen(point).x(), onScreen(point).y()); }
+    Element* lastFocus() const { return QAccessible::accessibleInterface(focused()); }
     std::vector<std::string> news() { return wait(), std::exchange(told(), {}); }
 
     Element* const root;
@@ -69,6 +70,11 @@ private:
         return all;
     }
 
+    static QAccessible::Id& focused() {
+        static QAccessible::Id last = 0;
+        return last;
+    }
+
     // As the bridge to the bus does, it passes over what has no valid interface.
     static void hear(QAccessibleEvent* event) {
         const Element* about = event->accessibleInterface();
@@ -76,6 +82,7 @@ private:
             return;
         switch (event->type()) {
         case QAccessible::Focus:
+            focused() = QAccessible::uniqueId(event->accessibleInterface());
             return about->object() && about->role() != QAccessible::EditableText
                        ? void()
                        : told().push_back("focus " + nameOf(about) + "=" + valueOf(about));
