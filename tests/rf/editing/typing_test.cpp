@@ -259,6 +259,18 @@ TEST(Typing, ADateWithoutItsYearIsOfThisYear) {
     }
 }
 
+TEST(Typing, ABirthdayThatWouldBeFarAheadIsToldOncePerColumn) {
+    Form form(formOf({{"born", "date"}, {"due", "date"}}, "data(null, null, null, null,)"), 0, RF_EX_FORM_HABITS);
+    form.type(u"2/3/2049\t2/3/27\t");
+    EXPECT_TRUE(form.messages.empty());
+    form.type(u"2/3/49\t");
+    EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("\"2/3/49\" is now 2049-02-03")));
+    form.press("Shift+Tab");
+    form.type(u"2/3/48\t");
+    EXPECT_EQ(form.messages.size(), 1u);
+    EXPECT_EQ(form.item(2, 1), "2/3/2048");
+}
+
 TEST(Typing, CopiedCellsMeanWhatTheyWouldIfTheyWereTyped) {
     const std::u16string orders =
         formOf({{"due", "date", "editmask.mask=\"dd.mm.yyyy\""}, {"price", "decimal(2)", "editmask.mask=\"#,##0.00\""}},

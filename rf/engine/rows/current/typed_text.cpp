@@ -26,6 +26,7 @@
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
 #include <atomic>
@@ -58,6 +59,10 @@ bool readsTypedText(const RFExprNode& rule, bool asDate) {
 bool isAboutDates(const RFPropertyExpr& rule) {
     return rule.tree && readsTypedText(*rule.tree, true) && !readsTypedText(*rule.tree, false);
 }
+
+struct ToldYears {
+    std::set<int> columns;
+};
 
 // The way of one text into its item. Every event on it may change the rows and the definition, so nothing of them is
 // held across one.
@@ -285,7 +290,18 @@ private:
             m_table.primary.row(m_row - 1).item(m_column) = rfNullItem(RFNullKind::blank);
         drop();
         rfSortGroupsAgain(m_instance);
+        tellDoubtfulYear(value);
         return true;
+    }
+
+    // Once for each column: whoever knows it writes whole years, or means the years ahead.
+    void tellDoubtfulYear(const RFValue& value) {
+        if (!rfFormHabits(m_instance).refusalsExplain() || m_instance.isQuiet || !m_text ||
+            !rfIsDoubtfulYear(value, *m_text) || !m_instance.states.of<ToldYears>().columns.insert(m_column).second)
+            return;
+        rfShowMessage(m_instance, rfFormatMessage(u"\"%s\" is now %s: years of two digits are those from 1950 to 2049.",
+                                                  {*m_text, rfFormatIsoDate(value.view().dateTime)}));
+        m_instance.stopIfEnded();
     }
 
     void note(RFItemChange change) {
@@ -498,6 +514,12 @@ bool rfIsUnknownWord(const RFRowframe& report) {
 void rfForgetTypedText(RFRowframe& report) {
     report.instance.columns->typed.reset();
     report.instance.display->editorChanged();
+}
+
+bool rfIsDoubtfulYear(const RFValueView& value, std::u16string_view text) {
+    constexpr int kYearsAhead = 5; // for which people have plans
+    return rfIsDateTime(value.type) && !value.isNull() && value.dateTime.hasDate() && !shrHasWholeYear(text) &&
+           value.dateTime.year() > RFDateTime::now().year() + kYearsAhead;
 }
 
 int rfUnsavedRowCount(const RFRowframe& report) {

@@ -9,6 +9,7 @@
 class RFColumnGob;
 class RFRowframe;
 struct RFInstance;
+struct RFValueView;
 
 // What was typed, else the item as an editor shows it. Nothing for an empty text that stands for null. There must be a
 // current item for these three.
@@ -24,6 +25,8 @@ void rfWriteText(RFRowframe&, std::u16string_view text);
 // is no word.
 bool rfIsUnknownWord(const RFRowframe&);
 void rfForgetTypedText(RFRowframe&);
+// Whether two digits were taken for a year so far ahead that the one a century before may be meant, as for a birthday.
+bool rfIsDoubtfulYear(const RFValueView&, std::u16string_view text);
 // Rows with changes that no database has. A text that has not reached its row is one.
 int rfUnsavedRowCount(const RFRowframe&);
 
