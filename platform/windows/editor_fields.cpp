@@ -9,6 +9,7 @@
 #include "platform/windows/qt_input.h"
 
 #include <QApplication>
+#include <QMenu>
 #include <QMimeData>
 #include <QProxyStyle>
 #include <QScopedValueRollback>
@@ -382,6 +383,31 @@ void CVEditor::Fields::followRightButton(QWidget& receiver, const QMouseEvent& e
                                                                  event.globalPosition().toPoint()));
 }
 
+// An entry does what the key does that stands beside it. The owner hears of that first: it pastes several cells, where
+// the field would take them for one text.
+bool CVEditor::Fields::openMenu(const QContextMenuEvent& event) {
+    if (event.reason() == QContextMenuEvent::Mouse) // it has come too early
+        return true;
+    if (shown().contextMenuPolicy() == Qt::PreventContextMenu)
+        return false;
+    QMenu* const menu = hasLines() ? lines.createStandardContextMenu() : line.createStandardContextMenu();
+    if (!menu)
+        return false;
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (QAction* entry : menu->actions()) {
+        const QKeySequence keys(entry->text().section(u'\t', 1), QKeySequence::NativeText);
+        if (keys.isEmpty())
+            continue;
+        disconnect(entry, SIGNAL(triggered()), nullptr, nullptr);
+        connect(entry, &QAction::triggered, this, [this, key = keys[0]] {
+            QKeyEvent press(QEvent::KeyPress, key.key(), key.keyboardModifiers());
+            QCoreApplication::sendEvent(&shown(), &press);
+        });
+    }
+    menu->popup(event.globalPos());
+    return true;
+}
+
 bool CVEditor::Fields::eventFilter(QObject* watched, QEvent* event) {
     if (!m_owner || m_isLettingGo)
         return false;
@@ -406,7 +432,7 @@ bool CVEditor::Fields::eventFilter(QObject* watched, QEvent* event) {
             return line.event(&leaving), true; // for any other reason it would drop its selection
         return false;
     case QEvent::ContextMenu:
-        return static_cast<QContextMenuEvent*>(event)->reason() == QContextMenuEvent::Mouse;
+        return openMenu(static_cast<QContextMenuEvent&>(*event));
     case QEvent::Wheel:
         return takeWheel(static_cast<QWheelEvent&>(*event));
     default:

@@ -42,6 +42,7 @@ private:
     bool takeMouse(QWidget& receiver, QEvent& event);
     bool takeWheel(QWheelEvent& event);
     void followRightButton(QWidget& receiver, const QMouseEvent& event, bool isTaken);
+    bool openMenu(const QContextMenuEvent& event);
     void deselect();
     void letGo(QWidget& receiver, const QMouseEvent& event);
     QString fitted(QString typed) const;

@@ -330,12 +330,13 @@ bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
     if (rfPasteCells(m_control, *block, m_plan.takesEnter && !isAtCell() ? RFPasteTarget::lines : RFPasteTarget::line))
         return true;
     std::u16string cell = block->corner().text;
-    const bool isPlain = cell.find(u'\n') == cell.npos && (!text.empty() || cell.empty()); // the field can paste it
+    const bool isPlain = cell == text && cell.find(u'\n') == cell.npos; // the field can paste it
     if (!block->isOneCell() || isPlain || !rfFormHabits(m_instance).cellsArePasted())
         return false;
     if (!m_plan.takesEnter)
         std::ranges::replace(cell, u'\n', u' ');
-    replaceSelection(cell); // without the quotes that spreadsheets put around lines
+    // A spreadsheet's text also has quotes around lines, and the cells that are hidden beside this one.
+    m_mask ? pasteIntoMask(cell) : replaceSelection(cell);
     return true;
 }
 

@@ -346,7 +346,7 @@ void RFInPlaceEditor::edited() {
     });
 }
 
-// Line breaks or tabs in a field of one line were pasted by a menu or the mouse. They may be cells: then the field gets
+// Line breaks or tabs in a field of one line were pasted by the mouse. They may be cells: then the field gets
 // its former text back, and the cells are pasted into the report.
 bool RFInPlaceEditor::takePastedCells(std::u16string_view text) {
     const CVSelection selected = m_selected;

@@ -15,9 +15,11 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/web/markup.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace {
@@ -89,6 +91,13 @@ double countOfDays(const RFDateTime& moment) {
     return double(days) + (seconds + moment.microseconds / 1e6) / kSecondsOfDay;
 }
 
+// Spreadsheets keep no more digits of a number: an account would end in zeros.
+bool hasTooManyDigits(std::u16string_view number) {
+    constexpr ptrdiff_t kMostDigits = 15;
+    const size_t first = std::min(number.find_first_of(u"123456789"), number.size());
+    return std::ranges::count_if(number.substr(first), ShrIsDigit) > kMostDigits;
+}
+
 // With these attributes, spreadsheets recognise dates and numbers in any format. A text that looks like one, such as
 // 007 or 1-2, is marked as text.
 std::u16string attributesOf(const RFValueView& value, std::u16string_view text) {
@@ -98,7 +107,7 @@ std::u16string attributesOf(const RFValueView& value, std::u16string_view text) 
     };
     if (text.empty() || value.isNull())
         return {};
-    if (rfIsNumeric(value.type))
+    if (rfIsNumeric(value.type) && !hasTooManyDigits(value.asText()))
         return with(value.asText(), kAnyFormat);
     if (rfIsDateTime(value.type))
         return with(inAscii(countOfDays(value.dateTime)), value.type == RFValueType::date   ? u"YYYY-MM-DD"

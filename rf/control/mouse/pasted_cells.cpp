@@ -19,6 +19,7 @@
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
 #include "runtime/value/datetime_text.h"
+#include "runtime/value/number_text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -61,16 +62,39 @@ std::optional<std::u16string> dayIn(RFValueType type, const ShrHtmlCell& cell) {
     return rfDateTimeText(type == RFValueType::date ? day : day.withTimeOf(time));
 }
 
+// "1.234" is more than a thousand in one country, and little more than one in another. Where the spreadsheet's value
+// shows that its country is another one, this is the number as it is written here.
+std::optional<std::u16string> foreignNumberIn(RFValueType type, const ShrHtmlCell& cell, const ShrRegion& own) {
+    const auto isMeant = [&](const std::u16string& number) { // as far as it is shown
+        const size_t point = std::min(number.find(u'.'), number.size() - 1);
+        const double difference = std::fabs(*rfReadNumber(number) - *cell.value);
+        return difference < 0.51 * std::pow(10, -double(number.size() - 1 - point));
+    };
+    if (!cell.value || !rfIsNumeric(type))
+        return std::nullopt;
+    const std::optional<std::u16string> here = ShrNumberTextStrip(cell.text, own);
+    ShrRegion other = own;
+    other.decimalPoint = own.decimalPoint == u',' ? u'.' : u',';
+    other.thousandsSeparator = own.decimalPoint == u',' ? u',' : u'.';
+    std::optional<std::u16string> there = ShrNumberTextStrip(cell.text, other);
+    if ((here && isMeant(*here)) || !there || !isMeant(*there))
+        return std::nullopt;
+    std::ranges::replace(*there, u'.', own.decimalPoint);
+    return there;
+}
+
 // The value of a cell, if it can be found without parsing the text as typed input.
-std::optional<std::u16string> plainValueIn(const RFColumnTable& table, int column, const ShrHtmlCell& cell) {
-    const RFValueType type = table.columns[size_t(column)].type;
-    const std::optional<std::u16string> day = dayIn(type, cell);
-    return day ? day : answerIn(type, cell.text);
+std::optional<std::u16string> plainValueIn(const RFInstance& instance, int column, const ShrHtmlCell& cell) {
+    const RFValueType type = instance.columns->columns[size_t(column)].type;
+    if (std::optional<std::u16string> day = dayIn(type, cell))
+        return day;
+    const std::optional<std::u16string> number = foreignNumberIn(type, cell, instance.formats.region());
+    return number ? number : answerIn(type, cell.text);
 }
 
 bool isBlock(RFInstance& instance, const RFCellBlock& block, RFPasteTarget target) {
     const int column = instance.columns->currentColumn;
-    if (target == RFPasteTarget::cell || (block.isOneCell() && plainValueIn(*instance.columns, column, block.corner())))
+    if (target == RFPasteTarget::cell || (block.isOneCell() && plainValueIn(instance, column, block.corner())))
         return true;
     const bool hasColumns = block.width() > 1;
     const bool isText = rfIsText(instance.columns->columns[size_t(column)].type);
@@ -97,8 +121,12 @@ public:
         m_instance.lastMessage.clear();
         RFUserChanges& changes = m_instance.states.of<RFUserChanges>();
         changes.beginBlock();
-        const bool isDone =
-            std::ranges::all_of(areas, [&](const RFSeenCells& area) { return fillArea(area, leastHeight); });
+        std::vector<std::vector<Row>> rows; // of all areas, before an accepted value moves them
+        for (const RFSeenCells& area : areas)
+            rows.push_back(rowsOf(area));
+        bool isDone = true;
+        for (size_t area = 0; isDone && area < areas.size(); ++area)
+            isDone = fillArea(rows[area], areas[area].fields, leastHeight);
         const std::u16string reason = m_instance.lastMessage;
         if (!isDone)
             rfForgetTypedText(m_report);
@@ -134,18 +162,22 @@ private:
         int index;
     };
 
-    bool fillArea(const RFSeenCells& area, size_t leastHeight) {
+    std::vector<Row> rowsOf(const RFSeenCells& area) const {
         std::vector<Row> rows;
         for (const int index : area.rows)
             rows.push_back({m_table.primary.row(index).id, index});
+        return rows;
+    }
+
+    bool fillArea(std::vector<Row>& rows, const std::vector<RFObjectRef>& fields, size_t leastHeight) {
         for (size_t line = 0; line < std::max(rows.size(), leastHeight); ++line) {
             m_line = int(line);
             m_isEnded = !RFPatience::goesOn(++m_rowsDone);
             if (m_isEnded || (line == rows.size() && !addRow(rows)))
                 return false;
-            for (size_t column = 0; column < area.fields.size(); ++column)
+            for (size_t column = 0; column < fields.size(); ++column)
                 if (const ShrHtmlCell* cell = m_block.at(line, column);
-                    cell && !fill(rows[line], area.fields[column], *cell))
+                    cell && !fill(rows[line], fields[column], *cell))
                     return false;
         }
         return true;
@@ -178,7 +210,7 @@ private:
         if (rfCurrentItem(m_report) != item)
             return false; // the host keeps the row
         const int number = column->column;
-        const std::optional<std::u16string> plain = plainValueIn(m_table, number, cell);
+        const std::optional<std::u16string> plain = plainValueIn(m_instance, number, cell);
         rfWriteText(m_report, plain.value_or(cell.text));
         if (!rfAcceptText(m_report))
             return false;
@@ -190,14 +222,11 @@ private:
     // Notes a date whose century was guessed, such as 12.05.45, if it lies far in the future. A user who types it sees
     // the result, but not in a pasted block, and it may be a date of birth.
     void noteGuessedYear(const Row& row, int column, std::u16string_view text) {
-        constexpr int kYearsAhead = 5; // dates up to then are taken as plans
         const int index = m_table.primary.FindRowById(row.id, row.index);
-        if (!m_guessedYear.empty() || index < 0 || !m_table.isColumn(column) ||
-            !rfIsDateTime(m_table.columns[size_t(column)].type) || shrHasWholeYear(text))
+        if (!m_guessedYear.empty() || index < 0 || !m_table.isColumn(column))
             return;
         const RFValueView value = m_table.primary.item(index, column);
-        if (value.isNull() || !value.dateTime.hasDate() ||
-            value.dateTime.year() <= RFDateTime::now().year() + kYearsAhead)
+        if (!rfIsDoubtfulYear(value, text))
             return;
         m_guessedYear = rfFormatMessage(u"\"%s\" in line %d is now %s: years of two digits are those from 1950 to "
                                         u"2049.\n\nCtrl+Z takes back what was pasted.",
@@ -241,6 +270,15 @@ std::vector<RFSeenCells> markedCells(RFInstance& instance) {
         areas.push_back(rfSeenCells(instance, range));
     std::erase_if(areas, [](const RFSeenCells& area) { return area.fields.empty() || area.rows.empty(); });
     return areas;
+}
+
+std::vector<int32_t> idsOf(const RFInstance& instance, const std::vector<RFSeenCells>& areas) {
+    const RFDataBuffer& rows = instance.columns->primary;
+    std::vector<int32_t> ids;
+    for (const RFSeenCells& area : areas)
+        for (const int row : area.rows)
+            ids.push_back(rows.isRow(row) ? rows.row(row).id : 0);
+    return ids;
 }
 
 // Marked cells can be pasted into and erased, even if the current item cannot be edited.
@@ -294,8 +332,10 @@ bool rfEraseCells(RFRowframeCtrl& control) {
     if (!rfAcceptText(*instance.report))
         return true;
     const std::vector<RFCellRange> ranges = control.marks().cells;
+    const std::vector<int32_t> rows = idsOf(instance, marked);
     Pasting(control, RFCellBlock::blank(), Pasting::Work::erasing)
         .run(marked, 0, u"Line %d of the marked cells cannot be empty. Nothing was erased.");
-    rfSetCellSelection(instance, ranges);
+    const bool haveMoved = idsOf(instance, marked) != rows; // with their groups: others would be marked
+    haveMoved ? rfClearCellSelection(instance) : rfSetCellSelection(instance, ranges);
     return true;
 }

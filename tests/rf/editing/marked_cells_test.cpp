@@ -4,6 +4,10 @@
 #include "tests/rf/editing/form.h"
 #include "tests/rf/files/saved_report.h"
 
+#include <QApplication>
+#include <QMenu>
+#include <QtTest/qtestmouse.h>
+
 #include <thread>
 
 namespace {
@@ -216,11 +220,61 @@ TEST(MarkedCells, ComeFromATableWithoutAPlainText) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "Ann\t9/30/2015");
 }
 
-TEST(MarkedCells, GoToSpreadsheetsAsTheyAre) {
-    Form form(formOf({{"a", "char(40)"}, {"n", "decimal(2)"}, {"born", "date"}},
-                     "data(\"two~nlines\", 1.5, 1945-05-12, \"007\", null, null, \"  a  b \", 3, 2045-05-12,)",
+// The text beside the table has hidden cells, too.
+TEST(MarkedCells, ComeAloneFromBesideHiddenOnes) {
+    Form form(formOf({{"a", "char(40)"}, {"n", "decimal(2)", R"(editmask.mask="##0.00")"}}, "data(\"x\", 1,)",
                      "processing=1"),
               0, RF_EX_FORM_HABITS);
+    cvSetClipboardText(u"secret\tAnn\n", u"<table><tr><td>Ann</table>");
+    form.press("Ctrl+V, Tab");
+    cvSetClipboardText(u"secret\t2.5\n", u"<table><tr><td>2.5</table>");
+    form.press("Ctrl+V, Tab");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Ann\t2.5");
+    EXPECT_TRUE(form.messages.empty());
+}
+
+// "1.234" is more than a thousand in one country, and little more than one in another.
+TEST(MarkedCells, ComeFromOtherCountriesWithTheirValue) {
+    struct {
+        const char16_t *region, *cell;
+        const char* number;
+    } const cases[] = {
+        {u"de_DE", u"sdval=1.234>1.234", "1,234"},      {u"de_DE", u"sdval=1234>1.234", "1234"},
+        {u"de_DE", u"sdval=1234.5>1,234.50", "1234,5"}, {u"en_US", u"sdval=1234.5>1.234,50", "1234.5"},
+        {u"en_US", u"sdval=1234>1.234", "1234"},        {u"en_US", u"sdval=0.2563>25,6%", "0.256"},
+    };
+    for (const auto& [region, cell, number] : cases) {
+        Form form(formOf({{"n", "decimal(3)"}}, "data(0,)", "processing=1"), 0, RF_EX_FORM_HABITS);
+        form.instance->formats.setRegion(ShrRegion::named(region));
+        cvSetClipboardText(u"", u"<table><tr><td " + std::u16string(cell) + u"</table>");
+        form.press("Ctrl+V, Tab");
+        EXPECT_EQ(form.item(1, 1), number) << ShrToUtf8(region) << ShrToUtf8(cell);
+    }
+}
+
+// The menu of a field that grows with its text would put all of them into that.
+TEST(MarkedCells, ArePastedByAMenuAsByItsKey) {
+    Form form(formOf({{"a", "char(40)", "height.autosize=yes"}, {"b"}}, R"(data("1", "2", "3", "4",))", "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    cvSetClipboardText(u"p\tq\nr\ts\n");
+    QTest::mouseClick(form.widget(Form::kWindow)->windowHandle(), Qt::RightButton, {}, {30, 30});
+    form.wait();
+    auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    for (QAction* entry : menu->actions())
+        if (entry->text().endsWith("Ctrl+V"))
+            entry->trigger();
+    menu->close();
+    form.wait();
+    EXPECT_EQ(form.describe(u"rowframe.data"), "p\tq\r\nr\ts");
+}
+
+TEST(MarkedCells, GoToSpreadsheetsAsTheyAre) {
+    Form form(
+        formOf({{"a", "char(40)"}, {"n", "decimal(2)"}, {"born", "date"}},
+               "data(\"two~nlines\", 1.5, 1945-05-12, \"007\", 1234567890123456789, null, \"  a  b \", 3, 2045-05-12,)",
+               "processing=1"),
+        0, RF_EX_FORM_HABITS);
     form.press("Shift+Down, Shift+Down, Shift+Right, Shift+Right, Ctrl+C");
     const Folder folder;
     folder.write("copied.html", "<meta charset=utf-8>" + ShrToUtf8(cvClipboardHtml()));
@@ -230,7 +284,7 @@ TEST(MarkedCells, GoToSpreadsheetsAsTheyAre) {
 import openpyxl, datetime
 found = [*openpyxl.load_workbook('copied.xlsx').active.values]
 day = lambda year: datetime.datetime(year, 5, 12)
-assert found == [('two\nlines', 1.5, day(1945)), ('007', None, None), ('  a  b ', 3, day(2045))], found")judge";
+assert found == [('two\nlines', 1.5, day(1945)), ('007', '1234567890123456789', None), ('  a  b ', 3, day(2045))], found")judge";
     EXPECT_EQ(std::system(judge.c_str()), 0);
 }
 
@@ -264,6 +318,19 @@ TEST(MarkedCells, BeginWhereSomebodyIsAlsoIfThatCannotBeChanged) {
     EXPECT_EQ(form.describe(u"rowframe.selected"), "1/2/no/a");
     form.press("Escape, Shift+Down, Shift+Down, Shift+Right, Delete");
     EXPECT_EQ(form.describe(u"rowframe.data"), "1\t\r\n2\t\r\n3\t");
+}
+
+// Emptying the first range lets the other group rise. What was marked there is emptied, and nothing is marked then that
+// nobody has chosen.
+TEST(MarkedCells, AreTheSameWhenTheirRowsMove) {
+    Form form(formOf({{"g"}, {"n", "long"}}, R"(data("a", 5, "a", 4, "b", 3, "b", 2,)
+        group(level=1 header.height=0 trailer.height=0 by=("g") sort="sum(n for group 1) D"))",
+                     "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    form.modify(u"rowframe.selected='1/2/n;3/3/n'");
+    form.press("Delete");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "b\t\r\nb\t2\r\na\t\r\na\t");
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "");
 }
 
 TEST(MarkedCells, OfAnyKindAreCutOneByOne) {
