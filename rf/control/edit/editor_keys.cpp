@@ -15,6 +15,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -274,6 +275,15 @@ bool RFInPlaceEditor::isInsideText() const {
     return hasItem() && rfFormHabits(m_instance).arrivalSelectsText() && m_visit.isInLines(textAtHand());
 }
 
+// They were typed as a word of their own.
+void RFInPlaceEditor::addWaitingLetters() {
+    constexpr std::u16string_view kEndsWord = u" \n,;.:!?)";
+    const bool hasWords = rfIsText(m_instance.columns->columns[size_t(column().column)].type) && !m_mask;
+    const bool isWord = hasWords && !m_text.empty() && !ShrIsBlank(m_text.back()) &&
+                        kEndsWord.find(m_waiting.front()) == kEndsWord.npos;
+    type((isWord ? u" " : u"") + std::exchange(m_waiting, {}));
+}
+
 // Puts the cursor at the end of the text, to correct it.
 bool RFInPlaceEditor::enterText() {
     if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice || !rfFormHabits(m_instance).f2EntersText())
@@ -282,7 +292,7 @@ bool RFInPlaceEditor::enterText() {
     dropNote();
     rfGoToEndOfText(m_field, CVKey::end);
     if (!m_waiting.empty())
-        type(std::exchange(m_waiting, {}));
+        addWaitingLetters();
     return true;
 }
 

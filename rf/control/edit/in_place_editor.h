@@ -109,6 +109,7 @@ private:
     bool keepWaiting(const CVKeyStroke& stroke);
     std::u16string lettersInNote() const;
     void tellWaitingLetters();
+    void addWaitingLetters();
     void tellLostLetters(); // the user has moved on, and the waiting letters are dropped
     void dropNote();        // that explain() has shown
     void tellLackOfRoom();

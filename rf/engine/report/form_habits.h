@@ -40,6 +40,7 @@ public:
     // Values
     bool datesAreEditedAsShown() const { return m_areOn; }
     bool goingOnAcceptsText() const { return m_areOn; }   // also where there is nothing to go to
+    bool newNumbersAreClosed() const { return m_areOn; }  // that the database gives when a row is saved
     bool missingValuesMayWait() const { return m_areOn; } // until somebody saves
     bool textsAreNotCut() const { return m_areOn; }       // while they are typed, but refused
     bool emptiedTextsAreNull() const { return m_areOn; }  // where the column may be null

@@ -23,6 +23,15 @@ TEST(GoingOn, TheEndOfTheLastRowLeadsToANewOneThatStaysOnlyWithAValue) {
     }
 }
 
+// What is typed there would be replaced when the row is saved.
+TEST(GoingOn, NumbersThatTheDatabaseGivesAreClosedInNewRows) {
+    Form form(formOf({{"no", "long", "", "key=yes identity=yes"}, {"a"}}, "data(1, \"x\",) " + kNew), 0,
+              RF_EX_FORM_HABITS);
+    form.type(u"5\t\t7");
+    form.press("Up");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "5\tx\r\n\t7");
+}
+
 TEST(GoingOn, WhatIsMeantForTheNextItemEndsUpInNoOther) {
     struct {
         const char* rest;
@@ -88,8 +97,8 @@ TEST(GoingOn, ANameIsCorrectedAndLeftAndALineThatWasToFollowItEndsUpInNoOther) {
         {"F2, Backspace", u"x\n", "x !"},
         {"F2", u"x\n", "ax b"},
         {"F2", u"x\n", "ax b!", "F2"},
-        {"F2", u"x\nsecond", "ax bsecond!", "F2"}, // as the hint says
-        {"F2", u"x\nsecond", "ax bseco!", "Backspace, Backspace, F2"},
+        {"F2", u"x\nsecond", "ax b second!", "F2"}, // as the hint says
+        {"F2", u"x\nsecond", "ax b seco!", "Backspace, Backspace, F2"},
         {"F2", u"x\nsecond", "ax ! c", "Escape"},
         {"F2", u"x\n", "ax\n! b", "Up, F2, Return"},
         {"F2", u"x\nsecond line\n", "ax b c"}, // and a third one

@@ -363,7 +363,7 @@ TEST(Notes, TellThatLettersWaitOnWhereTabLeadsNowhere) {
     form.press("Tab");
     EXPECT_THAT(form.news(), Contains(testing::HasSubstr("\"xy\" waits.")));
     form.press("F2, Tab");
-    EXPECT_EQ(form.describe(u"rowframe.data"), "Keys\r\nDogxy");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Keys\r\nDog xy");
 }
 
 TEST(Notes, SayNothingOfAPassword) {

@@ -85,9 +85,18 @@ bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object, int row
     }
 }
 
+// The database numbers a new row, whatever is typed there.
+static bool isNumberedLater(const RFInstance& instance, const RFColumnGob& object, int row) {
+    const RFColumnTable& table = *instance.columns;
+    return table.columns[size_t(object.column)].flags.has(RFColumnFlag::identity) && !instance.isQueryMode &&
+           rfFormHabits(instance).newNumbersAreClosed() && table.primary.isRow(row) && table.primary.row(row).isNew();
+}
+
 bool rfObjectRefusesFocus(RFInstance& instance, const RFGob& object, int row) {
-    if (object.kind == RFObjectKind::column)
-        return rfInstanceEvalInteger(instance, row, static_cast<const RFColumnGob&>(object).protect) != 0;
+    if (object.kind == RFObjectKind::column) {
+        const auto& column = static_cast<const RFColumnGob&>(object);
+        return isNumberedLater(instance, column, row) || rfInstanceEvalInteger(instance, row, column.protect) != 0;
+    }
     if (object.kind == RFObjectKind::button)
         return !static_cast<const RFButtonGob&>(object).isEnabled(instance, row);
     return rfInstanceObjectDisabled(instance, object, row);
