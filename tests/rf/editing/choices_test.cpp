@@ -54,6 +54,9 @@ TEST(Choosing, APastedTextIsAWordToo) {
     for (const auto& [style, pasted, stored] :
          std::initializer_list<std::tuple<const char*, const char16_t*, const char*>>{
              {"ddlb.allowedit=no", u"Cat ", "C"},
+             {"ddlb.allowedit=no", u"CAT", "C"},
+             {"ddlb.allowedit=yes ddlb.validation=yes", u"cat", "C"},
+             {"ddlb.allowedit=yes", u"cat", "cat"}, // anything may be written there
              {"ddlb.allowedit=no", u"C", "D"},
              {"ddlb.allowedit=yes", u"C", "D"},
              {"radiobuttons.columns=2", u"Cat", "C"},

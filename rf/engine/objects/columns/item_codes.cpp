@@ -114,6 +114,29 @@ std::optional<std::u16string> codeInTable(RFInstance& instance, const RFColumnGo
     return std::optional<std::u16string>(rfCodeOfAnswer(table, word));
 }
 
+bool takesNoOtherWords(const RFColumnGob& column) {
+    const RFEditControl& control = column.edit.control();
+    return control.isChoice || (control.isList && !column.edit.has(RFEditOption::allowEdit)) ||
+           rfValidatesList(column) || column.edit.has(RFEditOption::validateCode);
+}
+
+// The one entry that is called so in capitals or small letters, as lists from elsewhere have it: "KIEL" for "Kiel".
+std::optional<std::u16string> codeInOtherLetters(RFInstance& instance, const RFColumnGob& column,
+                                                 std::u16string_view word) {
+    std::vector<std::u16string> codes;
+    const std::u16string_view wanted = ShrTrim(word);
+    if (RFDropDownReport* const report = RFDropDownReport::of(instance, column)) {
+        for (const RFDropDownReport::Entry& entry : report->entries())
+            if (shrIsSameText(entry.display, wanted))
+                codes.push_back(entry.code());
+    } else {
+        for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
+            if (shrIsSameText(entry.display, wanted))
+                codes.push_back(entry.value);
+    }
+    return codes.size() == 1 ? std::optional(codes.front()) : std::nullopt;
+}
+
 } // namespace
 
 std::optional<RFValue> rfValueOfCode(const RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
@@ -216,7 +239,9 @@ std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumn
         return std::nullopt;
     if (const std::optional<std::u16string> code = codeInReport(instance, column, row, word))
         return code;
-    return usesCodeTable(instance, column) ? codeInTable(instance, column, row, word) : std::nullopt;
+    const std::optional<std::u16string> code =
+        usesCodeTable(instance, column) ? codeInTable(instance, column, row, word) : std::nullopt;
+    return code || !takesNoOtherWords(column) ? code : codeInOtherLetters(instance, column, word);
 }
 
 std::optional<std::u16string_view> rfCodeOfAnswer(const RFCodeTable& codes, std::u16string_view word) {
