@@ -9,6 +9,7 @@ namespace {
 
 constexpr double kPadding = 2, kGap = 8, kWidestGap = 20; // between rows and between columns
 constexpr double kGridGap = 1.3;                          // between the columns of a grid, for its lines
+constexpr double kGridMargin = 8;                         // beside the values of a grid
 constexpr double kLongestWords[] = {130, 80}; // width of words that are not broken; links may have no blank at all
 constexpr std::u16string_view kGrows = u" height.autosize=yes";
 
@@ -125,7 +126,7 @@ double TablePage::widthOfValues(const Column& column) const {
     double widest = column.ownWidth;
     for (const std::u16string& text : column.widestTexts)
         widest = std::max(widest, column.groupLevel > 0 ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
-    return std::max(widest, bold.widthOf(column.total)) + (m_isGrid ? 8 : 0);
+    return std::max(widest, bold.widthOf(column.total)) + (m_isGrid ? kGridMargin : 0);
 }
 
 // Columns of a grid touch each other. Only the grid line is between them.
@@ -178,15 +179,17 @@ double TablePage::widthOfHeading(const Column& column) const {
 
 // The width that an editable column of a grid lacks for longer values than those of today.
 double TablePage::lackingForTyping(const Column& column) const {
-    constexpr size_t kUsualLetters = 16;
+    constexpr size_t kUsualLetters = 16, kLongestCode = 4;
     if (!m_isGrid || !column.isEdited || column.isBytes || column.ownWidth > 0 || !column.words.empty())
         return 0;
     // Including the final zero; 0: unlimited.
     const size_t length = m_request.rows.columns[size_t(column.number)].length;
-    const std::u16string text =
-        rfIsText(column.type) ? std::u16string(length > 1 ? std::min(length - 1, kUsualLetters) : kUsualLetters, u'n')
-        : column.isNumber()   ? column.usualNumber()
-                              : u"";
+    const size_t count = length > 1 ? std::min(length - 1, kUsualLetters) : kUsualLetters;
+    if (rfIsText(column.type) && count <= kLongestCode) // codes such as EUR have capitals, and must not wrap
+        return std::max(letters().widthOf(std::u16string(count, u'M')) + kGridMargin - column.width, 0.0);
+    const std::u16string text = rfIsText(column.type) ? std::u16string(count, u'n')
+                                : column.isNumber()   ? column.usualNumber()
+                                                      : u"";
     return std::max(letters().widthOf(text) - column.width, 0.0);
 }
 

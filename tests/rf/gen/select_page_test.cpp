@@ -721,6 +721,14 @@ TEST_P(SelectPage, AnEmptyColumnHasRoomForWhatIsWrittenThereLater) {
     }
 }
 
+TEST_P(SelectPage, AnEmptyGridHasRoomForShortCodes) {
+    database.run(u"create table price (id integer primary key, c varchar(3))");
+    const auto width = [&] { return std::stoi(show(u"select id, c from price", {u"grid"}).answer("c.width")); };
+    const int before = width();
+    database.run(u"insert into price values (1, 'GBP')");
+    EXPECT_GE(before, width());
+}
+
 TEST_P(SelectPage, ThePageNumberOfAGridFitsIntoItsColumn) {
     EXPECT_THAT(textOf(show(u"select id from sale", {u"grid"}).compiled()), HasSubstr("\n1/1\n"));
     EXPECT_THAT(textOf(show(u"select 'a text that is wide enough' as words", {u"grid"}).compiled()),
