@@ -1,6 +1,7 @@
 #include "platform/dialogs/controls.h"
 
 #include "platform/dialogs/modal.h"
+#include "platform/dialogs/spoken_fields.h"
 #include "platform/draw/painter_device.h"
 
 #include <QAccessible>
@@ -76,7 +77,7 @@ public:
         case checkBox:
             return tells(new QCheckBox(text), &QCheckBox::clicked, CVNotice::clicked);
         case edit:
-            return tells(new QLineEdit, &QLineEdit::textEdited, CVNotice::changed);
+            return makeLine();
         case lines:
             return makeLines();
         case spin:
@@ -124,6 +125,12 @@ private:
         if (text.size() <= 2 && m_control.cell.row >= 0) // a sign
             button->setFixedWidth(button->fontMetrics().horizontalAdvance(QStringLiteral("MMM")));
         return tells(button, &QPushButton::clicked, CVNotice::clicked);
+    }
+
+    QWidget* makeLine() const {
+        auto* line = new QLineEdit;
+        cvSpeakWholeText(*line);
+        return tells(line, &QLineEdit::textEdited, CVNotice::changed);
     }
 
     QWidget* makeLines() const {
@@ -180,6 +187,7 @@ private:
             list->setInsertPolicy(QComboBox::NoInsert);
             tells(list->lineEdit(), &QLineEdit::textEdited, CVNotice::changed);
         }
+        cvSpeakChoice(*list);
         return tells(list, &QComboBox::activated, CVNotice::selected);
     }
 

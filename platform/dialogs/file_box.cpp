@@ -1,6 +1,7 @@
 #include "platform/dialogs/file_box.h"
 
 #include "platform/dialogs/modal.h"
+#include "platform/dialogs/spoken_fields.h"
 #include "platform/dialogs/user.h"
 
 #include <QCheckBox>
@@ -72,6 +73,8 @@ private:
 
     void addControls(QGridLayout& grid) {
         const int row = grid.rowCount();
+        if (auto* name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit")))
+            cvSpeakWholeText(*name);
         if (auto* types = findChild<QComboBox*>(QStringLiteral("fileTypeCombo")))
             types->setObjectName(QString::number(kFileTypeList));
         if (!m_question.choices.empty()) {
@@ -79,6 +82,7 @@ private:
             for (const std::u16string& choice : m_question.choices)
                 m_choices->addItem(cvQtText(choice));
             m_choices->setCurrentIndex(m_question.start.choice);
+            cvSpeakChoice(*m_choices);
             add(grid, new QLabel(cvQtText(m_question.choiceLabel)), -1, row, 0)->setBuddy(m_choices);
         }
         if (!m_question.checkBoxLabel.empty()) {

@@ -166,29 +166,20 @@ void CVElementInterface::setCurrentValue(const QVariant& value) {
     later([number = value.toDouble()](CVAccessible& element) { element.setNumber(number); });
 }
 
-QString CVElementInterface::text(int start, int end) const {
-    return text(QAccessible::Value).left(qsizetype(offsetOf(end))).mid(std::max(0, start));
+void CVTextInterface::selection(int index, int* start, int* end) const {
+    const CVSelection found = index == 0 ? selected() : CVSelection();
+    *start = int(found.start());
+    *end = int(found.end());
 }
 
-int CVElementInterface::selectionCount() const {
-    const CVSelection selected = facts().selection;
-    return selected.anchor != selected.caret;
-}
-
-void CVElementInterface::selection(int index, int* start, int* end) const {
-    const CVSelection selected = index == 0 ? facts().selection : CVSelection();
-    *start = int(selected.start());
-    *end = int(selected.end());
+QString CVTextInterface::attributes(int, int* start, int* end) const {
+    *start = 0;
+    *end = characterCount();
+    return {};
 }
 
 void CVElementInterface::setSelection(int, int start, int end) {
     later([=](CVAccessible& element) { element.select({offsetOf(start), offsetOf(end)}); });
-}
-
-QString CVElementInterface::attributes(int, int* start, int* end) const {
-    *start = 0;
-    *end = characterCount();
-    return {};
 }
 
 // The text that is edited may be longer than the one that is shown: the whole of the one means the whole of the other.

@@ -35,10 +35,33 @@ auto cvAsk(const std::weak_ptr<CVAccessible>& element, Question question) {
     }
 }
 
+// A text without formats, as clients want it: Qt's own fields name a range for each letter, and readers then leave out
+// the last one.
+class CVTextInterface : public QAccessibleTextInterface {
+public:
+    QString text(int start, int end) const override { return wholeText().left(end).mid(std::max(0, start)); }
+    int characterCount() const override { return int(wholeText().size()); }
+    int cursorPosition() const override { return int(selected().caret); }
+    void setCursorPosition(int position) override { setSelection(0, position, position); }
+    int selectionCount() const override { return selected().anchor != selected().caret; }
+    void selection(int index, int* start, int* end) const override;
+    void addSelection(int start, int end) override { setSelection(0, start, end); }
+    void removeSelection(int) override { setCursorPosition(cursorPosition()); }
+    QRect characterRect(int) const override { return place(); }
+    int offsetAtPoint(const QPoint& point) const override { return place().contains(point) ? 0 : -1; }
+    void scrollToSubstring(int, int) override {}
+    QString attributes(int offset, int* start, int* end) const override;
+
+private:
+    virtual QString wholeText() const = 0;
+    virtual CVSelection selected() const = 0;
+    virtual QRect place() const = 0;
+};
+
 // Clients may hold it for longer than its element lives.
 class CVElementInterface final : public QAccessibleInterface,
                                  public QAccessibleActionInterface,
-                                 public QAccessibleTextInterface,
+                                 public CVTextInterface,
                                  public QAccessibleEditableTextInterface,
                                  public QAccessibleValueInterface {
 public:
@@ -67,19 +90,8 @@ public:
     QStringList keyBindingsForAction(const QString& name) const override;
 
     // Text
-    QString text(int start, int end) const override;
-    int characterCount() const override { return int(text(QAccessible::Value).size()); }
-    int cursorPosition() const override { return int(facts().selection.caret); }
-    void setCursorPosition(int position) override { setSelection(0, position, position); }
-    int selectionCount() const override;
-    void selection(int index, int* start, int* end) const override;
+    using CVTextInterface::text;
     void setSelection(int index, int start, int end) override;
-    void addSelection(int start, int end) override { setSelection(0, start, end); }
-    void removeSelection(int) override { setCursorPosition(cursorPosition()); }
-    QRect characterRect(int) const override { return rect(); }
-    int offsetAtPoint(const QPoint& point) const override { return rect().contains(point) ? 0 : -1; }
-    void scrollToSubstring(int, int) override {}
-    QString attributes(int offset, int* start, int* end) const override;
     void deleteText(int start, int end) override { replaceText(start, end, {}); }
     void insertText(int offset, const QString& text) override { replaceText(offset, offset, text); }
     void replaceText(int start, int end, const QString& text) override;
@@ -92,6 +104,9 @@ public:
     QVariant minimumStepSize() const override { return 1.0; } // Qt offers to go up and down by it
 
 private:
+    QString wholeText() const override { return text(QAccessible::Value); }
+    CVSelection selected() const override { return facts().selection; }
+    QRect place() const override { return rect(); }
     CVAccessibleFacts facts() const;
     void later(std::function<void(CVAccessible&)> work) const;
 

@@ -4,6 +4,8 @@
 #include "platform/dialogs/user.h"
 #include "tests/support/scripted_user.h"
 
+#include <QAccessible>
+#include <QWidget>
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -59,6 +61,26 @@ TEST(Dialog, IsWorkedByKeysAndTellsOnlyWhatTheUserDid) {
 
     user.inNextDialog([&] { user.press("Escape"); });
     EXPECT_EQ(sample.dialog.run(), 0);
+}
+
+TEST(Dialog, ScreenReadersGetAFieldToItsLastLetterAndTheChoiceOfAList) {
+    ScriptedUser user;
+    Sample sample(kTable);
+    sample.dialog.setEntries(22, {{u"red"}, {u"green"}});
+    sample.dialog.setText(10, u"list.csv");
+    user.inNextDialog([&] {
+        user.pick(22, u"green");
+        for (const auto& [id, shown] : {std::pair(10, "list.csv"), {22, "green"}}) {
+            const QAccessibleTextInterface* text =
+                QAccessible::queryAccessibleInterface(user.widget(id))->textInterface();
+            ASSERT_NE(text, nullptr) << id;
+            int start = -1, end = -1;
+            text->attributes(0, &start, &end);
+            EXPECT_EQ(text->text(start, end).toStdString(), shown);
+        }
+        user.press("Return");
+    });
+    EXPECT_EQ(sample.dialog.run(), 1);
 }
 
 TEST(Dialog, ASheetKeepsAPageThatIsNotInOrder) {

@@ -1,0 +1,10 @@
+// Text fields and lists of dialogs, as screen readers need them.
+#pragma once
+
+class QComboBox;
+class QLineEdit;
+
+// Qt describes the attributes of a field letter by letter, so that readers leave out its last one.
+void cvSpeakWholeText(QLineEdit&);
+// Qt tells the label of a list, but neither its choice nor a new one.
+void cvSpeakChoice(QComboBox&);
