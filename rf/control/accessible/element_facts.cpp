@@ -229,7 +229,7 @@ private:
         const CVEditor& field = m_control.editor().field();
         if (isPassword(column)) {
             m_facts.text = u"";
-        } else if (isEdited() && (field.isShown() || m_instance.columns->typed)) {
+        } else if (isEdited() && (field.look().kind != CVEditorLook::Kind::choice || m_instance.columns->typed)) {
             m_facts.text = field.plainText();
             m_facts.selection = field.selection();
             set(CVState::multiLine,
