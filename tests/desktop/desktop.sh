@@ -3,7 +3,7 @@ set -euo pipefail
 bin=$1 sources=$2
 # Scripts that begin at the same moment would find the same free number.
 [ -n "${ON_OWN_SERVER:-}" ] ||
-  ON_OWN_SERVER=1 exec xvfb-run -a -n $(($$ % 30000 + 100)) -s '-screen 0 1024x768x24 -noreset' "$0" "$@"
+  ON_OWN_SERVER=1 exec xvfb-run -a -n $(($$ % 30000 + 100)) -s '-screen 0 1024x768x24 -noreset -r' "$0" "$@"
 
 work=$(mktemp -d)
 trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$work"' EXIT
