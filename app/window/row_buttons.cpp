@@ -40,6 +40,10 @@ std::vector<std::string> ownActions(const Report& report) {
 
 } // namespace
 
+bool hasSaveButton(const Report& report) {
+    return std::ranges::count(ownActions(report), kSave) > 0;
+}
+
 RowButtons::RowButtons(Report& report) : m_report(report) {
     const std::string style = report.answerTo("rowframe.processing"), unit = report.answerTo("rowframe.units");
     const std::vector<std::string> own = ownActions(report);

@@ -4,6 +4,8 @@
 
 #include "app/report.h"
 
+bool hasSaveButton(const Report& report);
+
 class RowButtons {
 public:
     explicit RowButtons(Report& report);

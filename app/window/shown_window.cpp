@@ -3,6 +3,7 @@
 #include "app/codes.h"
 #include "app/events.h"
 #include "app/text.h"
+#include "app/window/row_buttons.h"
 #include "app/window/window_input.h"
 
 #include <rowframe/dialogs.h>
@@ -59,14 +60,19 @@ public:
         m_wasEverEdited |= std::exchange(events().wasEdited, false);
         if (m_aim == AtClosing::save)
             m_failure = saveChanges();
-        else if (m_aim == AtClosing::ask && m_report.changeCount() > 0 && !windowInput().isLetterWithRows())
+        else
+            tellWhatIsNotSaved();
+        windowInput().saveLetter();
+    }
+
+    void tellWhatIsNotSaved() const {
+        if (m_aim == AtClosing::ask && m_report.changeCount() > 0 && !windowInput().isLetterWithRows())
             rfAskUser(m_report.window(),
                       windowInput().hasDatabase
                           ? u"What you typed into fields is not saved: for that the program must be started with "
                             "--update."
                           : u"What you typed into fields is not saved: these rows have no database here.",
                       nullptr);
-        windowInput().saveLetter();
     }
 
 private:
@@ -158,6 +164,11 @@ void showWindow(Report& report, AtClosing aim) {
     if (report.answerTo("rowframe.processing") == kLetterStyle) {
         input.saveShown = [&] { closing.saveShown(); };
         rfSendMessage(report.window(), RF_RT_SETSETTING, RF_RT_SAVE_BUTTON, 1);
+    } else if (!hasSaveButton(report)) { // which Ctrl+S would press
+        input.saveShown = [&] {
+            if (acceptTypedText(report.window()))
+                closing.tellWhatIsNotSaved();
+        };
     }
     do {
         events().wasEdited = false;

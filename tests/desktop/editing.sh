@@ -194,6 +194,17 @@ eval "$(xdotool getactivewindow getwindowgeometry --shell)"
 xdotool key alt+F4
 end
 
+echo "Where nothing saves the rows, Ctrl+S says so"
+start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --modify "destroy save"
+xdotool key ctrl+End space ctrl+s
+until_true "it says so" is_active "Rowframe Error"
+xdotool key Return
+until_true "the window is back" is_active Orders
+xdotool key alt+F4
+until_true "it asks" is_active Rowframe
+xdotool key alt+w
+end
+
 echo "In a Qt program a form and its list stay together, what is refused is told once, and one Save writes both"
 start Orders "$bin/example-desk" "$sources/examples/shop" "$work/sales.db"
 click 100 130
