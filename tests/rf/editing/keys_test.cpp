@@ -1,4 +1,5 @@
 // What a key does in a text, without a window: the table of docs/editing.md, and the cases between its lines.
+#include "rf/control/actions.h"
 #include "rf/control/edit/text_visit.h"
 #include "runtime/text/text.h"
 
@@ -147,6 +148,23 @@ TEST(Keys, DoWhatTheManualSays) {
         }
     }
     EXPECT_GT(lines, 6);
+}
+
+TEST(Keys, ThatActStandInTheManual) {
+    std::ifstream file(std::string(std::getenv("ROWFRAME_SOURCES")) + "/docs/editing.md");
+    const std::string manual(std::istreambuf_iterator<char>(file), {});
+    int keys = 0;
+    const auto check = [&](CVKey key, CVHeldKeys held, const std::string& name) {
+        if (!rfActionOfKey(key, held))
+            return;
+        EXPECT_NE(manual.find(name), manual.npos) << "docs/editing.md tells nobody of " << name;
+        ++keys;
+    };
+    for (char letter = 'A'; letter <= 'Z'; ++letter)
+        check(CVKey(letter), {.control = true}, std::string("Ctrl+") + letter);
+    for (int number = 1; number <= 4; ++number)
+        check(CVKey(int(CVKey::f1) + number - 1), {}, "F" + std::to_string(number));
+    EXPECT_GT(keys, 9);
 }
 
 TEST(Keys, FollowFromTheFieldAndWhatWasDoneInIt) {
