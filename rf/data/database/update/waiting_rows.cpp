@@ -9,12 +9,12 @@
 namespace {
 
 constexpr size_t kFewestRows = 20; // for fewer rows, the checks and the savepoint take longer than they save
-constexpr size_t kMostRows = 500;
+constexpr size_t kMostRows = 500, kMostListed = 5000; // one list costs the server little more for many rows
 constexpr size_t kMostCharacters = 1'000'000;
 constexpr size_t kMostValues = 1000; // of one INSERT
 constexpr std::u16string_view kValues = u" VALUES ";
 
-// {1,"a \\"b\\"",NULL}
+// {1,"a \"b\"",NULL}
 void appendToList(std::u16string& list, const ShrDbBind& bind) {
     list += list.empty() ? u'{' : u',';
     if (bind.value.isNull()) {
@@ -52,8 +52,10 @@ RFUpdateFailure RFWaitingRows::add(RFWaitingRow row, const std::vector<int>& wri
         m_columns = writtenColumns;
     for (const ShrDbBind& bind : row.values)
         m_characters += rfIsText(bind.value.type) && !bind.value.isNull() ? bind.value.text.size() : 0;
+    const bool isListed = row.kind == ShrDbStatementKind::insert && !m_work.stored.writer.dialect().listsQuery.empty();
     m_rows.push_back(std::move(row));
-    return m_rows.size() < kMostRows && m_characters < kMostCharacters ? std::nullopt : writeAll();
+    return m_rows.size() < (isListed ? kMostListed : kMostRows) && m_characters < kMostCharacters ? std::nullopt
+                                                                                                  : writeAll();
 }
 
 RFUpdateFailure RFWaitingRows::writeAll() {
@@ -106,10 +108,12 @@ bool RFWaitingRows::writeTogether(const std::vector<RFWaitingRow>& rows) {
     std::vector<const RFWaitingRow*> sorted;
     for (const RFWaitingRow& row : rows)
         sorted.push_back(&row);
+    if (rows.front().kind == ShrDbStatementKind::insert) // these have the same statement already
+        return insert(sorted);
     std::ranges::stable_sort(sorted, {}, &RFWaitingRow::sql);
     for (auto begin = sorted.begin(), end = begin; begin != sorted.end(); begin = end) {
         end = std::ranges::upper_bound(begin, sorted.end(), (*begin)->sql, {}, &RFWaitingRow::sql);
-        if (!(rows.front().kind == ShrDbStatementKind::insert ? insert({begin, end}) : change({begin, end})))
+        if (!change({begin, end}))
             return false;
     }
     return true;
