@@ -116,10 +116,14 @@ void RFItemPreparer::setLettering(RFWebStyle& style, const RFLetteredGob& object
         height < 0 ? -height : int64_t(unzoomed.toPixelsY(int32_t(height))) * kPointsPerInch / unzoomed.screenY;
     points = std::min<int64_t>((height ? points : kUsualPoints) * (m_units.zoom > 0 ? m_units.zoom : 100) / 100,
                                kMostPoints);
-    style.font = font({std::u16string(rfInstanceEvalStringProperty(m_instance, rowOf(object), defined.face)),
-                       int(points), number(object, defined.family), number(object, defined.pitch),
-                       number(object, defined.weight), number(object, defined.italic) != 0,
-                       number(object, defined.underline) != 0, number(object, defined.strikethrough) != 0});
+    style.font = font({.face = std::u16string(rfInstanceEvalStringProperty(m_instance, rowOf(object), defined.face)),
+                       .points = int(points),
+                       .family = number(object, defined.family),
+                       .pitch = number(object, defined.pitch),
+                       .weight = number(object, defined.weight),
+                       .isItalic = number(object, defined.italic) != 0,
+                       .isUnderlined = number(object, defined.underline) != 0,
+                       .isStruckOut = number(object, defined.strikethrough) != 0});
     style.fontHeight = std::max(int(points) * m_units.screenY / kPointsPerInch, 1);
     style.averageCharWidth = std::max(style.fontHeight * (m_rules.isNetscape ? 90 : 60) / 100, 1);
 
