@@ -273,12 +273,7 @@ std::optional<std::u16string> RFItemImport::listedValue(int column, std::u16stri
     if (isEmpty || rfWordForCode(owner, object, m_row, text))
         return std::u16string(text);
     const std::optional<std::u16string> code = rfCodeForWord(owner, object, m_row, text);
-    if (code || !list || m_misfit != Misfit::refused)
-        return code;
-    // Files are written by many, in any case of letters.
-    const auto isWord = [&](const RFDropDownReport::Entry& entry) { return shrIsSameText(entry.display, text); };
-    const bool isClear = std::ranges::count_if(list->entries(), isWord) == 1;
-    return isClear ? std::optional(std::ranges::find_if(list->entries(), isWord)->code()) : std::nullopt;
+    return code || !list || m_misfit != Misfit::refused ? code : rfCodeInOtherLetters(owner, object, text);
 }
 
 // The host is asked, then the user. Either may do anything to the report meanwhile.

@@ -4,6 +4,7 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
@@ -120,23 +121,6 @@ bool takesNoOtherWords(const RFColumnGob& column) {
            rfValidatesList(column) || column.edit.has(RFEditOption::validateCode);
 }
 
-// The one entry that is called so in capitals or small letters, as lists from elsewhere have it: "KIEL" for "Kiel".
-std::optional<std::u16string> codeInOtherLetters(RFInstance& instance, const RFColumnGob& column,
-                                                 std::u16string_view word) {
-    std::vector<std::u16string> codes;
-    const std::u16string_view wanted = ShrTrim(word);
-    if (RFDropDownReport* const report = RFDropDownReport::of(instance, column)) {
-        for (const RFDropDownReport::Entry& entry : report->entries())
-            if (shrIsSameText(entry.display, wanted))
-                codes.push_back(entry.code());
-    } else {
-        for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
-            if (shrIsSameText(entry.display, wanted))
-                codes.push_back(entry.value);
-    }
-    return codes.size() == 1 ? std::optional(codes.front()) : std::nullopt;
-}
-
 } // namespace
 
 std::optional<RFValue> rfValueOfCode(const RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
@@ -241,7 +225,24 @@ std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumn
         return code;
     const std::optional<std::u16string> code =
         usesCodeTable(instance, column) ? codeInTable(instance, column, row, word) : std::nullopt;
-    return code || !takesNoOtherWords(column) ? code : codeInOtherLetters(instance, column, word);
+    const bool isClear = rfFormHabits(instance).wordsHaveAnyLetters() && takesNoOtherWords(column);
+    return code || !isClear ? code : rfCodeInOtherLetters(instance, column, word);
+}
+
+std::optional<std::u16string> rfCodeInOtherLetters(RFInstance& instance, const RFColumnGob& column,
+                                                   std::u16string_view word) {
+    std::vector<std::u16string> codes;
+    const std::u16string_view wanted = ShrTrim(word);
+    if (RFDropDownReport* const report = RFDropDownReport::of(instance, column)) {
+        for (const RFDropDownReport::Entry& entry : report->entries())
+            if (shrIsSameText(entry.display, wanted))
+                codes.push_back(entry.code());
+    } else {
+        for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
+            if (shrIsSameText(entry.display, wanted))
+                codes.push_back(entry.value);
+    }
+    return codes.size() == 1 ? std::optional(codes.front()) : std::nullopt;
 }
 
 std::optional<std::u16string_view> rfCodeOfAnswer(const RFCodeTable& codes, std::u16string_view word) {

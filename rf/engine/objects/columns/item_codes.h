@@ -40,5 +40,7 @@ bool rfIsChosenByWord(RFInstance&, const RFColumnGob&, int row);
 // The code for a word that people chose or typed. Of several entries with the same word the item's own counts, else the
 // first. Where people see the codes, they may type one.
 std::optional<std::u16string> rfCodeForWord(RFInstance&, const RFColumnGob&, int row, std::u16string_view word);
+// The code of the one entry that is called so in capitals or small letters, as others write it: "KIEL" for "Kiel".
+std::optional<std::u16string> rfCodeInOtherLetters(RFInstance&, const RFColumnGob&, std::u16string_view word);
 // Whether it takes more than the word to tell which entry is meant.
 bool rfIsSharedWord(RFInstance&, const RFColumnGob&, int row, std::u16string_view word);
