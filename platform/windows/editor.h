@@ -35,7 +35,8 @@ struct CVEditorLook {
     bool keepsWheel = false;                                             // for lines that are out of view
     double pixelsPerInch = 96;                                           // of rich text
     bool hasMenu = true;
-    bool namesFields = false; // of rich text: an input field shows its name and is edited as one letter
+    bool menuPressesKeys = false; // an entry does what its key does, of which the owner hears first
+    bool namesFields = false;     // of rich text: an input field shows its name and is edited as one letter
 
     bool operator==(const CVEditorLook&) const = default;
 };

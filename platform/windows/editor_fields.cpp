@@ -388,7 +388,7 @@ void CVEditor::Fields::followRightButton(QWidget& receiver, const QMouseEvent& e
 bool CVEditor::Fields::openMenu(const QContextMenuEvent& event) {
     if (event.reason() == QContextMenuEvent::Mouse) // it has come too early
         return true;
-    if (shown().contextMenuPolicy() == Qt::PreventContextMenu)
+    if (!look.menuPressesKeys || shown().contextMenuPolicy() == Qt::PreventContextMenu)
         return false;
     QMenu* const menu = hasLines() ? lines.createStandardContextMenu() : line.createStandardContextMenu();
     if (!menu)

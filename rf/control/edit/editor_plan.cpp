@@ -196,6 +196,7 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     RFEditorPlan plan;
     plan.look.font = column.fontAt(instance, row);
     plan.look.isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
+    plan.look.menuPressesKeys = rfFormHabits(instance).cellsArePasted();
     plan.startsAtRight = rfStartsAtRight(instance, column);
     const int alignment = rfInstanceEvalInteger(instance, row, column.alignment);
     const bool changesSides = rfIsMirrored(instance) && alignment < 2;

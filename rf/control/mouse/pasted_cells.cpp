@@ -15,9 +15,11 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
+#include "runtime/mask/edit_mask.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 #include "runtime/value/number_text.h"
 
@@ -90,6 +92,17 @@ std::optional<std::u16string> plainValueIn(const RFInstance& instance, int colum
         return day;
     const std::optional<std::u16string> number = foreignNumberIn(type, cell, instance.formats.region());
     return number ? number : answerIn(type, cell.text);
+}
+
+// The value of "(040) 123-4567" is its digits alone where a mask shows the other signs.
+std::u16string withoutMask(RFInstance& instance, int row, const RFColumnGob& column, const std::u16string& text) {
+    const bool isText = rfIsText(instance.columns->columns[size_t(column.column)].type);
+    const auto mask = isText ? rfMaskOfItem(instance, row, column) : nullptr;
+    if (!mask)
+        return text;
+    mask->select(0, mask->text().size());
+    const bool isMasked = mask->paste(text) && ShrTrim(mask->text()) == ShrTrim(text);
+    return isMasked ? mask->valueText() : text;
 }
 
 bool isBlock(RFInstance& instance, const RFCellBlock& block, RFPasteTarget target) {
@@ -211,7 +224,7 @@ private:
             return false; // the host keeps the row
         const int number = column->column;
         const std::optional<std::u16string> plain = plainValueIn(m_instance, number, cell);
-        rfWriteText(m_report, plain.value_or(cell.text));
+        rfWriteText(m_report, plain ? *plain : withoutMask(m_instance, index, *column, cell.text));
         if (!rfAcceptText(m_report))
             return false;
         if (!plain)

@@ -252,6 +252,15 @@ TEST(MarkedCells, ComeFromOtherCountriesWithTheirValue) {
     }
 }
 
+TEST(MarkedCells, LeaveTheSignsOfAMaskToIt) {
+    Form form(formOf({{"phone", "char(20)", R"(editmask.mask="(###) ###-####")"}, {"b"}},
+                     R"(data("0301234567", "x", "", "", "", "",))", "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    cvSetClipboardText(u"(040) 123-4567\tp\n0401234567\tq\n040 12\tr\n");
+    form.press("Ctrl+V");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "0401234567\tp\r\n0401234567\tq\r\n040 12\tr");
+}
+
 // The menu of a field that grows with its text would put all of them into that.
 TEST(MarkedCells, ArePastedByAMenuAsByItsKey) {
     Form form(formOf({{"a", "char(40)", "height.autosize=yes"}, {"b"}}, R"(data("1", "2", "3", "4",))", "processing=1"),
