@@ -36,8 +36,9 @@ ino_t identityOf(const std::string& file) {
 }
 
 std::string withReason(const std::string& what) {
-    const bool isTold = !events().databaseError.empty() || hasWaitingErrors();
-    return isTold ? withDatabaseError(what) : what + ": " + toUtf8(rfGetFailure());
+    const std::string reason = toUtf8(rfGetFailure());
+    const bool isTold = !events().databaseError.empty() || hasWaitingErrors() || reason.empty();
+    return isTold ? withDatabaseError(what) : what + ": " + reason;
 }
 
 RFInstance* compileDefinition(const Definition& definition) {
@@ -283,7 +284,7 @@ void Report::saveAs(const std::string& file, int type, std::optional<int> encodi
         writeNumbersFor(instance(), nullptr);
     // Of a report file, 0 is a failure or the number of its rows.
     if (result < 0 || (result == 0 && format == RF_SAVE_REPORT && identityOf(file) == before))
-        throw std::runtime_error("could not write " + file);
+        throw std::runtime_error(withReason("could not write " + file));
     const bool choosesEncoding = answerTo("rowframe.export.xml.templatecount") != "0"; // the report's template does
     if (format == RF_SAVE_XSLFO || (format == RF_SAVE_XML && !choosesEncoding))
         turnXmlIntoUtf8(file);
@@ -293,6 +294,6 @@ int Report::savePictures(const std::string& file) const {
     requirePageRange();
     const int pages = rfSavePictures(m_window, toUtf16(file).c_str(), kPictureResolution);
     if (pages < 0)
-        throw std::runtime_error("could not write " + file);
+        throw std::runtime_error(withReason("could not write " + file));
     return pages;
 }
