@@ -1,6 +1,7 @@
 #include "rf/control/dialogs/drag_lists.h"
 
 #include "resources/dialogs/tables.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/report/messages.h"
@@ -120,7 +121,19 @@ bool RFDragLists::takeKey(int list, CVKey key, bool isControlHeld) {
         target = {list, std::clamp(from.row + (key == CVKey::up ? -1 : 2), 1, count(list) + 1)};
     if (from.row == 0 || (!target && key != CVKey::f2))
         return false;
+    const auto entries = [&] {
+        int all = 0;
+        for (const auto& [id, each] : m_lists)
+            all += count(id);
+        return all;
+    };
+    const int before = entries(), ownBefore = count(list);
     rfWithoutExceptions([&] { target ? m_listener.dropped(from, *target) : m_listener.doubleClicked(from); });
+    if (!target || !(*this)[list].isThere())
+        return true;
+    const int more = entries() - before;
+    if (more != 0 || count(list) != ownBefore || rfCurrentRow((*this)[list].report()) != from.row)
+        (*this)[list].control().accessible().say(more > 0 ? u"Added" : more < 0 ? u"Removed" : u"Moved");
     return true;
 }
 

@@ -256,8 +256,8 @@ bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
         return type(stroke.text), true;
     if (m_plan.look.kind == CVEditorLook::Kind::choice && stroke.key == CVKey::back && shortenUnknownWord())
         return true;
-    if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && mayBeEmptied())
-        return pick(-1), true;
+    if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && eraseChoice())
+        return true;
     if (!stroke.text.empty())
         m_typing = stroke.text == u"." ? Typing::erasing : Typing::adding; // no entry is completed after a full stop
     else if (isErasing)
@@ -355,7 +355,15 @@ bool RFInPlaceEditor::erase() {
         return false;
     if (m_plan.look.kind != CVEditorLook::Kind::choice)
         return replaceSelection({}), true;
-    return mayBeEmptied() && (pick(-1), true);
+    return eraseChoice();
+}
+
+bool RFInPlaceEditor::eraseChoice() {
+    if (!mayBeEmptied())
+        return false;
+    pick(-1);
+    m_control.accessible().say(u"Erased");
+    return true;
 }
 
 void RFInPlaceEditor::type(std::u16string_view text) {

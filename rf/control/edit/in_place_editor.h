@@ -116,6 +116,7 @@ private:
     void letLettersWait();
     bool pressInText(const CVKeyStroke& stroke);
     bool mayBeEmptied() const;
+    bool eraseChoice();
     bool mayBeContinued() const;
     bool changeValue(const CVKeyStroke& stroke);
     bool changeValueByArrow(int direction, CVHeldKeys held);

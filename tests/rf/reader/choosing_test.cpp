@@ -323,6 +323,32 @@ TEST(Choosing, ANewRowIsCalledSoUntilSomethingIsWrittenThere) {
     }
 }
 
+TEST(Notes, TellThatAListIsEmptied) {
+    ReadForm form(formOf({{"a", "char(1)", "ddlb.showlist=no", kCodes}}, R"(data("1",))"), 0, RF_EX_FORM_HABITS);
+    form.press("Del");
+    EXPECT_THAT(form.news(), Contains("focus Erased="));
+}
+
+// The editor is hidden behind the marks, and a letter still replaces the text.
+TEST(Notes, LeaveTheTextSelectedBehindMarks) {
+    ReadForm form(formOf({{"a"}, {"b"}}, R"(data("1", "2", "3", "4",))", "processing=1"), 0, RF_EX_FORM_HABITS);
+    form.press("Shift+Down");
+    EXPECT_EQ(form.root->focusChild()->textInterface()->selectionCount(), 1);
+}
+
+TEST(Notes, TellWhatKeysDoInTheSortDialog) {
+    ReadForm form(formOf({{"a"}, {"b"}}, R"(data("1", "2",))"), 0, RF_EX_FORM_HABITS);
+    form.inNextDialog([&] {
+        for (const auto& [keys, told] :
+             {std::pair("Space", "Added"), {"Down, Space, Tab, Ctrl+Down", "Moved"}, {"Del", "Removed"}}) {
+            form.press(keys);
+            EXPECT_THAT(form.news(), Contains(testing::HasSubstr(told))) << keys;
+        }
+        form.press("Escape");
+    });
+    form.send(RFM_SETSORT);
+}
+
 TEST(Notes, AreHeardWhenNoRowIsLeft) {
     ReadForm form(formOf({{"a"}}, R"(data("1",) )" + button("delete", 10, "header", 180)), 0, RF_EX_FORM_HABITS);
     form.press("Alt+D");
