@@ -19,6 +19,7 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
+#include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/engine/rows/tree/branch_keys.h"
 
@@ -110,9 +111,13 @@ template <uint32_t Set, uint32_t Apply>
 int arrange(In in) {
     if (!rfAcceptTypedTexts(in.instance))
         return RF_FAILED;
+    RFArrangement before(in.report);
     if (in.send(Set) < 0)
         return 0;
+    const RFPatience patience(in.instance, Apply == RFM_SORT ? u"Sorting" : u"Filtering", in.report.RowCount());
     const int result = in.send(Apply);
+    if (result < 0)
+        before.restore();
     in.instance.totals->markStale();
     return result;
 }

@@ -11,6 +11,7 @@
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
+#include "rf/data/patience.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
@@ -228,8 +229,10 @@ bool RFRowframeCtrl::isBusy() const {
 bool RFRowframeCtrl::canShow() const {
     if (m_isEnding || m_instance.hasEnded() || m_instance.printJob || m_instance.units.isPrinting)
         return false;
-    const auto* arriving = m_instance.isRetrieving ? m_instance.states.find<RFArrivingRows>() : nullptr;
-    return !m_instance.isRetrieving || (arriving && arriving->canBeShown);
+    if (!m_instance.isRetrieving)
+        return !RFPatience::isAskingAbout(m_instance);
+    const auto* arriving = m_instance.states.find<RFArrivingRows>();
+    return arriving && arriving->canBeShown;
 }
 
 void RFRowframeCtrl::bringUpToDate() {

@@ -3,6 +3,8 @@
 #include "platform/desktop/application.h"
 #include "platform/printing/print_dialogs.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/raised_flag.h"
+#include "rf/engine/rows/store/column_table.h"
 
 namespace {
 constexpr std::chrono::milliseconds kMoment(1000); // shorter work shows no box
@@ -12,8 +14,8 @@ constexpr std::chrono::milliseconds kAnswers(20);  // that each of them gives to
 
 thread_local RFPatience* RFPatience::s_outermost = nullptr;
 
-RFPatience::RFPatience(RFInstance& instance, std::u16string_view work)
-    : m_cursor(instance), m_instance(instance), m_work(work) {
+RFPatience::RFPatience(RFInstance& instance, std::u16string_view work, int rows)
+    : m_cursor(instance), m_instance(instance), m_work(work), m_rows(rows) {
     if (s_outermost || !instance.display->isInWindow() || !rfMayAskUser(instance))
         return;
     s_outermost = this;
@@ -40,6 +42,11 @@ bool RFPatience::goesOn(int rows) {
     return goesOn;
 }
 
+bool RFPatience::isAskingAbout(const RFInstance& instance) {
+    return s_outermost && s_outermost->m_isAsking &&
+           &s_outermost->m_instance.columns->rows() == &instance.columns->rows();
+}
+
 void RFPatience::requireReport() {
     if (s_outermost && s_outermost->m_dialog)
         s_outermost->m_instance.stopIfEnded();
@@ -62,7 +69,10 @@ bool RFPatience::ask() {
         m_dialog = std::make_unique<CVProgressDialog>(
             m_work, [this] { m_isCancelled = true; }, true);
     m_dialog->show(m_rows > 0 ? rfFormatMessage(u"%ld rows", {m_rows}) : u"Waiting for the database");
-    m_isCancelled |= !cvProcessMessages(kAnswers) || m_instance.hasEnded();
+    {
+        const RFRaisedFlag asking(m_isAsking);
+        m_isCancelled |= !cvProcessMessages(kAnswers) || m_instance.hasEnded();
+    }
     m_nextLook = std::chrono::steady_clock::now() + kPause;
     return !m_isCancelled;
 }

@@ -14,8 +14,8 @@ class CVProgressDialog;
 
 class RFPatience {
 public:
-    // Work inside of other work shares the box of the outer one.
-    RFPatience(RFInstance& instance, std::u16string_view work);
+    // Work inside of other work shares the box of the outer one. `rows` is shown where goesOn is not called.
+    RFPatience(RFInstance& instance, std::u16string_view work, int rows = 0);
     ~RFPatience();
     RFPatience(const RFPatience&) = delete;
 
@@ -25,6 +25,9 @@ public:
     // To be called regularly by the running work. False once the user or another thread has cancelled it. Throws when
     // the report has ended meanwhile.
     static bool goesOn(int rows);
+    // Messages are processed in the middle of work on these rows. Windows then keep their picture: to paint would lay
+    // out again all that has changed, each time.
+    static bool isAskingAbout(const RFInstance& instance);
     // To be called after a statement, because messages are processed while the database runs it. Throws when the report
     // has ended.
     static void requireReport();
@@ -40,7 +43,7 @@ private:
     std::chrono::steady_clock::time_point m_begin = std::chrono::steady_clock::now();
     std::chrono::steady_clock::time_point m_nextLook = m_begin;
     int m_rows = 0;
-    bool m_isCancelled = false, m_isResting = false;
+    bool m_isCancelled = false, m_isResting = false, m_isAsking = false;
     std::unique_ptr<CVProgressDialog> m_dialog;
     std::optional<ShrDbWaiting> m_waiting; // only when a user can see the box
     static thread_local RFPatience* s_outermost;

@@ -3,6 +3,7 @@
 #include "rf/api/entry.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/rows/heading_sort.h"
+#include "rf/data/patience.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/operations/required_item.h"
@@ -162,17 +163,20 @@ int32_t rfSetSort(RFWindow window, const char16_t* keys) {
 }
 
 int32_t rfFilterForUser(RFWindow window, const char16_t* condition) {
-    const int32_t result = rfSetFilter(window, condition ? condition : u"");
-    if (result >= 0)
-        rfWithWindow<int32_t>(window, RF_UNKNOWN,
-                              [&](RFRowframe& report) { return rfTellOfSqlHabits(report, rfHostText(condition)), 0; });
-    return result;
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        const RFPatience patience(report.instance, u"Filtering", report.RowCount());
+        const int32_t result = rfSetFilter(window, condition ? condition : u"");
+        if (result >= 0)
+            rfTellOfSqlHabits(report, rfHostText(condition));
+        return result;
+    });
 }
 
 int32_t rfSortForUser(RFWindow window, const char16_t* keys) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         RFArrangement before(report);
         const int result = report.SetSort(rfOrderForPeople(report, rfHostText(keys)));
+        const RFPatience patience(report.instance, u"Sorting", report.RowCount());
         return result < 0 ? result : orAsBefore(before, [&] { return rfSort(report); });
     });
 }

@@ -2,6 +2,7 @@
 
 #include "platform/draw/text/text.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -110,6 +111,7 @@ bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
     if (!field || !rfAcceptTypedTexts(instance))
         return false;
     const bool isDescending = isDescendingBy(instance, rfSortKeyOf(instance, field->name)) == false;
+    RFArrangement orderBefore(report);
     if (report.SetSort(rfOrderForPeople(report, directed(field->name, isDescending))) < 0)
         return false;
     const RFCurrentItem before = rfCurrentItem(report);
@@ -117,8 +119,13 @@ bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
         before.row > 1 ||
         (before.row == 1 && (control.scrolling().isRowChosen() || instance.columns->primary.row(0).isModified()));
     const int32_t id = isChosen ? instance.columns->primary.row(before.row - 1).id : 0;
-    report.Sort();
+    const bool isSorted = [&] {
+        const RFPatience patience(instance, u"Sorting", report.RowCount());
+        return report.Sort() >= 0;
+    }();
     instance.stopIfEnded();
+    if (!isSorted)
+        return orderBefore.restore(), true;
     // The current record stays current, if the user has gone to one. In a new window the view stays at the beginning.
     const int row = id ? instance.columns->primary.FindRowById(id) + 1 : 0;
     if (row > 0 && rfGoToItem(report, {row, before.column, before.object}) == 0)

@@ -95,8 +95,8 @@ bool RFDataWork::settle(RFInstance& instance) {
 }
 
 void RFDataWork::goOn() const {
-    if (m_isOutermost)
-        stopIfGivenUp();
+    if (m_isOutermost && !ShrDbWaiting::isWanted(nullptr))
+        throw RFGivenUp();
 }
 
 void RFDataWork::finish() const {

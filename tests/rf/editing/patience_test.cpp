@@ -173,6 +173,67 @@ TEST(PatienceForCells, EndsASearch) {
     EXPECT_TRUE(form.messages.empty()) << "nobody knows yet that it is nowhere";
 }
 
+// The window waits with its picture: to lay out all rows at each look would take longer than the work.
+TEST(PatienceForCells, LaysChangedRowsOutOnce) {
+    constexpr int kRows = 200;
+    Form form(formOf({{"a"}, {"b", "char(20)", "height.autosize=yes"}}, button("new", 11, "header", 180)), 0,
+              RF_EX_FORM_HABITS);
+    form.modify(u"rowframe.detail.height.autosize=yes");
+    std::u16string before, now;
+    for (int row = 1; row <= kRows; ++row) {
+        before += u"1\ta\r\n";
+        now += u"1\tword word word word\r\n";
+    }
+    form.press("Alt+N");
+    cvSetClipboardText(before);
+    form.press("Ctrl+V");
+    ASSERT_EQ(rfRowCount(form.window, RF_PRIMARY), kRows);
+    form.press("Ctrl+Home");
+    int changed = 0, laidOut = 0;
+    form.during = [&](int event, const int64_t*) {
+        if (event != RF_ITEM_CHANGING)
+            return;
+        laidOut += changed++ > 0 && !form.instance->isLayoutStale;
+        std::this_thread::sleep_for(std::chrono::milliseconds(15));
+    };
+    cvSetClipboardText(now);
+    form.press("Ctrl+V");
+    EXPECT_EQ(changed, kRows);
+    EXPECT_EQ(laidOut, 0);
+    EXPECT_FALSE(form.instance->isLayoutStale);
+}
+
+TEST(PatienceForCells, EndsSortingAndFiltering) {
+    constexpr int kRows = 16000; // for several seconds on a quick machine
+    Form form(
+        formOf({{"id", "long"}},
+               "compute(band=detail name=t expression=\"0 - id + 0 * len(fill('word ', 30000))\" x=\"90\" y=\"1\" "
+               "width=\"80\" height=\"18\") text(band=header name=t_t text=\"t\" x=\"90\" y=\"1\" width=\"80\" "
+               "height=\"18\")"),
+        0, RF_EX_FORM_HABITS);
+    for (int32_t row = 1; row <= kRows; ++row)
+        rfSetItemLong(form.window, rfInsertRow(form.window, 0), 1, &row);
+    const std::function<void()> works[] = {
+        [&] {
+            form.click({120, 10});
+        },
+        [&] { EXPECT_LT(rfSortForUser(form.window, u"t a"), 0); },
+        [&] { EXPECT_LT(rfFilterForUser(form.window, u"t < -10"), 0); },
+    };
+    for (const auto& work : works) {
+        bool isAsked = false;
+        form.inNextDialog([&] {
+            isAsked = true;
+            form.press("Escape");
+        });
+        work();
+        EXPECT_TRUE(isAsked);
+        EXPECT_EQ(rfRowCount(form.window, RF_PRIMARY), kRows);
+        EXPECT_EQ(form.item(1, 1), "1");
+        EXPECT_TRUE(form.instance->columns->sortKeys.empty()) << "no heading shows an order that the rows do not have";
+    }
+}
+
 // Each row fills a few pages. Who gives up the way to the last one stays on theirs.
 TEST(PatienceForPages, EndsThemBeforeTheLastOne) {
     std::u16string definition =
