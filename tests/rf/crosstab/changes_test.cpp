@@ -6,10 +6,12 @@
 #include "rf/api/assembly.h"
 #include "rf/control/dialogs/placed_report.h"
 #include "rf/crosstab/crosstab_object.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
 #include "tests/rf/crosstab/sales.h"
@@ -335,6 +337,21 @@ TEST_F(Crosstab, ImagesAndReportFilesBringItBack) {
         EXPECT_EQ(copy.modify(u"rowframe.crosstab.rows='q'"), "");
         EXPECT_EQ(cellsOf(copy), "1|3|72|75\n2|20||20\n3||32|32\n");
     }
+}
+
+// Its rows may all be there while their totals are those of a few.
+TEST_F(Crosstab, TellsOfHowManyRowsItIsWhenTheirRetrieveWasEnded) {
+    Form form(sales.crosstab({}));
+    sales.retrieve(form);
+    EXPECT_EQ(rfMissingRowsNote(*form.instance), u"");
+    int rows = 0;
+    form.during = [&](int event, const int64_t*) {
+        if (event == RF_RETRIEVE_ROW && ++rows == 4)
+            RFPatience::end();
+    };
+    EXPECT_EQ(form.send(RFM_RETRIEVE, 1), 2);
+    EXPECT_EQ(cellsOf(form), "North|7||7\nSouth|16|8|24\n");
+    EXPECT_THAT(ShrToUtf8(rfMissingRowsNote(*form.instance)), testing::StartsWith("Only the first 5 rows"));
 }
 
 TEST_F(Crosstab, HostsReadItsListsBeforeAnyRetrieve) {

@@ -1,6 +1,7 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/save_as.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
@@ -20,7 +21,9 @@ bool rfRetrieveRemainingRows(RFInstance& instance) {
 std::u16string rfMissingRowsNote(const RFInstance& instance) {
     const RFInstance& owner = instance.report->rowOwner().instance;
     const auto* const known = owner.states.find<RFKnownRows>();
-    const int rows = owner.columns->primary.rowCount() + owner.columns->filtered.rowCount();
+    const RFDerivation* const derivation = rfDerivationOf(owner); // its few rows may look complete
+    const int rows = derivation ? derivation->sourceRowCount()
+                                : owner.columns->primary.rowCount() + owner.columns->filtered.rowCount();
     if (!known || !known->areEnded() || rows == 0)
         return {};
     return rfFormatMessage(u"Only the first %ld rows are here, as their retrieve was ended.", {rows});
