@@ -78,6 +78,7 @@ public:
     virtual CVAccessible* child(int index) = 0;
     virtual CVAccessible* childAt(CVPoint /*onScreen*/) { return nullptr; }
     virtual CVAccessible* focusedChild() { return nullptr; }
+    virtual void nameWasRead() {} // by a client
 
     // These come after the client has had its answer, so they may ask the user.
     virtual void act() {}

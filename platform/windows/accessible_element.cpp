@@ -74,6 +74,7 @@ QString CVElementInterface::text(QAccessible::Text which) const {
     const CVAccessibleFacts known = facts();
     switch (which) {
     case QAccessible::Name:
+        cvAsk(m_element, [](CVAccessible& element) { return element.nameWasRead(), true; });
         return QString::fromStdU16String(known.name);
     case QAccessible::Description:
         return QString::fromStdU16String(known.description);

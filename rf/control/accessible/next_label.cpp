@@ -29,10 +29,13 @@ void RFNextLabel::leadTo(const std::shared_ptr<CVAccessible>& item, std::u16stri
     m_isTold = true;
 }
 
-// A reader that is busy drops the news of a focus that has gone on: the item waits until nobody asks about the label.
-CVAccessibleFacts RFNextLabel::facts() {
+// A busy reader skips a focus that has moved on by the time it looks. So the time to speak begins when it asks.
+void RFNextLabel::nameWasRead() {
     if (m_isTold && m_pause && m_pause->isRunning() && std::chrono::steady_clock::now() < m_latest)
         m_pause->startOnce(m_length);
+}
+
+CVAccessibleFacts RFNextLabel::facts() {
     CVAccessibleFacts facts{.role = CVRole::staticText, .name = m_text};
     facts.states.set(CVState::focusable);
     facts.states.set(CVState::focused, m_pause && m_pause->isRunning());

@@ -15,6 +15,7 @@ public:
 
     bool isAlive() override { return m_pause && m_root.lock() && m_root.lock()->isAlive(); }
     CVAccessibleFacts facts() override;
+    void nameWasRead() override;
     CVAccessible* parent() override { return m_root.lock().get(); }
     int childCount() override { return 0; }
     CVAccessible* child(int) override { return nullptr; }
