@@ -311,7 +311,7 @@ TEST(Growing, RowsOnPaperAreAsHighAsEachIsAlone) {
             "header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) " +
                 column("id=1 x=\"0\" y=\"0\" width=\"80\" height=\"14\" height.autosize=yes") +
                 column("id=2 x=\"90\" y=\"9\" width=\"80\" height=\"5\" height.autosize=yes") +
-                column("id=3 x=\"180\" y=\"14\" width=\"9\" height=\"5\" height.autosize=yes format=\"#;;\""),
+                column("id=3 x=\"180\" y=\"4\" width=\"9\" height=\"5\" height.autosize=yes format=\"#;;\""),
             sales);
         report.beginPrinting();
         report.layOut(300, 500);

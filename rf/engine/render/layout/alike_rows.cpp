@@ -7,6 +7,7 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/object_font.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/layout/letters.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -18,9 +19,10 @@ namespace {
 
 bool dependsOnDetailAlone(const RFInstance& instance) {
     const RFRowframe& report = *instance.report;
-    return instance.units.isOnPaper() && report.detail->heightAutosize && instance.rowsPerDetail == 1 &&
-           !instance.isNestedChild && report.nestedReports.empty() && !instance.isQueryMode &&
-           !instance.hasRowProperties && !report.settings.replacesTabWithSpace && report.settings.sparse.empty();
+    return instance.units.isOnPaper() && report.detail->heightAutosize && !rfIsLetterBand(*report.detail) &&
+           instance.rowsPerDetail == 1 && !instance.isNestedChild && report.nestedReports.empty() &&
+           !instance.isQueryMode && !instance.hasRowProperties && !report.settings.replacesTabWithSpace &&
+           report.settings.sparse.empty();
 }
 
 // Numbers are never wrapped, and neither are dates that have no blanks and no letters.
