@@ -64,25 +64,35 @@ std::optional<std::u16string> dayIn(RFValueType type, const ShrHtmlCell& cell) {
     return rfDateTimeText(type == RFValueType::date ? day : day.withTimeOf(time));
 }
 
-// "1.234" is more than a thousand in one country, and little more than one in another. Where the spreadsheet's value
-// shows that its country is another one, this is the number as it is written here.
-std::optional<std::u16string> foreignNumberIn(RFValueType type, const ShrHtmlCell& cell, const ShrRegion& own) {
-    const auto isMeant = [&](const std::u16string& number) { // as far as it is shown
-        const size_t point = std::min(number.find(u'.'), number.size() - 1);
-        const double difference = std::fabs(*rfReadNumber(number) - *cell.value);
-        return difference < 0.51 * std::pow(10, -double(number.size() - 1 - point));
+// The number of a cell whose text would be refused or mean another one here, such as "9.95 CHF", or "1.234" for little
+// more than one. The spreadsheet tells its value, and the text how much of that people see.
+std::optional<std::u16string> toldNumberIn(RFValueType type, const ShrHtmlCell& cell, const ShrRegion& own) {
+    const auto isMeant = [&](const std::optional<std::u16string>& number) {
+        if (!number)
+            return false;
+        const size_t point = std::min(number->find(u'.'), number->size() - 1);
+        const double difference = std::fabs(*rfReadNumber(*number) - *cell.value);
+        return difference < 0.51 * std::pow(10, -double(number->size() - 1 - point));
     };
-    if (!cell.value || !rfIsNumeric(type))
+    if (!cell.value || !rfIsNumeric(type) || isMeant(ShrNumberTextStrip(cell.text, own)))
         return std::nullopt;
-    const std::optional<std::u16string> here = ShrNumberTextStrip(cell.text, own);
+    std::u16string withoutUnit = cell.text;
+    std::erase_if(withoutUnit, [](char16_t c) {
+        constexpr std::u16string_view kSigns =
+            u"0123456789.,%()+-:/"; // the last two belong to times, days and fractions
+        return kSigns.find(c) == kSigns.npos;
+    });
     ShrRegion other = own;
     other.decimalPoint = own.decimalPoint == u',' ? u'.' : u',';
     other.thousandsSeparator = own.decimalPoint == u',' ? u',' : u'.';
-    std::optional<std::u16string> there = ShrNumberTextStrip(cell.text, other);
-    if ((here && isMeant(*here)) || !there || !isMeant(*there))
-        return std::nullopt;
-    std::ranges::replace(*there, u'.', own.decimalPoint);
-    return there;
+    for (const ShrRegion& region : {own, other}) {
+        std::optional<std::u16string> number = ShrNumberTextStrip(withoutUnit, region);
+        if (isMeant(number)) {
+            std::ranges::replace(*number, u'.', own.decimalPoint);
+            return number;
+        }
+    }
+    return std::nullopt;
 }
 
 // The value of a cell, if it can be found without parsing the text as typed input.
@@ -90,7 +100,7 @@ std::optional<std::u16string> plainValueIn(const RFInstance& instance, int colum
     const RFValueType type = instance.columns->columns[size_t(column)].type;
     if (std::optional<std::u16string> day = dayIn(type, cell))
         return day;
-    const std::optional<std::u16string> number = foreignNumberIn(type, cell, instance.formats.region());
+    const std::optional<std::u16string> number = toldNumberIn(type, cell, instance.formats.region());
     return number ? number : answerIn(type, cell.text);
 }
 
