@@ -85,13 +85,12 @@ std::optional<std::u16string> toldNumberIn(RFValueType type, const ShrHtmlCell& 
     ShrRegion other = own;
     other.decimalPoint = own.decimalPoint == u',' ? u'.' : u',';
     other.thousandsSeparator = own.decimalPoint == u',' ? u',' : u'.';
-    for (const ShrRegion& region : {own, other}) {
-        std::optional<std::u16string> number = ShrNumberTextStrip(withoutUnit, region);
-        if (isMeant(number)) {
-            std::ranges::replace(*number, u'.', own.decimalPoint);
-            return number;
-        }
-    }
+    for (const std::u16string& text : {cell.text, withoutUnit})
+        for (const ShrRegion& region : {own, other})
+            if (std::optional<std::u16string> number = ShrNumberTextStrip(text, region); isMeant(number)) {
+                std::ranges::replace(*number, u'.', own.decimalPoint);
+                return number;
+            }
     return std::nullopt;
 }
 
