@@ -2,6 +2,7 @@
 #include "include/rowframe/dialogs.h"
 #include "include/rowframe/files.h"
 #include "platform/desktop/clipboard.h"
+#include "rf/data/patience.h"
 #include "rf/engine/report/above/layout.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
@@ -81,6 +82,21 @@ TEST_P(Patience, EndsARetrieveThatGoesOnForEver) {
     form->press("Alt+L");
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
     EXPECT_GE(save(), 0);
+}
+
+TEST_P(Patience, AsksOnceForEachFileOfAPartOfTheRows) {
+    database.run(u"update many set n = 9");
+    form->during = [](int event, const int64_t*) {
+        if (event == RF_RETRIEVE_ROW)
+            RFPatience::end();
+    };
+    ASSERT_LT(form->send(RFM_RETRIEVE, 1), 9);
+    const auto file = std::filesystem::path(testing::TempDir()) / "rowframe_once";
+    for (const int type : {RF_SAVE_CSV, RF_SAVE_PDF, RF_SAVE_HTML_PAGE}) {
+        form->messages.clear();
+        EXPECT_GE(rfSaveAs(form->window, file.u16string().c_str(), type, RF_UTF8), 0);
+        EXPECT_THAT(form->messages, ElementsAre(testing::StartsWith("Only the first "))) << type;
+    }
 }
 
 // PostgreSQL's driver cannot be cancelled while it prepares a statement.
