@@ -192,6 +192,8 @@ int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
         text += u"<meta charset=\"utf-8\">\n";
     RFPageFile page(file, info.encoding);
     WriteHTMLPage(report.instance, !isPage, isPage, text, &page, title);
+    if (const std::u16string note = title.empty() ? u"" : rfMissingRowsNote(report.instance); !note.empty())
+        text += rfJoined(u"<P STYLE=\"color:#c00000\">", RFElementText{note}, u"</P>");
     text += isPage ? u"\n</BODY>\n</HTML>\n" : u"";
     page.write(text);
     return page.isSound() && file.commit() ? report.RowCount() : RF_FAILED;

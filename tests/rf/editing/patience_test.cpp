@@ -8,6 +8,8 @@
 #include "tests/support/test_database.h"
 
 #include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <thread>
 
 namespace {
@@ -91,12 +93,16 @@ TEST_P(Patience, AsksOnceForEachFileOfAPartOfTheRows) {
             RFPatience::end();
     };
     ASSERT_LT(form->send(RFM_RETRIEVE, 1), 9);
+    form->modify(u"rowframe.htmlgen.displayonly=yes");
     const auto file = std::filesystem::path(testing::TempDir()) / "rowframe_once";
     for (const int type : {RF_SAVE_CSV, RF_SAVE_PDF, RF_SAVE_HTML_PAGE}) {
         form->messages.clear();
         EXPECT_GE(rfSaveAs(form->window, file.u16string().c_str(), type, RF_UTF8), 0);
         EXPECT_THAT(form->messages, ElementsAre(testing::StartsWith("Only the first "))) << type;
     }
+    std::ostringstream page;
+    page << std::ifstream(file).rdbuf();
+    EXPECT_THAT(page.str(), testing::ContainsRegex("Only the first [0-9] rows")) << "its readers were not asked";
 }
 
 // PostgreSQL's driver cannot be cancelled while it prepares a statement.
