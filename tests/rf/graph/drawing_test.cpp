@@ -38,6 +38,36 @@ TEST(GraphDrawing, BarsGrowFromTheOrigin) {
     }
 }
 
+// Counts the points of lines.
+struct LineCounter final : CVRecorder {
+    using CVRecorder::CVRecorder;
+    void strokePolyline(std::span<const CVPoint> points, const CVPen& pen, CVEdges edges) override {
+        count += points.size();
+        CVRecorder::strokePolyline(points, pen, edges);
+    }
+    size_t count = 0;
+};
+
+TEST(GraphDrawing, ALineOfManyPointsKeepsItsPeaksAndFewPointsForEachPixel) {
+    constexpr int kPoints = 8000, kPeak = 2000;
+    DrawnChart chart(Type::line, {{}});
+    for (int i = 0; i < kPoints; i++) {
+        const RFValue category = RFValueView::ofText(ShrIntegerText(100'000 + i));
+        chart.series(1).InsertItemValues(0, &category, RFValueView::ofNumber(i == kPeak ? 100 : 10 + i % 3));
+    }
+    chart.draw();
+    bool showsPeak = false;
+    for (const int beside : {-1, 0, 1}) {
+        const CVPoint at = chart.at(double(kPeak) / kPoints, 0.6);
+        showsPeak |= chart.picture.pixel({at.x + beside, at.y}) != kWhite;
+    }
+    EXPECT_TRUE(showsPeak);
+    LineCounter counter({CVDeviceKind::recording, 96, 96, chart.graph.size, true});
+    chart.graph.DrawDirect(counter, CVRect::at(0, 0, chart.graph.size.width, chart.graph.size.height));
+    EXPECT_GT(counter.count, 400u);
+    EXPECT_LT(counter.count, 4u * 400);
+}
+
 TEST(GraphDrawing, StacksGrowBothWays) {
     for (const Type type : {Type::stackedColumn, Type::stackedBar, Type::solidStackedColumn, Type::solidStackedBar}) {
         DrawnChart chart(type, {{25, -10}, {25, -15}, {0, 20}});

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 namespace {
 
@@ -147,11 +148,27 @@ private:
     void extend(int number, CVPoint from, CVPoint to, Look look) {
         if (m_line.empty() || m_line.back() != from || look != m_look) {
             finish(number);
-            m_line.push_back(from);
             m_look = look;
+            append(from);
         }
-        m_line.push_back(to);
+        append(to);
     }
+
+    // Many points may fall into one column of pixels. The picture needs only four of them: the first, the two extremes
+    // and the last. Dashes depend on the whole way of the line, so a dashed line keeps all its points.
+    void append(CVPoint at) {
+        constexpr size_t kNeeded = 4;
+        const int style = m_look.pen & 0xFF;
+        const bool hasDashes = style >= int(BGRLineStyle::dash) && style <= int(BGRLineStyle::dashDotDot);
+        if (m_line.empty() || m_line.back().x != at.x || hasDashes)
+            m_column = m_line.size();
+        if (m_line.size() - m_column < kNeeded)
+            return m_line.push_back(at);
+        CVPoint* const column = &m_line[m_column];
+        std::tie(column[1], column[2]) = std::minmax({column[1], column[2], column[3], at}, isAbove);
+        column[3] = at;
+    }
+    static bool isAbove(CVPoint a, CVPoint b) { return a.y < b.y; }
 
     void finish(int number) {
         m_drawing.scene.addPolyline({zivSeriesMeaning(number, -1), {m_look.color}, m_layer + 100}, m_line, m_look.pen);
@@ -179,6 +196,7 @@ private:
     const int m_width, m_markerSize;
     int m_layer = -101; // of the markers
     std::vector<CVPoint> m_line, m_spots;
+    size_t m_column = 0; // the first point of the line in the last column of pixels
     Look m_look;
 };
 
