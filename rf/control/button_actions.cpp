@@ -293,6 +293,8 @@ int switchQueryMode(In in) {
     if (!mayTakeAllRows(in))
         return 0;
     in.ModifyKeepingSyntaxFlag(u"querymode", !in.instance.isQueryMode);
+    if (in.instance.isQueryMode) // an empty item alone does not tell that all are
+        in.control.accessible().say(u"Search form");
     return 0;
 }
 

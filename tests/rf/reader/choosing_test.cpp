@@ -349,6 +349,16 @@ TEST(Notes, TellWhatKeysDoInTheSortDialog) {
     form.send(RFM_SETSORT);
 }
 
+TEST(Notes, TellThatAReportHasBecomeASearchForm) {
+    std::u16string definition = formOf({{"a"}}, R"(data("1",) )" + button("find", 18, "header", 180));
+    ReadForm form(definition.insert(definition.find(u") column(band"), u"retrieve=\"SELECT a FROM t\""), 0,
+                  RF_EX_FORM_HABITS);
+    form.press("Alt+F");
+    EXPECT_THAT(form.news(), Contains("focus Search form="));
+    form.press("Alt+F");
+    EXPECT_THAT(form.news(), testing::Not(Contains("focus Search form=")));
+}
+
 TEST(Notes, AreHeardWhenNoRowIsLeft) {
     ReadForm form(formOf({{"a"}}, R"(data("1",) )" + button("delete", 10, "header", 180)), 0, RF_EX_FORM_HABITS);
     form.press("Alt+D");
