@@ -16,6 +16,7 @@ bool RFNextLabel::isWanted() {
 void RFNextLabel::leadTo(const std::shared_ptr<CVAccessible>& item, std::u16string text,
                          std::function<bool()> stillHasIt) {
     m_text = std::move(text);
+    m_rect = item ? item->facts().rect : CVRect(); // where a magnifier shall stay meanwhile
     const auto letters = std::ranges::count_if(m_text, [](char16_t c) { return c != u' '; });
     m_length = std::chrono::milliseconds(std::max<int64_t>(500, letters / 4 * 400));
     m_latest = std::chrono::steady_clock::now() + kPatience;
@@ -36,7 +37,7 @@ void RFNextLabel::nameWasRead() {
 }
 
 CVAccessibleFacts RFNextLabel::facts() {
-    CVAccessibleFacts facts{.role = CVRole::staticText, .name = m_text};
+    CVAccessibleFacts facts{.role = CVRole::staticText, .name = m_text, .rect = m_rect};
     facts.states.set(CVState::focusable);
     facts.states.set(CVState::focused, m_pause && m_pause->isRunning());
     return facts;

@@ -23,6 +23,7 @@ public:
 private:
     const std::weak_ptr<CVAccessible> m_root;
     std::u16string m_text;
+    CVRect m_rect;
     std::unique_ptr<CVTimer> m_pause;
     std::chrono::milliseconds m_length{};           // of the text, when it is spoken
     std::chrono::steady_clock::time_point m_latest; // that the item has to wait for it

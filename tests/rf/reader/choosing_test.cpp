@@ -376,6 +376,7 @@ TEST(Notes, WaitForASlowReader) {
     form.press("Alt+D");
     ASSERT_THAT(form.news(), Contains("focus Deleted="));
     EXPECT_THAT(passes(std::chrono::milliseconds(900)), testing::Not(Contains("focus A=2")));
+    EXPECT_EQ(form.lastFocus()->rect(), form.root->focusChild()->rect()); // a magnifier stays there
     EXPECT_EQ(nameOf(form.lastFocus()), "Deleted");
     EXPECT_THAT(passes(std::chrono::milliseconds(900)), Contains("focus A=2"));
 }
