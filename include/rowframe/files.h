@@ -89,7 +89,7 @@ enum {
     RF_IMPORT_NO_DBASE_FILE = -5,
     RF_IMPORT_DAMAGED = -7,
     RF_IMPORT_BAD_ENDING = -8,
-    RF_IMPORT_CANCELLED = -9, /* by another thread; the rows up to there have been added */
+    RF_IMPORT_CANCELLED = -9, /* by the user or another thread; the rows up to there have been added */
     RF_IMPORT_NOT_DBASE = -10,
     RF_IMPORT_BAD_XML = -11,
     RF_IMPORT_BAD_TEMPLATE = -12,

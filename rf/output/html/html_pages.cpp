@@ -193,7 +193,7 @@ int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
     RFPageFile page(file, info.encoding);
     WriteHTMLPage(report.instance, !isPage, isPage, text, &page, title);
     if (const std::u16string note = title.empty() ? u"" : rfMissingRowsNote(report.instance); !note.empty())
-        text += rfJoined(u"<P STYLE=\"color:#c00000\">", RFElementText{note}, u"</P>");
+        text += rfJoined(u"<P STYLE=\"color:#c00000; font:9pt Arial, sans-serif\">", RFElementText{note}, u"</P>");
     text += isPage ? u"\n</BODY>\n</HTML>\n" : u"";
     page.write(text);
     return page.isSound() && file.commit() ? report.RowCount() : RF_FAILED;

@@ -6,6 +6,7 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_text.h"
 #include "rf/output/import/import_data.h"
+#include "runtime/database/statement.h"
 #include "runtime/reason.h"
 
 std::u16string_view rfImportProblem(int failure) {
@@ -30,6 +31,13 @@ std::u16string_view rfImportProblem(int failure) {
     }
 }
 
+bool rfIsImportCancelled(RFInstance& instance) {
+    if (!RFPatience::isEndedByUser())
+        return !RFDataWork::settle(instance);
+    ShrNoteReason(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled);
+    return true;
+}
+
 namespace {
 
 constexpr size_t kRoomForName = 260;
@@ -44,7 +52,7 @@ int importAsRequested(RFRowframe& report, RFImportRequest& request) {
     const ShrReasonScope call;
     const RFImportChoice choice = rfChooseImportReader(request, &report.instance);
     const int result = choice.reader ? rfImportRun(report, *choice.reader) : choice.failure;
-    if (!RFDataWork::settle(report.instance))
+    if (rfIsImportCancelled(report.instance))
         return RF_IMPORT_CANCELLED;
     if (result < 0)
         call.explain(rfImportProblem(result));

@@ -14,6 +14,9 @@ struct RFColumnDef;
 bool rfIsImportable(const RFColumnDef&);
 
 std::u16string_view rfImportProblem(int result); // what a result below 0 means
+// At the end of an import: nobody can cancel it any more. True when the user or another thread has; its rows are then
+// only some of many.
+bool rfIsImportCancelled(RFInstance& instance);
 // Without a request the user is asked for a file; 0 when there is no answer.
 int rfImportFile(RFRowframe& report, RFImportRequest* request);
 // Appends what the reader gives, as new and modified rows, and gives their number. Rows before a failure stay.

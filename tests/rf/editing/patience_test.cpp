@@ -256,6 +256,22 @@ TEST(PatienceForCells, EndsSortingAndFiltering) {
     }
 }
 
+// A part of a file would look like all of it, and be saved.
+TEST(PatienceForFiles, FailsAnImportThatTheUserEnds) {
+    constexpr int kRows = 16000; // for several seconds on a quick machine
+    Form form(formOf({{"id", "long", "", "validation=\"len(fill('word ', 30000)) > 0\""}}, ""), 0, RF_EX_FORM_HABITS);
+    const auto file = std::filesystem::path(testing::TempDir()) / "rowframe_patience.csv";
+    std::ofstream lines(file);
+    lines << "id\n";
+    for (int row = 1; row <= kRows; ++row)
+        lines << row << '\n';
+    lines.close();
+    form.inNextDialog([&] { form.press("Escape"); });
+    EXPECT_EQ(rfImportByName(form.window, file.u16string().c_str(), 1), RF_IMPORT_CANCELLED);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_CANCELLED);
+    EXPECT_LT(rfRowCount(form.window, RF_PRIMARY), kRows);
+}
+
 // Each row fills a few pages. Who gives up the way to the last one stays on theirs.
 TEST(PatienceForPages, EndsThemBeforeTheLastOne) {
     std::u16string definition =

@@ -508,7 +508,7 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
         const auto openAgain = [&] { return format->open(request); };
         const bool usesCommas = request.region.decimalPoint == u',';
         const int result = NamedImport(report, file, *rows, region, usesCommas, format->format, openAgain).run();
-        return RFDataWork::settle(instance) ? result : RF_IMPORT_CANCELLED;
+        return rfIsImportCancelled(instance) ? RF_IMPORT_CANCELLED : result;
     } catch (const RFUnreadableFile& error) {
         return fail(error.result, error.reason);
     }
