@@ -38,6 +38,9 @@ public:
         const RFValueView value = m_column ? at.table.primary.item(at.row, m_column)
                                   : m_tree ? evaluator.value(*m_tree)
                                            : RFValueView();
+        if (m_isInOrder)
+            if (const std::optional<int> number = numberInOrder(value))
+                return *number;
         if (const auto found = m_numbers.find(value); found != m_numbers.end())
             return found->second;
         const int number = int(m_values.size());
@@ -61,10 +64,31 @@ private:
         }
     };
 
+    // Days and numbers often come in ascending order. As long as they do, each is compared with the last one alone, and
+    // no index is needed.
+    std::optional<int> numberInOrder(const RFValueView& value) {
+        const auto orderOfLast = [&] {
+            const RFValueView last = m_values.back();
+            const bool isComparable =
+                last.type == value.type && !rfIsText(value.type) && !last.isNull() && !value.isNull();
+            return isComparable ? rfCompareValues(last, value) : 1;
+        };
+        const int order = m_values.empty() ? -1 : orderOfLast();
+        if (order < 0)
+            m_values.emplace_back(value);
+        if (order <= 0)
+            return int(m_values.size()) - 1;
+        m_isInOrder = false;
+        for (size_t i = 0; i < m_values.size(); i++)
+            m_numbers[m_values[i]] = int(i);
+        return std::nullopt;
+    }
+
     const std::shared_ptr<RFExprNode> m_tree;
     const int m_column;
     std::deque<RFValue> m_values;
-    std::unordered_map<RFValueView, int, Hash, Equal> m_numbers;
+    bool m_isInOrder = true;
+    std::unordered_map<RFValueView, int, Hash, Equal> m_numbers; // empty while they are in order
 };
 
 // Reads one group of series: which rows make a point, then the value of each.
@@ -185,7 +209,8 @@ void findTypes(RFChartData& data, const RFGraphGob& object) {
     data.valueType = typeOfList(object.values, hasValues(RFValueType::date), hasValues(RFValueType::datetime));
 }
 
-// Puts the groups into a chart, with its categories unsorted meanwhile: sorting once is faster than finding each place.
+// Puts the groups into a chart. Categories in order are appended one by one. Others are put in unsorted and sorted at
+// the end, which is faster than finding the place of each.
 class Filler {
 public:
     Filler(BGRGRAPH& graph, RFChartData& data) : m_graph(graph), m_data(data) {}
@@ -193,7 +218,8 @@ public:
     // Tells what was left out; nothing when all is there.
     std::u16string_view fill() {
         const BGRSort sort = m_graph.categories.GetSort();
-        m_graph.categories.SetSort(BGRSort::unsorted);
+        if (!areCategoriesInOrder(sort))
+            m_graph.categories.SetSort(BGRSort::unsorted);
         std::vector<std::vector<int>> positions;
         for (RFChartSeriesGroup& group : m_data.groups)
             positions.push_back(addCategories(group));
@@ -207,6 +233,15 @@ public:
 
 private:
     bool isScatter() const { return m_graph.baseType() == BGRBaseType::scatter; }
+
+    bool areCategoriesInOrder(BGRSort sort) const {
+        const auto isOutOfOrder = [&](const RFValue& a, const RFValue& b) {
+            return sort == BGRSort::ascending ? zivCompareValues(b, a) <= 0 : zivCompareValues(a, b) <= 0;
+        };
+        return (sort == BGRSort::ascending || sort == BGRSort::descending) && m_data.groups.size() == 1 &&
+               std::ranges::adjacent_find(m_data.groups[0].categories, isOutOfOrder) ==
+                   m_data.groups[0].categories.end();
+    }
 
     // Nothing when it does not belong on the axis.
     std::optional<RFValue> fit(const RFValue& value, const BGRAXIS& axis) {
