@@ -149,6 +149,8 @@ public:
         bool isDone = true;
         for (size_t area = 0; isDone && area < areas.size(); ++area)
             isDone = fillArea(rows[area], areas[area].fields, leastHeight);
+        const bool areClosed = isDone && !m_hasOpenItem && m_work == Work::pasting;
+        isDone &= !areClosed; // new rows go again
         const std::u16string reason = m_instance.lastMessage;
         if (!isDone)
             rfForgetTypedText(m_report);
@@ -159,7 +161,9 @@ public:
         rfGoToItem(m_report, start);
         m_instance.isQuiet = wasQuiet;
         m_instance.stopIfEnded();
-        if (!isDone && !m_isEnded)
+        if (areClosed)
+            rfShowMessage(m_instance, u"None of these cells can be changed.");
+        else if (!isDone && !m_isEnded)
             rfShowMessage(m_instance,
                           (reason.empty() ? u"" : reason + u"\n\n") + rfFormatMessage(refusal, {m_line + 1}));
         else if (isDone && !m_guessedYear.empty())
@@ -223,8 +227,10 @@ private:
             return true;
         const auto* column = static_cast<const RFColumnGob*>(field.get());
         const std::vector<const RFColumnGob*> open = rfOpenColumns(m_report, index + 1);
+        const bool isOpen = std::ranges::find(open, column) != open.end();
+        m_hasOpenItem |= isOpen;
         const bool isCopiedPassword = m_work == Work::pasting && column->edit.has(RFEditOption::password);
-        if (std::ranges::find(open, column) == open.end() || (isCopiedPassword && cell.text.empty())) // see rfCopyCells
+        if (!isOpen || (isCopiedPassword && cell.text.empty())) // see rfCopyCells
             return true;
         const RFCurrentItem item{index + 1, column->column, column};
         rfGoToItem(m_report, item);
@@ -263,7 +269,7 @@ private:
     const Work m_work;
     const RFPatience m_patience;
     int m_line = 0, m_rowsDone = 0;
-    bool m_isEnded = false;
+    bool m_isEnded = false, m_hasOpenItem = false;
     std::u16string m_guessedYear;
 };
 

@@ -255,6 +255,17 @@ TEST(MarkedCells, ComeFromOtherCountriesWithTheirValue) {
     }
 }
 
+TEST(MarkedCells, ThatAreAllClosedTakeNothingAndSaySo) {
+    Form form(formOf({{"no", "long", "tabsequence=0"}, {"a"}}, R"(data(1, "x",) )" + button("new", 11, "header", 180),
+                     "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    cvSetClipboardText(u"7\n8\n");
+    form.click(cell(1, 1));
+    form.press("Ctrl+V");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1\tx") << "no new row stays";
+    EXPECT_THAT(form.messages, ElementsAre("None of these cells can be changed."));
+}
+
 TEST(MarkedCells, LeaveTheSignsOfAMaskToIt) {
     Form form(formOf({{"phone", "char(20)", R"(editmask.mask="(###) ###-####")"}, {"b"}},
                      R"(data("0301234567", "x", "", "", "", "",))", "processing=1"),
