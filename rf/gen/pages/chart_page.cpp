@@ -197,9 +197,11 @@ bool ChartPage::areTextsInOrder(const Column& column) const {
 // they are no days or months.
 std::optional<std::u16string_view> ChartPage::endOfDates() const {
     constexpr size_t kDay = std::u16string_view(u"2026-03-01").size(), kMonth = std::u16string_view(u"2026-03").size();
+    if (!rfIsText(m_columns[0].type))
+        return std::nullopt;
     const std::set<std::u16string> values = valuesOf(m_columns[0]);
     const size_t size = values.empty() ? 0 : values.rbegin()->size();
-    if (!rfIsText(m_columns[0].type) || !areTextsInOrder(m_columns[0]) || (size != kDay && size != kMonth))
+    if (!areTextsInOrder(m_columns[0]) || (size != kDay && size != kMonth))
         return std::nullopt;
     const std::u16string_view end = size == kMonth ? u"-01" : u"";
     const auto isDate = [&](const std::u16string& value) {
@@ -231,9 +233,11 @@ size_t ChartPage::columnsInRow() const {
 // Whether most categories have no value in a series, for example when each series was measured on other days. Lines
 // then connect the values across the gaps; otherwise the gaps remain.
 bool ChartPage::isMostlyEmpty() const {
+    if (!m_series)
+        return false;
     const size_t places = valuesOf(m_columns[0]).size() * m_seriesCount;
     const std::set<size_t> filled(m_placeOfRow.begin(), m_placeOfRow.end());
-    return m_series && filled.size() * 2 < places;
+    return filled.size() * 2 < places;
 }
 
 std::u16string ChartPage::totalOf(const Column& number) const {
