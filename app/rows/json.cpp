@@ -47,6 +47,8 @@ void saveJson(const Report& report, const std::string& name) {
         if (!text)
             throw std::runtime_error("could not write " + name + ": " + kNoRows);
         const std::string rows = toUtf8(text);
+        if (rows.empty() && first <= report.rowCount()) // some are missing, and the user does not want the others
+            throw std::runtime_error("could not write " + name);
         if (rows.empty())
             break;
         file.write(first == 1 ? "" : ",");

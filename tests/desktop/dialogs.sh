@@ -155,13 +155,17 @@ xdotool key alt+F4
 end
 [ "$(sql "select letter from letters order by id")" = "k d f c" ] || { sql "select letter from letters order by id"; exit 1; }
 
-echo "Somebody waits for the rows of a select, has enough of them, and sees those that had come"
-start Retrieving "$bin/rowframe" --db "$work/letters.db" --show \
+echo "Somebody waits for the rows of a select, has enough of them, and sees those that had come, but wants no file of them"
+echo old >"$work/part.json"
+start Retrieving "$bin/rowframe" --db "$work/letters.db" --show -o "$work/part.json" \
   --select "with recursive n (i) as (select 1 union all select i + 1 from n) select i from n"
 xdotool key Escape
 until_true "the rows are shown" is_active rowframe
 xdotool key alt+F4
-end
+until_true "it asks whether to write them" is_active "Rowframe Error"
+xdotool key alt+n
+until_true "it ends" is_gone $pid
+! wait $pid && [ "$(cat "$work/part.json")" = old ] || { cat "$work/said"; head -c 99 "$work/part.json"; exit 1; }
 
 echo "Who changed nothing hears nothing of saving"
 "$bin/rowframe" --db "$work/letters.db" --select "select count(*) as n from letters" -o "$work/count.srf"

@@ -93,8 +93,7 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
     if (!type)
         type = rfSaveAsType(report.instance, info.format = RF_SAVE_TEXT);
     const RFCursor cursor(report.instance);
-    const RFRowsConsent consent(report.instance);
-    if (!consent.isGiven() || !finishTyping(report.instance))
+    if (!rfMayWriteRows(report.instance) || !finishTyping(report.instance))
         return RF_FAILED;
     const RFFileWork work(report.instance);
     return rfWriteFile(info.file, [&] { return type->save(report, info); });

@@ -86,7 +86,7 @@ TEST_P(Patience, EndsARetrieveThatGoesOnForEver) {
     EXPECT_GE(save(), 0);
 }
 
-TEST_P(Patience, AsksOnceForEachFileOfAPartOfTheRows) {
+TEST_P(Patience, AsksOnceWhetherAPartOfTheRowsIsWritten) {
     database.run(u"update many set n = 9");
     form->during = [](int event, const int64_t*) {
         if (event == RF_RETRIEVE_ROW)
@@ -96,7 +96,6 @@ TEST_P(Patience, AsksOnceForEachFileOfAPartOfTheRows) {
     form->modify(u"rowframe.htmlgen.displayonly=yes");
     const auto file = std::filesystem::path(testing::TempDir()) / "rowframe_once";
     for (const int type : {RF_SAVE_CSV, RF_SAVE_PDF, RF_SAVE_HTML_PAGE}) {
-        form->messages.clear();
         EXPECT_GE(rfSaveAs(form->window, file.u16string().c_str(), type, RF_UTF8), 0);
         EXPECT_THAT(form->messages, ElementsAre(testing::StartsWith("Only the first "))) << type;
     }

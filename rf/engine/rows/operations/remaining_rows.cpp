@@ -10,18 +10,6 @@
 #include "rf/engine/rows/changes/known_rows.h"
 #include "runtime/reason.h"
 
-namespace {
-
-struct GivenConsent {
-    bool isGiven = false;
-};
-
-RFInstance& ownerOfRows(const RFInstance& instance) {
-    return instance.report->rowOwner().instance;
-}
-
-} // namespace
-
 bool rfRetrieveRemainingRows(RFInstance& instance) {
     const RFRowframe& owner = instance.report->rowOwner();
     if (!owner.table || !owner.table->connection.retrieve || owner.instance.isRetrieving ||
@@ -31,7 +19,7 @@ bool rfRetrieveRemainingRows(RFInstance& instance) {
 }
 
 std::u16string rfMissingRowsNote(const RFInstance& instance) {
-    const RFInstance& owner = ownerOfRows(instance);
+    const RFInstance& owner = instance.report->rowOwner().instance;
     const auto* const known = owner.states.find<RFKnownRows>();
     const RFDerivation* const derivation = rfDerivationOf(owner); // its few rows may look complete
     const int rows = derivation ? derivation->sourceRowCount()
@@ -45,21 +33,18 @@ bool rfMayWriteRows(RFInstance& instance) {
     if (!rfRetrieveRemainingRows(instance))
         return false;
     const std::u16string note = rfMissingRowsNote(instance);
-    if (note.empty() || ownerOfRows(instance).states.of<GivenConsent>().isGiven)
+    if (note.empty())
         return true;
-    if (rfMayAskUser(instance))
-        return instance.extensions.files.askToGoOn(instance, note + u" Write them?") && !instance.hasEnded();
+    RFKnownRows& known = instance.report->rowOwner().instance.states.of<RFKnownRows>();
+    if (known.areWanted())
+        return true;
+    if (rfMayAskUser(instance)) {
+        if (!instance.extensions.files.askToGoOn(instance, note + u" Write them?") || instance.hasEnded())
+            return false;
+        known.noteWanted();
+        return true;
+    }
     ShrNoteReason(note, ShrFailureKind::cancelled);
     rfShowMessage(instance, note);
     return false;
-}
-
-RFRowsConsent::RFRowsConsent(RFInstance& instance)
-    : m_owner(ownerOfRows(instance)), m_wasGiven(m_owner.states.of<GivenConsent>().isGiven),
-      m_isGiven(rfMayWriteRows(instance)) {
-    m_owner.states.of<GivenConsent>().isGiven = m_isGiven;
-}
-
-RFRowsConsent::~RFRowsConsent() {
-    m_owner.states.of<GivenConsent>().isGiven = m_wasGiven;
 }

@@ -12,19 +12,7 @@ bool rfRetrieveRemainingRows(RFInstance&);
 // Says that rows are missing because their retrieve was ended. Pages show this note, for their totals look like those
 // of all rows. Empty when no rows are missing.
 std::u16string rfMissingRowsNote(const RFInstance&);
-// To be called before rows go into a file or on paper. When rows are missing the user is asked whether to go on; where
-// nobody can be asked the answer is no. False as well when the report is gone.
+// To be called before rows go into a file or on paper. When rows are missing the user is asked whether to go on; a yes
+// holds until other rows are retrieved, for some files are written in portions. Where nobody can be asked the answer is
+// no. False as well when the report is gone.
 bool rfMayWriteRows(RFInstance&);
-
-// Asks once for a whole file: as long as this lives, rfMayWriteRows gives the same answer to the code that writes it.
-class RFRowsConsent {
-public:
-    explicit RFRowsConsent(RFInstance&);
-    ~RFRowsConsent();
-    RFRowsConsent(const RFRowsConsent&) = delete;
-    bool isGiven() const { return m_isGiven; }
-
-private:
-    RFInstance& m_owner;
-    const bool m_wasGiven, m_isGiven;
-};
