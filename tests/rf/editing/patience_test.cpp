@@ -180,6 +180,14 @@ TEST(PatienceForCells, EndsWhatIsTakenBackAndDoneAgain) {
     EXPECT_TRUE(form.messages.empty()) << "who gave up knows it";
 }
 
+// An expression that takes some tenths of a millisecond, also in an optimised build.
+std::string slowNumber() {
+    std::string sum = "0";
+    for (int i = 0; i < 20; ++i)
+        sum += " + len(fill('word ', 30000))";
+    return sum;
+}
+
 TEST(PatienceForCells, EndsASearch) {
     Form form(formOf({{"id", "long"}},
                      "compute(band=detail name=t expression=\"fill('word ', 30000)\" x=\"90\" y=\"1\" "
@@ -226,12 +234,11 @@ TEST(PatienceForCells, LaysChangedRowsOutOnce) {
 
 TEST(PatienceForCells, EndsSortingAndFiltering) {
     constexpr int kRows = 16000; // for several seconds on a quick machine
-    Form form(
-        formOf({{"id", "long"}},
-               "compute(band=detail name=t expression=\"0 - id + 0 * len(fill('word ', 30000))\" x=\"90\" y=\"1\" "
-               "width=\"80\" height=\"18\") text(band=header name=t_t text=\"t\" x=\"90\" y=\"1\" width=\"80\" "
-               "height=\"18\")"),
-        0, RF_EX_FORM_HABITS);
+    Form form(formOf({{"id", "long"}}, "compute(band=detail name=t expression=\"0 * (" + slowNumber() +
+                                           ") - id\" x=\"90\" y=\"1\" width=\"80\" height=\"18\") text(band=header "
+                                           "name=t_t text=\"t\" x=\"90\" y=\"1\" width=\"80\" "
+                                           "height=\"18\")"),
+              0, RF_EX_FORM_HABITS);
     for (int32_t row = 1; row <= kRows; ++row)
         rfSetItemLong(form.window, rfInsertRow(form.window, 0), 1, &row);
     const std::function<void()> works[] = {
@@ -258,7 +265,7 @@ TEST(PatienceForCells, EndsSortingAndFiltering) {
 // A part of a file would look like all of it, and be saved.
 TEST(PatienceForFiles, FailsAnImportThatTheUserEnds) {
     constexpr int kRows = 16000; // for several seconds on a quick machine
-    Form form(formOf({{"id", "long", "", "validation=\"len(fill('word ', 30000)) > 0\""}}, ""), 0, RF_EX_FORM_HABITS);
+    Form form(formOf({{"id", "long", "", "validation=\"" + slowNumber() + " > 0\""}}, ""), 0, RF_EX_FORM_HABITS);
     const auto file = std::filesystem::path(testing::TempDir()) / "rowframe_patience.csv";
     std::ofstream lines(file);
     lines << "id\n";
