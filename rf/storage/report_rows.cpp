@@ -21,6 +21,7 @@ constexpr Elements kFiltered = {RFBufferKind::filtered, u"data_filtered", u"nest
                                 u"original_data_filtered"};
 constexpr std::string_view kNoRows("\0\0\0\0", 4);    // stands for a stream without rows
 constexpr std::u16string_view kNotes = u"data_notes"; // of rows with their status
+constexpr std::u16string_view kPart = u"data_part";   // not empty when the user ended the retrieve of the rows
 
 bool writeRows(ShrStorage& storage, RFInstance& instance, const Elements& elements, bool withStatus) {
     storage.createStorage(elements.nested);
@@ -44,6 +45,23 @@ void clearStaleRows(ShrStorage& storage, std::string_view primary) {
             storage.createStorage(name);
 }
 
+void writeWhetherPart(ShrStorage& storage, const RFInstance& instance) {
+    const auto* const known = instance.report->rowOwner().instance.states.find<RFKnownRows>();
+    if (known && known->areEnded())
+        storage.createStream(kPart, "1");
+    else if (storage.findStream(kPart)) // of an earlier save
+        storage.createStream(kPart);
+}
+
+// Whoever saved a part of the rows wanted that. Pages and files of them still say so.
+void readWhetherPart(const ShrStorage& storage, RFInstance& instance) {
+    if (const auto part = storage.findStream(kPart); part && !part->bytes.empty()) {
+        RFKnownRows& known = instance.states.of<RFKnownRows>();
+        known.noteEnded();
+        known.noteWanted();
+    }
+}
+
 bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
     for (const Elements& elements : {kPrimary, kDeleted, kFiltered})
         if (const auto stream = storage.findStream(elements.rows))
@@ -55,6 +73,7 @@ bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatu
                 return false;
     if (withStatus)
         rfKVRTakeNotes(storage, kNotes, instance);
+    readWhetherPart(storage, instance);
     return true;
 }
 
@@ -79,6 +98,7 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
     };
     if (!rfRetrieveRemainingRows(instance))
         return false;
+    writeWhetherPart(storage, instance);
     if (withStatus)
         rfKVRWriteNotes(storage, kNotes, instance);
     if (!rfKVRWritePrimaryRows(storage, instance, withStatus))

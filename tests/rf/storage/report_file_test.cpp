@@ -3,6 +3,8 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/rows/changes/known_rows.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/library.h"
@@ -114,6 +116,25 @@ TEST_F(ReportFile, KeepsItsFormAndNoRowsOfEarlierSaves) {
         EXPECT_EQ(rfLoadData(file.c_str(), loaded.window), 0);
         EXPECT_EQ(loaded.rows(), "");
     }
+}
+
+// Its totals would look like those of all rows.
+TEST_F(ReportFile, APartOfTheRowsIsKnownAsOne) {
+    HostedReport saved(kThreeGoods), loaded(kGoods);
+    const std::u16string file = path("part.kvr");
+    RFKnownRows& known = saved.instance->states.of<RFKnownRows>();
+    known.noteEnded();
+    known.noteWanted();
+    ASSERT_TRUE(rfKVRSaveReportFile(file, *saved.instance));
+    ASSERT_EQ(rfLoadData(file.c_str(), loaded.window), 0);
+    EXPECT_EQ(ShrToUtf8(rfMissingRowsNote(*loaded.instance)),
+              "Only the first 3 rows are here, as their retrieve was ended.");
+    EXPECT_TRUE(rfMayWriteRows(*loaded.instance));
+
+    known.beginAnew(true);
+    ASSERT_EQ(rfSaveData(file.c_str(), saved.window), 0);
+    ASSERT_EQ(rfLoadData(file.c_str(), loaded.window), 0);
+    EXPECT_EQ(rfMissingRowsNote(*loaded.instance), u"");
 }
 
 TEST_F(ReportFile, ManyRowsGoStraightToTheFileAndBack) {
