@@ -144,9 +144,9 @@ void run(const Options& options) {
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
     nameWork({options.report, login.databaseName()});
     if (wantsRowsAlone(options)) {
-        saveSelectedRows(options, login);
+        passSelectedRows(options, login);
         sayWaitingErrors();
-        return Progress::sayDone("Wrote " + options.outputs[0].file);
+        return options.outputs.empty() ? void() : Progress::sayDone("Wrote " + options.outputs[0].file);
     }
     agreeToServices(options);
     Report report = openReport(options, login);
@@ -185,7 +185,7 @@ void run(const Options& options) {
     saveAll(report, options);
     if (options.printsRows()) {
         report.requireRows(options.report);
-        std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
+        std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report.window()) : rowsWithTabs(report.window()));
     }
     if (options.updates && !options.shows && options.imports.empty())
         report.update();

@@ -158,6 +158,14 @@ void Report::passRowsTo(const Output& output, bool hasHeadings) {
     m_fileOfRows = output.file;
 }
 
+void Report::passRowsOn(TakeRows take) {
+    m_takeRows = std::make_unique<TakeRows>(std::move(take));
+    const auto call = [](void* function, RFWindow rows) -> int32_t {
+        return (*static_cast<TakeRows*>(function))(rows);
+    };
+    rfPassRowsOn(instance(), call, m_takeRows.get());
+}
+
 void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows) {
     const std::vector<Argument> declared = declaredArguments();
     std::string wanted = declared.empty() ? "this report takes no --arg" : "this report takes";

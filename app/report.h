@@ -6,6 +6,7 @@
 
 #include <rowframe.h>
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -48,6 +49,9 @@ public:
     int64_t changeCount() const; // rows that are not saved
     // Called before the retrieve of a select: its rows then go into the file as they come, and the report keeps none.
     void passRowsTo(const Output& output, bool hasHeadings);
+    // The same for rows that go elsewhere. The function gets each portion as a report of its own; false ends it all.
+    using TakeRows = std::function<bool(RFWindow rows)>;
+    void passRowsOn(TakeRows take);
     void update(const std::string& hint = {}); // for whoever saves a row that is there already
 
     // Questions and changes
@@ -73,4 +77,5 @@ private:
     std::unique_ptr<RFInstance, decltype(&rfFree)> m_instance{nullptr, rfFree};
     RFWindow m_window = 0;
     std::string m_fileOfRows; // that they are passed to
+    std::unique_ptr<TakeRows> m_takeRows;
 };

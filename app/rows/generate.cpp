@@ -1,14 +1,19 @@
 #include "app/rows/generate.h"
 
 #include "app/file_types.h"
+#include "app/rows/rows_text.h"
 #include "app/text.h"
 
 #include <rowframe/generate.h>
 
 #include <algorithm>
 #include <array>
+#include <iostream>
 #include <stdexcept>
 #include <strings.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -44,21 +49,34 @@ std::string styleOf(const Options& options) {
     return !style.empty() ? style : options.shows ? "grid" : "tabular"; // a grid's columns can be moved
 }
 
+bool isPipe(int descriptor) {
+    struct stat status = {};
+    return fstat(descriptor, &status) == 0 && S_ISFIFO(status.st_mode);
+}
+
 } // namespace
 
-// Whether the call asks for nothing but the rows in a file: then they can be written as they come, without a page.
+// Whether the call asks for nothing but the rows in a file or for the next program: then they can be written as they
+// come, without a page. A file behind ">" gets them when all are there, so that it never holds a part of them.
 bool wantsRowsAlone(const Options& options) {
     const bool asksMore = options.shows || options.updates || !options.questions.empty() || !options.changes.empty() ||
                           !options.imports.empty() || !(options.filter + options.sort).empty() ||
                           !(options.style + options.groupBy + options.title + options.totals).empty();
-    return !options.select.empty() && !asksMore && options.outputs.size() == 1 && holdsPlainRows(options.outputs[0]);
+    const bool goesOn = options.outputs.size() == 1 ? holdsPlainRows(options.outputs[0])
+                                                    : options.printsRows() && isPipe(STDOUT_FILENO);
+    return !options.select.empty() && !asksMore && goesOn;
 }
 
-void saveSelectedRows(const Options& options, const Login& login) {
+void passSelectedRows(const Options& options, const Login& login) {
     const RFSelectLook look{u"tabular", u"", u"", u""};
     Report rows(rfOpenSelect(toUtf16(options.select).c_str(), nullptr, &look), "--select");
     rows.connect(login);
-    rows.passRowsTo(options.outputs[0], !options.omitsHeadings);
+    bool isFirst = true;
+    const auto print = [&](RFWindow portion) {
+        std::cout << rowsWithTabs(portion, std::exchange(isFirst, false));
+        return bool(std::cout);
+    };
+    options.outputs.empty() ? rows.passRowsOn(print) : rows.passRowsTo(options.outputs[0], !options.omitsHeadings);
     rows.retrieve(options.arguments, false);
 }
 

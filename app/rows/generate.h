@@ -5,8 +5,8 @@
 #include "app/options.h"
 #include "app/report.h"
 
-// Whether its rows can go into their file as they come, and be forgotten.
+// Whether its rows can go into their file, or to the next program, as they come, and be forgotten.
 bool wantsRowsAlone(const Options&);
-void saveSelectedRows(const Options&, const Login&);
+void passSelectedRows(const Options&, const Login&);
 
 Report reportOfSelect(const Options& options, const Login& login);

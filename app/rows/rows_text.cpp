@@ -34,24 +34,25 @@ std::string printable(std::u16string text) {
     return toUtf8(text);
 }
 
-bool isCrosstab(const Report& report) {
-    return report.answerTo("rowframe.crosstab.rows") != "!";
+bool isCrosstab(RFWindow report) {
+    return answerTo(report, "rowframe.crosstab.rows") != "!";
 }
 
 // A dynamic crosstab lists its templates; the columns that were made of them answer when they are asked.
-std::vector<std::string> columnNames(const Report& report) {
-    std::vector<std::string> names = split(report.describe("rowframe.table.columns"), '\t');
+std::vector<std::string> columnNames(RFWindow report) {
+    std::vector<std::string> names = split(answerTo(report, "rowframe.table.columns"), '\t');
     for (std::string name;
-         isCrosstab(report) && (name = report.answerTo("#" + std::to_string(names.size() + 1) + ".name")) != "!";)
+         isCrosstab(report) && (name = answerTo(report, "#" + std::to_string(names.size() + 1) + ".name")) != "!";)
         names.push_back(name);
     return names;
 }
 
 // The keys over each value column of a crosstab, as files of rows have them: "2026 Q1".
-Line crosstabKeys(const Report& report) {
+Line crosstabKeys(RFWindow report) {
     Line keys;
     std::string stored;
-    for (int level = 0; (stored = report.answerTo("rowframe.table.crosstabdata(" + std::to_string(level) + ")")) != "?";
+    for (int level = 0;
+         (stored = answerTo(report, "rowframe.table.crosstabdata(" + std::to_string(level) + ")")) != "?";
          ++level) { // from the innermost
         size_t next = 0;
         std::istringstream pieces(stored + '\t');
@@ -72,14 +73,14 @@ Line crosstabKeys(const Report& report) {
 }
 
 // Values of a crosstab that only serve its totals have no object.
-std::vector<bool> shownValues(const Report& report, size_t firstValue, size_t count) {
+std::vector<bool> shownValues(RFWindow report, size_t firstValue, size_t count) {
     std::vector<bool> isShown;
     for (size_t value = 1; value <= count; ++value)
-        isShown.push_back(report.answerTo("#" + std::to_string(firstValue + value) + ".x") != "?");
+        isShown.push_back(answerTo(report, "#" + std::to_string(firstValue + value) + ".x") != "?");
     return std::ranges::count(isShown, true) > 0 ? isShown : std::vector<bool>(count, true);
 }
 
-std::vector<Column> columnsOf(const Report& report) {
+std::vector<Column> columnsOf(RFWindow report) {
     std::vector<Column> columns;
     const std::vector<std::string> names = columnNames(report);
     const Line keys = isCrosstab(report) ? crosstabKeys(report) : Line();
@@ -90,7 +91,7 @@ std::vector<Column> columnsOf(const Report& report) {
     const bool namesValues = std::ranges::count(isShown, true) > 1;
     for (size_t i = 0; i < names.size(); ++i) {
         const std::string& name = names[i];
-        Column column{name, name, rfGetColumnNumber(report.window(), toUtf16(name).c_str())};
+        Column column{name, name, rfGetColumnNumber(report, toUtf16(name).c_str())};
         size_t declaredAs = i + 1; // copies of a crosstab's value are like the first
         if (i >= firstValue) {
             const size_t value = (i - firstValue) % valueCount;
@@ -99,9 +100,9 @@ std::vector<Column> columnsOf(const Report& report) {
             declaredAs = firstValue + value + 1;
             column.heading = keys[i - firstValue] + (namesValues ? " " + names[firstValue + value] : "");
         }
-        column.type = rfGetColumnType(report.window(), column.number);
+        column.type = rfGetColumnType(report, column.number);
         if (column.type == kDecimal) {
-            const std::string declared = report.describe("#" + std::to_string(declaredAs) + ".coltype");
+            const std::string declared = answerTo(report, "#" + std::to_string(declaredAs) + ".coltype");
             column.places = std::strtoul(declared.c_str() + (declared.find('(') + 1), nullptr, 10);
             if (column.places > kMostPlaces)
                 column.places = 0;
@@ -177,19 +178,19 @@ std::string itemText(RFWindow window, int row, const Column& column) {
 }
 
 // Line 0 holds the headings.
-Line lineOf(const Report& report, const std::vector<Column>& columns, int row) {
+Line lineOf(RFWindow report, const std::vector<Column>& columns, int row) {
     Line line;
     for (const Column& column : columns)
-        line.push_back(row == 0 ? column.heading : itemText(report.window(), row, column));
+        line.push_back(row == 0 ? column.heading : itemText(report, row, column));
     return line;
 }
 
 } // namespace
 
-std::string rowsInColumns(const Report& report) {
+std::string rowsInColumns(RFWindow report) {
     const std::vector<Column> columns = columnsOf(report);
     std::vector<Line> lines;
-    for (int row = 0; row <= report.rowCount(); ++row)
+    for (int row = 0; row <= rfRowCount(report, RF_PRIMARY); ++row)
         lines.push_back(lineOf(report, columns, row));
     std::vector<size_t> widths(columns.size());
     for (const Line& line : lines)
@@ -211,10 +212,10 @@ std::string rowsInColumns(const Report& report) {
     return result;
 }
 
-std::string rowsWithTabs(const Report& report) {
+std::string rowsWithTabs(RFWindow report, bool hasHeadings) {
     const std::vector<Column> columns = columnsOf(report);
     std::string result;
-    for (int row = 0; row <= report.rowCount(); ++row) {
+    for (int row = hasHeadings ? 0 : 1; row <= rfRowCount(report, RF_PRIMARY); ++row) {
         const Line line = lineOf(report, columns, row);
         for (size_t i = 0; i < line.size(); ++i)
             result.append(i ? "\t" : "").append(line[i]);

@@ -2,9 +2,9 @@
 // in every country: numbers with a point, dates as 2026-01-31.
 #pragma once
 
+#include <rowframe.h>
+
 #include <string>
 
-class Report;
-
-std::string rowsInColumns(const Report& report);
-std::string rowsWithTabs(const Report& report);
+std::string rowsInColumns(RFWindow report);
+std::string rowsWithTabs(RFWindow report, bool hasHeadings = true);

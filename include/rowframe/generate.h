@@ -141,6 +141,10 @@ RF_API RFInstance* rfOpenSelect(const char16_t* sql, const RFArgumentInfo* argum
  * type must know all rows. */
 enum { RF_ROWS_AS_JSON = 1000 };
 RF_API int32_t rfPassRowsTo(RFInstance* select, const char16_t* file, int32_t type, int32_t encoding);
+/* The same for a host that takes the rows itself. Its function is called for each portion, at least once, with the
+ * handle of a report that has these rows for as long as the call lasts. 0 ends the retrieve, which fails then. */
+typedef int32_t (*RFTakeRows)(void* context, RFWindow rows);
+RF_API int32_t rfPassRowsOn(RFInstance* select, RFTakeRows take, void* context);
 /* The definition of a page that fits its rows, to be given back with rfSyntaxFree. Null before they were retrieved. */
 RF_API char16_t* rfSelectDefinition(RFInstance* select);
 /* A report with that definition gets the rows; the select has none afterwards. 0, or RF_FAILED when it had none. */

@@ -4,11 +4,13 @@
 #include "rf/api/entry.h"
 #include "rf/api/host_arguments.h"
 #include "rf/api/transactions.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/generated_names.h"
 #include "rf/engine/report/messages.h"
 #include "rf/gen/generate.h"
 #include "rf/gen/pages/select_page.h"
 #include "rf/output/saveas/passing_rows.h"
+#include "runtime/host_function.h"
 #include "runtime/text/text.h"
 
 #include <cstddef>
@@ -274,10 +276,24 @@ int32_t rfPassRowsTo(RFInstance* select, const char16_t* file, int32_t type, int
     });
 }
 
+int32_t rfPassRowsOn(RFInstance* select, RFTakeRows take, void* context) {
+    return rfCaught<int32_t>([&]() -> int32_t {
+        if (!rfLiveReport(select))
+            return rfNoteNoReport(), RF_FAILED;
+        if (!take)
+            return rfRefuse(RF_FAILED, u"There is no function that takes the rows.");
+        rfPassRowsOn(*select, [take = ShrHostFunction<RFTakeRows>(take), context](RFInstance& rows) {
+            return take(context, rfHandleOf(rows)) != 0;
+        });
+        return 0;
+    });
+}
+
 char16_t* rfSelectDefinition(RFInstance* select) {
     return newText([&] {
         if (!rfLiveReport(select))
             return rfNoteNoReport(), std::optional<std::u16string>();
+        const RFPatience patience(*select, u"Preparing the page");
         const std::u16string text = rfSelectPage(*select);
         return text.empty() ? rfRefuse(std::nullopt, u"The select has not been retrieved.") : std::optional(text);
     });

@@ -1,5 +1,6 @@
 #include "rf/gen/pages/columns.h"
 
+#include "rf/data/patience.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/fields.h"
@@ -300,11 +301,14 @@ RFMeasuredRows::RFMeasuredRows() = default;
 RFMeasuredRows::~RFMeasuredRows() = default;
 
 void RFMeasuredRows::add(const std::vector<RFPageColumn>& columns, const RFColumnTable& rows) {
+    constexpr int kRowsAtOnce = 1 << 16;
+    const int count = rows.primary.rowCount();
     m_values.resize(columns.size());
-    for (size_t i = 0; i < columns.size(); ++i)
-        for (int row = 0; row < rows.primary.rowCount(); ++row)
-            if (const RFValueView value = rows.primary.item(row, columns[i].number); !value.isNull())
-                m_values[i].add(value);
+    for (int begin = 0; begin < count && RFPatience::goesOn(begin); begin += kRowsAtOnce)
+        for (size_t i = 0; i < columns.size(); ++i)
+            for (int row = begin; row < std::min(count, begin + kRowsAtOnce); ++row)
+                if (const RFValueView value = rows.primary.item(row, columns[i].number); !value.isNull())
+                    m_values[i].add(value);
 }
 
 void RFMeasuredRows::describe(std::vector<RFPageColumn>& columns, const RFColumnTable& rows, bool showsTotals) const {

@@ -64,7 +64,8 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext&);
 int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16string_view option);
 
 struct RFSeenValues;
-// Collects from the rows what formats and widths need. The rows may come in portions.
+// Collects from the rows what formats and widths need. The rows may come in portions. A user who does not want to wait
+// for the last ones gets a page that suits the others.
 class RFMeasuredRows {
 public:
     RFMeasuredRows();

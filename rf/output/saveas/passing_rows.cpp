@@ -28,6 +28,16 @@ static bool writeJson(std::u16string_view name, const RFColumnTable& rows, const
     return isSound && file.write("]") && file.commit();
 }
 
+void rfPassRowsOn(RFInstance& select, std::function<bool(RFInstance&)> take) {
+    select.states.of<RFPassingRows>().take = [take](const RFColumnTable& rows, const std::function<bool()>& next) {
+        bool isWanted = true;
+        do
+            isWanted = take(rows.instance);
+        while (isWanted && next());
+        return isWanted;
+    };
+}
+
 bool rfPassRowsTo(RFInstance& select, const RFSaveAsInfo& info) {
     const RFSaveAsType* const type = rfSaveAsType(select, info.format);
     const bool isJson = info.format == RF_ROWS_AS_JSON;

@@ -398,7 +398,7 @@ bool RFRetrieveDbi::passRows() {
     const bool isTaken = isSound && m_passing->take(*m_columns, next);
     m_statement = nullptr;
     m_columns->rows().reset();
-    return isTaken;
+    return isTaken && isSound;
 }
 
 bool RFRetrieveDbi::fetchWhole(int rows) {
