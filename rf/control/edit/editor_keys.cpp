@@ -278,7 +278,8 @@ bool RFInPlaceEditor::isInsideText() const {
 // They were typed as a word of their own.
 void RFInPlaceEditor::addWaitingLetters() {
     constexpr std::u16string_view kEndsWord = u" \n,;.:!?)";
-    const bool hasWords = rfIsText(m_instance.columns->columns[size_t(column().column)].type) && !m_mask;
+    const bool hasWords =
+        rfIsText(m_instance.columns->columns[size_t(column().column)].type) && !m_mask && !m_plan.look.isPassword;
     const bool isWord = hasWords && !m_text.empty() && !ShrIsBlank(m_text.back()) &&
                         kEndsWord.find(m_waiting.front()) == kEndsWord.npos;
     type((isWord ? u" " : u"") + std::exchange(m_waiting, {}));

@@ -120,6 +120,8 @@ bool RFInPlaceEditor::staysAt(const Item& item) {
 }
 
 void RFInPlaceEditor::leave() {
+    if (m_plan.look.isPassword) // letters that waited behind it are told as lost at the next item
+        m_waiting.assign(m_waiting.size(), u'*');
     closeList();
     endSearch();
     m_list.reset();

@@ -70,9 +70,11 @@ std::optional<std::u16string> toldNumberIn(RFValueType type, const ShrHtmlCell& 
     const auto isMeant = [&](const std::optional<std::u16string>& number) {
         if (!number)
             return false;
-        const size_t point = std::min(number->find(u'.'), number->size() - 1);
+        const size_t end = std::min(number->find_first_of(u"eE"), number->size());
+        const size_t point = std::min(number->find(u'.'), end - 1);
+        const double unit = end < number->size() ? rfReadNumber(u"1" + number->substr(end)).value_or(1) : 1;
         const double difference = std::fabs(*rfReadNumber(*number) - *cell.value);
-        return difference < 0.51 * std::pow(10, -double(number->size() - 1 - point));
+        return difference < 0.51 * unit * std::pow(10, -double(end - 1 - point));
     };
     if (!cell.value || !rfIsNumeric(type) || isMeant(ShrNumberTextStrip(cell.text, own)))
         return std::nullopt;
@@ -168,7 +170,7 @@ public:
                           (reason.empty() ? u"" : reason + u"\n\n") + rfFormatMessage(refusal, {m_line + 1}));
         else if (isDone && !m_guessedYear.empty())
             rfShowMessage(m_instance, m_guessedYear);
-        if (isDone)
+        if (isDone && m_hasOpenItem)
             announce(areas, leastHeight);
         return isDone;
     }

@@ -150,7 +150,11 @@ bool RFPaintService::paintPlainItem(const RFColumnGob& column, const PlainColumn
     if (text.empty())
         return true;
     CVRect place = plain.place.moved(m_place.origin.x, m_place.origin.y);
-    const bool isLow = plain.isFixed || (text.front() != u' ' && rfLayoutOf(m_instance).sliding.isLowItem(column, row));
+    const auto isOneLine = [&] { // words for a missing value may be longer than the values
+        return text.front() != u' ' && rfLayoutOf(m_instance).sliding.isLowItem(column, row) &&
+               column.heightOfOneLine(m_instance, row).has_value();
+    };
+    const bool isLow = plain.isFixed || isOneLine();
     if (!plain.isFixed)
         place.bottom = place.top + (isLow ? plain.lineHeight : rfObjectRowHeight(m_instance, column, row));
     const CVRect& clip = m_place.clip;
