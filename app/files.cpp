@@ -8,6 +8,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <iostream>
 #include <memory>
 #include <sys/stat.h>
 #include <system_error>
@@ -191,6 +192,11 @@ void writeFile(const std::string& name, std::string_view text) {
     OutputFile file(name);
     file.write(text);
     file.commit();
+}
+
+void requirePrinted() {
+    if (!std::cout.flush())
+        throw std::runtime_error("could not write to the standard output");
 }
 
 void requireWritable(const std::string& name) {

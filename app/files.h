@@ -33,6 +33,7 @@ private:
 };
 
 void writeFile(const std::string& name, std::string_view text);
+void requirePrinted(); // throws when the standard output has not taken all
 // Throws with the reason when no such file can be made.
 void requireWritable(const std::string& name);
 void turnXmlIntoUtf8(const std::string& name); // which the library writes in UTF-16

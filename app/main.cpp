@@ -205,8 +205,7 @@ int main(int count, char** words) {
         else
             run(options);
         sayWaitingErrors();
-        if (!std::cout.flush())
-            throw std::runtime_error("could not write to the standard output");
+        requirePrinted();
         endBySignal();
         return 0;
     } catch (const std::exception& error) {

@@ -374,6 +374,8 @@ refuses("a password in sight", "seen by everybody", "rowframe sales.srf --db 'DS
 refuses("unknown property", "no answer", "rowframe sales.srf --describe 'title.text title.nonsense'")
 works("unknown ending, before any work", "! rowframe stored.srf -o early.pdf -o x.doc && [ ! -e early.pdf ]")
 refuses("a full disk", "could not write", "rowframe stored.srf >/dev/full")
+refuses("a reader that has enough", "could not write to the standard output",
+        "trap '' PIPE; rowframe --db days.db --select 'select a.day from days a join days b' | head -1")
 refuses("why a file was not written", "full.csv: No space left on device",
         "ln -s /dev/full full.csv && rowframe stored.srf -o full.csv")
 for ending in "json", "csv":

@@ -1,6 +1,7 @@
 #include "app/rows/generate.h"
 
 #include "app/file_types.h"
+#include "app/files.h"
 #include "app/rows/rows_text.h"
 #include "app/text.h"
 
@@ -73,11 +74,16 @@ void passSelectedRows(const Options& options, const Login& login) {
     rows.connect(login);
     bool isFirst = true;
     const auto print = [&](RFWindow portion) {
-        std::cout << rowsWithTabs(portion, std::exchange(isFirst, false));
+        std::cout << rowsWithTabs(portion, std::exchange(isFirst, false)) << std::flush;
         return bool(std::cout);
     };
     options.outputs.empty() ? rows.passRowsOn(print) : rows.passRowsTo(options.outputs[0], !options.omitsHeadings);
-    rows.retrieve(options.arguments, false);
+    try {
+        rows.retrieve(options.arguments, false);
+    } catch (const std::exception&) {
+        requirePrinted(); // it was ended because nobody takes its rows
+        throw;
+    }
 }
 
 Report reportOfSelect(const Options& options, const Login& login) {

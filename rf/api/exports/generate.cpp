@@ -283,7 +283,10 @@ int32_t rfPassRowsOn(RFInstance* select, RFTakeRows take, void* context) {
         if (!take)
             return rfRefuse(RF_FAILED, u"There is no function that takes the rows.");
         rfPassRowsOn(*select, [take = ShrHostFunction<RFTakeRows>(take), context](RFInstance& rows) {
-            return take(context, rfHandleOf(rows)) != 0;
+            const bool isWanted = take(context, rfHandleOf(rows)) != 0;
+            if (!isWanted)
+                ShrNoteReason(u"The host wants no more rows.", ShrFailureKind::cancelled);
+            return isWanted;
         });
         return 0;
     });
