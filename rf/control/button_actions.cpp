@@ -115,9 +115,7 @@ int arrange(In in) {
     if (in.send(Set) < 0)
         return 0;
     const RFPatience patience(in.instance, Apply == RFM_SORT ? u"Sorting" : u"Filtering", in.report.RowCount());
-    const int result = in.send(Apply);
-    if (result < 0)
-        before.restore();
+    const int result = before.tryOthers([&] { return in.send(Apply); });
     in.instance.totals->markStale();
     return result;
 }

@@ -27,19 +27,6 @@ int32_t compareRows(RFInstance* instance, int32_t row, int32_t otherRow, auto co
     });
 }
 
-// Restores the former sort order and filter when the new one is refused, or another thread cancels the work.
-int orAsBefore(RFArrangement& before, auto arrange) {
-    try {
-        const int result = arrange();
-        if (result < 0)
-            before.restore();
-        return result;
-    } catch (const RFGivenUp&) {
-        before.restore();
-        throw;
-    }
-}
-
 RFValueView rankedValue(int kind, const void* value) {
     const auto moment = [&](RFValueType type) {
         return RFValueView::ofDateTime(std::bit_cast<RFDateTime>(*static_cast<const RFDateTimeValue*>(value)), type);
@@ -148,7 +135,7 @@ int32_t rfSetFilter(RFWindow window, const char16_t* condition) {
         const int result = rfSetFilterOrAsk(report, condition);
         if (result < 0 && !condition)
             ShrNoteReason(u"Nobody gave a filter.");
-        return result < 0 ? result : orAsBefore(before, [&] { return rfApplyFilter(report); });
+        return result < 0 ? result : before.tryOthers([&] { return rfApplyFilter(report); });
     });
 }
 
@@ -158,7 +145,7 @@ int32_t rfSetSort(RFWindow window, const char16_t* keys) {
         const int result = rfSetSortOrAsk(report, keys);
         if (result < 0 && !keys)
             ShrNoteReason(u"Nobody gave an order.");
-        return result < 0 ? result : orAsBefore(before, [&] { return rfSort(report); });
+        return result < 0 ? result : before.tryOthers([&] { return rfSort(report); });
     });
 }
 
@@ -177,7 +164,7 @@ int32_t rfSortForUser(RFWindow window, const char16_t* keys) {
         RFArrangement before(report);
         const int result = report.SetSort(rfOrderForPeople(report, rfHostText(keys)));
         const RFPatience patience(report.instance, u"Sorting", report.RowCount());
-        return result < 0 ? result : orAsBefore(before, [&] { return rfSort(report); });
+        return result < 0 ? result : before.tryOthers([&] { return rfSort(report); });
     });
 }
 

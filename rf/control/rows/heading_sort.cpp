@@ -119,13 +119,13 @@ bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
         before.row > 1 ||
         (before.row == 1 && (control.scrolling().isRowChosen() || instance.columns->primary.row(0).isModified()));
     const int32_t id = isChosen ? instance.columns->primary.row(before.row - 1).id : 0;
-    const bool isSorted = [&] {
+    const bool isSorted = orderBefore.tryOthers([&] {
         const RFPatience patience(instance, u"Sorting", report.RowCount());
-        return report.Sort() >= 0;
-    }();
+        return report.Sort();
+    }) >= 0;
     instance.stopIfEnded();
     if (!isSorted)
-        return orderBefore.restore(), true;
+        return true;
     // The current record stays current, if the user has gone to one. In a new window the view stays at the beginning.
     const int row = id ? instance.columns->primary.FindRowById(id) + 1 : 0;
     if (row > 0 && rfGoToItem(report, {row, before.column, before.object}) == 0)

@@ -179,6 +179,18 @@ RFArrangement::RFArrangement(RFRowframe& report)
       m_sort(m_owner.table ? m_owner.table->sort : std::u16string()),
       m_filter(m_owner.table ? m_owner.table->filter : std::u16string()) {}
 
+int RFArrangement::tryOthers(const std::function<int()>& work) {
+    try {
+        const int result = work();
+        if (result < 0)
+            restore();
+        return result;
+    } catch (const RFGivenUp&) {
+        restore();
+        throw;
+    }
+}
+
 void RFArrangement::restore() {
     RFColumnTable& table = *m_owner.instance.columns;
     table.sortKeys = m_sortKeys;

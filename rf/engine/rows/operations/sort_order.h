@@ -34,13 +34,16 @@ bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::functi
 int rfSort(RFRowframe& report);
 int rfApplyFilter(RFRowframe& report);
 
-// The order of a report and its filter, before a host tries others.
+// The order of a report and its filter, before others are tried.
 class RFArrangement {
 public:
     explicit RFArrangement(RFRowframe& report);
-    void restore();
+    // Gives the result of the work. When that is negative, or another thread ends the work, they are as before.
+    int tryOthers(const std::function<int()>& work);
 
 private:
+    void restore();
+
     RFRowframe& m_owner;
     std::vector<RFSortKey> m_sortKeys;
     RFProperty m_condition;
