@@ -161,15 +161,11 @@ void showWindow(Report& report, AtClosing aim) {
     input.leavesPreview = report.answerTo("rowframe.print.preview") != "yes";
     input.zoom = report.answerTo("rowframe.zoom");
     Closing closing(report, aim);
-    if (report.answerTo("rowframe.processing") == kLetterStyle) {
-        input.saveShown = [&] { closing.saveShown(); };
+    const bool isLetter = report.answerTo("rowframe.processing") == kLetterStyle;
+    if (isLetter)
         rfSendMessage(report.window(), RF_RT_SETSETTING, RF_RT_SAVE_BUTTON, 1);
-    } else if (!hasSaveButton(report)) { // which Ctrl+S would press
-        input.saveShown = [&] {
-            if (acceptTypedText(report.window()))
-                closing.tellWhatIsNotSaved();
-        };
-    }
+    if (isLetter || !hasSaveButton(report)) // which Ctrl+S would press
+        input.saveShown = [&] { closing.saveShown(); };
     do {
         events().wasEdited = false;
         if (rfShowWindow(report.window()) < 0)

@@ -204,6 +204,11 @@ xdotool key alt+F4
 until_true "it asks" is_active Rowframe
 xdotool key alt+w
 end
+start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update \
+  --modify "destroy save" --modify "rowframe.table.updatetable=''"
+xdotool key ctrl+End space ctrl+s
+until_true "it says that the report cannot" is_active "Rowframe Error"
+kill $pid
 
 echo "In a Qt program a form and its list stay together, what is refused is told once, and one Save writes both"
 start Orders "$bin/example-desk" "$sources/examples/shop" "$work/sales.db"
