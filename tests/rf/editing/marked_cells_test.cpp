@@ -244,10 +244,10 @@ TEST(MarkedCells, ComeFromOtherCountriesWithTheirValue) {
         {u"en_US", u"sdval=1234>1.234", "1234"},        {u"en_US", u"sdval=0.2563>25,6%", "0.256"},
         {u"en_US", u"sdval=9.95>9.95 CHF", "9.95"},     {u"en_US", u"sdval=-1234.5>-1.234,50 €", "-1234.5"},
         {u"de_DE", u"sdval=1500>1.50E+03", "1500"},     {u"en_US", u"sdval=16569>5/12/1945", "0"},
-        {u"en_US", u"sdval=0.5>12:00 PM", "0"},
+        {u"en_US", u"sdval=0.5>12:00 PM", "0"},         {u"de_DE", u"sdval=0.0001234>1.234E-04", "0,0001234"},
     };
     for (const auto& [region, cell, number] : cases) {
-        Form form(formOf({{"n", "decimal(3)"}}, "data(0,)", "processing=1"), 0, RF_EX_FORM_HABITS);
+        Form form(formOf({{"n", "number"}}, "data(0,)", "processing=1"), 0, RF_EX_FORM_HABITS);
         form.instance->formats.setRegion(ShrRegion::named(region));
         cvSetClipboardText(u"", u"<table><tr><td " + std::u16string(cell) + u"</table>");
         form.press("Ctrl+V, Tab");

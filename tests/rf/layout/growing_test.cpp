@@ -362,6 +362,18 @@ TEST(Growing, ItemsOnPaperAreAsHighAsTheyAreByNow) {
     EXPECT_GT(lines(2, 1), 1);
 }
 
+// They may be longer than all numbers of the column, which keep to one line.
+TEST(Growing, WordsForAMissingNumberAreWholeOnPaper) {
+    PaintedReport report("header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) " +
+                             column("id=3 name=amount x=\"0\" y=\"0\" width=\"60\" height=\"14\" height.autosize=yes "
+                                    "format=\"0;0;0;'not yet known'\""),
+                         {{"", "", 7}, {"", "", 8}});
+    report.instance->columns->primary.SetItem(1, 3, {});
+    report.beginPrinting();
+    const CVPicture paper = report.paint(200, 200);
+    EXPECT_TRUE(hasInk(paper, report.row(1).top + 20)) << "the second line";
+}
+
 TEST(Growing, ObjectsThatThePageEndWouldCutGoToTheNextPage) {
     for (const bool isAskedFor : {false, true}) {
         PaintedReport report("header(height=0) detail(height=300) footer(height=0) summary(height=0) " +

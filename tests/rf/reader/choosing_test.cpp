@@ -307,6 +307,12 @@ TEST(Notes, TellWhatIsCopiedPastedAndErased) {
         EXPECT_THAT(form.news(), Contains(testing::HasSubstr(told))) << keys;
     }
     EXPECT_EQ(form.describe(u"rowframe.data"), "1\t2\r\n3\t4\r\n\t2\r\n\t4");
+
+    ReadForm closed(formOf({{"a", "char(9)", "tabsequence=0"}, {"b"}}, R"(data("1", "2", "3", "4",))", "processing=1"),
+                    0, RF_EX_FORM_HABITS);
+    closed.drag(cell(1, 1), cell(2, 1));
+    closed.press("Del");
+    EXPECT_THAT(closed.news(), testing::Not(Contains(testing::HasSubstr("Erased"))));
 }
 
 // An empty item is also what many other rows have.
@@ -404,10 +410,17 @@ TEST(Notes, TellThatLettersWaitOnWhereTabLeadsNowhere) {
 }
 
 TEST(Notes, SayNothingOfAPassword) {
-    ReadForm form(formOf({{"secret", "char(20)", "edit.password=yes"}}, R"(data("abc",))"), 0, RF_EX_FORM_HABITS);
-    form.press("F2, Tab");
+    ReadForm form(formOf({{"name"}, {"secret", "char(20)", "edit.password=yes"}}, R"(data("Ann", "abc",))"), 0,
+                  RF_EX_FORM_HABITS);
+    form.press("Tab, F2, Tab");
     form.type(u"xyz");
     EXPECT_THAT(form.news(), Contains(testing::HasSubstr("\"***\" waits.")));
+    form.press("Shift+Tab");
+    EXPECT_THAT(form.news(), Contains(testing::HasSubstr("\"***\" was left out.")));
+    form.press("Tab, F2, Tab");
+    form.type(u"xyz");
+    form.press("F2, Tab");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Ann\tabcxyz");
 }
 
 TEST(Groups, TellTheirTotalsAndHeadingsToWhoeverPasses) {
