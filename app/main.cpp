@@ -8,6 +8,7 @@
 #include "app/rows/generate.h"
 #include "app/rows/import.h"
 #include "app/rows/json.h"
+#include "app/rows/passing.h"
 #include "app/rows/row_source.h"
 #include "app/rows/rows_text.h"
 #include "app/signals.h"
@@ -98,6 +99,8 @@ Report openReport(const Options& options, const Login& login) {
             report.connect(login);
         return report;
     }
+    if (wantsRowsAlone(options))
+        return rowsOfSelect(options, login);
     // A page is measured before it is made, and what comes first decides whether there is a display.
     if (options.shows)
         Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, Report::Seen::inWindow);
@@ -143,11 +146,6 @@ void run(const Options& options) {
         requireWritable(output.file);
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
     nameWork({options.report, login.databaseName()});
-    if (wantsRowsAlone(options)) {
-        passSelectedRows(options, login);
-        sayWaitingErrors();
-        return options.outputs.empty() ? void() : Progress::sayDone("Wrote " + options.outputs[0].file);
-    }
     agreeToServices(options);
     Report report = openReport(options, login);
     // Before the rows come: a change may be to the select.
@@ -158,9 +156,15 @@ void run(const Options& options) {
             "--update: rows of this select cannot be saved. It must read one table, with its whole "
             "primary key and without --group-by");
 
-    if (mustRetrieve(report, options))
+    const bool mustCome = mustRetrieve(report, options);
+    const bool arePassedOn = mustCome && wantsRowsAlone(options) && passRows(report, options);
+    if (mustCome)
         report.retrieve(options.arguments, options.shows);
     report.requireWhole();
+    if (arePassedOn) {
+        sayWaitingErrors();
+        return options.outputs.empty() ? void() : Progress::sayDone("Wrote " + options.outputs[0].file);
+    }
     std::string doubts;
     for (const std::string& file : options.imports)
         if (const std::string more = importRows(report, file, !options.omitsHeadings); !more.empty())

@@ -150,20 +150,27 @@ static void writeNumbersFor(RFInstance* instance, const char16_t* country) {
     methods->slots->Release(methods);
 }
 
-void Report::passRowsTo(const Output& output, bool hasHeadings) {
-    const int type = output.kind == Output::Kind::json ? int(RF_ROWS_AS_JSON) : output.saveAsType;
-    if (type == RF_SAVE_CSV)
-        writeNumbersFor(instance(), u"en-US");
-    rfPassRowsTo(instance(), toUtf16(output.file).c_str(), hasHeadings ? -type : type, RF_UTF8);
-    m_fileOfRows = output.file;
+static int fieldsIn(int saveAsType) {
+    return saveAsType == RF_SAVE_XLSX || saveAsType == RF_SAVE_XLSB ? RF_WITH_FIELDS : 0;
 }
 
-void Report::passRowsOn(TakeRows take) {
+bool Report::passRowsTo(const Output& output, bool hasHeadings) {
+    const int type = output.kind == Output::Kind::json ? int(RF_ROWS_AS_JSON) : output.saveAsType;
+    if (rfPassRowsTo(instance(), toUtf16(output.file).c_str(), hasHeadings ? -type : type, RF_UTF8 | fieldsIn(type)) <
+        0)
+        return false;
+    if (type == RF_SAVE_CSV)
+        writeNumbersFor(instance(), u"en-US");
+    m_fileOfRows = output.file;
+    return true;
+}
+
+bool Report::passRowsOn(TakeRows take) {
     m_takeRows = std::make_unique<TakeRows>(std::move(take));
     const auto call = [](void* function, RFWindow rows) -> int32_t {
         return (*static_cast<TakeRows*>(function))(rows);
     };
-    rfPassRowsOn(instance(), call, m_takeRows.get());
+    return rfPassRowsOn(instance(), call, m_takeRows.get()) >= 0;
 }
 
 void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows) {
@@ -184,13 +191,16 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, in
     const Progress progress("Retrieving");
     events().mostRowsWanted = mostRows;
     const RFRetrieveArgs values{pointers.data(), int32_t(pointers.size())};
-    if (rfSendMessage(m_window, RFM_RETRIEVE, mostRows > 0, std::bit_cast<int64_t>(&values)) < 0)
+    if (rfSendMessage(m_window, RFM_RETRIEVE, mostRows > 0, std::bit_cast<int64_t>(&values)) < 0) {
+        if (m_takeRows)
+            requirePrinted(); // it was ended because nobody takes its rows
         throw std::runtime_error(asks && events().databaseError.empty()
                                      ? "no arguments were given, so nothing was retrieved; " + wanted +
                                            " in the place of the dialog"
                                      : withReason(m_fileOfRows.empty() || !events().databaseError.empty()
                                                       ? "the rows could not be retrieved"
                                                       : "could not write " + m_fileOfRows));
+    }
     if (isEndedBySignal())
         throw std::runtime_error("only a part of the rows has come");
 }
@@ -285,9 +295,8 @@ void Report::saveAs(const std::string& file, int type, std::optional<int> encodi
     if (!isOfWholeReport(format))
         requireRows(file);
     const ino_t before = identityOf(file);
-    const int fields = format == RF_SAVE_XLSX || format == RF_SAVE_XLSB ? RF_WITH_FIELDS : 0;
     const int result =
-        rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding.value_or(usualEncoding(format)) | fields);
+        rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding.value_or(usualEncoding(format)) | fieldsIn(format));
     if (format == RF_SAVE_CSV)
         writeNumbersFor(instance(), nullptr);
     // Of a report file, 0 is a failure or the number of its rows.

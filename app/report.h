@@ -47,11 +47,12 @@ public:
     // May ask for arguments when none are given. With a number, the first rows will do.
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows = 0);
     int64_t changeCount() const; // rows that are not saved
-    // Called before the retrieve of a select: its rows then go into the file as they come, and the report keeps none.
-    void passRowsTo(const Output& output, bool hasHeadings);
+    // Called before the retrieve: its rows then go into the file as they come, and the report keeps none. False when
+    // they cannot: it may sort them, for example.
+    bool passRowsTo(const Output& output, bool hasHeadings);
     // The same for rows that go elsewhere. The function gets each portion as a report of its own; false ends it all.
     using TakeRows = std::function<bool(RFWindow rows)>;
-    void passRowsOn(TakeRows take);
+    bool passRowsOn(TakeRows take);
     void update(const std::string& hint = {}); // for whoever saves a row that is there already
 
     // Questions and changes

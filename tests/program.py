@@ -584,6 +584,13 @@ works("rows that go into a workbook as they come look as on a page, whose last r
         select i, iif(i < 900, i, i / 8.0) as share, iif(i < 900, 1990, i) as founded, i as year, iif(i < 900, null, 'x') as note from n"
     rowframe --db sales.db -o alone.xlsx --select "$many" && rowframe --db sales.db -o page.xlsx -o page.csv --select "$many" &&
     for each in alone page; do unzip -p $each.xlsx >$each; done; cmp alone page && grep -q '#,##0.00' page""")
+works("rows of a kept definition go into files as they come, and these are as ever", """
+    rowframe --db days.db --select 'select rowid as n, day, rowid / 8.0 as share from days' -o kept.srf &&
+    echo 'compute(name=twice band=detail expression="n * 2" x="0" y="0" width="900" height="381" format="#,##0")' >>kept.srf &&
+    for type in csv json xlsx; do
+        rowframe kept.srf --db days.db -o alone.$type && rowframe kept.srf --db days.db -o whole.$type -o two.srf || exit 1
+        for each in alone whole; do [ $type = xlsx ] && unzip -p $each.xlsx xl/worksheets/sheet1.xml xl/styles.xml >$each.$type.xml
+            mv $each.$type.xml $each.$type 2>&-; done; cmp alone.$type whole.$type || exit 1; done; grep -q 4000 whole.xlsx""")
 number = """echo 'release 25; table(column=(type=decimal(30) name=n dbname="n")) data(%s)' >n.srf && rowframe n.srf -o n.xlsx"""
 quietly("a workbook of an average", number % "12345678901.3333333333333333")
 for lost in "12345678901234567", "123456789012345678.25":

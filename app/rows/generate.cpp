@@ -1,20 +1,13 @@
 #include "app/rows/generate.h"
 
-#include "app/file_types.h"
-#include "app/files.h"
-#include "app/rows/rows_text.h"
 #include "app/text.h"
 
 #include <rowframe/generate.h>
 
 #include <algorithm>
 #include <array>
-#include <iostream>
 #include <stdexcept>
 #include <strings.h>
-#include <sys/stat.h>
-#include <unistd.h>
-#include <utility>
 
 namespace {
 
@@ -50,40 +43,13 @@ std::string styleOf(const Options& options) {
     return !style.empty() ? style : options.shows ? "grid" : "tabular"; // a grid's columns can be moved
 }
 
-bool isPipe(int descriptor) {
-    struct stat status = {};
-    return fstat(descriptor, &status) == 0 && S_ISFIFO(status.st_mode);
-}
-
 } // namespace
 
-// Whether the call asks for nothing but the rows in a file or for the next program: then they can be written as they
-// come, without a page. A file behind ">" gets them when all are there, so that it never holds a part of them.
-bool wantsRowsAlone(const Options& options) {
-    const bool asksMore = options.shows || options.updates || !options.questions.empty() || !options.changes.empty() ||
-                          !options.imports.empty() || !(options.filter + options.sort).empty() ||
-                          !(options.style + options.groupBy + options.title + options.totals).empty();
-    const bool goesOn = options.outputs.size() == 1 ? holdsPlainRows(options.outputs[0])
-                                                    : options.printsRows() && isPipe(STDOUT_FILENO);
-    return !options.select.empty() && !asksMore && goesOn;
-}
-
-void passSelectedRows(const Options& options, const Login& login) {
+Report rowsOfSelect(const Options& options, const Login& login) {
     const RFSelectLook look{u"tabular", u"", u"", u""};
     Report rows(rfOpenSelect(toUtf16(options.select).c_str(), nullptr, &look), "--select");
     rows.connect(login);
-    bool isFirst = true;
-    const auto print = [&](RFWindow portion) {
-        std::cout << rowsWithTabs(portion, std::exchange(isFirst, false)) << std::flush;
-        return bool(std::cout);
-    };
-    options.outputs.empty() ? rows.passRowsOn(print) : rows.passRowsTo(options.outputs[0], !options.omitsHeadings);
-    try {
-        rows.retrieve(options.arguments, false);
-    } catch (const std::exception&) {
-        requirePrinted(); // it was ended because nobody takes its rows
-        throw;
-    }
+    return rows;
 }
 
 Report reportOfSelect(const Options& options, const Login& login) {

@@ -5,8 +5,7 @@
 #include "app/options.h"
 #include "app/report.h"
 
-// Whether its rows can go into their file, or to the next program, as they come, and be forgotten.
-bool wantsRowsAlone(const Options&);
-void passSelectedRows(const Options&, const Login&);
-
-Report reportOfSelect(const Options& options, const Login& login);
+// The select alone, not retrieved yet: it has no page.
+Report rowsOfSelect(const Options&, const Login&);
+// With its rows, and the page that fits them.
+Report reportOfSelect(const Options&, const Login&);

@@ -1,10 +1,12 @@
 #include "app/rows/row_source.h"
 
+#include "app/rows/passing.h"
+
 #include <stdexcept>
 
 bool mustRetrieve(const Report& report, const Options& options) {
     if (!options.select.empty())
-        return false; // its rows came first
+        return wantsRowsAlone(options); // others came first, for the page
     const bool hasDatabase = !options.database.empty(), hasService = report.hasService();
     const bool needsRows = options.needsRows(), speaksToSource = options.updates || !options.arguments.empty();
     if (speaksToSource && !hasDatabase && !hasService)

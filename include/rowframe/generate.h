@@ -137,14 +137,15 @@ typedef struct {
 } RFSelectLook;
 RF_API RFInstance* rfOpenSelect(const char16_t* sql, const RFArgumentInfo* arguments, const RFSelectLook* look);
 /* The next retrieve writes its rows into a file as they come, and holds none of them: there may be any number. The type
- * is that of a file of lines, below 0 for one with headings, or this one. Such a select has no page. Below 0 when the
- * type must know all rows. */
+ * is that of a file of lines or a workbook, below 0 for one with headings, or this one. Such a select has no page. Any
+ * other report may do the same with its rows. Below 0 when the type or the report must know all of them: a definition
+ * may sort, filter or nest. */
 enum { RF_ROWS_AS_JSON = 1000 };
-RF_API int32_t rfPassRowsTo(RFInstance* select, const char16_t* file, int32_t type, int32_t encoding);
+RF_API int32_t rfPassRowsTo(RFInstance* instance, const char16_t* file, int32_t type, int32_t encoding);
 /* The same for a host that takes the rows itself. Its function is called for each portion, at least once, with the
  * handle of a report that has these rows for as long as the call lasts. 0 ends the retrieve, which fails then. */
 typedef int32_t (*RFTakeRows)(void* context, RFWindow rows);
-RF_API int32_t rfPassRowsOn(RFInstance* select, RFTakeRows take, void* context);
+RF_API int32_t rfPassRowsOn(RFInstance* instance, RFTakeRows take, void* context);
 /* The definition of a page that fits its rows, to be given back with rfSyntaxFree. Null before they were retrieved. */
 RF_API char16_t* rfSelectDefinition(RFInstance* select);
 /* A report with that definition gets the rows; the select has none afterwards. 0, or RF_FAILED when it had none. */

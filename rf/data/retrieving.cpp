@@ -18,6 +18,7 @@
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/known_rows.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"
@@ -77,17 +78,14 @@ private:
     bool m_leavesRows = false;
 };
 
-// How many rows fill the view. All rows if totals, shared rows or the like depend on them.
+// How many rows fill the view. All rows if their order, totals or the like depend on them.
 int rowsToFillView(const RFInstance& instance) {
     const RFRowframe& report = *instance.report;
     const RFTable& table = *report.table;
     const RFAggregateLists& totals = instance.columns->aggregates;
     RFRowDigests* digests = instance.states.find<RFRowDigests>();
-    const bool isShared = instance.columns->rows().reports().size() > 1;
-    const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || isShared ||
-                              !table.sort.empty() || !table.filter.empty() || !totals.report.empty() ||
-                              !totals.page.empty() || !totals.groups.empty() || instance.isNestedChild ||
-                              !report.nestedReports.empty();
+    const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || !totals.report.empty() ||
+                              !totals.page.empty() || !totals.groups.empty() || !rfRowsStayAsTheyCome(instance);
     const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
                                                          : instance.units.toPixelsY(report.settings.viewHeight);
     const bool isLetter = instance.presentation == RFPresentation::richText; // each fills a view

@@ -266,29 +266,29 @@ RFInstance* rfOpenSelect(const char16_t* sql, const RFArgumentInfo* arguments, c
     });
 }
 
-int32_t rfPassRowsTo(RFInstance* select, const char16_t* file, int32_t type, int32_t encoding) {
+int32_t rfPassRowsTo(RFInstance* instance, const char16_t* file, int32_t type, int32_t encoding) {
     return rfCaught<int32_t>([&]() -> int32_t {
-        if (!rfLiveReport(select))
+        if (!rfLiveReport(instance))
             return rfNoteNoReport(), RF_FAILED;
-        return rfPassRowsTo(*select, RFSaveAsInfo::of(rfHostText(file), type, encoding))
+        return rfPassRowsTo(*instance, RFSaveAsInfo::of(rfHostText(file), type, encoding))
                    ? 0
-                   : rfRefuse(RF_FAILED, u"Such a file is not written row by row.");
+                   : rfRefuse(RF_FAILED, u"Such a file of this report is not written row by row.");
     });
 }
 
-int32_t rfPassRowsOn(RFInstance* select, RFTakeRows take, void* context) {
+int32_t rfPassRowsOn(RFInstance* instance, RFTakeRows take, void* context) {
     return rfCaught<int32_t>([&]() -> int32_t {
-        if (!rfLiveReport(select))
+        if (!rfLiveReport(instance))
             return rfNoteNoReport(), RF_FAILED;
         if (!take)
             return rfRefuse(RF_FAILED, u"There is no function that takes the rows.");
-        rfPassRowsOn(*select, [take = ShrHostFunction<RFTakeRows>(take), context](RFInstance& rows) {
+        const auto pass = [take = ShrHostFunction<RFTakeRows>(take), context](RFInstance& rows) {
             const bool isWanted = take(context, rfHandleOf(rows)) != 0;
             if (!isWanted)
                 ShrNoteReason(u"The host wants no more rows.", ShrFailureKind::cancelled);
             return isWanted;
-        });
-        return 0;
+        };
+        return rfPassRowsOn(*instance, pass) ? 0 : rfRefuse(RF_FAILED, u"This report has to know all of its rows.");
     });
 }
 

@@ -2,10 +2,15 @@
 
 #include "include/rowframe/generate.h"
 #include "platform/files.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/passing_rows.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/json/export.h"
+#include "rf/json/format.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/output/saveas/stored_data.h"
 #include "runtime/text/text.h"
@@ -28,29 +33,41 @@ static bool writeJson(std::u16string_view name, const RFColumnTable& rows, const
     return isSound && file.write("]") && file.commit();
 }
 
-void rfPassRowsOn(RFInstance& select, std::function<bool(RFInstance&)> take) {
-    select.states.of<RFPassingRows>().take = [take](const RFColumnTable& rows, const std::function<bool()>& next) {
+static bool canPassRows(const RFInstance& instance) {
+    const RFTableKind kind = instance.report->table ? instance.report->table->kind : RFTableKind::none;
+    return (kind == RFTableKind::select || kind == RFTableKind::procedure) && !rfDerivationOf(instance) &&
+           rfRowsStayAsTheyCome(instance);
+}
+
+bool rfPassRowsOn(RFInstance& instance, std::function<bool(RFInstance&)> take) {
+    if (!canPassRows(instance))
+        return false;
+    instance.states.of<RFPassingRows>().take = [take](const RFColumnTable& rows, const std::function<bool()>& next) {
         bool isWanted = true;
         do
             isWanted = take(rows.instance);
         while (isWanted && next());
         return isWanted;
     };
+    return true;
 }
 
-bool rfPassRowsTo(RFInstance& select, const RFSaveAsInfo& info) {
-    const RFSaveAsType* const type = rfSaveAsType(select, info.format);
+bool rfPassRowsTo(RFInstance& instance, const RFSaveAsInfo& info) {
+    const RFSaveAsType* const type = rfSaveAsType(instance, info.format);
     const bool isJson = info.format == RF_ROWS_AS_JSON;
     const ShrExportKind kind = type && type->table ? ShrExportKindOf(*type->table) : ShrExportKind::records;
     const bool isWorkbook = kind == ShrExportKind::workbook;
-    if (!isJson && !isWorkbook && kind != ShrExportKind::lines)
+    const bool takesRows = isJson       ? rfJsonServes(instance)
+                           : isWorkbook ? !info.hasFields || rfHasRowsAloneInWorkbook(instance)
+                                        : kind == ShrExportKind::lines;
+    if (!takesRows || !canPassRows(instance))
         return false;
-    RFPassingRows& passing = select.states.of<RFPassingRows>();
+    RFPassingRows& passing = instance.states.of<RFPassingRows>();
     passing.keepsLook = isWorkbook;
-    passing.take = [&select, info, isJson](const RFColumnTable& rows, const std::function<bool()>& next) {
+    passing.take = [&instance, info, isJson](const RFColumnTable& rows, const std::function<bool()>& next) {
         return rfWriteFile(info.file, [&] {
                    const bool isDone =
-                       isJson ? writeJson(info.file, rows, next) : rfSavePassingRows(select, rows, next, info);
+                       isJson ? writeJson(info.file, rows, next) : rfSavePassingRows(instance, rows, next, info);
                    return isDone ? 1 : RF_FAILED;
                }) > 0;
     };

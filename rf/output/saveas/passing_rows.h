@@ -1,4 +1,4 @@
-// Rows of a select that go into a file while they come.
+// Rows that go into a file, or to the host, while a retrieve brings them.
 #pragma once
 
 #include "rf/engine/report/above/save_as.h"
@@ -7,7 +7,7 @@
 
 struct RFInstance;
 
-// For the next retrieves of the report. False for a type that needs to know all rows, or a page.
-bool rfPassRowsTo(RFInstance& select, const RFSaveAsInfo& info);
-// Calls the function for each portion, with a report that has these rows. False ends the retrieve.
-void rfPassRowsOn(RFInstance& select, std::function<bool(RFInstance& rows)> take);
+// For the next retrieves of the report. False when the report or a file of this type needs to know all rows.
+bool rfPassRowsTo(RFInstance& instance, const RFSaveAsInfo& info);
+// The same for a function that is called for each portion, with a report that has these rows. False ends the retrieve.
+bool rfPassRowsOn(RFInstance& instance, std::function<bool(RFInstance& rows)> take);

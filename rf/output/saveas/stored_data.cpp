@@ -1,6 +1,7 @@
 #include "rf/output/saveas/stored_data.h"
 
 #include "include/rowframe.h"
+#include "rf/data/database/retrieve/open_columns.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/common_format.h"
 #include "rf/engine/expr/shared_fields.h"
@@ -17,6 +18,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/row_identity.h"
+#include "rf/engine/rows/totals/deciding_columns.h"
 #include "rf/gen/pages/select_page.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/database/dialects/sql_writer.h"
@@ -26,6 +28,7 @@
 #include "runtime/value/number_text.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -90,6 +93,18 @@ std::vector<std::u16string> crosstabHeadings(const RFTable& table, std::span<con
     return headings;
 }
 
+// What a workbook has behind the columns: the fields that are computed for each row.
+std::vector<const RFComputeGob*> savedFields(RFInstance& instance) {
+    std::vector<const RFComputeGob*> fields;
+    for (const auto& object : instance.report->detail->objects) {
+        const bool isHidden = object->isLeftOut || (object->visible && object->visible->isConstant() &&
+                                                    !rfIsVisible(instance, *object, kFirstRow));
+        if (object->kind == RFObjectKind::compute && !isHidden)
+            fields.push_back(static_cast<const RFComputeGob*>(&*object));
+    }
+    return fields;
+}
+
 class PrimaryRows final : public ShrExportSource {
 public:
     // Whoever opens a workbook wants to read; everything else may be read back by a program.
@@ -135,7 +150,16 @@ public:
     }
 
     int rowCount() const override { return m_rows.rowCount(); }
-    bool next() const override { return m_next && m_next(); }
+    bool next() const override {
+        if (!m_next)
+            return false;
+        const bool isInPass = m_pass.has_value();
+        m_pass.reset(); // the rows are replaced
+        const bool hasMore = m_next();
+        if (isInPass)
+            m_pass.emplace(*m_table.instance.columns);
+        return hasMore;
+    }
     void readRow(int row, std::span<RFValueView> values) const override {
         RFDataWork::stopIfGivenUp();
         readFields(row, values.subspan(m_numbers.size()));
@@ -153,18 +177,13 @@ public:
 private:
     void addFields() {
         RFInstance& instance = m_table.instance;
-        for (const auto& object : instance.report->detail->objects) {
-            const bool isHidden = object->isLeftOut || (object->visible && object->visible->isConstant() &&
-                                                        !rfIsVisible(instance, *object, kFirstRow));
-            if (object->kind != RFObjectKind::compute || isHidden)
-                continue;
-            const auto& field = static_cast<const RFComputeGob&>(*object);
-            const std::u16string heading = rfPrintedHeading(*instance.report, field.name, &field);
+        for (const RFComputeGob* const field : savedFields(instance)) {
+            const std::u16string heading = rfPrintedHeading(*instance.report, field->name, field);
             // A quotient of decimals has more digits than a workbook keeps.
-            const RFValueType type = rfIsNumeric(field.valueType()) ? RFValueType::number : field.valueType();
-            m_fields.push_back(field.expression);
-            columns.push_back({.name = heading.empty() ? field.name : heading, .type = type});
-            columns.back().format = numberFormatOf(columns.back(), formatInReport(instance, &field));
+            const RFValueType type = rfIsNumeric(field->valueType()) ? RFValueType::number : field->valueType();
+            m_fields.push_back(field->expression);
+            columns.push_back({.name = heading.empty() ? field->name : heading, .type = type});
+            columns.back().format = numberFormatOf(columns.back(), formatInReport(instance, field));
         }
         m_results.resize(m_fields.size());
         m_pass.emplace(*instance.columns);
@@ -187,7 +206,7 @@ private:
     mutable std::vector<std::u16string> m_words; // of rich texts in the last row
     std::vector<RFProperty> m_fields;            // computed for each row, behind the columns
     mutable std::vector<RFValue> m_results;
-    std::optional<RFRowPass> m_pass;
+    mutable std::optional<RFRowPass> m_pass;
 };
 
 } // namespace
@@ -224,7 +243,7 @@ std::u16string rfPrintedHeading(const RFRowframe& report, const std::u16string& 
 }
 
 // Where a report shows its rows only as a chart, people want the figures that they see.
-static std::optional<ShrValueTable> tableOfChart(RFRowframe& report) {
+static RFAddedGob* onlyChart(RFRowframe& report) {
     std::vector<RFAddedGob*> charts;
     bool hasFields = false;
     report.forEachObject([&](RFGob& object) {
@@ -232,7 +251,23 @@ static std::optional<ShrValueTable> tableOfChart(RFRowframe& report) {
         if (object.kind == RFObjectKind::graph)
             charts.push_back(static_cast<RFAddedGob*>(&object));
     });
-    return charts.size() == 1 && !hasFields ? charts[0]->shownTable(report.instance) : std::nullopt;
+    return charts.size() == 1 && !hasFields ? charts[0] : nullptr;
+}
+
+static bool isOfRowAlone(const RFProperty& property) {
+    return !property || property->isConstant() ||
+           (property->tree && rfDecidingColumns(std::array<const RFExprNode*, 1>{property->tree.get()}));
+}
+
+bool rfHasRowsAloneInWorkbook(RFInstance& instance) {
+    const auto hasOwnFormat = [](const RFColumnDef& column) {
+        return !column.object || isOfRowAlone(column.object->format);
+    };
+    const auto isOwn = [](const RFComputeGob* field) {
+        return isOfRowAlone(field->expression) && isOfRowAlone(field->format);
+    };
+    return !onlyChart(*instance.report) && std::ranges::all_of(instance.columns->columns, hasOwnFormat) &&
+           std::ranges::all_of(savedFields(instance), isOwn);
 }
 
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
@@ -243,31 +278,34 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, rfDecimalPointOf(instance),
                                    rfRunsFromRight(instance)};
     const ShrExportKind kind = ShrExportKindOf(*type.table);
-    const std::optional<ShrValueTable> chart =
-        kind == ShrExportKind::workbook && info.hasFields ? tableOfChart(report) : std::nullopt;
+    RFAddedGob* const drawing = kind == ShrExportKind::workbook && info.hasFields ? onlyChart(report) : nullptr;
+    const std::optional<ShrValueTable> chart = drawing ? drawing->shownTable(instance) : std::nullopt;
     if (chart ? !ShrExport(*type.table, *chart, options)
               : !ShrExport(*type.table, PrimaryRows(*instance.columns, kind, info.hasFields), options))
         return RF_FAILED;
     return type.rules.has(RFSaveAsRule::givesOne) ? 1 : rows;
 }
 
-bool rfSavePassingRows(RFInstance& select, const RFColumnTable& rows, const std::function<bool()>& next,
+bool rfSavePassingRows(RFInstance& instance, const RFColumnTable& rows, const std::function<bool()>& next,
                        const RFSaveAsInfo& info) {
-    const ShrExportFormat format = *rfSaveAsType(select, info.format)->table;
-    ShrExportOptions options{info.file, info.hasHeadings, info.encoding, rfDecimalPointOf(select)};
-    if (ShrExportKindOf(format) != ShrExportKind::workbook)
-        return ShrExport(format, PrimaryRows(rows, ShrExportKindOf(format), false, next), options);
+    const ShrExportFormat format = *rfSaveAsType(instance, info.format)->table;
+    const ShrExportKind kind = ShrExportKindOf(format);
+    ShrExportOptions options{info.file, info.hasHeadings, info.encoding, rfDecimalPointOf(instance),
+                             rfRunsFromRight(instance)};
+    const bool isSelect = instance.states.find<RFOpenColumns>(); // its rows tell what they look like
+    if (!isSelect || kind != ShrExportKind::workbook)
+        return ShrExport(format, PrimaryRows(rows, kind, info.hasFields, next), options);
     PrimaryRows* source = nullptr;
     PrimaryRows table(rows, ShrExportKind::workbook, false, [&] {
-        rfSeePassingRows(select);
+        rfSeePassingRows(instance);
         if (next())
             return true;
-        const RFPassedLook look = rfLookOfPassedRows(select);
+        const RFPassedLook look = rfLookOfPassedRows(instance);
         source->setFormats(look.formats);
         options.isFromRight = look.isFromRight;
         return false;
     });
     source = &table;
-    source->setFormats(rfLookOfPassedRows(select).formats);
+    source->setFormats(rfLookOfPassedRows(instance).formats);
     return ShrExport(format, table, options);
 }

@@ -11,9 +11,11 @@ struct RFColumnDef;
 
 // The writer of every type that has one. Gives the number of rows, 1 for xlsx and xlsb, or -1.
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info);
-// The same for the rows of a select that come one portion after the other: as lines, or into a workbook.
-bool rfSavePassingRows(RFInstance& select, const RFColumnTable& rows, const std::function<bool()>& next,
+// The same for rows that come one portion after the other: as lines, or into a workbook.
+bool rfSavePassingRows(RFInstance& instance, const RFColumnTable& rows, const std::function<bool()>& next,
                        const RFSaveAsInfo& info);
+// Whether a workbook has for each row what that row alone decides, and no total or chart of others.
+bool rfHasRowsAloneInWorkbook(RFInstance& instance);
 char16_t rfDecimalPointOf(const RFInstance&); // of the numbers in files
 
 // What the files call a column: as a select of the user's does, else as the database, without its table.

@@ -1,5 +1,6 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/save_as.h"
@@ -9,6 +10,17 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "runtime/reason.h"
+
+#include <algorithm>
+
+bool rfRowsStayAsTheyCome(const RFInstance& instance) {
+    const RFColumnTable& table = *instance.columns;
+    const bool areSorted =
+        !table.sortKeys.empty() ||
+        std::ranges::any_of(instance.report->groups, [](const auto& group) { return !group->sort.empty(); });
+    return !areSorted && !table.filtered.condition && table.rows().reports().size() == 1 && !instance.isNestedChild &&
+           instance.report->nestedReports.empty();
+}
 
 bool rfRetrieveRemainingRows(RFInstance& instance) {
     const RFRowframe& owner = instance.report->rowOwner();

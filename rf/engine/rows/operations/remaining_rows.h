@@ -6,6 +6,8 @@
 
 struct RFInstance;
 
+// Whether the first rows are final before the others have come: nothing sorts or hides them, and nobody shares them.
+bool rfRowsStayAsTheyCome(const RFInstance&);
 // False when some are missing, or the report is gone.
 bool rfRetrieveRemainingRows(RFInstance&);
 

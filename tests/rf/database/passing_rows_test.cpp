@@ -1,0 +1,66 @@
+// Rows of a definition that go into a file as they come: only where no other row has a say in them.
+#include "platform/files.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/output/saveas/facade.h"
+#include "rf/output/saveas/passing_rows.h"
+#include "runtime/text/text.h"
+#include "tests/rf/database/report.h"
+
+namespace {
+
+class PassingRows : public ReportTest {};
+ROWFRAME_ON_EVERY_DATABASE(PassingRows);
+
+// Nothing when the report has to know all rows.
+std::optional<std::string> passed(RFRowframe& report, int type) {
+    const CVTempFile file;
+    if (!rfPassRowsTo(report.instance, RFSaveAsInfo::of(file.name(), -type, RF_UTF8 | RF_WITH_FIELDS)))
+        return std::nullopt;
+    EXPECT_GE(report.Retrieve(), 0);
+    EXPECT_EQ(report.RowCount(), 0) << "they were kept";
+    return cvReadFile(file.name());
+}
+
+TEST_P(PassingRows, AreThoseThatAReportWouldSave) {
+    std::u16string values;
+    for (int row = 1; row <= 1200; ++row) // more than come at a time
+        values += (row == 1 ? u"(" : u", (") + ShrIntegerText(row) + u", " + ShrIntegerText(row % 7) + u")";
+    database.run(u"create table t (id integer primary key, kind integer); insert into t values " + values);
+    const std::u16string place = u" band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\"";
+    const auto field = [&](std::u16string_view expression) {
+        return u") compute(name=f expression=\"" + std::u16string(expression) + u'"' + place;
+    };
+    enum { everywhere, inLines, nowhere };
+    const std::pair<std::u16string, int> cases[] = {
+        {u"", everywhere},
+        {field(u"id * kind"), everywhere},
+        {field(u"getrow()"), inLines},
+        {field(u"kind[-1]"), inLines},
+        {field(u"cumulativesum(kind for all)"), inLines},
+        {u") column(id=2 format=\"0~troundedformat(kind for all)\"" + place, inLines},
+        {u" sort=\"kind D\"", nowhere},
+        {u" filter=\"kind > 3\"", nowhere},
+        {u") group(level=1 by=(\"kind\")", everywhere}, // ends where the kind changes
+        {u") group(level=1 by=(\"kind\") sort=\"kind D\"", nowhere},
+    };
+    for (const auto& [rest, passes] : cases) {
+        SCOPED_TRACE(ShrToUtf8(rest));
+        const auto open = [&] {
+            compile(u"column=(type=long name=id dbname=\"id\") column=(type=long name=kind dbname=\"kind\") "
+                    u"retrieve=\"select id, kind from t order by id\"" +
+                    rest);
+        };
+        open();
+        EXPECT_EQ(passed(report(), RF_SAVE_XLSX).has_value(), passes == everywhere);
+        open();
+        const std::optional<std::string> lines = passed(report(), RF_SAVE_CSV);
+        EXPECT_EQ(lines.has_value(), passes != nowhere);
+        const CVTempFile whole;
+        open();
+        EXPECT_EQ(report().Retrieve(), report().RowCount());
+        EXPECT_GT(rfSaveReportAs(report(), RFSaveAsInfo::of(whole.name(), -RF_SAVE_CSV, RF_UTF8)), 0);
+        EXPECT_TRUE(!lines || lines == cvReadFile(whole.name()));
+    }
+}
+
+} // namespace
