@@ -42,6 +42,17 @@ std::string mapOf(std::string_view system, const std::string& name, int type, co
 }
 } // namespace
 
+std::string Code::written() const {
+    const char bytes[] = {char(number >> 8), char(number & 255)};
+    std::string text;
+    for (const char byte : std::string_view(bytes, 2).substr(isLong ? 0 : 1)) {
+        if (byte == '(' || byte == ')' || byte == '\\' || byte == '\r')
+            text += '\\';
+        text += byte == '\r' ? 'r' : byte;
+    }
+    return text;
+}
+
 Code Codes::find(std::uint32_t glyph, std::u16string_view meaning) {
     const auto [entry, isNew] = m_codes.try_emplace({glyph, std::u16string(meaning)});
     if (isNew) {
@@ -51,9 +62,7 @@ Code Codes::find(std::uint32_t glyph, std::u16string_view meaning) {
     }
     if (meaning.size() == 1) {
         m_usual.resize(std::max<std::size_t>(m_usual.size(), glyph + 1));
-        const Code code = entry->second;
-        const bool isPlain = !code.isLong && code.part == 0 && !needsBackslash(char(code.number));
-        m_usual[glyph] = {meaning[0], code, isPlain};
+        m_usual[glyph] = {meaning[0], entry->second};
     }
     return entry->second;
 }

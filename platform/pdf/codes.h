@@ -8,7 +8,6 @@
 #include <array>
 #include <cstdint>
 #include <map>
-#include <span>
 
 namespace cvpdf {
 
@@ -19,12 +18,9 @@ struct Code {
     std::uint16_t number = 0;
     std::uint8_t part = 0;
     bool isLong = false; // two bytes
-};
 
-// Within a string of a page.
-constexpr bool needsBackslash(char byte) {
-    return byte == '(' || byte == ')' || byte == '\\' || byte == '\r';
-}
+    std::string written() const; // within a string of a page
+};
 
 class Codes {
 public:
@@ -35,21 +31,6 @@ public:
         if (meaning.size() == 1 && glyph < m_usual.size() && m_usual[glyph].character == meaning[0])
             return m_usual[glyph].code;
         return find(glyph, meaning);
-    }
-
-    // Writes the codes of glyphs that stand for single characters, up to the first one whose code is not a single byte
-    // without a backslash. Returns how many were written.
-    std::size_t writePlain(std::span<const std::uint32_t> glyphs, std::u16string_view characters, char* codes) const {
-        const Usual* const usual = m_usual.data();
-        const std::size_t count = m_usual.size();
-        std::size_t i = 0;
-        for (; i < glyphs.size() && glyphs[i] < count; ++i) {
-            const Usual& known = usual[glyphs[i]];
-            if (known.character != characters[i] || !known.isPlain)
-                break;
-            codes[i] = char(known.code.number);
-        }
-        return i;
     }
 
     struct Shown {
@@ -67,7 +48,6 @@ private:
     struct Usual {
         int character = -1;
         Code code;
-        bool isPlain = false; // one byte without a backslash, in the first part
     };
 
     Code find(std::uint32_t glyph, std::u16string_view meaning);

@@ -34,7 +34,6 @@ public:
     }
 
     Code codeOf(quint32 glyph, std::u16string_view meaning) { return m_codes.of(glyph, meaning); }
-    const Codes& codes() const { return m_codes; }
 
     bool isBold() const { return m_isBold; }
     bool isItalic() const { return m_isItalic; }

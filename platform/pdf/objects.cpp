@@ -16,6 +16,10 @@ void appendNumber(std::string& text, double number) {
 }
 
 void appendThousandths(std::string& text, long long thousandths) {
+    if (thousandths == 0) { // most texts only stand to the right of the last one
+        text += '0';
+        return;
+    }
     char digits[32];
     char* const end = std::end(digits);
     char* begin = end; // a page has thousands of them: written from the last digit, which takes half the time

@@ -6,6 +6,7 @@
 #include "platform/draw/text/glyphs.h"
 #include "platform/pdf/fonts.h"
 #include "platform/pdf/pictures.h"
+#include "platform/pdf/plain_letters.h"
 #include "platform/pdf/structure.h"
 #include "platform/pdf/text_object.h"
 
@@ -22,6 +23,10 @@ struct Resources {
     bool losesText = false;               // beyond that
     std::optional<char32_t> missing = {}; // the first character that is shown as a box
 
+    std::unordered_map<const CVFont::Face*, PlainLetters> letters = {};
+    std::pair<const CVFont::Face*, PlainLetters*> lastLetters = {};
+
+    PlainLetters& lettersOf(const CVFont& font);
     void noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph); // if it is one
     std::string write(Objects& objects, bool listsGlyphs);
 };
@@ -85,6 +90,8 @@ private:
     // page_text.cpp
     struct Line;
     enum class Sight { hidden, sliver, whole };
+    bool showPlainLetters(std::u16string_view text, const Line& line);
+    bool isInsideClip(const QRectF& room) const;
     Sight sightOf(const QRectF& letter) const;
     void noteReach(std::u16string_view text, const Line& line);
     void showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line);

@@ -8,7 +8,6 @@
 
 namespace cvpdf {
 namespace {
-constexpr double kSlant = 0.2;           // of letters that are italic though their font is not
 constexpr double kBoldStroke = 1.0 / 30; // of the em, around letters that are bold though their font is not
 // Of the em: how far the middle of small letters lies above the base line, and how far ink may lie from there.
 constexpr double kMiddle = 0.3, kReach = 0.7, kOverhang = 0.1;
@@ -37,15 +36,23 @@ std::pair<std::size_t, std::size_t> endsOf(const CVPlacedGlyphs& glyphs) {
 }
 } // namespace
 
+PlainLetters& Resources::lettersOf(const CVFont& font) {
+    if (lastLetters.first != &font.face())
+        lastLetters = {&font.face(), &letters.try_emplace(&font.face(), font, fonts).first->second};
+    return *lastLetters.second;
+}
+
 void Resources::noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph) {
     if (glyphs.indexes[glyph] == 0 && !missing)
         missing = QStringView(glyphs.meaning(glyph)).toUcs4().value(0, 0xFFFD);
 }
 
 struct PageDevice::Line {
-    CVGlyphs& font;
+    const CVFont& font;
     QPointF start;
     const CVLineStyle& style;
+
+    CVGlyphs& glyphs() const { return CVGlyphs::of(font); }
 };
 
 void PageDevice::drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
@@ -57,12 +64,14 @@ void PageDevice::drawTextLine(std::u16string_view text, double x, double baselin
         style.color = cvGrayedLetter(style.color);
     beginMark(true);
     setFill(style.color, style.transparency);
-    const Line line{CVGlyphs::of(font), {x, baseline}, style};
+    const Line line{font, {x, baseline}, style};
     if (m_resources.isRead)
         keepApart(text, line);
     if (!m_resources.reached.isEmpty() && !m_resources.losesText)
         noteReach(text, line);
-    line.font.place(
+    if (showPlainLetters(text, line))
+        return;
+    line.glyphs().place(
         text, style, [this, &line](const CVPlacedGlyphs& glyphs) { showGlyphs(glyphs, line); },
         [this, &line](double below, double width, double thickness) {
             beginMark(true);
@@ -71,13 +80,31 @@ void PageDevice::drawTextLine(std::u16string_view text, double x, double baselin
         m_resources.isRead ? CVGlyphOrder::read : CVGlyphOrder::seen);
 }
 
+// Most lines need nothing but the codes of their letters, and no clip cuts them.
+bool PageDevice::showPlainLetters(std::u16string_view text, const Line& line) {
+    if (line.style.wordGap != 0 || line.style.isRightToLeft)
+        return false;
+    PlainLetters& letters = m_resources.lettersOf(line.font);
+    const std::optional<PlainLetters::Line> plain = letters.write(text);
+    const TextObject::Look& look = letters.look();
+    if (!plain || !isInsideClip(roomOf(line.start, plain->width, look.size)))
+        return false;
+    setEmboldened(letters.isEmboldened(), look.size, line.style.color);
+    m_text.showLine(look, m_states.back().font, plain->codes, line.start);
+    return true;
+}
+
 // Small letters count, and not what reaches above and below them.
 void PageDevice::noteReach(std::u16string_view text, const Line& line) {
     const double height = line.font.metrics().ascent / 2.;
-    const QRectF letters(line.start.x(), line.start.y() - height, line.font.width(text, line.style.isRightToLeft),
+    const QRectF letters(line.start.x(), line.start.y() - height, line.glyphs().width(text, line.style.isRightToLeft),
                          height);
     const QRectF seen = m_places.transform().mapRect(letters) & m_places.clipOnPage();
     m_resources.losesText = !seen.isEmpty() && !m_resources.reached.contains(seen);
+}
+
+bool PageDevice::isInsideClip(const QRectF& room) const {
+    return m_places.clipOnPage().contains(m_places.transform().mapRect(room));
 }
 
 PageDevice::Sight PageDevice::sightOf(const QRectF& letter) const {
@@ -108,8 +135,7 @@ void PageDevice::showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line) {
 
 void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use, const Line& line) {
     Font& font = *use.font;
-    const TextObject::Look look{&font, sizeOf(glyphs), use.stretch * glyphs.scale.width() / glyphs.scale.height(),
-                                use.isSlanted ? kSlant : 0};
+    const TextObject::Look look = lookOf(glyphs, use);
     const std::size_t count = glyphs.indexes.size();
     const auto roomOfGlyph = [&](std::size_t i) {
         const double width = font.advance(glyphs.indexes[i]) * look.size * look.stretch;
@@ -117,17 +143,13 @@ void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use
     };
     const auto sightOfGlyph = [&](std::size_t i) { return sightOf(roomOfGlyph(i)); };
     const auto [leftmost, rightmost] = endsOf(glyphs);
-    const QRectF room = roomOfGlyph(leftmost) | roomOfGlyph(rightmost);
-    const bool isInside = m_places.clipOnPage().contains(m_places.transform().mapRect(room));
+    const bool isInside = isInsideClip(roomOfGlyph(leftmost) | roomOfGlyph(rightmost));
     if (!isInside)
         sayClip();
     const bool isWhole =
         isInside || (sightOfGlyph(leftmost) == Sight::whole && sightOfGlyph(rightmost) == Sight::whole);
     setEmboldened(use.isEmboldened, look.size, line.style.color);
     TextObject::Selected& selected = m_states.back().font;
-    if (isWhole && glyphs.areInARow)
-        return m_text.showInARow(look, selected, glyphs.indexes, glyphs.plain, line.start);
-
     std::u16string words;
     for (std::size_t i = 0; glyphs.hasMarks && i < count; ++i)
         words += isWhole || sightOfGlyph(i) == Sight::whole ? glyphs.meaning(i) : u"";
@@ -214,13 +236,13 @@ void PageDevice::keepApart(std::u16string_view text, const Line& line) {
     const bool isNear = std::abs(step.x()) < size / 8 && std::abs(step.y()) < size / 2;
     if (std::exchange(m_textElement, m_element) == m_element && !isNear)
         standIn(u" ", line.start, {0, size}, line);
-    m_textEnd = line.start + QPointF(line.font.width(text, line.style.isRightToLeft) + gap, 0);
+    m_textEnd = line.start + QPointF(line.glyphs().width(text, line.style.isRightToLeft) + gap, 0);
 }
 
 // Blanks as wide as the letter carry the characters of one that was drawn.
 void PageDevice::standIn(std::u16string_view meaning, QPointF at, QSizeF letter, const Line& line) {
-    const bool hasOwn = m_resources.fonts.of(line.font.ownFont()).font->canBeEmbedded();
-    const QRawFont& own = hasOwn ? line.font.ownFont() : CVGlyphs::of(CVFont()).ownFont();
+    const bool hasOwn = m_resources.fonts.of(line.glyphs().ownFont()).font->canBeEmbedded();
+    const QRawFont& own = hasOwn ? line.glyphs().ownFont() : CVGlyphs::of(CVFont()).ownFont();
     Font& font = *m_resources.fonts.of(own).font;
     const quint32 blank = own.glyphIndexesForString(QStringLiteral(" ")).value(0);
     if (!font.canBeEmbedded() || blank == 0 || font.advance(blank) <= 0)

@@ -6,20 +6,6 @@
 namespace cvpdf {
 namespace {
 constexpr double kNoticedShift = 1.0 / 100; // of the em
-constexpr std::size_t kLongestCode = 4;     // as written
-
-char* put(char* end, char byte) {
-    if (needsBackslash(byte)) [[unlikely]] {
-        *end++ = '\\';
-        byte = byte == '\r' ? 'r' : byte;
-    }
-    *end = byte;
-    return end + 1;
-}
-
-char* put(char* end, Code code) {
-    return put(code.isLong ? put(end, char(code.number >> 8)) : end, char(code.number & 255));
-}
 
 // Places are told to a hundredth of a pixel.
 long long thousandthsOf(double place) {
@@ -33,29 +19,13 @@ void TextObject::show(const Look& look, Selected& selected, quint32 glyph, std::
                         std::abs(at.x() - m_next.x()) <= look.size * kNoticedShift;
     if (!goesOn)
         beginString(look, selected, code.part, at);
-    char bytes[kLongestCode];
-    m_content.append(bytes, std::size_t(put(bytes, code) - bytes));
+    m_content += code.written();
     m_next.rx() += look.font->advance(glyph) * look.size * look.stretch;
 }
 
-void TextObject::showInARow(const Look& look, Selected& selected, std::span<const quint32> glyphs,
-                            std::u16string_view characters, QPointF at) {
-    m_codes.resize(std::max(m_codes.size(), glyphs.size() * kLongestCode));
-    std::size_t count = look.font->codes().writePlain(glyphs, characters, m_codes.data());
-    char* end = m_codes.data() + count;
-    for (; count < glyphs.size(); ++count) {
-        const Code code = look.font->codeOf(glyphs[count], {&characters[count], 1});
-        if (code.part != 0)
-            break;
-        end = put(end, code);
-    }
-    if (count == glyphs.size()) {
-        beginString(look, selected, 0, at);
-        m_content.append(m_codes.data(), std::size_t(end - m_codes.data()));
-        return endString();
-    }
-    for (std::size_t i = 0; i < glyphs.size(); ++i)
-        show(look, selected, glyphs[i], characters.substr(i, 1), i == 0 ? at : m_next);
+void TextObject::showLine(const Look& look, Selected& selected, std::string_view codes, QPointF at) {
+    beginString(look, selected, 0, at);
+    m_content += codes;
     endString();
 }
 

@@ -6,7 +6,7 @@
 
 #include <QPointF>
 
-#include <span>
+#include <string_view>
 
 namespace cvpdf {
 
@@ -28,9 +28,8 @@ public:
     explicit TextObject(std::string& content) : m_content(content) {}
 
     void show(const Look& look, Selected& selected, quint32 glyph, std::u16string_view meaning, QPointF at);
-    // The same for a character each, when every glyph follows the one before as its font says.
-    void showInARow(const Look& look, Selected& selected, std::span<const quint32> glyphs,
-                    std::u16string_view characters, QPointF at);
+    // A whole line of codes, as they are written.
+    void showLine(const Look& look, Selected& selected, std::string_view codes, QPointF at);
     void endString(); // before another look, colours and marks
     void end();       // before everything else
 
@@ -38,7 +37,6 @@ private:
     void beginString(const Look& look, Selected& selected, int part, QPointF at);
 
     std::string& m_content;
-    std::vector<char> m_codes; // kept to save memory requests
     bool m_isOpen = false, m_isInString = false;
     bool m_isUpright = false;   // moves count in pixels of the page
     long long m_x = 0, m_y = 0; // where the last string began, in thousandths of a pixel

@@ -276,14 +276,7 @@ void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const D
         x += glyph->advance + (c == u' ' ? style.wordGap : 0);
     }
     if (count == text.size() && !needsOrder)
-        draw({m_raw,
-              {m_indexes.data(), count},
-              {m_positions.data(), count},
-              m_scale,
-              text,
-              {},
-              false,
-              m_extra == 0 && style.wordGap == 0});
+        draw({m_raw, {m_indexes.data(), count}, {m_positions.data(), count}, m_scale, text});
     else
         x = placeShaped(shaped(text, style.isRightToLeft, order), style.wordGap, draw);
     if (!m_isUnderlined && !m_isStruckOut)

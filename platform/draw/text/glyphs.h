@@ -31,7 +31,6 @@ struct CVPlacedGlyphs {
     std::u16string_view plain; // one character for every glyph; empty when the text was shaped as a whole
     std::span<const std::u16string> meanings = {}; // of shaped glyphs, unless the order is any; see CVShapedText
     bool hasMarks = false;
-    bool areInARow = false; // plain, and with no room between them but what the font gives
 
     std::u16string_view meaning(std::size_t glyph) const {
         return plain.empty() ? std::u16string_view(meanings[glyph]) : plain.substr(glyph, 1);
