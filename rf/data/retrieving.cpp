@@ -128,9 +128,9 @@ bool askForArguments(RFRowframe& report) {
 }
 
 // The report has its new rows: they are put in order and shown. False when those of a nested report are missing.
-bool showNewRows(RFRowframe& report, int result) {
+bool showNewRows(RFRowframe& report, const RFDataWork& work, int result) {
     RFInstance& instance = report.instance;
-    rfArrangeRows(report);
+    rfArrangeNewRows(report, work);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     if (result <= 0)
         return false;
@@ -144,9 +144,9 @@ bool showNewRows(RFRowframe& report, int result) {
 // One retrieve, from its arguments to the rows that are shown. The host may do anything in its events.
 class Retrieve {
 public:
-    Retrieve(RFRowframe& report, bool tellsEveryRow)
-        : m_report(report), m_instance(report.instance), m_kind(report.table->kind), m_tellsEveryRow(tellsEveryRow),
-          m_columns(m_instance.columns.get()), m_oldArguments(m_columns->arguments) {}
+    Retrieve(RFRowframe& report, const RFDataWork& work, bool tellsEveryRow)
+        : m_report(report), m_work(work), m_instance(report.instance), m_kind(report.table->kind),
+          m_tellsEveryRow(tellsEveryRow), m_columns(m_instance.columns.get()), m_oldArguments(m_columns->arguments) {}
 
     int run(const RFRetrieveArgList* arguments) {
         if (m_kind == RFTableKind::none)
@@ -221,13 +221,14 @@ private:
         known.beginAnew(m_kind == RFTableKind::select || m_kind == RFTableKind::procedure);
         if (fetched.isEndedByUser)
             known.noteEnded();
-        const bool hasAllRows = showNewRows(m_report, fetched.result);
+        const bool hasAllRows = showNewRows(m_report, m_work, fetched.result);
         if (!m_report.table->connection.retrieve)
             tellEnd(m_report);
         return hasAllRows ? m_instance.columns->primary.rowCount() : RF_FAILED;
     }
 
     RFRowframe& m_report;
+    const RFDataWork& m_work;
     RFInstance& m_instance;
     const RFTableKind m_kind;
     const bool m_tellsEveryRow;
@@ -236,6 +237,18 @@ private:
 };
 
 } // namespace
+
+void rfArrangeNewRows(RFRowframe& report, const RFDataWork& work) {
+    RFInstance& instance = report.instance;
+    const RFPatience patience(instance, u"Sorting", instance.columns->primary.rowCount());
+    try {
+        // The rows that had come before the retrieve was ended are put in order all the same.
+        rfArrangeRows(report, RFDataWork::isGivenUp() ? nullptr : &work);
+    } catch (const RFGivenUp&) {
+        instance.stopIfEnded();
+        instance.states.of<RFKnownRows>().noteUnarranged();
+    }
+}
 
 int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgList* arguments) {
     RFRowframe& owner = report.rowOwner();
@@ -246,7 +259,7 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
     const RFArgumentPrompts prompts;
     RFDataWork work(owner.instance);
     try {
-        const int result = Retrieve(owner, tellsEveryRow).run(arguments);
+        const int result = Retrieve(owner, work, tellsEveryRow).run(arguments);
         if (owner.table->connection.retrieve)
             work.leaveRows(owner.table->connection.retrieve);
         if (result == 0) // 0 also means that no rows were found

@@ -12,6 +12,7 @@
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/form_habits.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/sort_order.h"
@@ -31,9 +32,16 @@ const RFDataGob* fieldUnder(const RFRowframe& report, const RFGob& heading) {
     return found == objects.end() ? nullptr : static_cast<const RFDataGob*>(found->get());
 }
 
+// None when the sorting of new rows was ended.
+std::span<const RFSortKey> shownOrder(const RFInstance& instance) {
+    const RFColumnTable& owner = instance.columns->owner();
+    const auto* const known = owner.instance.states.find<RFKnownRows>();
+    return known && known->areUnarranged() ? std::span<const RFSortKey>() : owner.sortKeys;
+}
+
 // Nothing when the rows are not sorted by it.
 std::optional<bool> isDescendingBy(const RFInstance& instance, std::u16string_view key) {
-    const std::vector<RFSortKey>& keys = instance.columns->owner().sortKeys;
+    const std::span<const RFSortKey> keys = shownOrder(instance);
     const auto found = std::ranges::find_if(keys, [&](const RFSortKey& other) { return other.key->source == key; });
     return found == keys.end() ? std::nullopt : std::optional(found->isDescending);
 }
@@ -138,7 +146,7 @@ std::vector<RFSortedHeading> rfSortedHeadings(const RFInstance& instance) {
     std::vector<RFSortedHeading> headings;
     if (!rfFormHabits(instance).headingsSortRows() || instance.isQueryMode || instance.units.isPreview)
         return headings;
-    for (const RFSortKey& key : instance.columns->owner().sortKeys)
+    for (const RFSortKey& key : shownOrder(instance))
         for (const auto& object : instance.report->detail->objects)
             if (object->isField() && key.key->source == rfSortKeyOf(instance, object->name))
                 if (const RFTextGob* heading = rfHeadingOver(*instance.report, *object))

@@ -142,7 +142,6 @@ public:
     int SetSort(std::u16string_view text); // 1, or -1 when the text does not compile: the old order stays in force
     int Sort();
     void useTableOrder();             // the filter and sort of the table definition, as far as they compile
-    bool sortRows();                  // without telling anybody
     int ShareData(RFInstance& other); // the other report shows the rows of this one
     int ShareDataOff();
     // The changed rows, for another copy of the report with the same columns. Nothing when no row changed.

@@ -2,11 +2,13 @@
 
 #include "rf/data/database/retrieve/open_columns.h"
 #include "rf/data/database/retrieve/result_columns.h"
+#include "rf/data/retrieving.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/passing_rows.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/known_rows.h"
@@ -337,7 +339,7 @@ bool rfGiveSelectedRows(RFInstance& instance, RFInstance& page) {
         page.states.of<RFColumnsOfTable>() = source->states.of<RFColumnsOfTable>();
         rfDropDownAutoRetrieve(page);
     }
-    rfArrangeRows(*page.report);
+    rfArrangeNewRows(*page.report, RFDataWork(page, RFDataWork::Kind::leavesSource));
     rfInstanceRowsChanged(page, {RFRowsChange::replaced});
     return true;
 }

@@ -4,6 +4,7 @@
 #include "platform/desktop/clipboard.h"
 #include "rf/data/patience.h"
 #include "rf/engine/report/above/layout.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 
@@ -260,6 +261,25 @@ TEST(PatienceForCells, EndsSortingAndFiltering) {
         EXPECT_EQ(form.item(1, 1), "1");
         EXPECT_TRUE(form.instance->columns->sortKeys.empty()) << "no heading shows an order that the rows do not have";
     }
+}
+
+// Nobody takes the rows for those that the report wants, until somebody sorts or filters them again.
+TEST_P(Patience, EndsWhatIsDoneWithNewRows) {
+    if (isMariaDb())
+        GTEST_SKIP() << "it counts to 1000 only";
+    constexpr int kRows = 16000; // for several seconds on a quick machine
+    database.run(u"update many set n = " + ShrIntegerText(kRows));
+    form->send(RFM_SETSORT, 0, address(u"id d"));
+    form->send(RFM_SETFILTER, 0, address(ShrFromUtf8("id > 100 and " + slowNumber() + " > 0").c_str()));
+    giveUpNext();
+    form->press("Alt+L");
+    EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), kRows);
+    EXPECT_EQ(ShrToUtf8(rfMissingRowsNote(*form->instance)), "The rows are not filtered, as that was ended.");
+    form->send(RFM_SETFILTER, 0, address(u"id > 100"));
+    EXPECT_GE(rfSortForUser(form->window, u"id a"), 0);
+    EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), kRows - 100);
+    EXPECT_EQ(form->item(1, 1), "101");
+    EXPECT_EQ(rfMissingRowsNote(*form->instance), u"");
 }
 
 // A part of a file would look like all of it, and be saved.

@@ -16,6 +16,10 @@ public:
     // The user ended the retrieve before the last row came.
     void noteEnded() { m_areEnded = true, m_areWanted = false; }
     bool areEnded() const { return m_areEnded; }
+    // The user ended their sorting and filtering. Whoever sorts or filters them next makes up for that.
+    void noteUnarranged() { m_areUnarranged = true, m_areWanted = false; }
+    void noteArranged() { m_areUnarranged = false; }
+    bool areUnarranged() const { return m_areUnarranged; }
     // The user has agreed to write them all the same.
     void noteWanted() { m_areWanted = true; }
     bool areWanted() const { return m_areWanted; }
@@ -30,7 +34,7 @@ public:
     static size_t keyOf(const RFColumnTable&, const StoredValues&);
 
 private:
-    bool m_areRetrieved = false, m_areEnded = false, m_areWanted = false;
+    bool m_areRetrieved = false, m_areEnded = false, m_areUnarranged = false, m_areWanted = false;
     std::unordered_set<size_t> m_keys;     // once somebody asked for another row than the one with its id
     std::unordered_set<int32_t> m_claimed; // by their ids
     uint32_t m_rowChanges = 0;             // of the report, when they were collected

@@ -250,12 +250,12 @@ bool RFRowframe::filterRows() {
     return showMatchingRows(instance, nullptr);
 }
 
-void rfArrangeRows(RFRowframe& report) {
-    report.sortRows();
+void rfArrangeRows(RFRowframe& report, const RFDataWork* work) {
+    rfSortRows(report.instance, work);
     if (!report.instance.columns->filtered.condition)
         return;
     report.instance.totals->rowsChanged({RFRowsChange::ordered});
-    report.filterRows();
+    showMatchingRows(report.instance, work);
 }
 
 void RFRowframe::useTableOrder() {

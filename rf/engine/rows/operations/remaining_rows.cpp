@@ -36,9 +36,16 @@ std::u16string rfMissingRowsNote(const RFInstance& instance) {
     const RFDerivation* const derivation = rfDerivationOf(owner); // its few rows may look complete
     const int rows = derivation ? derivation->sourceRowCount()
                                 : owner.columns->primary.rowCount() + owner.columns->filtered.rowCount();
-    if (!known || !known->areEnded() || rows == 0)
+    if (!known || rows == 0)
         return {};
-    return rfFormatMessage(u"Only the first %ld rows are here, as their retrieve was ended.", {rows});
+    std::u16string note;
+    if (known->areEnded())
+        note = rfFormatMessage(u"Only the first %ld rows are here, as their retrieve was ended.", {rows});
+    if (known->areUnarranged())
+        note += std::u16string(note.empty() ? u"" : u" ") + (owner.columns->filtered.condition
+                                                                 ? u"The rows are not filtered, as that was ended."
+                                                                 : u"The rows are not sorted, as that was ended.");
+    return note;
 }
 
 bool rfMayWriteRows(RFInstance& instance) {

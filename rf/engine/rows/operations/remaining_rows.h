@@ -11,8 +11,9 @@ bool rfRowsStayAsTheyCome(const RFInstance&);
 // False when some are missing, or the report is gone.
 bool rfRetrieveRemainingRows(RFInstance&);
 
-// Says that rows are missing because their retrieve was ended. Pages show this note, for their totals look like those
-// of all rows. Empty when no rows are missing.
+// Says that rows are missing, or that there are too many, because their retrieve or the filtering after it was ended.
+// Pages show this note, for their totals look like those of the right rows. Empty when the rows are what they should
+// be.
 std::u16string rfMissingRowsNote(const RFInstance&);
 // To be called before rows go into a file or on paper. When rows are missing the user is asked whether to go on; a yes
 // holds until other rows are retrieved, for some files are written in portions. Where nobody can be asked the answer is

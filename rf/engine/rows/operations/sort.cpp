@@ -8,6 +8,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
@@ -116,20 +117,18 @@ bool rfSortRows(RFInstance& instance, const RFDataWork* work) {
     return true;
 }
 
-bool RFRowframe::sortRows() {
-    return rfSortRows(instance);
-}
-
 bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::function<bool()>& operation) {
     const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
     RFRowStore::Rows &shown = rows->rows(RFBufferKind::primary), &hidden = rows->rows(RFBufferKind::filtered);
     const RFRowStore::Rows shownBefore = shown, hiddenBefore = hidden;
     const bool wasFilterNew = instance.columns->filtered.isChanged;
+    RFKnownRows& known = instance.states.of<RFKnownRows>();
     try {
-        const bool isChanged = operation();
+        const bool isChanged = known.areUnarranged() ? (rfArrangeRows(*instance.report, &work), true) : operation();
         if (isChanged)
             rfForEachReport(rows, [&](RFRowframe& shown) { shown.instance.totals->regroup(work); });
         work.finish();
+        known.noteArranged();
         return isChanged;
     } catch (const RFGivenUp&) {
         shown = shownBefore;

@@ -124,6 +124,7 @@ private:
         std::unordered_map<std::u16string_view, uint64_t> ranks;
         std::vector<std::unordered_map<std::u16string_view, uint64_t>::value_type*> entries(m_values.size());
         for (size_t row = 0; row < m_values.size(); row++) {
+            steps.next();
             if (m_values[row].isNull())
                 continue;
             entries[row] = &*ranks.try_emplace(m_values[row].view(m_type).text).first;
@@ -259,9 +260,9 @@ void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std
     for (size_t place = 0; place < rows.size(); place++)
         entries[place] = {packed[place], int(place), rows[place]};
     std::stable_sort(entries.begin(), entries.end(), [&](const Entry& a, const Entry& b) {
+        steps.next();
         if (a.code != b.code)
             return a.code < b.code;
-        steps.next();
         return packed.compareRest(a.place, b.place) < 0;
     });
     std::transform(entries.begin(), entries.end(), rows.begin(), [](const Entry& entry) { return entry.row; });

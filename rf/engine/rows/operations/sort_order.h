@@ -21,8 +21,9 @@ std::vector<RFSortKey> rfReadSortKeys(RFInstance& instance, std::u16string_view 
 std::vector<RFSortKey> rfSoundSortKeys(std::vector<RFSortKey> keys);
 
 // Puts new rows in order and hides those that the condition does not keep, without telling anybody. Sorting comes
-// first: a condition may ask for places, neighbours and totals.
-void rfArrangeRows(RFRowframe& report);
+// first: a condition may ask for places, neighbours and totals. Throws RFGivenUp when the work is ended; then the rows
+// are as they came, or only sorted.
+void rfArrangeRows(RFRowframe& report, const RFDataWork* work = nullptr);
 // False when there is nothing to sort.
 bool rfSortRows(RFInstance& instance, const RFDataWork* work = nullptr);
 // Sorts or filters by an operation, which gives true when rows changed their places; then groups are found again.
