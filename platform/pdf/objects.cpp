@@ -4,6 +4,7 @@
 
 #include <libdeflate.h>
 
+#include <charconv>
 #include <cmath>
 
 namespace cvpdf {
@@ -12,31 +13,24 @@ constexpr int kCompression = 1; // higher levels take twice the time for a few p
 } // namespace
 
 void appendNumber(std::string& text, double number) {
-    appendThousandths(text, std::llround(number * 1000));
+    char digits[kLongestNumber];
+    const char* const end = writeThousandths(digits, std::llround(number * 1000));
+    text.append(digits, std::size_t(end - digits));
 }
 
-void appendThousandths(std::string& text, long long thousandths) {
-    if (thousandths == 0) { // most texts only stand to the right of the last one
-        text += '0';
-        return;
-    }
-    char digits[32];
-    char* const end = std::end(digits);
-    char* begin = end; // a page has thousands of them: written from the last digit, which takes half the time
+char* writeThousandths(char* to, long long thousandths) {
     const auto size = thousandths < 0 ? 0 - std::uint64_t(thousandths) : std::uint64_t(thousandths);
-    if (auto rest = unsigned(size % 1000); rest != 0) {
-        for (int place = 3; place > 0; --place, rest /= 10)
-            if (begin != end || rest % 10 != 0)
-                *--begin = char('0' + rest % 10);
-        *--begin = '.';
-    }
-    std::uint64_t whole = size / 1000;
-    do
-        *--begin = char('0' + whole % 10);
-    while ((whole /= 10) != 0);
     if (thousandths < 0)
-        *--begin = '-';
-    text.append(begin, std::size_t(end - begin));
+        *to++ = '-';
+    to = std::to_chars(to, to + kLongestNumber, size / 1000).ptr;
+    const auto rest = unsigned(size % 1000);
+    if (rest == 0)
+        return to;
+    to[0] = '.';
+    to[1] = char('0' + rest / 100);
+    to[2] = char('0' + rest / 10 % 10);
+    to[3] = char('0' + rest % 10);
+    return to + (rest % 10 != 0 ? 4 : rest % 100 != 0 ? 3 : 2);
 }
 
 void appendOperation(std::string& content, std::initializer_list<double> numbers, std::string_view operation) {

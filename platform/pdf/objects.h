@@ -13,7 +13,9 @@ struct libdeflate_compressor;
 namespace cvpdf {
 
 void appendNumber(std::string& text, double number); // three places behind the point, no more than needed
-void appendThousandths(std::string& text, long long thousandths);
+// The same, into memory that has room for the longest one. Returns its end.
+inline constexpr std::size_t kLongestNumber = 24;
+char* writeThousandths(char* to, long long thousandths);
 void appendOperation(std::string& content, std::initializer_list<double> numbers, std::string_view operation);
 // Archives may hold no array that is longer (8191 entries).
 inline constexpr std::size_t kLongestList = 8000;

@@ -118,7 +118,7 @@ void PageDevice::rotate(double degrees, CVPoint about) {
 // Viewers round the edge of a clip to their pixels, and may hide a thin line beside it. So rectangles are cut here, and
 // the clip is only said for the sake of what cannot be.
 void PageDevice::clip(const CVRegion& region) {
-    const bool isRectangle = region.qt().rectCount() == 1 && m_places.transform().type() <= QTransform::TxScale;
+    const bool isRectangle = region.isRectangle() && m_places.transform().type() <= QTransform::TxScale;
     if (!isRectangle)
         sayClip();
     m_places.clip(QRectF(cvToQt(region.bounds())));

@@ -104,7 +104,10 @@ void PageDevice::noteReach(std::u16string_view text, const Line& line) {
 }
 
 bool PageDevice::isInsideClip(const QRectF& room) const {
-    return m_places.clipOnPage().contains(m_places.transform().mapRect(room));
+    const QRectF& clip = m_places.clipOnPage();
+    const QRectF whole = m_places.transform().mapRect(room);
+    return whole.left() >= clip.left() && whole.right() <= clip.right() && whole.top() >= clip.top() &&
+           whole.bottom() <= clip.bottom();
 }
 
 PageDevice::Sight PageDevice::sightOf(const QRectF& letter) const {

@@ -1,5 +1,6 @@
 #include "platform/pdf/text_object.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -40,10 +41,12 @@ void TextObject::beginString(const Look& look, Selected& selected, int part, QPo
     const long long x = thousandthsOf(at.x()), y = thousandthsOf(at.y());
     const bool isUpright = look.stretch == 1 && look.slant == 0;
     if (std::exchange(m_isUpright, isUpright) && isUpright) {
-        appendThousandths(m_content, x - m_x);
-        m_content += ' ';
-        appendThousandths(m_content, m_y - y);
-        m_content += " Td(";
+        constexpr std::string_view kMove = " Td(";
+        char move[2 * kLongestNumber + 1 + kMove.size()];
+        char* end = writeThousandths(move, x - m_x);
+        *end++ = ' ';
+        end = std::ranges::copy(kMove, writeThousandths(end, m_y - y)).out;
+        m_content.append(move, std::size_t(end - move));
     } else {
         appendOperation(m_content, {look.stretch, 0, look.slant, -1, double(x) / 1000, double(y) / 1000}, "Tm");
         m_content += '(';
