@@ -26,6 +26,9 @@ const QRegion& CVRegion::qt() const {
     return m_region ? *m_region : empty;
 }
 
+bool CVRegion::isRectangle() const {
+    return qt().rectCount() == 1;
+}
 CVRect CVRegion::bounds() const {
     return fromQt(qt().boundingRect());
 }

@@ -14,6 +14,7 @@ public:
     explicit CVRegion(const QRegion& region);
 
     bool isEmpty() const { return !m_region; }
+    bool isRectangle() const;
     CVRect bounds() const;
     bool intersects(const CVRect& rect) const;
     CVRegion intersected(const CVRegion& other) const;

@@ -15,6 +15,24 @@ int lineHeight(const CVFont& font, CVTextFlags flags) {
     return metrics.height + (flags.has(CVTextBit::externalLeading) ? metrics.externalLeading : 0);
 }
 
+int topOf(const CVRect& rect, int height, const CVFont& font, CVTextFlags flags) {
+    if (flags.has(CVTextBit::verticalCenter)) {
+        // Where there is too little room, letters keep their accents as long as only descenders are lost.
+        const int baseline = rect.bottom - (height - font.metrics().descent);
+        return std::max(rect.top + (rect.height() - height) / 2, std::min(rect.top, baseline));
+    }
+    return flags.has(CVTextBit::bottom) ? rect.bottom - height : rect.top;
+}
+
+double leftOf(const CVRect& rect, double width, CVTextFlags flags) {
+    if (width > rect.width() + 1 && !flags.has(CVTextBit::noClip)) // of a text that is cut the beginning is seen
+        return flags.has(CVTextBit::rightToLeft) ? rect.right - width : rect.left;
+    const bool beginsAtRight = flags.has(CVTextBit::justify) && flags.has(CVTextBit::rightToLeft);
+    if (flags.has(CVTextBit::right) || beginsAtRight)
+        return rect.right - width;
+    return flags.has(CVTextBit::center) ? rect.left + (rect.width() - width) / 2 : rect.left;
+}
+
 // Places the lines of one text and draws those that can be seen.
 class Drawing {
 public:
@@ -31,29 +49,11 @@ public:
         return drawLines(broken->lines, broken->prepared.underlined());
     }
 
-    bool drawIfPlain(std::u16string_view text) {
-        const int height = lineHeight(m_font, m_flags);
-        const std::optional<double> width = CVGlyphs::of(m_font).plainWidth(text);
-        if (!width || *width > m_rect.width() || height > m_rect.height())
-            return false;
-        m_device.drawTextLine(text, left(*width), topOf(height) + m_font.metrics().ascent, m_font, m_style);
-        return true;
-    }
-
 private:
-    int topOf(int height) const {
-        if (m_flags.has(CVTextBit::verticalCenter)) {
-            // Where there is too little room, letters keep their accents as long as only descenders are lost.
-            const int baseline = m_rect.bottom - (height - m_font.metrics().descent);
-            return std::max(m_rect.top + (m_rect.height() - height) / 2, std::min(m_rect.top, baseline));
-        }
-        return m_flags.has(CVTextBit::bottom) ? m_rect.bottom - height : m_rect.top;
-    }
-
     CVSize drawLines(std::span<const CVTextLine> lines, std::size_t underlined = std::u16string::npos) {
         const int height = lineHeight(m_font, m_flags);
         const int total = height * int(lines.size());
-        const int top = topOf(total);
+        const int top = topOf(m_rect, total, m_font, m_flags);
         bool isClipped = !m_flags.has(CVTextBit::noClip) && (top < m_rect.top || top + total > m_rect.bottom);
         if (isClipped)
             clip();
@@ -121,7 +121,7 @@ private:
         if (clips)
             clip();
 
-        const double x = left(width);
+        const double x = leftOf(m_rect, width, m_flags);
         const double baseline = y + m_font.metrics().ascent;
         if (line.text.find(u'\t') == line.text.npos) {
             m_device.drawTextLine(line.text, x, baseline, m_font, style);
@@ -133,20 +133,10 @@ private:
         return clips;
     }
 
-    double left(double width) const {
-        if (width > m_rect.width() + 1 &&
-            !m_flags.has(CVTextBit::noClip)) // of a text that is cut the beginning is seen
-            return m_flags.has(CVTextBit::rightToLeft) ? m_rect.right - width : m_rect.left;
-        const bool beginsAtRight = m_flags.has(CVTextBit::justify) && m_flags.has(CVTextBit::rightToLeft);
-        if (m_flags.has(CVTextBit::right) || beginsAtRight)
-            return m_rect.right - width;
-        return m_flags.has(CVTextBit::center) ? m_rect.left + (m_rect.width() - width) / 2 : m_rect.left;
-    }
-
     void underline(std::size_t letter, std::u16string_view line, int y) {
         if (letter >= line.size())
             return;
-        const double start = left(m_layout.width(line)) + m_layout.width(line.substr(0, letter));
+        const double start = leftOf(m_rect, m_layout.width(line), m_flags) + m_layout.width(line.substr(0, letter));
         const double width = m_layout.width(line.substr(letter, 1));
         const int below = y + m_font.metrics().ascent + 1;
         m_device.fillRect(CVRect::at(int(std::lround(start)), below, std::max(1, int(std::lround(width))), 1),
@@ -175,7 +165,13 @@ CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rec
 
 bool cvDrawPlainLine(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
                      CVTextFlags flags, CVColor color, int transparency) {
-    return Drawing(device, rect, font, flags, {color, transparency}, nullptr).drawIfPlain(text);
+    const int height = lineHeight(font, flags);
+    const std::optional<double> width = CVGlyphs::of(font).plainWidth(text);
+    if (!width || *width > rect.width() || height > rect.height())
+        return false;
+    device.drawTextLine(text, leftOf(rect, *width, flags), topOf(rect, height, font, flags) + font.metrics().ascent,
+                        font, {color, transparency});
+    return true;
 }
 
 CVSize cvMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,

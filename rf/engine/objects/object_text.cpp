@@ -207,9 +207,13 @@ int32_t RFTextualGob::lineHeight(RFInstance& instance, int row) const {
     return metrics.height + (usesExternalLeading(*this) ? metrics.externalLeading : 0);
 }
 
-std::optional<int32_t> RFColumnGob::heightOfOneLine(RFInstance& instance, int row) const {
+bool RFColumnGob::isEmpty(const RFInstance& instance, int row) const {
     const RFValueView item = instance.columns->primary.item(row + rowInDetail, column);
-    if (item.isNull() || (rfIsText(item.type) && isBlank(item.text)))
+    return item.isNull() || (rfIsText(item.type) && isBlank(item.text));
+}
+
+std::optional<int32_t> RFColumnGob::heightOfOneLine(RFInstance& instance, int row) const {
+    if (isEmpty(instance, row))
         return std::nullopt;
     return withLeastHeight(instance, row, lineHeight(instance, row));
 }

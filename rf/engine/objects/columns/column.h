@@ -16,6 +16,7 @@ public:
     int Accept(IRFVisitor&) override;
     std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
+    bool isEmpty(const RFInstance&, int row) const; // the item is null, or a text of blanks
     // The height of an item when it is one line of text. Nothing for an empty item.
     std::optional<int32_t> heightOfOneLine(RFInstance&, int row) const;
     void join(RFCompileContext&) override;

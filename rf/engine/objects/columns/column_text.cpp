@@ -119,6 +119,24 @@ std::u16string_view rfShownValue(RFInstance& instance, const RFColumnGob& column
     return buffer.text;
 }
 
+RFShownItems::RFShownItems(RFInstance& instance, const RFColumnGob& column) : m_instance(instance), m_column(column) {
+    const RFColumnEdit& edit = column.edit;
+    const RFEditControl& control = edit.control();
+    const bool isConstant = !column.format || column.format->isConstant();
+    if (isConstant && !instance.isQueryMode && !control.hasMask && !control.isList && !control.listsReport &&
+        !edit.options.hasAny({RFEditOption::codeTable, RFEditOption::password}))
+        m_format = instance.formats.find(rfInstanceEvalStringProperty(instance, kFirstRow, column.format),
+                                         instance.columns->columns[size_t(column.column)].type);
+}
+
+std::u16string_view RFShownItems::text(int row, RFShownText& buffer) const {
+    const RFValueView item = m_instance.columns->primary.item(row + m_column.rowInDetail, m_column.column);
+    if (!m_format || rfShowsLongTextAsItIs(m_column, {}, item))
+        return m_column.GetText(m_instance, row, buffer);
+    buffer.formatColor = m_format->format(item, buffer.text);
+    return buffer.text;
+}
+
 bool rfIsNumberAlone(RFInstance& instance, const RFColumnGob& column, int row) {
     const RFColumnEdit& edit = column.edit;
     if (instance.isQueryMode || !rfIsNumeric(instance.columns->columns[size_t(column.column)].type) ||

@@ -66,7 +66,7 @@ bool RFAlikeRows::addIfItGrows(const RFGob& object) {
     if (font.spec().escapement != 0 || width < font.metrics().averageCharWidth ||
         rfLineBreaksOfWindow(m_instance, kFirstRow, column.font))
         return false;
-    m_texts.push_back({&column, font, width, showsDigitsAlone(m_instance, column)});
+    m_texts.push_back({&column, RFShownItems(m_instance, column), font, width, showsDigitsAlone(m_instance, column)});
     return true;
 }
 
@@ -96,7 +96,7 @@ RFAlikeRows::Extent RFAlikeRows::extentOf(const Text& text, int row) const {
     if (text.isOfDigits)
         return item.isNull() ? Extent::none : Extent::oneLine;
     thread_local RFShownText buffer;
-    const std::u16string_view shown = text.column->GetText(m_instance, row, buffer);
+    const std::u16string_view shown = text.items.text(row, buffer);
     if (shown.find_first_not_of(u' ') == shown.npos)
         return item.isNull() || rfIsText(item.type) ? Extent::none : Extent::unknown;
     const CVLineBreaker lines(text.font, {CVTextBit::wordBreak, CVTextBit::noPrefix}, nullptr);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/draw/text/font.h"
+#include "rf/engine/objects/columns/column_text.h"
 
 #include <cstdint>
 #include <optional>
@@ -28,6 +29,7 @@ public:
 private:
     struct Text {
         const RFColumnGob* column;
+        RFShownItems items;
         CVFont font;
         int32_t width;
         bool isOfDigits; // numbers and dates without letters, which are never wrapped

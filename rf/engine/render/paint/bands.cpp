@@ -90,8 +90,8 @@ void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& updat
 
 RFPaintService::RFPaintService(RFInstance& instance, CVDevice& device, const CVRegion& update)
     : m_instance(instance), m_device(device), m_witness(dynamic_cast<RFPaintWitness*>(&device)), m_update(update),
-      m_updateBounds(update.bounds()), m_places(rfBandPlaces(instance)), m_style(rfThemeGetReportStyle(instance)),
-      m_repeated(instance) {}
+      m_updateBounds(update.bounds()), m_isUpdateWhole(update.isRectangle()), m_places(rfBandPlaces(instance)),
+      m_style(rfThemeGetReportStyle(instance)), m_repeated(instance) {}
 
 int RFPaintService::VisitRowframe(RFRowframe& report) {
     if (m_update.isEmpty() || isEmptyCrosstab(m_instance))
@@ -294,8 +294,7 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
     rfLayoutOf(m_instance).sliding.beginRow();
     const RFSharedFields fields(m_instance, place.row);
-    // Copied, because the host may start another painting meanwhile.
-    const std::vector<bool> beside = objectsBeside(band, place);
+    const std::vector<bool>& beside = objectsBeside(band, place);
     const bool isMarked = marks() != nullptr;
     const bool hidesRepeated = band.kind == RFBandKind::detail && !m_instance.isQueryMode;
     const bool isLaterColumn = m_instance.view.printColumn > 1;

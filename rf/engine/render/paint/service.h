@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/draw/text/text.h"
+#include "rf/engine/objects/columns/column_text.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/render/band_places.h"
@@ -92,7 +93,9 @@ private:
     // The row for which the properties of an object are evaluated here.
     int rowOf(const RFGob&) const;
     bool isOnPaper() const { return m_instance.units.isOnPaper(); }
-    bool needsPaint(const CVRect& rect) const { return m_updateBounds.intersects(rect) && m_update.intersects(rect); }
+    bool needsPaint(const CVRect& rect) const {
+        return m_updateBounds.intersects(rect) && (m_isUpdateWhole || m_update.intersects(rect));
+    }
 
     // Tells the device which object is painted, if it is an RFPaintWitness. Its constructor begins the object, its
     // destructor ends it.
@@ -173,17 +176,19 @@ private:
     // On paper most columns look the same in every row, except for their text: they have no frame, no background and no
     // expressions for their look. Font, colour and place of such a column are found once for each sheet.
     struct PlainColumn {
-        bool isOne = false;     // false: the column looks different from row to row, and is painted the full way
-        bool isFixed = true;    // its height does not grow with its text
-        CVRect place;           // in the band, as high as in the first row of the sheet
-        int32_t lineHeight = 0; // the height of an item whose text has one line
-        const CVFont* font = nullptr;
+        RFShownItems items;
+        bool isFixed;       // its height does not grow with its text
+        CVRect place;       // in the band, as high as in the first row of the sheet
+        int32_t lineHeight; // the height of an item whose text has one line
+        const CVFont& font;
         CVTextFlags flags; // but for those that depend on the height
-        bool wraps = false;
-        CVColor color = 0;
-        int transparency = 0;
+        bool wraps;
+        CVColor color;
+        int transparency;
     };
-    const PlainColumn& plainColumn(const RFColumnGob&);
+    // Nothing for a column that looks different from row to row: it is painted the full way.
+    const std::optional<PlainColumn>& plainColumn(const RFColumnGob&);
+    std::optional<PlainColumn> findPlainLook(const RFColumnGob&);
     bool paintPlainItem(const RFColumnGob&, const PlainColumn&);
     // Returns the room that the buttons leave for the text.
     CVRect paintItemButtons(const ItemStyle&, const CVRect& place, bool isRightToLeft, bool isHot);
@@ -210,12 +215,13 @@ private:
     RFPaintWitness* const m_witness; // the device, if it is one
     const CVRegion m_update;
     const CVRect m_updateBounds;
+    const bool m_isUpdateWhole; // nothing is left out within the bounds
     const RFBandPlaces m_places;
     const RFReportStyle m_style;
     RFRepeatedValues m_repeated;
     bool m_isSecondPane = false;
     std::unordered_map<const RFBand*, std::vector<bool>> m_objectsBeside; // in the present pane
-    std::unordered_map<const RFColumnGob*, PlainColumn> m_plainColumns;
+    std::unordered_map<const RFColumnGob*, std::optional<PlainColumn>> m_plainColumns;
     Place m_place;
     std::optional<CVRect> m_focusFrame; // of the current item, which the row below must not cover
     RFShownText m_text;                 // the painted text; a member so that its memory is reused

@@ -106,11 +106,13 @@ RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) con
     return {};
 }
 
-const RFPaintService::PlainColumn& RFPaintService::plainColumn(const RFColumnGob& column) {
-    const auto [known, isNew] = m_plainColumns.try_emplace(&column);
-    PlainColumn& plain = known->second;
-    if (!isNew)
-        return plain;
+const std::optional<RFPaintService::PlainColumn>& RFPaintService::plainColumn(const RFColumnGob& column) {
+    const auto known = m_plainColumns.find(&column);
+    return known != m_plainColumns.end() ? known->second
+                                         : m_plainColumns.emplace(&column, findPlainLook(column)).first->second;
+}
+
+std::optional<RFPaintService::PlainColumn> RFPaintService::findPlainLook(const RFColumnGob& column) {
     using enum RFObjectFlag;
     const int row = rowOf(column);
     const bool isText = column.edit.control().form == RFEditForm::field && !rfIsChoiceItem(m_instance, column, row) &&
@@ -121,38 +123,38 @@ const RFPaintService::PlainColumn& RFPaintService::plainColumn(const RFColumnGob
                               !column.flags.hasAny({slideLeft, slideUpAllAbove, slideUpDirectlyAbove, sizeToDisplay});
     if (!isOnPaper() || column.band->kind != RFBandKind::detail || !isText || !staysInPlace || m_instance.isQueryMode ||
         report.settings.showsDefinition || report.settings.replacesTabWithSpace || !hasConstantLook(column))
-        return plain;
+        return std::nullopt;
     const CVBackground ground = rfReadBackground(m_instance, row, column.background);
     const bool hasGround = ShrBackgroundNeedsPaint(ground) ||
                            (!ground.hasNoColor && rfInstanceEvalInteger(m_instance, row, column.background.mode) != 1);
     const CVFont& font = column.fontAt(m_instance, row);
     if (hasGround || font.spec().escapement != 0 ||
         borderOf(column, column.GetBorderStyle(m_instance, row)).border != 0)
-        return plain;
+        return std::nullopt;
     const ItemStyle style = styleOf(column);
     const Lettering lettering = letteringOf(column, style);
     const int32_t lineHeight = column.withLeastHeight(m_instance, row, column.lineHeight(m_instance, row));
-    return plain = {.isOne = true,
-                    .isFixed = !column.flags.has(heightAutosize),
-                    .place = rfObjectRowRect(m_instance, column, m_place.row),
-                    .lineHeight = lineHeight,
-                    .font = &font,
-                    .flags = flagsOf(lettering),
-                    .wraps = wrapsLines(column, style.scrollsAcross),
-                    .color = textColor(column),
-                    .transparency = rfInstanceEvalInteger(m_instance, row, column.effects.transparency)};
+    return PlainColumn{.items = RFShownItems(m_instance, column),
+                       .isFixed = !column.flags.has(heightAutosize),
+                       .place = rfObjectRowRect(m_instance, column, m_place.row),
+                       .lineHeight = lineHeight,
+                       .font = font,
+                       .flags = flagsOf(lettering),
+                       .wraps = wrapsLines(column, style.scrollsAcross),
+                       .color = textColor(column),
+                       .transparency = rfInstanceEvalInteger(m_instance, row, column.effects.transparency)};
 }
 
 // Paints an item of a plain column quickly. False when the item in this row must be painted by `paintItem`.
 bool RFPaintService::paintPlainItem(const RFColumnGob& column, const PlainColumn& plain) {
     const int row = m_place.row;
-    const std::u16string_view text = column.GetText(m_instance, row, m_text);
+    const std::u16string_view text = plain.items.text(row, m_text);
     if (text.empty())
         return true;
     CVRect place = plain.place.moved(m_place.origin.x, m_place.origin.y);
     const auto isOneLine = [&] { // words for a missing value may be longer than the values
         return text.front() != u' ' && rfLayoutOf(m_instance).sliding.isLowItem(column, row) &&
-               column.heightOfOneLine(m_instance, row).has_value();
+               !column.isEmpty(m_instance, row);
     };
     const bool isLow = plain.isFixed || isOneLine();
     if (!plain.isFixed)
@@ -162,7 +164,7 @@ bool RFPaintService::paintPlainItem(const RFColumnGob& column, const PlainColumn
         return false;
     if (!needsPaint(place))
         return true;
-    const TextLook look{*plain.font, plain.flags | lineFlags(*plain.font, place, plain.wraps),
+    const TextLook look{plain.font, plain.flags | lineFlags(plain.font, place, plain.wraps),
                         m_text.formatColor != 0 ? m_text.formatColor : plain.color, plain.transparency};
     if (!isLow || !cvDrawPlainLine(m_device, text, place, look.font, look.flags, look.color, look.transparency))
         drawText(column, text, place, look);
@@ -175,7 +177,7 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     if ((isInDetail && column.rowInDetail >= m_place.rowsInLine) || !m_instance.columns->primary.isRow(row))
         return 1;
     if (!m_place.isHighlighted)
-        if (const PlainColumn& plain = plainColumn(column); plain.isOne && paintPlainItem(column, plain))
+        if (const std::optional<PlainColumn>& plain = plainColumn(column); plain && paintPlainItem(column, *plain))
             return 1;
     const ItemStyle style = styleOf(column);
     const bool isChoice = rfIsChoiceItem(m_instance, column, row);
