@@ -3,7 +3,6 @@
 #include "platform/desktop/application.h"
 
 #include <QCoreApplication>
-#include <QFontMetricsF>
 #include <QTextLayout>
 #include <QThread>
 
@@ -12,7 +11,7 @@
 namespace {
 constexpr int kUsualLineHeight = 16;
 constexpr std::size_t kShapedTexts = 4096;
-constexpr double kLargeSize = 256;
+constexpr int kLargeSize = 256;
 
 // Word processors file known faces under any family.
 CVFontFamily familyOf(const CVFontSpec& spec) {
@@ -47,6 +46,15 @@ QStringList familiesOf(const CVFontSpec& spec) {
     return families << QStringLiteral("Liberation Sans") << QStringLiteral("DejaVu Sans Condensed");
 }
 
+// For each size the system looks for a face anew, among all that are installed. The one that it found first comes in
+// any size at once.
+QRawFont inSize(int pixels, QFont font) {
+    font.setPixelSize(kLargeSize);
+    QRawFont found = QRawFont::fromFont(font);
+    found.setPixelSize(pixels);
+    return found;
+}
+
 QFont makeFont(const CVFontSpec& spec) {
     cvEnsureApplication();
     QFont font(familiesOf(spec));
@@ -58,20 +66,19 @@ QFont makeFont(const CVFontSpec& spec) {
     if (spec.height < 0) {
         font.setPixelSize(-spec.height);
     } else {
-        constexpr int sample = 1000;
-        font.setPixelSize(sample);
-        const QFontMetricsF metrics(font);
+        constexpr int kSample = 1000;
+        const QRawFont sample = inSize(kSample, font);
         const int wanted = spec.height ? spec.height : kUsualLineHeight;
-        font.setPixelSize(std::max(1, int(std::lround(wanted * sample / (metrics.ascent() + metrics.descent())))));
+        font.setPixelSize(std::max(1, int(std::lround(wanted * kSample / (sample.ascent() + sample.descent())))));
     }
     return font;
 }
 
-QSizeF scaleOf(const CVFontSpec& spec, const QFont& font) {
+QSizeF scaleOf(const CVFontSpec& spec, const QRawFont& font) {
     const double height = spec.exactSize > 0 ? spec.exactSize / font.pixelSize() : 1;
     if (spec.width <= 0)
         return {height, height};
-    return {std::clamp(spec.width / std::max(QFontMetricsF(font).averageCharWidth(), 1.0), 0.01, 40.0), height};
+    return {std::clamp(spec.width / std::max(font.averageCharWidth(), 1.0), 0.01, 40.0), height};
 }
 
 // Text that is set one character after the other, from left to right, each with a glyph of its own.
@@ -122,7 +129,8 @@ int cvWholePixels(double width) {
 }
 
 CVGlyphs::CVGlyphs(const CVFontSpec& spec)
-    : m_font(makeFont(spec)), m_scale(scaleOf(spec, m_font)), m_raw(QRawFont::fromFont(m_font)), m_large(m_raw),
+    : m_font(makeFont(spec)), m_raw(inSize(m_font.pixelSize(), m_font)),
+      m_large(inSize(std::max(m_font.pixelSize(), kLargeSize), m_font)), m_scale(scaleOf(spec, m_raw)),
       m_extra(spec.characterExtra), m_isUnderlined(spec.isUnderlined), m_isStruckOut(spec.isStruckOut) {
     if (spec.characterExtra)
         m_font.setLetterSpacing(QFont::AbsoluteSpacing, spec.characterExtra / m_scale.width());
@@ -145,21 +153,18 @@ CVGlyphs& CVGlyphs::of(const CVFont& font) {
 }
 
 CVTextMetrics CVGlyphs::metrics() const {
-    const QFontMetricsF font(m_font);
     CVTextMetrics metrics;
-    metrics.ascent = int(std::lround(font.ascent()));
-    metrics.descent = int(std::lround(font.descent()));
+    metrics.ascent = int(std::lround(m_raw.ascent()));
+    metrics.descent = int(std::lround(m_raw.descent()));
     metrics.height = metrics.ascent + metrics.descent;
     metrics.internalLeading = std::max(0, metrics.height - m_font.pixelSize());
-    metrics.externalLeading = std::max(0, int(std::lround(font.leading())));
-    metrics.averageCharWidth = std::max(1, int(std::lround(font.averageCharWidth() * m_scale.width())));
-    metrics.maxCharWidth = std::max(1, int(std::lround(font.maxWidth() * m_scale.width())));
+    metrics.externalLeading = std::max(0, int(std::lround(m_raw.leading())));
+    metrics.averageCharWidth = std::max(1, int(std::lround(m_raw.averageCharWidth() * m_scale.width())));
+    metrics.maxCharWidth = std::max(1, int(std::lround(m_raw.maxCharWidth() * m_scale.width())));
     return metrics;
 }
 
 const CVGlyphs::Page& CVGlyphs::readPage(int number) {
-    if (m_large.pixelSize() < kLargeSize)
-        m_large.setPixelSize(kLargeSize);
     const double scale = m_scale.width() * m_raw.pixelSize() / m_large.pixelSize();
     Page& page = *(m_pages[std::size_t(number)] = std::make_unique<Page>());
     for (int i = 0; i < kPageSize; ++i) {

@@ -83,9 +83,9 @@ private:
 
     // Qt's fonts have sizes of whole pixels: exact sizes and widths are had by scaling.
     QFont m_font;
-    QSizeF m_scale;
     QRawFont m_raw, m_large; // the same font, so large that its advances are not rounded
-    double m_extra;          // after every character
+    QSizeF m_scale;
+    double m_extra; // after every character
     bool m_isUnderlined, m_isStruckOut;
     std::array<std::unique_ptr<Page>, kPlainEnd / kPageSize> m_pages;
     // Of the shaped texts the older half goes when the newer is full.

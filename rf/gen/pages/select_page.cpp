@@ -182,9 +182,8 @@ bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
     m_columns = rfPageColumns(run);
     rfSyntaxGenWriteSource(run);
     m_source = run.text;
-    run.resolveFonts(false);
     const std::shared_ptr<CVTableAttributes>& table = run.columns[0].attributes;
-    m_face = table && table->dataFont ? run.columnFont.font->spec().face : u"Arial";
+    m_face = table && table->dataFont ? table->dataFont->face : u"Arial";
     return markGroupsAndTotals(run);
 }
 
