@@ -1,6 +1,5 @@
 #include "platform/pdf/text_object.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -41,12 +40,10 @@ void TextObject::beginString(const Look& look, Selected& selected, int part, QPo
     const long long x = thousandthsOf(at.x()), y = thousandthsOf(at.y());
     const bool isUpright = look.stretch == 1 && look.slant == 0;
     if (std::exchange(m_isUpright, isUpright) && isUpright) {
-        constexpr std::string_view kMove = " Td(";
-        char move[2 * kLongestNumber + 1 + kMove.size()];
-        char* end = writeThousandths(move, x - m_x);
-        *end++ = ' ';
-        end = std::ranges::copy(kMove, writeThousandths(end, m_y - y)).out;
-        m_content.append(move, std::size_t(end - move));
+        addPlace(x - m_x, m_y - y, " Td(");
+    } else if (isUpright) {
+        m_content += "1 0 0 -1 ";
+        addPlace(x, y, " Tm\n(");
     } else {
         appendOperation(m_content, {look.stretch, 0, look.slant, -1, double(x) / 1000, double(y) / 1000}, "Tm");
         m_content += '(';
@@ -55,6 +52,14 @@ void TextObject::beginString(const Look& look, Selected& selected, int part, QPo
     m_y = y;
     m_next = at;
     m_isInString = true;
+}
+
+void TextObject::addPlace(long long x, long long y, std::string_view operation) {
+    char place[2 * kLongestNumber + 1];
+    char* end = writeThousandths(place, x);
+    *end++ = ' ';
+    end = writeThousandths(end, y);
+    m_content.append(place, std::size_t(end - place)) += operation;
 }
 
 void TextObject::endString() {

@@ -35,6 +35,7 @@ public:
 
 private:
     void beginString(const Look& look, Selected& selected, int part, QPointF at);
+    void addPlace(long long x, long long y, std::string_view operation); // in thousandths
 
     std::string& m_content;
     bool m_isOpen = false, m_isInString = false;
