@@ -167,7 +167,7 @@ void RFPrintJob::printPage(const Page& page) {
         m_isCancelled = true;
     for (int across = 0; across < m_sheets.countAcross(); ++across)
         for (int sheet = 0; sheet < page.sheets; ++sheet) {
-            if (!mayGoOn())
+            if (m_isCancelled || (isSilentForLong() && !mayGoOn()))
                 return;
             m_sheets.turnTo(page.firstSheet + sheet, across);
             if (m_sheets.isReached(across))
@@ -212,12 +212,16 @@ bool RFPrintJob::paintSheet(int down, int across, bool mayBeInterrupted) {
 }
 
 void RFPrintJob::PumpPrintMessages() {
-    if (!m_mayBeInterrupted || std::chrono::steady_clock::now() - m_lastMessages < kLongestSilence)
+    if (!m_mayBeInterrupted || !isSilentForLong())
         return;
     m_mayBeInterrupted = false; // a handler that paints has no sheet to give up
     if (!mayGoOn() || m_instance.changeCount != m_laidOutChange)
         throw SheetInterrupted();
     m_mayBeInterrupted = true;
+}
+
+bool RFPrintJob::isSilentForLong() const {
+    return std::chrono::steady_clock::now() - m_lastMessages >= kLongestSilence;
 }
 
 // Handlers of events and messages may change rows and definition.

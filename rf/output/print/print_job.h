@@ -49,6 +49,7 @@ private:
     bool paintSheet(int down, int across, bool mayBeInterrupted);
     void catchUpWithChanges();
     bool mayGoOn();
+    bool isSilentForLong() const; // nobody has asked whether the job may go on
 
     RFInstance& m_instance;
     RFSheets m_sheets;
