@@ -79,6 +79,8 @@ bool RFPrintJob::run() {
         printAll();
         running.reset();
         state.restore();
+    } catch (const RFGivenUp&) {
+        cancel();
     } catch (const RFInvalidObjectException&) {
         return false; // the host destroyed the report
     }

@@ -8,6 +8,7 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/print_file.h"
@@ -26,7 +27,7 @@
 #include <chrono>
 
 namespace {
-// None once the host has ended the report.
+// None when the user ends the counting, or the host the report.
 CVPageCount countPages(RFInstance& instance, const CVPrinterSettings& settings) {
     if (instance.hasEnded())
         return {};
@@ -41,6 +42,8 @@ CVPageCount countPages(RFInstance& instance, const CVPrinterSettings& settings) 
         }
         state.restore();
         return count;
+    } catch (const RFGivenUp&) {
+        return {};
     } catch (const RFInvalidObjectException&) {
         return {};
     }

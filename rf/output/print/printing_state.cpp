@@ -1,10 +1,12 @@
 #include "rf/output/print/printing_state.h"
 
+#include "rf/data/patience.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/output/print/sheets.h"
@@ -23,12 +25,29 @@ RFPrintingState::RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sh
     try {
         RFSheets sheets(instance);
         sheets.use(sheet);
-        instance.report->Relayout(true);
+        layOut();
         sheets.fitNestedReports();
     } catch (...) {
         restoreMeasures();
         throw;
     }
+}
+
+void RFPrintingState::layOut() {
+    constexpr std::chrono::milliseconds kPortion(20);
+    // Giving up would leave a nested report without rows.
+    if (m_instance.display->isInWindow() && m_instance.report->nestedReports.empty()) {
+        m_instance.isLayoutStale = false;
+        RFLayoutService& layout = rfLayoutOf(m_instance);
+        layout.beginPlacing();
+        const RFPatience patience(m_instance, u"Laying out pages");
+        while (layout.measureFurtherRows(kPortion))
+            if (!RFPatience::goesOn(layout.rowsPlaced()))
+                throw RFGivenUp();
+        if (!m_instance.isLayoutStale) // the host may have changed rows meanwhile
+            return;
+    }
+    m_instance.report->Relayout(true);
 }
 
 RFPrintingState::~RFPrintingState() {

@@ -16,6 +16,7 @@ public:
     void restore();
 
 private:
+    void layOut(); // throws RFGivenUp when the user ends it
     void restoreMeasures();
 
     RFInstance& m_instance;

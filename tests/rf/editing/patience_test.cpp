@@ -298,6 +298,30 @@ TEST(PatienceForFiles, FailsAnImportThatTheUserEnds) {
     EXPECT_LT(rfRowCount(form.window, RF_PRIMARY), kRows);
 }
 
+TEST(PatienceForPrinting, EndsItBeforeTheFirstPage) {
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "rowframe_patience.pdf";
+    std::filesystem::remove(file);
+    std::u16string definition =
+        formOf({{"id", "long"}}, "compute(band=detail name=t expression=\"fill('word ', 30000)\" x=\"90\" y=\"1\" "
+                                 "width=\"200\" height=\"18\" height.autosize=yes)" +
+                                     button("print", 15, "header", 100));
+    definition.insert(definition.find(u"detail(") + 7, u"height.autosize=yes ");
+    Form form(definition);
+    for (int row = 0; row < 16000; ++row) // for several seconds on a quick machine
+        rfInsertRow(form.window, 0);
+    form.modify((u"rowframe.print.filename='" + file.u16string() + u"'").c_str());
+    std::string asked;
+    form.inNextDialog([&] {
+        asked = form.title();
+        form.press("Escape");
+    });
+    form.press("Alt+P");
+    EXPECT_EQ(asked, "Laying out pages");
+    EXPECT_TRUE(form.messages.empty()) << "who gave up knows it";
+    EXPECT_FALSE(std::filesystem::exists(file));
+    EXPECT_FALSE(form.instance->units.isPrinting);
+}
+
 // Each row fills a few pages. Who gives up the way to the last one stays on theirs.
 TEST(PatienceForPages, EndsThemBeforeTheLastOne) {
     std::u16string definition =
