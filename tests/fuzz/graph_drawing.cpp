@@ -90,7 +90,7 @@ void chooseData(Choices& choices, BGRGRAPH& graph) {
             const RFValue x = choices.value(graph.categoryAxis.dataType());
             const RFValue y = choices.below(6) == 1 ? RFValue() : choices.value(graph.valueAxis.dataType());
             if (BGRITEM* point = series.GetItem(series.InsertItemValues(0, &x, y)))
-                point->explodePercent = choices.oneOf({0, 0, 25, 500});
+                point->lookToChange().explodePercent = choices.oneOf({0, 0, 25, 500});
         }
     }
 }

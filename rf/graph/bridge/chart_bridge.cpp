@@ -99,7 +99,7 @@ private:
             const bool isLabelled = m_graph.GetSeriesCount() == 1 || share == 0;
             share += series.termAt(position) / sum;
             const double end = share * kFullTurn + kQuarterTurn, middle = (start + end) / 2;
-            const double distance = point.explodePercent / 100. * radius;
+            const double distance = point.look().explodePercent / 100. * radius;
             const uint32_t color = series.shownColorsOf(point, position).color & kRgb;
             const uint8_t alpha = alphaOf(series, point);
 

@@ -29,15 +29,15 @@ BGRSERIES::BGRSERIES(BGRGRAPH& graph, const BGRSERIES& source, int position)
     : label(source.label), colors(source.colors), lineColor(source.lineColor), symbol(source.symbol),
       lineType(source.lineType), transparency(source.transparency), labelling(source.labelling), m_graph(graph),
       m_name(source.m_name) {
-    for (const auto& point : source.m_items)
-        m_items.push_back(
-            !point ? nullptr
-                   : std::make_unique<BGRITEM>(BGRITEM{.x = point->x ? std::make_unique<RFValue>(*point->x) : nullptr,
-                                                       .y = point->y,
-                                                       .colors = point->colors,
-                                                       .lineColor = point->lineColor,
-                                                       .symbol = point->symbol,
-                                                       .lineType = point->lineType}));
+    for (const auto& point : source.m_items) {
+        auto& copy = m_items.emplace_back(point ? std::make_unique<BGRITEM>() : nullptr);
+        if (!point)
+            continue;
+        copy->x = point->x ? std::make_unique<RFValue>(*point->x) : nullptr;
+        copy->y = point->y;
+        if (const auto& look = point->ownLook)
+            copy->lookToChange() = {look->colors, look->lineColor, look->symbol, look->lineType};
+    }
     SetOverlay(source.isOverlay, position);
 }
 
@@ -52,7 +52,7 @@ int BGRSERIES::SetItemBitmapEnum(int position, int code) {
     if (!GetItem(position))
         return zivRefuse(u"The series has no such point.");
     m_graph.MarkDirty();
-    const int result = takeSymbol(GetItem(position)->symbol, code);
+    const int result = takeSymbol(GetItem(position)->lookToChange().symbol, code);
     return code == kAsSeries ? kGraphDone : result;
 }
 
@@ -70,16 +70,16 @@ int BGRSERIES::SetOverlay(bool wanted, int position) {
 
 void BGRSERIES::SetTransparency(int percent) {
     for (const auto& point : m_items)
-        if (point && point->transparency != transparency)
-            point->transparency = -1;
+        if (point && point->ownLook && point->ownLook->transparency != transparency)
+            point->ownLook->transparency = -1;
     transparency = percent;
     m_graph.markChanged();
 }
 
 void BGRSERIES::setLabelling(int isOn) {
     for (const auto& point : m_items)
-        if (point)
-            point->labelling = -1;
+        if (point && point->ownLook)
+            point->ownLook->labelling = -1;
     labelling = isOn;
     m_graph.markChanged();
 }
@@ -101,7 +101,8 @@ QMCPPDRAWCONTEXT BGRSERIES::shownColorsOf(const BGRITEM& point, int position) co
 }
 
 uint32_t BGRSERIES::lineColorOf(const BGRITEM& point) const {
-    return point.lineColor.value_or(point.colors ? point.colors->color : lineColor.value_or(colors.color));
+    const BGRPointLook& look = point.look();
+    return look.lineColor.value_or(look.colors ? look.colors->color : lineColor.value_or(colors.color));
 }
 
 bool BGRSERIES::isScatter() const {

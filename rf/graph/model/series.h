@@ -12,17 +12,31 @@
 
 class BGRGRAPH;
 
-// What a point has of its own; the rest is as in its series. BGRSERIES tells what that comes to.
-struct BGRITEM {
-    std::unique_ptr<RFValue> x; // of scatter graphs; elsewhere the category counts
-    RFValue y;
-    bool isNull() const { return y.isNull(); }
-
+// How a point looks by itself; the rest is as in its series. BGRSERIES tells what that comes to.
+struct BGRPointLook {
     std::optional<QMCPPDRAWCONTEXT> colors;
     std::optional<uint32_t> lineColor;
     int32_t symbol = kAsSeries, lineType = kAsSeries;
     int32_t explodePercent = 0;                // of a slice: 0 to 500
     int32_t transparency = -1, labelling = -1; // -1: as the series
+};
+
+// There may be millions, and few have a look of their own.
+struct BGRITEM {
+    std::unique_ptr<RFValue> x; // of scatter graphs; elsewhere the category counts
+    RFValue y;
+    std::unique_ptr<BGRPointLook> ownLook = nullptr;
+
+    bool isNull() const { return y.isNull(); }
+    const BGRPointLook& look() const {
+        static const BGRPointLook asSeries;
+        return ownLook ? *ownLook : asSeries;
+    }
+    BGRPointLook& lookToChange() {
+        if (!ownLook)
+            ownLook = std::make_unique<BGRPointLook>();
+        return *ownLook;
+    }
 };
 
 class BGRSERIES {
@@ -49,16 +63,22 @@ public:
     void ApplyGraphTypeDefaults(int position);
 
     // What counts for a point
-    const QMCPPDRAWCONTEXT& colorsOf(const BGRITEM& point) const { return point.colors ? *point.colors : colors; }
+    const QMCPPDRAWCONTEXT& colorsOf(const BGRITEM& point) const {
+        return point.look().colors ? *point.look().colors : colors;
+    }
     // The same, but the slices of a pie that have no colour of their own take those of the palette.
     QMCPPDRAWCONTEXT shownColorsOf(const BGRITEM&, int position) const;
     uint32_t lineColorOf(const BGRITEM&) const;
-    int symbolOf(const BGRITEM& point) const { return point.symbol == kAsSeries ? symbol : point.symbol; }
-    int lineTypeOf(const BGRITEM& point) const { return point.lineType == kAsSeries ? lineType : point.lineType; }
-    int transparencyOf(const BGRITEM& point) const {
-        return point.transparency < 0 ? transparency : point.transparency;
+    int symbolOf(const BGRITEM& point) const { return point.look().symbol == kAsSeries ? symbol : point.look().symbol; }
+    int lineTypeOf(const BGRITEM& point) const {
+        return point.look().lineType == kAsSeries ? lineType : point.look().lineType;
     }
-    int labellingOf(const BGRITEM& point) const { return point.labelling < 0 ? labelling : point.labelling; }
+    int transparencyOf(const BGRITEM& point) const {
+        return point.look().transparency < 0 ? transparency : point.look().transparency;
+    }
+    int labellingOf(const BGRITEM& point) const {
+        return point.look().labelling < 0 ? labelling : point.look().labelling;
+    }
 
     // Points (series_points.cpp). Those that store one give its number; 0 as a position is the end. With an x the
     // category is found or made, except in scatter graphs.

@@ -53,7 +53,7 @@ double zivComputePieRadius(const BGRGRAPH& graph, double radius) {
         const double ring = std::sqrt(radius * radius * number / graph.GetSeriesCount());
         for (int position = 1; position <= series.GetItemCount(); position++)
             if (const BGRITEM* point = series.GetItem(position))
-                reach = std::max(reach, point->explodePercent / 100. * ring);
+                reach = std::max(reach, point->look().explodePercent / 100. * ring);
     }
     return radius > 0 ? radius * radius / (reach + radius) : 1;
 }

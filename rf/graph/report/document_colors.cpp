@@ -34,7 +34,7 @@ uint32_t shownColor(const BGRGRAPH& chart, int number) {
     if (!isPie(chart))
         return chart.GetSeries(number)->colors.color;
     const BGRITEM* const slice = sliceOf(chart, number);
-    return slice && slice->colors ? slice->colors->color : chart.colorOfSlice(number);
+    return slice && slice->look().colors ? slice->look().colors->color : chart.colorOfSlice(number);
 }
 
 void paint(BGRGRAPH& chart, int number, int turn) {
@@ -53,7 +53,7 @@ void paint(BGRGRAPH& chart, int number, const QMCPPDRAWCONTEXT& colors) {
     }
     for (const auto& ring : chart.allSeries())
         if (BGRITEM* const slice = ring->GetItem(number))
-            slice->colors = colors;
+            slice->lookToChange().colors = colors;
 }
 
 } // namespace
@@ -109,6 +109,6 @@ void RFDocumentColors::learn(const BGRGRAPH& chart, const std::u16string& expres
         if (!isPie(chart))
             known[names[i]].ofHost = chart.GetSeries(number)->colors;
         else if (const BGRITEM* const slice = sliceOf(chart, number))
-            known[names[i]].ofHost = slice->colors;
+            known[names[i]].ofHost = slice->look().colors;
     }
 }

@@ -384,7 +384,7 @@ TEST(GraphDrawing, PiesRunClockwiseFromTheTop) {
     const CVPoint label = around(0.125, 1.1);
     EXPECT_EQ(chart.graph.GetClickedObject({label.x + 9, label.y - 6}).part, BGRObjectKind::pieLabels);
 
-    chart.series(1).GetItem(4)->explodePercent = 100;
+    chart.series(1).GetItem(4)->lookToChange().explodePercent = 100;
     chart.draw();
     EXPECT_EQ(chart.click(around(0.5, 0.25)), "0 0 0");
     EXPECT_EQ(chart.click(around(0.48, 0.9)), "2 1 4");

@@ -43,8 +43,9 @@ const RFValue* valueOf(const BGRGRAPH& chart, int series, int position, int what
 template <auto Member, typename Value>
 int32_t setColors(RFGraph graph, int32_t number, int32_t position, Value value) {
     return withPoint(graph, number, position, [&](BGRGRAPH& chart, BGRSERIES& series, BGRITEM& point) {
-        point.colors = series.colorsOf(point);
-        return change(chart, *point.colors.*Member, value);
+        std::optional<QMCPPDRAWCONTEXT>& colors = point.lookToChange().colors;
+        colors = series.colorsOf(point);
+        return change(chart, *colors.*Member, value);
     });
 }
 
@@ -180,15 +181,16 @@ int32_t ZIV_ResetItemColors(RFGraph graph, int32_t series, int32_t point) {
     return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES& owner, BGRITEM& item) {
         QMCPPDRAWCONTEXT colors = owner.colors;
         colors.fill = owner.colorsOf(item).fill;
-        item.lineColor.reset();
-        return store(chart, item.colors, colors == owner.colors ? std::nullopt : std::optional(colors));
+        item.lookToChange().lineColor.reset();
+        return store(chart, item.lookToChange().colors, colors == owner.colors ? std::nullopt : std::optional(colors));
     });
 }
 
 int32_t ZIV_SetItemLineColor(RFGraph graph, int32_t series, int32_t point, uint32_t color) {
     return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES& owner, BGRITEM& item) {
-        item.lineColor = item.lineColor.value_or(owner.colorsOf(item).color);
-        return change(chart, *item.lineColor, zivResolveSysColor(color));
+        std::optional<uint32_t>& lineColor = item.lookToChange().lineColor;
+        lineColor = lineColor.value_or(owner.colorsOf(item).color);
+        return change(chart, *lineColor, zivResolveSysColor(color));
     });
 }
 
@@ -218,8 +220,9 @@ int32_t ZIV_GetItemBitmapEnum(RFGraph graph, int32_t series, int32_t point, int3
 }
 
 int32_t ZIV_SetItemLineType(RFGraph graph, int32_t series, int32_t point, int32_t type) {
-    return withPoint(graph, series, point,
-                     [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) { return store(chart, item.lineType, type); });
+    return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) {
+        return store(chart, item.lookToChange().lineType, type);
+    });
 }
 
 int32_t ZIV_SetItemLineTypeEx(RFGraph graph, int32_t series, int32_t point, int32_t style, int32_t width) {
@@ -242,21 +245,22 @@ int32_t ZIV_GetItemLineTypeEx(RFGraph graph, int32_t series, int32_t point, int3
 
 int32_t ZIV_SetItemPieExplodePercent(RFGraph graph, int32_t series, int32_t point, int32_t percent) {
     return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) {
-        return percent >= 0 && percent <= 500 ? store(chart, item.explodePercent, percent)
+        return percent >= 0 && percent <= 500 ? store(chart, item.lookToChange().explodePercent, percent)
                                               : zivRefuse(u"A slice is drawn out by 0 to 500 percent.");
     });
 }
 
 int32_t ZIV_GetItemPieExplodePercent(RFGraph graph, int32_t series, int32_t point, int32_t* percent) {
     return withPoint(
-        graph, series, point, [&](BGRGRAPH&, BGRSERIES&, BGRITEM& item) { return give(percent, item.explodePercent); },
+        graph, series, point,
+        [&](BGRGRAPH&, BGRSERIES&, BGRITEM& item) { return give(percent, item.look().explodePercent); },
         unknownSeries(percent));
 }
 
 int32_t ZIV_SetItemTransparency(RFGraph graph, int32_t series, int32_t point, int32_t percent) {
     return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) {
         return percent >= -1 && percent <= 100
-                   ? store(chart, item.transparency, percent)
+                   ? store(chart, item.lookToChange().transparency, percent)
                    : zivRefuse(u"The transparency is 0 to 100 percent, or -1 for that of the series.");
     });
 }

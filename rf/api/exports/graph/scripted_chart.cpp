@@ -118,6 +118,6 @@ int32_t zivGetItemLabelling(RFGraph graph, int32_t number, int32_t position, int
 
 int32_t zivSetItemLabelling(RFGraph graph, int32_t number, int32_t position, std::optional<int32_t> isOn) {
     return withPoint(graph, number, position, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& point) {
-        return store(chart, point.labelling, isOn ? int(*isOn != 0) : -1);
+        return store(chart, point.lookToChange().labelling, isOn ? int(*isOn != 0) : -1);
     });
 }

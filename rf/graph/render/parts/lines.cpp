@@ -99,7 +99,7 @@ public:
                 extend(number, line->from, line->to, {penOf(series.lineTypeOf(point)), series.lineColorOf(point)});
             // Markers that run together would hide the line. One that was given to a point is there to be seen.
             const bool hidesLine =
-                isCrowded && point.symbol == kAsSeries && (before || beginsLine(series, position, bridgesGaps));
+                isCrowded && point.look().symbol == kAsSeries && (before || beginsLine(series, position, bridgesGaps));
             if (spot->isSeen())
                 addPoint(number, position, hidesLine);
             before = spot;

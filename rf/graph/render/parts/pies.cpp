@@ -60,7 +60,7 @@ private:
         const BGRSERIES& series = *m_graph.GetSeries(number);
         const BGRITEM& point = *series.GetItem(position);
         const double radius = radiusOf(number), middle = (start + end) / 2;
-        const CVPoint centre = movedOut(m_centre, point.explodePercent / 100. * radius, middle);
+        const CVPoint centre = movedOut(m_centre, point.look().explodePercent / 100. * radius, middle);
         BGRDRAWOBJECT slice = {zivPointMeaning(number, position), series.shownColorsOf(point, position), kBackLayer};
         slice.isSeamless = (end - start) * radius < kThinnestOutlined;
         if (series.colorsOf(point).color == series.colors.color)
