@@ -2,6 +2,7 @@
 
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve/arguments.h"
+#include "rf/data/patience.h"
 #include "rf/data/rest/rest_source.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
@@ -226,16 +227,20 @@ void rfRetrieveChild(RFInstance& child) {
 
     connection.errorText.clear();
     child.lastMessage.clear();
+    RFPatience::countOn();
     const int result = retrieveRowsOf(*child.report, arguments ? &*arguments : nullptr);
     child.stopIfEnded();
     const std::u16string& error = child.report->table->connection.errorText;
-    if (result < 0)
+    if (!RFPatience::goesOn(child.report->RowCount()))
+        info.entry->failure = info.failure = ShrDbOutcome::kGivenUpText;
+    else if (result < 0)
         info.entry->failure = info.failure = error.empty() ? child.lastMessage : error;
 }
 
 bool rfRetrieveNestedReports(RFInstance& parent) {
     if (parent.report->nestedReports.empty())
         return true;
+    const RFPatience patience(parent, u"Retrieving");
     const RFRowPass pass(*parent.columns);
     const RFKeptConnection connection(parent);
     parent.totals->refreshGroups(RFTotals::GroupOrder::keep);
@@ -245,7 +250,7 @@ bool rfRetrieveNestedReports(RFInstance& parent) {
         for (RFReportGob* object : parent.report->nestedReports)
             if (standsWithRow(*object->band, rows, row))
                 isSound &= retrieveFor(*object, row);
-    return isSound;
+    return isSound || !RFPatience::goesOn(0); // who ends it knows that some have no rows
 }
 
 void rfRetrieveNestedReportsToKeep(RFInstance& parent) {

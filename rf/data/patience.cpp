@@ -27,6 +27,11 @@ RFPatience::~RFPatience() {
         s_outermost = nullptr;
 }
 
+void RFPatience::countOn() {
+    if (s_outermost)
+        s_outermost->m_rowsBefore = s_outermost->m_rows;
+}
+
 void RFPatience::end() {
     if (s_outermost)
         s_outermost->m_isCancelled = true;
@@ -36,7 +41,7 @@ bool RFPatience::goesOn(int rows) {
     RFPatience* const patience = s_outermost;
     if (!patience || ShrDbWaiting::isGivenUp())
         return !ShrDbWaiting::isGivenUp();
-    patience->m_rows = rows;
+    patience->m_rows = patience->m_rowsBefore + rows;
     const bool goesOn = patience->ask();
     patience->m_instance.stopIfEnded();
     return goesOn;

@@ -20,6 +20,8 @@ public:
     RFPatience(const RFPatience&) = delete;
 
     static bool isEndedByUser() { return s_outermost && s_outermost->m_isCancelled; }
+    // The next rows that goesOn is told of come on top of those before.
+    static void countOn();
     // For a Cancel button in the report itself.
     static void end();
     // To be called regularly by the running work. False once the user or another thread has cancelled it. Throws when
@@ -42,7 +44,7 @@ private:
     const std::u16string m_work;
     std::chrono::steady_clock::time_point m_begin = std::chrono::steady_clock::now();
     std::chrono::steady_clock::time_point m_nextLook = m_begin;
-    int m_rows = 0;
+    int m_rows = 0, m_rowsBefore = 0;
     bool m_isCancelled = false, m_isResting = false, m_isAsking = false;
     std::unique_ptr<CVProgressDialog> m_dialog;
     std::optional<ShrDbWaiting> m_waiting; // only when a user can see the box

@@ -95,10 +95,28 @@ int rowsToFillView(const RFInstance& instance) {
     return viewHeight / rowHeight * std::max(instance.rowsPerDetail, 1) + 1;
 }
 
+// Who is to blame when rows are missing.
+enum class Missing { nothing, byHost, byOthers };
+
+Missing missingAfter(const RFRetrieveBase& retrieve, bool isSound) {
+    if (RFPatience::isEndedByUser())
+        return Missing::byOthers;
+    return retrieve.isCancelled() ? Missing::byHost : isSound ? Missing::nothing : Missing::byOthers;
+}
+
+// Pages and files tell that rows are missing. The host that has ended the retrieve knows it, and wants what came.
+void noteMissing(RFInstance& instance, Missing missing) {
+    RFKnownRows& known = instance.states.of<RFKnownRows>();
+    if (missing != Missing::nothing)
+        known.noteEnded();
+    if (missing == Missing::byHost)
+        known.noteWanted();
+}
+
 struct Fetched {
     int result = 0;
     bool hasOldRows = false; // the old rows are still there, because no new ones came
-    bool isEndedByUser = false;
+    Missing missing = Missing::nothing;
 };
 
 Fetched fetchFirstRows(RFRowframe& report, bool tellsEveryRow, bool replacesRows) {
@@ -114,7 +132,7 @@ Fetched fetchFirstRows(RFRowframe& report, bool tellsEveryRow, bool replacesRows
         ShrNoteReason(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled);
     if (result > 0)
         running.leaveRows();
-    return {result, retrieve->discardOldRows != nullptr, RFPatience::isEndedByUser()};
+    return {result, retrieve->discardOldRows != nullptr, missingAfter(*retrieve, result > 0)};
 }
 
 // False when the user cancels or gives arguments that do not fit.
@@ -217,10 +235,9 @@ private:
         // The host has replaced the result of the database, so that the old rows must be removed.
         if (fetched.hasOldRows)
             m_report.resetRows(true);
-        RFKnownRows& known = m_instance.states.of<RFKnownRows>();
-        known.beginAnew(m_kind == RFTableKind::select || m_kind == RFTableKind::procedure);
-        if (fetched.isEndedByUser)
-            known.noteEnded();
+        m_instance.states.of<RFKnownRows>().beginAnew(m_kind == RFTableKind::select ||
+                                                      m_kind == RFTableKind::procedure);
+        noteMissing(m_instance, fetched.missing);
         const bool hasAllRows = showNewRows(m_report, m_work, fetched.result);
         if (!m_report.table->connection.retrieve)
             tellEnd(m_report);
@@ -286,8 +303,7 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
         owner.instance.totals->rowsChanged({RFRowsChange::inserted}); // the filter may use totals
         owner.filterRows();
         rfInstanceRowsChanged(owner.instance, {RFRowsChange::replaced});
-        if (RFPatience::isEndedByUser())
-            owner.instance.states.of<RFKnownRows>().noteEnded();
+        noteMissing(owner.instance, missingAfter(*retrieve, isDone));
         if (!retrieve->hasMoreRows()) {
             owner.table->connection.retrieve = nullptr;
             tellEnd(owner);

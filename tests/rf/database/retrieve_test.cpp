@@ -331,6 +331,32 @@ TEST_P(Retrieve, AValueThatDoesNotFitIsNamed) {
     EXPECT_THAT(messages.back(), HasSubstr("Row 2: \"ten\" does not fit the type of the column \"amount\"."));
 }
 
+// Its totals would look like those of all.
+TEST_P(Retrieve, APartOfTheRowsIsKnownAsOne) {
+    const auto note = [this] { return ShrToUtf8(rfMissingRowsNote(*instance)); };
+    compileSelect(u"order by id");
+    host->actions[RFEventCode::retrieveRow] = [this](RFInstance&) { report().CancelRetrieve(); };
+    EXPECT_EQ(report().Retrieve(true), 1);
+    EXPECT_THAT(note(), testing::StartsWith("Only the first 1 rows"));
+    EXPECT_TRUE(rfMayWriteRows(*instance)) << "the host has ended it, and was promised these rows";
+    host->actions.clear();
+    host->answers[RFEventCode::retrieveRow] = 1;
+    EXPECT_EQ(report().Retrieve(true), 1);
+    EXPECT_EQ(note(), "") << "the host wants no more than one";
+    if (!isSqlite()) // servers find the fault before the first row
+        return;
+
+    database.run(u"create table loose (n integer); insert into loose values (1), (2), (3), ('ten')");
+    for (const std::u16string settings : {u"", u"retrieve.asneeded=yes "}) {
+        compile(settings + u"column=(type=decimal(0) name=n dbname=\"n\") retrieve=\"select n from loose\"");
+        report().detail->height = report().settings.viewHeight = 100;
+        EXPECT_EQ(report().Retrieve(), settings.empty() ? -1 : 2);
+        for (int attempt = 0; attempt < 2; ++attempt)
+            EXPECT_FALSE(rfMayWriteRows(*instance)) << attempt;
+        EXPECT_THAT(note(), testing::StartsWith("Only the first 3 rows"));
+    }
+}
+
 TEST_P(Retrieve, TrueAndFalseComeAsNumbersAndAsTexts) {
     database.run(u"create table marks (id integer, paid boolean); insert into marks values (1, true), (2, false)");
     for (const std::u16string type : {u"long", isPostgres() ? u"char(1)" : u"decimal(0)"}) {

@@ -105,6 +105,30 @@ TEST_P(Patience, AsksOnceWhetherAPartOfTheRowsIsWritten) {
     EXPECT_THAT(page.str(), testing::ContainsRegex("Only the first [0-9] rows")) << "its readers were not asked";
 }
 
+// Each comes at once, and all of them in some seconds.
+TEST_P(Patience, EndsTheRetrieveOfManyNestedReports) {
+    if (!isSqlite())
+        GTEST_SKIP() << "they come in the same way";
+    const auto folder = std::filesystem::path(testing::TempDir()) / "rowframe_patience";
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder / "kid.srf")
+        << R"(release 25; detail(height=20) table(column=(type=long name=n dbname="n") retrieve="with recursive c (n) as )"
+           R"((select 1 union all select n + 1 from c where n < 30000) select max(n) from c"))";
+    std::u16string definition = formOf(
+        {{"id", "long"}}, R"(report(band=detail name=kid dataobject="kid" x="90" y="0" width="90" height="18"))");
+    definition.insert(definition.find(u") column(band"),
+                      uR"(retrieve="with recursive c (id) as (select 1 union all select id + 1 from c where id < )"
+                      uR"(2000) select id from c")");
+    form.emplace(definition);
+    rfSetTrans(form->window, transaction.get());
+    const std::u16string library = folder.u16string();
+    const char16_t* const libraries[] = {library.c_str()};
+    rfSetLibrary(form->instance, libraries, 1);
+    giveUpNext();
+    EXPECT_EQ(form->send(RFM_RETRIEVE), 2000);
+    EXPECT_TRUE(form->messages.empty()) << "who gave up knows it";
+}
+
 // PostgreSQL's driver cannot be cancelled while it prepares a statement.
 TEST_P(Patience, KeepsTheRowsWhenTheDatabaseAnswersTooLate) {
     if (GetParam() != TestDatabaseKind::postgres)

@@ -14,6 +14,7 @@
 #include "tests/rf/nested/family.h"
 
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -252,6 +253,25 @@ TEST_F(NestedRows, AFaultIsToldOnce) {
         EXPECT_EQ(printout.texts.empty(), message != "nonsense") << object; // a failed select says so on the page
     }
     EXPECT_EQ(std::ranges::count(parent->heard, RF_DB_ERROR), 1);
+}
+
+// An empty place would look like an answer of the database.
+TEST_F(NestedRows, ThoseThatDoNotComeBecauseTheWorkIsEndedSaySo) {
+    define("c", kTens);
+    open(kParent);
+    retrieve();
+    RFInstance* nested = nullptr;
+    acquire(u"c", 1, &nested);
+    int statements = 0;
+    nested->events.handler = [&](RFInstance&, RFEventCode code) {
+        if (code == RFEventCode::sqlPreview && ++statements == 2)
+            std::thread([&] { EXPECT_EQ(rfDBCancel(parent->window), 1); }).join();
+    };
+    EXPECT_EQ(retrieve(), 3);
+    EXPECT_EQ(printOf(*parent->instance).words(), "10 11 The work was cancelled. The work was cancelled.");
+    EXPECT_EQ(statements, 2);
+    EXPECT_EQ(retrieve(), 3);
+    EXPECT_EQ(printOf(*parent->instance).words(), "10 11 20 21 30 31");
 }
 
 TEST_F(NestedRows, TheHostMayEndParentOrChildInAnyEvent) {
