@@ -2,6 +2,7 @@
 #include "platform/files.h"
 #include "platform/process/library_call.h"
 #include "rf/data/database/retrieve/arguments.h"
+#include "rf/data/database/retrieve/retrieve.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/query/query_mode.h"
@@ -237,6 +238,19 @@ TEST_P(Retrieve, LeavesTheOldRowsWhenItFails) {
     database.run(u"alter table u rename to t");
     EXPECT_EQ(report().Retrieve(false, &one), 1);
     EXPECT_EQ(rows(), "2|2\n");
+}
+
+// Another thread may end it at any moment.
+TEST_P(Retrieve, BringsARowOnceTheOldOnesHaveGone) {
+    compileSelect(u"order by id");
+    ASSERT_EQ(report().Retrieve(), 3);
+    const auto again = RFRetrieveDbi::make(report(), false);
+    again->discardOldRows = [&] {
+        report().resetRows(true);
+        again->cancel();
+    };
+    again->Run(RFRetrieveBase::kAllRows);
+    EXPECT_EQ(rows(), "1|Ann|1000.5|1980-02-29\n");
 }
 
 TEST_P(Retrieve, FetchesAsNeeded) {

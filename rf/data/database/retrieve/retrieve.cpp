@@ -104,8 +104,12 @@ void RFRetrieveDbi::close() {
         leave();
 }
 
+bool RFRetrieveDbi::hasOtherTable() const {
+    return m_report.table.get() != m_table || m_report.instance.columns.get() != m_ownColumns;
+}
+
 bool RFRetrieveDbi::isOver() const {
-    return isCancelled() || m_report.table.get() != m_table || m_report.instance.columns.get() != m_ownColumns;
+    return isCancelled() || hasOtherTable();
 }
 
 bool RFRetrieveDbi::blocksUpdates() const {
@@ -429,11 +433,11 @@ bool RFRetrieveDbi::fetch(int rows) {
             return false;
         }
         makeRoom();
-        if (isOver()) {
+        if (hasOtherTable()) {
             m_statement = nullptr;
             break;
         }
-        storeRow();
+        storeRow(); // also when somebody ends the work just now: the old rows have gone
         if (m_blobs && !fetchBlobs())
             return false;
         if (!RFPatience::goesOn(rowCount()) || (m_tellsEveryRow && !tellRow()) || isOver()) {

@@ -47,8 +47,8 @@ private:
     bool tellRow();
     bool processMessages(); // also updates the view with the new rows
     void showRows();
-    // True when the retrieve was cancelled, or the host has replaced the report's table.
-    bool isOver() const;
+    bool hasOtherTable() const; // the host has replaced it in an event
+    bool isOver() const;        // for that reason, or because the retrieve was cancelled
     bool fail(RFMessage message, const ShrDbOutcome& outcome);
 
     RFRowframe& m_report;
