@@ -23,7 +23,7 @@ public:
     std::shared_ptr<RFInstance> sourceFor(std::span<const ShrDbColumn> result) override;
     RFInstance& startSource(std::vector<RFColumnDef> columns); // a new one, without rows
     void FreeDerivedSourceRows() override;
-    int sourceRowCount() const override { return m_source ? m_source->columns->primary.rowCount() : 0; }
+    RFColumnTable* sourceTable() const override { return m_source ? m_source->columns.get() : nullptr; }
     const std::shared_ptr<RFInstance>& keptSource() const { return m_source; }
     // The source with the rows of the last retrieve, or without rows and with the columns that the database describes.
     // Null when the database cannot be asked.

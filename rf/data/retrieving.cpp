@@ -104,13 +104,10 @@ Missing missingAfter(const RFRetrieveBase& retrieve, bool isSound) {
     return retrieve.isCancelled() ? Missing::byHost : isSound ? Missing::nothing : Missing::byOthers;
 }
 
-// Pages and files tell that rows are missing. The host that has ended the retrieve knows it, and wants what came.
+// The host that has ended the retrieve knows it, and wants what came.
 void noteMissing(RFInstance& instance, Missing missing) {
-    RFKnownRows& known = instance.states.of<RFKnownRows>();
-    if (missing != Missing::nothing)
-        known.noteEnded();
-    if (missing == Missing::byHost)
-        known.noteWanted();
+    if (missing != Missing::nothing && instance.columns->primary.rowCount() > 0)
+        rfFlawsOfRows(instance) = {.isPart = true, .areWanted = missing == Missing::byHost};
 }
 
 struct Fetched {
@@ -263,7 +260,9 @@ void rfArrangeNewRows(RFRowframe& report, const RFDataWork& work) {
         rfArrangeRows(report, RFDataWork::isGivenUp() ? nullptr : &work);
     } catch (const RFGivenUp&) {
         instance.stopIfEnded();
-        instance.states.of<RFKnownRows>().noteUnarranged();
+        RFRowStore::Flaws& flaws = rfFlawsOfRows(instance);
+        flaws.isUnarranged = true;
+        flaws.areWanted = false;
     }
 }
 

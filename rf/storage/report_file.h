@@ -48,7 +48,7 @@ bool rfKVRLoadData(const ShrStorage&, RFInstance&, bool withStatus);
 // Replaces the rows by those that `read` loads. Afterwards they are filtered and sorted, unless `keepsOrder`, and
 // shown.
 bool rfKVRReplaceRows(RFInstance&, bool keepsOrder, const std::function<bool()>& read);
-// The streams that rfKVRWriteData may write.
+// The streams in which rfKVRWriteData says what the rows are.
 std::vector<std::u16string_view> rfKVRDataStreamNames();
 
 // The full state (full_state.cpp): the definition and all rows with their status, as one block for the host.

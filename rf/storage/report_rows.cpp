@@ -7,6 +7,7 @@
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/report_file.h"
+#include "runtime/log.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ constexpr Elements kFiltered = {RFBufferKind::filtered, u"data_filtered", u"nest
                                 u"original_data_filtered"};
 constexpr std::string_view kNoRows("\0\0\0\0", 4);    // stands for a stream without rows
 constexpr std::u16string_view kNotes = u"data_notes"; // of rows with their status
-constexpr std::u16string_view kPart = u"data_part";   // not empty when the user ended the retrieve of the rows
+constexpr std::u16string_view kPart = u"data_part";   // not empty when their retrieve was ended before the last one
 
 bool writeRows(ShrStorage& storage, RFInstance& instance, const Elements& elements, bool withStatus) {
     storage.createStorage(elements.nested);
@@ -39,27 +40,10 @@ void clearStaleRows(ShrStorage& storage, std::string_view primary) {
         std::reverse(&empty[8], &empty[kDataHeaderSize]);
     for (std::u16string_view name : rfKVRDataStreamNames())
         if (name != kPrimary.rows && storage.findStream(name))
-            storage.createStream(name, empty);
+            storage.createStream(name, name == kPart ? "" : empty);
     for (std::u16string_view name : {kDeleted.nested, kFiltered.nested})
         if (storage.findStorage(name))
             storage.createStorage(name);
-}
-
-void writeWhetherPart(ShrStorage& storage, const RFInstance& instance) {
-    const auto* const known = instance.report->rowOwner().instance.states.find<RFKnownRows>();
-    if (known && known->areEnded())
-        storage.createStream(kPart, "1");
-    else if (storage.findStream(kPart)) // of an earlier save
-        storage.createStream(kPart);
-}
-
-// Whoever saved a part of the rows wanted that. Pages and files of them still say so.
-void readWhetherPart(const ShrStorage& storage, RFInstance& instance) {
-    if (const auto part = storage.findStream(kPart); part && !part->bytes.empty()) {
-        RFKnownRows& known = instance.states.of<RFKnownRows>();
-        known.noteEnded();
-        known.noteWanted();
-    }
 }
 
 bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
@@ -73,14 +57,18 @@ bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatu
                 return false;
     if (withStatus)
         rfKVRTakeNotes(storage, kNotes, instance);
-    readWhetherPart(storage, instance);
+    if (const auto part = storage.findStream(kPart); part && !part->bytes.empty()) {
+        rfKVRSavedTable(instance).rows().flaws = {.isPart = true, .areWanted = true}; // by whoever saved them
+        ShrLog(ShrLogSeverity::warning, rfMissingRowsNote(instance));
+    }
     return true;
 }
 
 } // namespace
 
 std::vector<std::u16string_view> rfKVRDataStreamNames() {
-    return {kPrimary.rows, kDeleted.rows, kFiltered.rows, kPrimary.originals, kFiltered.originals, kDeleted.originals};
+    return {kPrimary.rows,       kDeleted.rows,      kFiltered.rows, kPrimary.originals,
+            kFiltered.originals, kDeleted.originals, kPart};
 }
 
 bool rfKVRWritePrimaryRows(ShrStorage& storage, RFInstance& instance, bool withStatus) {
@@ -88,6 +76,8 @@ bool rfKVRWritePrimaryRows(ShrStorage& storage, RFInstance& instance, bool withS
     if (!rfRetrieveRemainingRows(instance) || !writeRows(storage, instance, kPrimary, withStatus))
         return false;
     clearStaleRows(storage, storage.findStream(kPrimary.rows)->bytes);
+    if (rfKVRSavedTable(instance).rows().flaws.isPart)
+        storage.createStream(kPart, "1");
     return true;
 }
 
@@ -98,7 +88,6 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
     };
     if (!rfRetrieveRemainingRows(instance))
         return false;
-    writeWhetherPart(storage, instance);
     if (withStatus)
         rfKVRWriteNotes(storage, kNotes, instance);
     if (!rfKVRWritePrimaryRows(storage, instance, withStatus))
@@ -133,6 +122,8 @@ bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initialize
     if (!rows || &target == &source)
         return rows != nullptr;
     clearStaleRows(target, target.createStream(kPrimary.rows, rows->bytes).bytes);
+    if (const auto part = source.findStream(kPart))
+        target.createStream(kPart, part->bytes);
     if (target.findStorage(kPrimary.nested))
         target.createStorage(kPrimary.nested);
     for (std::u16string_view name : storages)

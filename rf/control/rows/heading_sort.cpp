@@ -12,9 +12,9 @@
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/form_habits.h"
-#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/reading.h"
@@ -34,9 +34,7 @@ const RFDataGob* fieldUnder(const RFRowframe& report, const RFGob& heading) {
 
 // None when the sorting of new rows was ended.
 std::span<const RFSortKey> shownOrder(const RFInstance& instance) {
-    const RFColumnTable& owner = instance.columns->owner();
-    const auto* const known = owner.instance.states.find<RFKnownRows>();
-    return known && known->areUnarranged() ? std::span<const RFSortKey>() : owner.sortKeys;
+    return rfFlawsOfRows(instance).isUnarranged ? std::span<const RFSortKey>() : instance.columns->owner().sortKeys;
 }
 
 // Nothing when the rows are not sorted by it.

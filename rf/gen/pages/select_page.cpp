@@ -11,7 +11,6 @@
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
-#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -326,8 +325,6 @@ bool rfGiveSelectedRows(RFInstance& instance, RFInstance& page) {
     if (!source)
         return false;
     page.columns->arguments = instance.columns->arguments;
-    if (const auto* known = instance.states.find<RFKnownRows>(); known && known->areEnded())
-        page.states.of<RFKnownRows>().noteEnded();
     if (RFDerivation* const derivation = rfDerivationOf(page)) {
         derivation->RebuildDerivedData(source);
     } else {

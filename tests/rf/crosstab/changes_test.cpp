@@ -352,6 +352,17 @@ TEST_F(Crosstab, TellsOfHowManyRowsItIsWhenTheirRetrieveWasEnded) {
     EXPECT_EQ(form.send(RFM_RETRIEVE, 1), 2);
     EXPECT_EQ(cellsOf(form), "North|7||7\nSouth|16|8|24\n");
     EXPECT_THAT(ShrToUtf8(rfMissingRowsNote(*form.instance)), testing::StartsWith("Only the first 5 rows"));
+
+    ShrStorage part, whole;
+    ASSERT_TRUE(rfKVRWriteData(part, *form.instance, true));
+    form.during = nullptr;
+    sales.retrieve(form);
+    EXPECT_EQ(rfMissingRowsNote(*form.instance), u"");
+    ASSERT_TRUE(rfKVRWriteData(whole, *form.instance, true));
+    for (const auto& [storage, note] : {std::pair{&part, "Only the first 5 rows"}, std::pair{&whole, ""}}) {
+        ASSERT_TRUE(rfKVRLoadData(*storage, *form.instance, true));
+        EXPECT_EQ(ShrToUtf8(rfMissingRowsNote(*form.instance)).substr(0, 21), note);
+    }
 }
 
 TEST_F(Crosstab, HostsReadItsListsBeforeAnyRetrieve) {

@@ -3,7 +3,6 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
-#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/image/image.h"
@@ -119,22 +118,40 @@ TEST_F(ReportFile, KeepsItsFormAndNoRowsOfEarlierSaves) {
 }
 
 // Its totals would look like those of all rows.
-TEST_F(ReportFile, APartOfTheRowsIsKnownAsOne) {
-    HostedReport saved(kThreeGoods), loaded(kGoods);
-    const std::u16string file = path("part.kvr");
-    RFKnownRows& known = saved.instance->states.of<RFKnownRows>();
-    known.noteEnded();
-    known.noteWanted();
-    ASSERT_TRUE(rfKVRSaveReportFile(file, *saved.instance));
-    ASSERT_EQ(rfLoadData(file.c_str(), loaded.window), 0);
-    EXPECT_EQ(ShrToUtf8(rfMissingRowsNote(*loaded.instance)),
-              "Only the first 3 rows are here, as their retrieve was ended.");
-    EXPECT_TRUE(rfMayWriteRows(*loaded.instance));
-
-    known.beginAnew(true);
-    ASSERT_EQ(rfSaveData(file.c_str(), saved.window), 0);
-    ASSERT_EQ(rfLoadData(file.c_str(), loaded.window), 0);
-    EXPECT_EQ(rfMissingRowsNote(*loaded.instance), u"");
+TEST_F(ReportFile, APartOfTheRowsSaysSoWhereverItGoes) {
+    HostedReport report(kThreeGoods);
+    const std::u16string file = path("part.kvr"), copy = path("copy.kvr");
+    for (const std::u16string& name : {file, copy})
+        ASSERT_TRUE(rfKVRSaveReportFile(name, *report.instance));
+    const std::pair<const char*, std::function<int(HostedReport&)>> kWays[] = {
+        {"rows in a file",
+         [&](HostedReport& to) {
+             return rfSaveData(file.c_str(), report.window) + rfLoadData(file.c_str(), to.window);
+         }},
+        {"rows of one file in another",
+         [&](HostedReport& to) {
+             return rfSaveDataCopy(copy.c_str(), file.c_str(), nullptr, nullptr) + rfLoadData(copy.c_str(), to.window);
+         }},
+        {"rows in memory",
+         [&](HostedReport& to) {
+             ShrStorage storage;
+             return rfKVRWriteData(storage, *report.instance, true) && rfKVRLoadData(storage, *to.instance, true) ? 0
+                                                                                                                  : -1;
+         }},
+        {"copied rows",
+         [&](HostedReport& to) { return report.instance->report->copyRows(1, 3, 0, *to.instance, 1, 0); }},
+        {"shared rows", [&](HostedReport& to) { return report.instance->report->ShareData(*to.instance); }},
+    };
+    for (const auto& [isPart, note] :
+         {std::pair{true, "Only the first 3 rows are here, as their retrieve was ended."}, std::pair{false, ""}}) {
+        report.instance->columns->rows().flaws.isPart = isPart;
+        for (const auto& [name, pass] : kWays) {
+            HostedReport other(kGoods);
+            EXPECT_EQ(pass(other), 0) << name;
+            EXPECT_EQ(rfRowCount(other.window, RF_PRIMARY), 3) << name;
+            EXPECT_EQ(ShrToUtf8(rfMissingRowsNote(*other.instance)), note) << name;
+        }
+    }
 }
 
 TEST_F(ReportFile, ManyRowsGoStraightToTheFileAndBack) {

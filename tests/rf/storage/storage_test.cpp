@@ -1,5 +1,6 @@
 // Storages in both their forms, and as hosts see them.
 #include "platform/files.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "runtime/storage/storage.h"
 #include "tests/rf/host/hosted_report.h"
 #include "tests/rf/storage/stored.h"
@@ -199,6 +200,7 @@ TEST_F(Storage, OfAHostTakesAReportAndItsRows) {
         HostedReport saved(std::u16string(kGoods) + u"data(7, \"nail\", 0.05, null, null)");
         EXPECT_EQ(rfSaveStorage(&storage, kGoods, saved.instance, nullptr, nullptr), 1);
         EXPECT_EQ(saved.instance->report->InsertRow(0), 2);
+        saved.instance->columns->rows().flaws.isPart = true;
         EXPECT_EQ(rfSaveDataStorage(&storage, saved.window), 0);
         EXPECT_EQ(rfSaveDataCopyStorage(&storage, &other, nullptr, nullptr), RF_NO_STORAGE);
         EXPECT_EQ(rfSaveDataCopyStorage(&other, &storage, nullptr, nullptr), 0);
@@ -209,6 +211,11 @@ TEST_F(Storage, OfAHostTakesAReportAndItsRows) {
         EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 1) << "that of the definition";
         EXPECT_EQ(rfLoadDataStorage(&other, instance, 0), 0);
         EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 2);
+        EXPECT_NE(rfMissingRowsNote(*instance), u"");
+        saved.instance->columns->rows().flaws.isPart = false;
+        EXPECT_EQ(rfSaveDataStorage(&other, saved.window), 0);
+        EXPECT_EQ(rfLoadDataStorage(&other, instance, 0), 0);
+        EXPECT_EQ(rfMissingRowsNote(*instance), u"") << "of the older rows";
         EXPECT_EQ(rfSaveDataStorage(&other, 0), 0);
         EXPECT_EQ(rfLoadDataStorage(&other, instance, 0), 0);
         EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 0);

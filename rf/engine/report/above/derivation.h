@@ -5,6 +5,7 @@
 
 #include <span>
 
+class RFColumnTable;
 struct ShrDbColumn;
 
 inline constexpr int kMostCrosstabColumns = 300;
@@ -23,7 +24,7 @@ public:
     // From now on these are the source rows. Throws when the host destroyed the report.
     virtual void RebuildDerivedData(std::shared_ptr<RFInstance> source) = 0;
     virtual void FreeDerivedSourceRows() = 0;
-    virtual int sourceRowCount() const = 0;
+    virtual RFColumnTable* sourceTable() const = 0; // null before there are any
 
     // Nested in another report, it has a source and columns of its own for each row of the parent.
     struct Parked {

@@ -13,16 +13,6 @@ public:
 
     void beginAnew(bool areRetrieved) { *this = {}, m_areRetrieved = areRetrieved; }
     bool areRetrieved() const { return m_areRetrieved; }
-    // The user ended the retrieve before the last row came.
-    void noteEnded() { m_areEnded = true, m_areWanted = false; }
-    bool areEnded() const { return m_areEnded; }
-    // The user ended their sorting and filtering. Whoever sorts or filters them next makes up for that.
-    void noteUnarranged() { m_areUnarranged = true, m_areWanted = false; }
-    void noteArranged() { m_areUnarranged = false; }
-    bool areUnarranged() const { return m_areUnarranged; }
-    // The user has agreed to write them all the same.
-    void noteWanted() { m_areWanted = true; }
-    bool areWanted() const { return m_areWanted; }
     bool has(RFColumnTable&, const StoredValues&);
     // An editing copy says that the database has this row.
     void noteClaimed(const RFRow& row) {
@@ -34,7 +24,7 @@ public:
     static size_t keyOf(const RFColumnTable&, const StoredValues&);
 
 private:
-    bool m_areRetrieved = false, m_areEnded = false, m_areUnarranged = false, m_areWanted = false;
+    bool m_areRetrieved = false;
     std::unordered_set<size_t> m_keys;     // once somebody asked for another row than the one with its id
     std::unordered_set<int32_t> m_claimed; // by their ids
     uint32_t m_rowChanges = 0;             // of the report, when they were collected

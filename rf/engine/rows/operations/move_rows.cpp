@@ -118,8 +118,11 @@ std::optional<RowMove> prepare(RFInstance& source, int first, int last, int buff
         return std::nullopt;
     source.stopIfEnded();
     const std::optional<RowMove> move = check();
-    if (move && target.columns->rows().isEmpty()) // an empty report does not know yet which columns have time zones
-        target.columns->rows().moments = source.columns->rows().moments;
+    RFRowStore &from = source.columns->rows(), &to = target.columns->rows();
+    if (move && to.isEmpty()) // an empty report does not know yet which columns have time zones
+        to.moments = from.moments;
+    if (move && from.flaws.isPart && move->rows.count() == move->rows.buffer.rowCount()) // as if there were no others
+        to.flaws = from.flaws;
     return move;
 }
 

@@ -8,7 +8,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
-#include "rf/engine/rows/changes/known_rows.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/reason.h"
 
 #include <algorithm>
@@ -30,19 +30,27 @@ bool rfRetrieveRemainingRows(RFInstance& instance) {
     return instance.report->RetrieveMore(true) == 1 && !instance.hasEnded();
 }
 
+// A crosstab's own rows may look complete.
+static RFColumnTable& retrievedTable(const RFInstance& instance) {
+    const RFDerivation* const derivation = rfDerivationOf(instance);
+    RFColumnTable* const source = derivation ? derivation->sourceTable() : nullptr;
+    return source ? *source : *instance.columns;
+}
+
+RFRowStore::Flaws& rfFlawsOfRows(const RFInstance& instance) {
+    return retrievedTable(instance).rows().flaws;
+}
+
 std::u16string rfMissingRowsNote(const RFInstance& instance) {
-    const RFInstance& owner = instance.report->rowOwner().instance;
-    const auto* const known = owner.states.find<RFKnownRows>();
-    const RFDerivation* const derivation = rfDerivationOf(owner); // its few rows may look complete
-    const int rows = derivation ? derivation->sourceRowCount()
-                                : owner.columns->primary.rowCount() + owner.columns->filtered.rowCount();
-    if (!known || rows == 0)
+    const RFColumnTable& table = retrievedTable(instance);
+    const int rows = table.primary.rowCount() + table.filtered.rowCount();
+    if (rows == 0)
         return {};
     std::u16string note;
-    if (known->areEnded())
+    if (table.rows().flaws.isPart)
         note = rfFormatMessage(u"Only the first %ld rows are here, as their retrieve was ended.", {rows});
-    if (known->areUnarranged())
-        note += std::u16string(note.empty() ? u"" : u" ") + (owner.columns->filtered.condition
+    if (table.rows().flaws.isUnarranged)
+        note += std::u16string(note.empty() ? u"" : u" ") + (instance.columns->owner().filtered.condition
                                                                  ? u"The rows are not filtered, as that was ended."
                                                                  : u"The rows are not sorted, as that was ended.");
     return note;
@@ -52,15 +60,12 @@ bool rfMayWriteRows(RFInstance& instance) {
     if (!rfRetrieveRemainingRows(instance))
         return false;
     const std::u16string note = rfMissingRowsNote(instance);
-    if (note.empty())
-        return true;
-    RFKnownRows& known = instance.report->rowOwner().instance.states.of<RFKnownRows>();
-    if (known.areWanted())
+    if (note.empty() || rfFlawsOfRows(instance).areWanted)
         return true;
     if (rfMayAskUser(instance)) {
         if (!instance.extensions.files.askToGoOn(instance, note + u" Write them?") || instance.hasEnded())
             return false;
-        known.noteWanted();
+        rfFlawsOfRows(instance).areWanted = true;
         return true;
     }
     ShrNoteReason(note, ShrFailureKind::cancelled);

@@ -2,6 +2,8 @@
 // for the others first.
 #pragma once
 
+#include "rf/engine/rows/store/row_store.h"
+
 #include <string>
 
 struct RFInstance;
@@ -11,6 +13,8 @@ bool rfRowsStayAsTheyCome(const RFInstance&);
 // False when some are missing, or the report is gone.
 bool rfRetrieveRemainingRows(RFInstance&);
 
+// Of the rows that were retrieved; for a crosstab, of its source.
+RFRowStore::Flaws& rfFlawsOfRows(const RFInstance&);
 // Says that rows are missing, or that there are too many, because their retrieve or the filtering after it was ended.
 // Pages show this note, for their totals look like those of the right rows. Empty when the rows are what they should
 // be.

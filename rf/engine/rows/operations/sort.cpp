@@ -8,7 +8,6 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/wait_cursor.h"
-#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
@@ -122,13 +121,13 @@ bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::functi
     RFRowStore::Rows &shown = rows->rows(RFBufferKind::primary), &hidden = rows->rows(RFBufferKind::filtered);
     const RFRowStore::Rows shownBefore = shown, hiddenBefore = hidden;
     const bool wasFilterNew = instance.columns->filtered.isChanged;
-    RFKnownRows& known = instance.states.of<RFKnownRows>();
     try {
-        const bool isChanged = known.areUnarranged() ? (rfArrangeRows(*instance.report, &work), true) : operation();
+        const bool isChanged =
+            rfFlawsOfRows(instance).isUnarranged ? (rfArrangeRows(*instance.report, &work), true) : operation();
         if (isChanged)
             rfForEachReport(rows, [&](RFRowframe& shown) { shown.instance.totals->regroup(work); });
         work.finish();
-        known.noteArranged();
+        rfFlawsOfRows(instance).isUnarranged = false;
         return isChanged;
     } catch (const RFGivenUp&) {
         shown = shownBefore;

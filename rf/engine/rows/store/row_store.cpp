@@ -112,6 +112,7 @@ void RFRowStore::reset() {
     m_life = nextLife();
     m_freePlaces.clear();
     wholeOrder.clear();
+    flaws = {};
     m_isOfDefinition = false;
 }
 

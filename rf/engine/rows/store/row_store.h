@@ -70,6 +70,15 @@ public:
     std::vector<int32_t> wholeOrder; // while a filter hides rows: the places of all rows in order
     RFHeardChange* heard = nullptr;  // is told of each item before it is set
 
+    // What was ended before it was done. Pages and files of such rows say so, for their totals look right; and they are
+    // written where somebody wants them all the same.
+    struct Flaws {
+        bool isPart = false;       // others are missing
+        bool isUnarranged = false; // they are not filtered and sorted
+        bool areWanted = false;
+    };
+    Flaws flaws; // until the next reset
+
     // Texts lie in a temporary file. When there is no room for it they stay in memory.
     void setOnDisk(bool onDisk);
     bool isOnDisk() const { return m_file != nullptr; }
