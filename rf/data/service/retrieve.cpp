@@ -33,13 +33,13 @@ public:
             listParameters();
             const ShrSoapField* result = resultParameter();
             const ShrSoapAnswer answer = m_engine.Invoke(arguments(), waits);
-            if (keepsWaiting()) {
-                makeRoom();
-                storeRows(answer, result);
-            }
+            if (!keepsWaiting())
+                return 0;
+            makeRoom();
+            storeRows(answer, result);
             return 1;
         } catch (const ShrSoapCancel&) {
-            return m_engine.isConnected();
+            return 0;
         } catch (const ShrSoapError& error) {
             m_engine.reportError(m_engine.isConnected() ? u"Retrieve" : u"Connect", 0, m_instance.columns->primary,
                                  error);

@@ -347,11 +347,14 @@ TEST(ServiceRetrieve, TheHostMayCancelOrEndTheReportWhileItWaits) {
     cvEnsureApplication();
     for (const bool ends : {false, true}) {
         ServiceReport report(kItemColumns, clause("items"));
+        EXPECT_EQ(report.retrieved(), kAll);
         report.connect({.endpoint = ShrFromUtf8(SoapServer::get().address("silent")).c_str()});
         CVTimer later([&] { ends ? rfFree(report.instance) : rfDBCancel(report.window); });
         later.startOnce(std::chrono::milliseconds(500));
         EXPECT_LE(report.instance->report->Retrieve(true), 0);
         EXPECT_EQ(report.error, ""); // the time limit would have been one
+        if (!ends)
+            EXPECT_EQ(report.instance->report->RowCount(), 4) << "the old rows stay";
     }
 }
 
