@@ -144,6 +144,10 @@ public:
     // To be set before the statement runs, when its rows must tell what its columns are: peek then shows the first rows
     // of that run, and fetch begins with them again.
     bool keepsFirstRows = false;
+    // To be set before the statement runs, when somebody waits for each row and none is fetched again. Whatever has
+    // come should be handed on before a fetch that may wait for others.
+    bool isAwaited = false;
+    virtual bool mayWait() const { return false; }
 
     virtual size_t parameterCount() const = 0; // how many "?" it has
     virtual bool execute(std::span<const ShrDbBind> values) = 0;

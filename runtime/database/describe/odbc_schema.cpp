@@ -72,6 +72,8 @@ std::vector<ShrDbColumn> OdbcStatement::describeFully() {
 // Shows the first rows, if the server can keep the select from changing anything. It must be quick, as the select will
 // run again in full.
 int OdbcStatement::peek(int rows, const ShrDbValueVisitor& visit) {
+    if (isAwaited) // its columns tell their types without them
+        return rows;
     if (keepsFirstRows)
         return showRows(rows, visit);
     const ShrSqlDialect& dialect = m_connection->writer().dialect();

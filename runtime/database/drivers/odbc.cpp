@@ -321,8 +321,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
     m_mayUseCursors =
         m_dialect.keepsWholeResults && chosen(transaction.login, parameters, u"UseDeclareFetch", u"B6") != "0";
     useCursors(false); // but for results with many rows
-    if (m_mayUseCursors && chosen(transaction.login, parameters, u"Fetch", u"A7").empty())
-        SQLSetConnectAttrW(m_handle, kRowsOfPortion, SQLPOINTER(kPortion), 0);
+    m_choosesPortions = m_mayUseCursors && chosen(transaction.login, parameters, u"Fetch", u"A7").empty();
     if (m_dialect.returningSince > 0 && version() < m_dialect.returningSince)
         m_dialect.returning = ShrSqlDialect::Returning::none;
     SQLUSMALLINT nameCase = SQL_IC_MIXED;
@@ -487,6 +486,11 @@ bool OdbcConnection::end(SQLSMALLINT how) {
 void OdbcConnection::useCursors(bool isOn) {
     if (m_mayUseCursors)
         SQLSetConnectAttrW(m_handle, kUsesCursors, SQLPOINTER(SQLULEN(isOn)), 0);
+}
+
+void OdbcConnection::usePortions(int64_t rows) {
+    if (m_choosesPortions)
+        SQLSetConnectAttrW(m_handle, kRowsOfPortion, SQLPOINTER(rows), 0);
 }
 
 bool OdbcConnection::isAlive() {

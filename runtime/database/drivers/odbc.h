@@ -97,6 +97,7 @@ public:
     // A result can come in portions, from a cursor that lasts without a transaction.
     bool mayUseCursors() const { return m_mayUseCursors && !m_isWorking; }
     void useCursors(bool isOn);               // of statements that are planned or run meanwhile
+    void usePortions(int64_t rows);           // from now on, unless the login says how many
     static constexpr int64_t kPortion = 5000; // rows, which are quickly sent, also over a slow line
     std::u16string selectOfFewRows;           // of the last results, one that needed no cursor; it may come again
     std::u16string refusedWork;               // a procedure that turned out to be work: it comes again
@@ -135,7 +136,7 @@ private:
     ShrSqlDialect m_dialect;
     std::u16string m_quotes; // of a product that is not known
     bool m_isWorking = false, m_hasWork = false, m_hasLostWork = false, m_refusesWork = false;
-    bool m_mayUseCursors = false;
+    bool m_mayUseCursors = false, m_choosesPortions = false;
     std::optional<ShrSqlWriter> m_writer;
 };
 
@@ -157,6 +158,7 @@ public:
     std::optional<std::u16string> output(size_t parameter) override;
     bool nextResult() override;
     bool fetch() override;
+    bool mayWait() const override { return isAwaited && m_hasCursor && m_leftOfPortion == 0; }
     void closeCursor() override;
 
 private:
@@ -184,6 +186,7 @@ private:
     bool checkWork(SQLRETURN result); // of the server
     bool hasColumns();
     bool finish() override;
+    SQLRETURN fetchPortion();
     bool addValues(std::span<const ShrDbBind> values);
     std::optional<std::u16string> moneyText(const RFValueView& number);
     bool bindParameter(SQLUSMALLINT number, Parameter& parameter, size_t first, size_t count);
@@ -214,6 +217,7 @@ private:
     ShrSqlWork m_work = ShrSqlWork::unknown; // as its own words tell
     bool m_endsTransaction = false;          // by its failure, so that nothing else succeeds in it
     bool m_hasCursor = false, m_hasRun = false;
+    int64_t m_portion = 1, m_leftOfPortion = 0; // rows, while somebody waits for them
     std::vector<Parameter> m_parameters;
     size_t m_waitingRows = 0, m_waitingBytes = 0;
     std::vector<ShrDbColumnType> m_fetchedTypes;

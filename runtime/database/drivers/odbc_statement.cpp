@@ -417,7 +417,8 @@ bool OdbcStatement::runOnce(size_t first, size_t count) {
 
     // No data means that nothing was there to be changed. A warning may hide that some rows of a batch failed.
     const SQLRETURN result = isBound ? execute() : SQLRETURN(SQL_ERROR);
-    const bool isDone = isBound && (result == SQL_NO_DATA || checkWork(result)) && (!m_hasCursor || keepCursor());
+    const bool isDone =
+        isBound && (result == SQL_NO_DATA || checkWork(result)) && (!m_hasCursor || isAwaited || keepCursor());
     if (isDone && std::count(states.begin(), states.end(), SQL_PARAM_ERROR) > 0)
         failAs(m_handle);
     else if (isDone && result == SQL_SUCCESS_WITH_INFO)
@@ -454,6 +455,9 @@ private:
 SQLRETURN OdbcStatement::execute() {
     const OwnTransaction own(*m_connection);
     const Cursors cursors(*m_connection, m_hasCursor);
+    m_portion = m_leftOfPortion = 1;
+    if (m_hasCursor)
+        m_connection->usePortions(isAwaited ? m_portion : OdbcConnection::kPortion);
     SQLRETURN told = SQL_ERROR;
     const SQLRETURN result = m_connection->wait(m_handle, [&] { return told = SQLExecute(m_handle); });
     ranInVain = SQL_SUCCEEDED(told) && result == SQL_ERROR;
@@ -461,7 +465,8 @@ SQLRETURN OdbcStatement::execute() {
 }
 
 // The driver has begun a transaction for it, and would commit that in silence with the next statement. The server
-// works out all rows now, and says what is wrong with them.
+// works out all rows now, and says what is wrong with them. Where somebody waits for the rows, the transaction stays
+// open instead until the last one is fetched.
 bool OdbcStatement::keepCursor() {
     const OdbcHandle<SQL_HANDLE_STMT> commit(m_connection->handle());
     std::u16string text = u"commit";
@@ -544,6 +549,20 @@ bool OdbcStatement::readKept() {
     return true;
 }
 
+// The server sends a portion when it is complete. So each has as many rows as come within a moment.
+SQLRETURN OdbcStatement::fetchPortion() {
+    using namespace std::chrono;
+    constexpr microseconds kMoment = 200ms;
+    m_connection->usePortions(m_portion);
+    const auto begin = steady_clock::now();
+    const SQLRETURN result = SQLFetch(m_handle);
+    const int64_t taken = std::max<int64_t>(duration_cast<microseconds>(steady_clock::now() - begin).count(), 1);
+    m_leftOfPortion = m_portion;
+    const int64_t most = std::min(OdbcConnection::kPortion, 8 * m_portion);
+    m_portion = std::clamp<int64_t>(m_portion * kMoment.count() / taken, 1, most);
+    return result;
+}
+
 bool OdbcStatement::fetch() {
     if (!m_firstRows.empty()) {
         ++m_rowsFetched;
@@ -554,7 +573,8 @@ bool OdbcStatement::fetch() {
         return false;
     }
     const OdbcLanguage language;
-    const SQLRETURN result = SQLFetch(m_handle);
+    const SQLRETURN result = mayWait() ? fetchPortion() : SQLFetch(m_handle);
+    --m_leftOfPortion;
     if (result == SQL_NO_DATA) {
         if (m_work == ShrSqlWork::none)
             m_connection->selectOfFewRows = m_rowsFetched < OdbcConnection::kPortion ? m_sql : u"";

@@ -6,6 +6,8 @@
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 
+#include <gmock/gmock.h>
+
 namespace {
 
 class PassingRows : public ReportTest {};
@@ -61,6 +63,33 @@ TEST_P(PassingRows, AreThoseThatAReportWouldSave) {
         EXPECT_GT(rfSaveReportAs(report(), RFSaveAsInfo::of(whole.name(), -RF_SAVE_CSV, RF_UTF8)), 0);
         EXPECT_TRUE(!lines || lines == cvReadFile(whole.name()));
     }
+}
+
+// A select that gives its rows slowly, or never the last one.
+TEST_P(PassingRows, ComeAsSoonAsTheServerHasThem) {
+    if (!isPostgres())
+        GTEST_SKIP() << "other drivers have no portions";
+    const auto transaction = database.connect();
+    const auto pass = [&](const std::u16string& select, int most) {
+        compile(u"column=(type=long name=id dbname=\"id\") retrieve=\"" + select + u"\"");
+        report().SetTransaction(transaction.get());
+        std::vector<int> portions;
+        rfPassRowsOn(*instance, [&](RFInstance& rows) {
+            portions.push_back(rows.report->RowCount());
+            return --most > 0;
+        });
+        EXPECT_LT(report().Retrieve(), 0);
+        return portions;
+    };
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_THAT(pass(u"select id from generate_series(1, 600) id where pg_sleep(0.3) is not null", 4),
+                testing::Each(1));
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(60));
+    EXPECT_GT(pass(u"select 1 / (7000 - id) as id from generate_series(1, 9000) id", 9000).size(), 4);
+    EXPECT_THAT(messages, testing::Contains(testing::HasSubstr("division by zero")));
+
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"create table free (id integer)")) << "nothing is left open";
+    EXPECT_TRUE(ShrDbCommit(*transaction));
 }
 
 } // namespace

@@ -183,6 +183,7 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
     if (!m_statement)
         return fail(RFMessage::selectError, *m_context);
+    m_statement->isAwaited = m_passing && !m_passing->keepsLook;
     // The host may have replaced the statement by one that contains the values.
     if (m_statement->parameterCount() == 0)
         sql.values.clear();
@@ -415,6 +416,8 @@ bool RFRetrieveDbi::fetchWhole(int rows) {
 
 bool RFRetrieveDbi::fetch(int rows) {
     for (int fetched = 0; fetched < rows && m_statement; ++fetched) {
+        if (fetched > 0 && m_statement->mayWait())
+            break; // those that have come are passed on first
         if (!m_statement->fetch()) {
             if (m_statement->status == ShrDbOutcome::kIsWork)
                 return runAgain();
