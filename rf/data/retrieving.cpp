@@ -106,7 +106,7 @@ Missing missingAfter(const RFRetrieveBase& retrieve, bool isSound) {
 
 // The host that has ended the retrieve knows it, and wants what came.
 void noteMissing(RFInstance& instance, Missing missing) {
-    if (missing != Missing::nothing && instance.columns->primary.rowCount() > 0)
+    if (missing != Missing::nothing && !instance.columns->rows().isEmpty())
         rfFlawsOfRows(instance) = {.isPart = true, .areWanted = missing == Missing::byHost};
 }
 

@@ -155,7 +155,7 @@ TEST(DefinitionEdges, QuestionsAboutPagesLayTheRowsOut) {
 TEST(DefinitionEdges, SortKeysSeeNoOtherRow) {
     const HostedReport host((kRows + u"data(3,1,2)").c_str());
     host.modify(u"rowframe.table.sort=\"b[1] a\"");
-    host.instance->report->sortRows();
+    host.instance->report->Sort();
     EXPECT_EQ(host.rows(), "3 1 2");
 }
 
