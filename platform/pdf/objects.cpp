@@ -78,17 +78,24 @@ Objects::Objects(std::u16string_view file, bool isInMemory, std::string_view ver
     : m_compressor(libdeflate_alloc_compressor(kCompression), libdeflate_free_compressor) {
     if (!m_compressor)
         throw std::bad_alloc();
-    if (!isInMemory)
+    if (!isInMemory) {
         m_file = std::make_unique<CVOutputFile>(file);
+        m_isSound = m_file->isOpen();
+    }
     put(startOfDocument(version));
 }
 
 void Objects::put(std::string_view text) {
+    constexpr std::size_t kPortion = 64 << 10; // the system takes about as long for a few bytes
     m_position += text.size();
-    if (m_file)
-        m_isSound = m_isSound && m_file->write(text);
-    else
-        m_memory += text;
+    m_memory += text;
+    if (m_file && m_memory.size() >= kPortion)
+        writeOut();
+}
+
+void Objects::writeOut() {
+    m_isSound = m_isSound && m_file->write(m_memory);
+    m_memory.clear();
 }
 
 int Objects::reserve() {
@@ -143,7 +150,10 @@ bool Objects::finish(int catalog, int info, std::u16string_view printOf) {
             (info > 0 ? " /Info " + reference(info) : "") + " /ID " + identifiers(printOf) + " >>\nstartxref\n" +
             std::to_string(table) + "\n%%EOF\n";
     put(text);
-    return m_isSound && (!m_file || m_file->commit());
+    if (!m_file)
+        return true;
+    writeOut();
+    return m_isSound && m_file->commit();
 }
 
 } // namespace cvpdf

@@ -34,7 +34,7 @@ public:
     // Into a file that appears when all is written, or into memory without one.
     Objects(std::u16string_view file, bool isInMemory, std::string_view version);
 
-    bool isSound() const { return m_isSound; } // all so far has been written
+    bool isSound() const { return m_isSound; } // nothing has failed so far
     // A number for an object that is written later, or that others refer to before.
     int reserve();
     void write(int object, std::string_view body);
@@ -49,12 +49,13 @@ public:
 
 private:
     void put(std::string_view text);
+    void writeOut();
     std::string_view compressed(std::string_view content); // good until the next call
 
     std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> m_compressor;
     std::string m_packed;
     std::unique_ptr<CVOutputFile> m_file;
-    std::string m_memory;
+    std::string m_memory; // the document, or what the file still has to get
     std::size_t m_position = 0;
     std::vector<std::size_t> m_places; // by number, from 1 on
     bool m_isSound = true;
