@@ -60,7 +60,8 @@ QFont makeFont(const CVFontSpec& spec) {
     QFont font(familiesOf(spec));
     // Whole pixels across, so that lines are crisp; fractions along, so that every resolution breaks lines alike.
     font.setHintingPreference(QFont::PreferVerticalHinting);
-    font.setStyleStrategy(QFont::NoSubpixelAntialias);
+    // A font of pictures for one size has none that could grow, or go into a PDF.
+    font.setStyleStrategy(QFont::StyleStrategy(QFont::NoSubpixelAntialias | QFont::ForceOutline));
     font.setWeight(QFont::Weight(spec.weight <= 0 ? int(QFont::Normal) : std::min(spec.weight, 1000)));
     font.setItalic(spec.isItalic);
     if (spec.height < 0) {
