@@ -7,7 +7,6 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/report/above/derivation.h"
-#include "rf/engine/report/above/passing_rows.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
@@ -298,9 +297,8 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
             select.arguments[i].type = instance.columns->arguments[i].type;
         return true;
     };
-    open.learn = [&extensions, &instance, &select](CVTransaction& transaction, ShrDbStatement& statement) {
-        const auto* const passing = instance.states.find<RFPassingRows>();
-        select.isPassedOn = passing && !passing->keepsLook;
+    open.learn = [&extensions, &select](CVTransaction& transaction, ShrDbStatement& statement) {
+        select.isPassedOn = statement.isAwaited;
         return select.learn(extensions, transaction, statement);
     };
     return opened;

@@ -33,7 +33,9 @@ static bool writeJson(std::u16string_view name, const RFColumnTable& rows, const
     return isSound && file.write("]") && file.commit();
 }
 
-static bool canPassRows(const RFInstance& instance) {
+// Also forgets what was wanted before.
+static bool canPassRows(RFInstance& instance) {
+    instance.states.of<RFPassingRows>() = {};
     const RFTableKind kind = instance.report->table ? instance.report->table->kind : RFTableKind::none;
     return (kind == RFTableKind::select || kind == RFTableKind::procedure) && !rfDerivationOf(instance) &&
            rfRowsStayAsTheyCome(instance);
@@ -58,9 +60,9 @@ bool rfPassRowsTo(RFInstance& instance, const RFSaveAsInfo& info) {
     const ShrExportKind kind = type && type->table ? ShrExportKindOf(*type->table) : ShrExportKind::records;
     const bool isWorkbook = kind == ShrExportKind::workbook;
     const bool takesRows = isJson       ? rfJsonServes(instance)
-                           : isWorkbook ? !info.hasFields || rfHasRowsAloneInWorkbook(instance)
+                           : isWorkbook ? rfHasRowsAloneInWorkbook(instance, info.hasFields)
                                         : kind == ShrExportKind::lines;
-    if (!takesRows || !canPassRows(instance))
+    if (!canPassRows(instance) || !takesRows)
         return false;
     RFPassingRows& passing = instance.states.of<RFPassingRows>();
     passing.keepsLook = isWorkbook;

@@ -259,15 +259,15 @@ static bool isOfRowAlone(const RFProperty& property) {
            (property->tree && rfDecidingColumns(std::array<const RFExprNode*, 1>{property->tree.get()}));
 }
 
-bool rfHasRowsAloneInWorkbook(RFInstance& instance) {
+bool rfHasRowsAloneInWorkbook(RFInstance& instance, bool hasFields) {
     const auto hasOwnFormat = [](const RFColumnDef& column) {
         return !column.object || isOfRowAlone(column.object->format);
     };
     const auto isOwn = [](const RFComputeGob* field) {
         return isOfRowAlone(field->expression) && isOfRowAlone(field->format);
     };
-    return !onlyChart(*instance.report) && std::ranges::all_of(instance.columns->columns, hasOwnFormat) &&
-           std::ranges::all_of(savedFields(instance), isOwn);
+    return std::ranges::all_of(instance.columns->columns, hasOwnFormat) &&
+           (!hasFields || (!onlyChart(*instance.report) && std::ranges::all_of(savedFields(instance), isOwn)));
 }
 
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {

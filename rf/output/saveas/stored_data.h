@@ -14,8 +14,9 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info);
 // The same for rows that come one portion after the other: as lines, or into a workbook.
 bool rfSavePassingRows(RFInstance& instance, const RFColumnTable& rows, const std::function<bool()>& next,
                        const RFSaveAsInfo& info);
-// Whether a workbook has for each row what that row alone decides, and no total or chart of others.
-bool rfHasRowsAloneInWorkbook(RFInstance& instance);
+// Whether a workbook, with or without computed fields, has for each row what that row alone decides, and no total or
+// chart of others.
+bool rfHasRowsAloneInWorkbook(RFInstance& instance, bool hasFields);
 char16_t rfDecimalPointOf(const RFInstance&); // of the numbers in files
 
 // What the files call a column: as a select of the user's does, else as the database, without its table.

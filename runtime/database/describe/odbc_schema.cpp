@@ -72,8 +72,6 @@ std::vector<ShrDbColumn> OdbcStatement::describeFully() {
 // Shows the first rows, if the server can keep the select from changing anything. It must be quick, as the select will
 // run again in full.
 int OdbcStatement::peek(int rows, const ShrDbValueVisitor& visit) {
-    if (isAwaited) // its columns tell their types without them
-        return rows;
     if (keepsFirstRows)
         return showRows(rows, visit);
     const ShrSqlDialect& dialect = m_connection->writer().dialect();
@@ -123,7 +121,10 @@ int OdbcStatement::showRows(int rows, const ShrDbValueVisitor& visit) {
     std::deque<std::vector<std::optional<std::u16string>>> first; // not yet a part of what fetch gives
     size_t characters = 0;
     int seen = 0;
-    for (; seen < rows && characters < kMostCharacters && fetch(); ++seen) {
+    // Nobody waits for a thousand rows of a slow select: those of a moment must do.
+    const auto end = std::chrono::steady_clock::now() + kPortionTime;
+    const auto isHeldUp = [&] { return seen > 0 && mayWait() && std::chrono::steady_clock::now() > end; };
+    for (; seen < rows && characters < kMostCharacters && !isHeldUp() && fetch(); ++seen) {
         std::vector<std::optional<std::u16string>>& kept = first.emplace_back(wanted.size());
         for (size_t i = 0; i < wanted.size(); ++i) {
             const RFValueView& stored = row()[i];

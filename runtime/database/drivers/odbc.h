@@ -11,6 +11,7 @@
 #include <sqlext.h>
 #include <sqlucode.h>
 
+#include <chrono>
 #include <deque>
 #include <optional>
 
@@ -158,7 +159,7 @@ public:
     std::optional<std::u16string> output(size_t parameter) override;
     bool nextResult() override;
     bool fetch() override;
-    bool mayWait() const override { return isAwaited && m_hasCursor && m_leftOfPortion == 0; }
+    bool mayWait() const override { return isAwaited && m_hasCursor && m_leftOfPortion == 0 && m_firstRows.empty(); }
     void closeCursor() override;
 
 private:
@@ -217,7 +218,10 @@ private:
     ShrSqlWork m_work = ShrSqlWork::unknown; // as its own words tell
     bool m_endsTransaction = false;          // by its failure, so that nothing else succeeds in it
     bool m_hasCursor = false, m_hasRun = false;
-    int64_t m_portion = 1, m_leftOfPortion = 0; // rows, while somebody waits for them
+    // While somebody waits for the rows, each portion has as many as come within a moment: it is sent when it is
+    // complete.
+    static constexpr std::chrono::milliseconds kPortionTime{200};
+    int64_t m_portion = 1, m_leftOfPortion = 0;
     std::vector<Parameter> m_parameters;
     size_t m_waitingRows = 0, m_waitingBytes = 0;
     std::vector<ShrDbColumnType> m_fetchedTypes;

@@ -549,17 +549,15 @@ bool OdbcStatement::readKept() {
     return true;
 }
 
-// The server sends a portion when it is complete. So each has as many rows as come within a moment.
 SQLRETURN OdbcStatement::fetchPortion() {
-    using namespace std::chrono;
-    constexpr microseconds kMoment = 200ms;
+    using std::chrono::steady_clock, std::chrono::nanoseconds;
     m_connection->usePortions(m_portion);
     const auto begin = steady_clock::now();
     const SQLRETURN result = SQLFetch(m_handle);
-    const int64_t taken = std::max<int64_t>(duration_cast<microseconds>(steady_clock::now() - begin).count(), 1);
+    const nanoseconds taken = std::max(nanoseconds(steady_clock::now() - begin), nanoseconds(1));
     m_leftOfPortion = m_portion;
     const int64_t most = std::min(OdbcConnection::kPortion, 8 * m_portion);
-    m_portion = std::clamp<int64_t>(m_portion * kMoment.count() / taken, 1, most);
+    m_portion = std::clamp<int64_t>(m_portion * nanoseconds(kPortionTime) / taken, 1, most);
     return result;
 }
 

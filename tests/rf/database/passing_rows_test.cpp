@@ -58,8 +58,7 @@ TEST_P(PassingRows, AreThoseThatAReportWouldSave) {
         const std::optional<std::string> lines = passed(report(), RF_SAVE_CSV);
         EXPECT_EQ(lines.has_value(), passes != nowhere);
         const CVTempFile whole;
-        open();
-        EXPECT_EQ(report().Retrieve(), report().RowCount());
+        EXPECT_EQ(report().Retrieve(), report().RowCount()) << "the next retrieve keeps its rows";
         EXPECT_GT(rfSaveReportAs(report(), RFSaveAsInfo::of(whole.name(), -RF_SAVE_CSV, RF_UTF8)), 0);
         EXPECT_TRUE(!lines || lines == cvReadFile(whole.name()));
     }

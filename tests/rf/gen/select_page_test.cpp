@@ -353,18 +353,20 @@ TEST_P(SelectPage, RowsPassIntoAFileAsTheyCome) {
     const auto select = rfOpenSelect(rfExtensions(), u"select i from n order by i", {}, {u"tabular"});
     std::vector<int> portions;
     int sum = 0, most = INT_MAX;
-    rfPassRowsOn(*select, [&](RFInstance& rows) {
+    const auto take = [&](RFInstance& rows) {
         portions.push_back(rows.report->RowCount());
         for (int row = 0; row < portions.back(); ++row)
             sum += int(rows.columns->primary.item(row, 1).asNumber());
         return int(portions.size()) < most;
-    });
+    };
+    rfPassRowsOn(*select, take);
     const int all = int(std::ranges::count(lines, '\n')) - 1;
     EXPECT_GE(connected(*select).Retrieve(false, nullptr), 0);
     EXPECT_GT(portions.size(), 1u);
     EXPECT_EQ(sum, all * (all + 1) / 2);
     most = 1;
     portions.clear();
+    rfPassRowsOn(*select, take);
     EXPECT_LT(select->report->Retrieve(false, nullptr), 0) << "nobody wants the others";
     EXPECT_EQ(portions.size(), 1u);
     EXPECT_FALSE(rfPassRowsTo(*rfOpenSelect(rfExtensions(), sql, {}, {u"tabular"}),

@@ -77,12 +77,18 @@ bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16st
     return isAnswered;
 }
 
+// They are passed on by this retrieve alone.
+RFPassingRows takePassing(const RFInstance& instance) {
+    RFPassingRows* const passing = instance.states.find<RFPassingRows>();
+    return passing ? std::exchange(*passing, {}) : RFPassingRows();
+}
+
 } // namespace
 
 RFRetrieveDbi::RFRetrieveDbi(RFRowframe& report, bool tellsEveryRow)
     : m_report(report), m_table(report.table.get()), m_ownColumns(report.instance.columns.get()),
       m_columns(report.instance.columns.get()), m_tellsEveryRow(tellsEveryRow),
-      m_passing(report.instance.states.find<RFPassingRows>()) {}
+      m_passing(takePassing(report.instance)) {}
 
 RFRetrieveDbi::~RFRetrieveDbi() {
     if (!m_statement)
@@ -183,7 +189,7 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
     if (!m_statement)
         return fail(RFMessage::selectError, *m_context);
-    m_statement->isAwaited = m_passing && !m_passing->keepsLook;
+    m_statement->isAwaited = m_passing.take && !m_passing.keepsLook;
     // The host may have replaced the statement by one that contains the values.
     if (m_statement->parameterCount() == 0)
         sql.values.clear();
@@ -386,7 +392,7 @@ bool RFRetrieveDbi::FetchRows(int rows) {
     const ShrDbTurn turn(m_turns, ShrDbTurn::Wait::asLongAsWanted);
     if (!turn)
         return ShrNoteReason(turn.refusal()), false;
-    return m_passing ? passRows() : fetchWhole(rows);
+    return m_passing.take ? passRows() : fetchWhole(rows);
 }
 
 // A statement that may write is fetched as a whole before rows are passed on: it may have to run again (see runAgain),
@@ -400,7 +406,7 @@ bool RFRetrieveDbi::passRows() {
         isSound = isSound && (!m_statement || fetchWhole(atOnce));
         return isSound && m_columns->primary.rowCount() > 0;
     };
-    const bool isTaken = isSound && m_passing->take(*m_columns, next);
+    const bool isTaken = isSound && m_passing.take(*m_columns, next);
     m_statement = nullptr;
     m_columns->rows().reset();
     return isTaken && isSound;

@@ -5,13 +5,13 @@
 #include "rf/data/database/retrieve/retrieve_text.h"
 #include "rf/data/database/update/blobs.h"
 #include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/above/passing_rows.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <chrono>
 
 class RFTable;
-struct RFPassingRows;
 struct RFOpenColumns;
 
 class RFRetrieveDbi final : public RFRetrieveBase {
@@ -39,7 +39,7 @@ private:
     bool fetch(int rows);
     bool fetchWhole(int rows); // also asks for what the rows do not tell: the offsets of repeated times
     bool passRows();
-    int rowCount() const { return m_passing ? m_stored : m_columns->primary.rowCount(); }
+    int rowCount() const { return m_passing.take ? m_stored : m_columns->primary.rowCount(); }
     void storeRow();
     bool runAgain();
     bool fetchBlobs(); // of the row just stored
@@ -64,7 +64,7 @@ private:
     std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection
     bool m_isRunning = false;                    // true when the statement had to run before its columns were bound
     int m_stored = 0;                            // rows
-    const RFPassingRows* const m_passing;        // set when rows are passed on in parts and not kept
+    const RFPassingRows m_passing;               // takes the rows in parts when they are not kept
     std::optional<RFBlobStatements> m_blobs;
     std::u16string m_sql;
     std::vector<int> m_targets; // see RFColumnMatch
