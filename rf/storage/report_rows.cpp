@@ -22,7 +22,10 @@ constexpr Elements kFiltered = {RFBufferKind::filtered, u"data_filtered", u"nest
                                 u"original_data_filtered"};
 constexpr std::string_view kNoRows("\0\0\0\0", 4);    // stands for a stream without rows
 constexpr std::u16string_view kNotes = u"data_notes"; // of rows with their status
-constexpr std::u16string_view kPart = u"data_part";   // not empty when their retrieve was ended before the last one
+
+// What was ended before it was done, by a character each.
+constexpr std::u16string_view kFlaws = u"data_part";
+constexpr char kArePart = '1', kAreUnarranged = '2';
 
 bool writeRows(ShrStorage& storage, RFInstance& instance, const Elements& elements, bool withStatus) {
     storage.createStorage(elements.nested);
@@ -40,10 +43,30 @@ void clearStaleRows(ShrStorage& storage, std::string_view primary) {
         std::reverse(&empty[8], &empty[kDataHeaderSize]);
     for (std::u16string_view name : rfKVRDataStreamNames())
         if (name != kPrimary.rows && storage.findStream(name))
-            storage.createStream(name, name == kPart ? "" : empty);
+            storage.createStream(name, name == kFlaws ? "" : empty);
     for (std::u16string_view name : {kDeleted.nested, kFiltered.nested})
         if (storage.findStorage(name))
             storage.createStorage(name);
+}
+
+void writeFlaws(ShrStorage& storage, const RFRowStore::Flaws& flaws) {
+    std::string marks;
+    if (flaws.isPart)
+        marks += kArePart;
+    if (flaws.isUnarranged)
+        marks += kAreUnarranged;
+    if (!marks.empty())
+        storage.createStream(kFlaws, marks);
+}
+
+void readFlaws(const ShrStorage& storage, RFInstance& instance) {
+    const auto marks = storage.findStream(kFlaws);
+    if (!marks || marks->bytes.empty())
+        return;
+    const auto has = [&](char mark) { return marks->bytes.find(mark) != std::string::npos; };
+    rfKVRSavedTable(instance).rows().flaws = {
+        .isPart = has(kArePart), .isUnarranged = has(kAreUnarranged), .areWanted = true}; // by whoever saved them
+    ShrLog(ShrLogSeverity::warning, rfMissingRowsNote(instance));
 }
 
 bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
@@ -57,10 +80,7 @@ bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatu
                 return false;
     if (withStatus)
         rfKVRTakeNotes(storage, kNotes, instance);
-    if (const auto part = storage.findStream(kPart); part && !part->bytes.empty()) {
-        rfKVRSavedTable(instance).rows().flaws = {.isPart = true, .areWanted = true}; // by whoever saved them
-        ShrLog(ShrLogSeverity::warning, rfMissingRowsNote(instance));
-    }
+    readFlaws(storage, instance);
     return true;
 }
 
@@ -68,7 +88,7 @@ bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatu
 
 std::vector<std::u16string_view> rfKVRDataStreamNames() {
     return {kPrimary.rows,       kDeleted.rows,      kFiltered.rows, kPrimary.originals,
-            kFiltered.originals, kDeleted.originals, kPart};
+            kFiltered.originals, kDeleted.originals, kFlaws};
 }
 
 bool rfKVRWritePrimaryRows(ShrStorage& storage, RFInstance& instance, bool withStatus) {
@@ -76,8 +96,7 @@ bool rfKVRWritePrimaryRows(ShrStorage& storage, RFInstance& instance, bool withS
     if (!rfRetrieveRemainingRows(instance) || !writeRows(storage, instance, kPrimary, withStatus))
         return false;
     clearStaleRows(storage, storage.findStream(kPrimary.rows)->bytes);
-    if (rfKVRSavedTable(instance).rows().flaws.isPart)
-        storage.createStream(kPart, "1");
+    writeFlaws(storage, rfKVRSavedTable(instance).rows().flaws);
     return true;
 }
 
@@ -122,8 +141,8 @@ bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initialize
     if (!rows || &target == &source)
         return rows != nullptr;
     clearStaleRows(target, target.createStream(kPrimary.rows, rows->bytes).bytes);
-    if (const auto part = source.findStream(kPart))
-        target.createStream(kPart, part->bytes);
+    if (const auto flaws = source.findStream(kFlaws))
+        target.createStream(kFlaws, flaws->bytes);
     if (target.findStorage(kPrimary.nested))
         target.createStorage(kPrimary.nested);
     for (std::u16string_view name : storages)

@@ -154,6 +154,17 @@ TEST_F(ReportFile, APartOfTheRowsSaysSoWhereverItGoes) {
     }
 }
 
+TEST_F(ReportFile, RowsWhoseSortingWasEndedSaySoUntilSomebodySortsThem) {
+    HostedReport saved(kThreeGoods), loaded(kGoods);
+    saved.instance->columns->rows().flaws.isUnarranged = true;
+    ShrStorage storage;
+    ASSERT_TRUE(rfKVRWriteData(storage, *saved.instance, true));
+    ASSERT_TRUE(rfKVRLoadData(storage, *loaded.instance, true));
+    EXPECT_EQ(rfMissingRowsNote(*loaded.instance), u"The rows are not sorted, as that was ended.");
+    loaded.instance->report->Sort();
+    EXPECT_EQ(rfMissingRowsNote(*loaded.instance), u"");
+}
+
 TEST_F(ReportFile, ManyRowsGoStraightToTheFileAndBack) {
     HostedReport saved(kGoods), loaded(kGoods);
     RFDataBuffer& rows = saved.instance->columns->primary;

@@ -252,10 +252,12 @@ bool RFRowframe::filterRows() {
 
 void rfArrangeRows(RFRowframe& report, const RFDataWork* work) {
     rfSortRows(report.instance, work);
-    if (!report.instance.columns->filtered.condition)
-        return;
-    report.instance.totals->rowsChanged({RFRowsChange::ordered});
-    showMatchingRows(report.instance, work);
+    const RFFilterBuffer& filtered = report.instance.columns->filtered;
+    if (filtered.condition || filtered.isChanged) {
+        report.instance.totals->rowsChanged({RFRowsChange::ordered});
+        showMatchingRows(report.instance, work);
+    }
+    rfFlawsOfRows(report.instance).isUnarranged = false;
 }
 
 void RFRowframe::useTableOrder() {

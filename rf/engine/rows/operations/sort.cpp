@@ -121,18 +121,18 @@ bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::functi
     RFRowStore::Rows &shown = rows->rows(RFBufferKind::primary), &hidden = rows->rows(RFBufferKind::filtered);
     const RFRowStore::Rows shownBefore = shown, hiddenBefore = hidden;
     const bool wasFilterNew = instance.columns->filtered.isChanged;
+    const bool wasUnarranged = rfFlawsOfRows(instance).isUnarranged;
     try {
-        const bool isChanged =
-            rfFlawsOfRows(instance).isUnarranged ? (rfArrangeRows(*instance.report, &work), true) : operation();
+        const bool isChanged = wasUnarranged ? (rfArrangeRows(*instance.report, &work), true) : operation();
         if (isChanged)
             rfForEachReport(rows, [&](RFRowframe& shown) { shown.instance.totals->regroup(work); });
         work.finish();
-        rfFlawsOfRows(instance).isUnarranged = false;
         return isChanged;
     } catch (const RFGivenUp&) {
         shown = shownBefore;
         hidden = hiddenBefore;
         instance.columns->filtered.isChanged = wasFilterNew;
+        rfFlawsOfRows(instance).isUnarranged = wasUnarranged;
         rfForEachReport(rows, [](RFRowframe& shown) { // expressions may have asked for others meanwhile
             shown.instance.totals->rowsChanged({RFRowsChange::inserted});
             shown.instance.isLayoutStale = true;
