@@ -18,7 +18,7 @@ struct WindowInput {
     std::function<bool()> takeLetter;            // as Letter::saveOrGiveUp, once the rows are settled
     std::function<bool()> saveLetter;
     std::function<bool()> isLetterWithRows; // whose file takes what is typed into fields
-    std::function<void()> saveShown;        // in a letter, which has no button of the report for it
+    std::function<void()> saveShown;        // where the report has no button for it
     bool hasDatabase = false;               // where rows could be read again and saved
     std::string zoom;                       // of the report itself: the user's is for the window alone
     bool leavesPreview = false;             // by Esc: the buttons that led there are hidden

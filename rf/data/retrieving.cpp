@@ -254,7 +254,8 @@ private:
 
 void rfArrangeNewRows(RFRowframe& report, const RFDataWork& work) {
     RFInstance& instance = report.instance;
-    const RFPatience patience(instance, u"Sorting", instance.columns->primary.rowCount());
+    const bool onlyFilters = instance.columns->sortKeys.empty();
+    const RFPatience patience(instance, onlyFilters ? u"Filtering" : u"Sorting", instance.columns->primary.rowCount());
     try {
         // The rows that had come before the retrieve was ended are put in order all the same.
         rfArrangeRows(report, RFDataWork::isGivenUp() ? nullptr : &work);

@@ -59,7 +59,7 @@ class RFWorkSteps {
 public:
     explicit RFWorkSteps(const RFDataWork* work) : m_work(work) {} // null for work that nobody ends
     void next() {
-        constexpr unsigned kBetweenLooks = 256;
+        constexpr unsigned kBetweenLooks = 16;
         if (++m_steps % kBetweenLooks == 0 && m_work)
             m_work->goOn();
     }
