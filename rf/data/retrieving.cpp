@@ -325,6 +325,7 @@ int rfCancelRetrieve(RFRowframe& report) {
     retrieve->cancel();
     if (owner.instance.isRetrieving)
         return 1;
+    noteMissing(owner.instance, Missing::byHost);
     owner.table->connection.retrieve = nullptr;
     try {
         tellEnd(owner);

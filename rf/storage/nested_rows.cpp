@@ -60,7 +60,7 @@ bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const Stre
         return false;
     if (!entry->failure.empty()) {
         if (rfHasDatabase(*nested.child().report))
-            return false;
+            return ShrNoteReason(entry->failure), false;
         // Without a database the retrieve has failed. No rows are stored then, so that they are retrieved when the file
         // is opened with a database. Only rows that were added are stored.
         if (nested.child().columns->rows().isEmpty())

@@ -66,7 +66,6 @@ void readFlaws(const ShrStorage& storage, RFInstance& instance) {
     const auto has = [&](char mark) { return marks->bytes.find(mark) != std::string::npos; };
     rfKVRSavedTable(instance).rows().flaws = {
         .isPart = has(kArePart), .isUnarranged = has(kAreUnarranged), .areWanted = true}; // by whoever saved them
-    ShrLog(ShrLogSeverity::warning, rfMissingRowsNote(instance));
 }
 
 bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
@@ -178,7 +177,10 @@ bool rfKVRReplaceRows(RFInstance& instance, bool keepsOrder, const std::function
 bool rfKVRLoadData(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
     const auto rows = storage.findStream(kPrimary.rows);
     const auto* record = instance.states.find<RFReportFileRecord>();
-    return rows && rfKVRReplaceRows(instance, withStatus || (record && record->definitions), [&] {
-               return rows->bytes == kNoRows || readBuffers(storage, instance, withStatus);
-           });
+    const bool isLoaded = rows && rfKVRReplaceRows(instance, withStatus || (record && record->definitions), [&] {
+                              return rows->bytes == kNoRows || readBuffers(storage, instance, withStatus);
+                          });
+    if (const std::u16string note = rfMissingRowsNote(instance); isLoaded && !note.empty())
+        ShrLog(ShrLogSeverity::warning, note);
+    return isLoaded;
 }

@@ -72,8 +72,13 @@ std::vector<ShrDbColumn> OdbcStatement::describeFully() {
 // Shows the first rows, if the server can keep the select from changing anything. It must be quick, as the select will
 // run again in full.
 int OdbcStatement::peek(int rows, const ShrDbValueVisitor& visit) {
-    if (keepsFirstRows)
-        return showRows(rows, visit);
+    if (keepsFirstRows) {
+        const int seen = showRows(rows, visit);
+        if (status != kIsWork)
+            return seen;
+        closeCursor(); // one of them was refused as it changes something, and now it may
+        return run(0, 1) ? showRows(rows, visit) : 0;
+    }
     const ShrSqlDialect& dialect = m_connection->writer().dialect();
     if (m_work != ShrSqlWork::none || !m_parameters.empty() || !dialect.hasLimit || !m_connection->refusesWork())
         return 0;

@@ -58,7 +58,8 @@ TEST_P(PassingRows, AreThoseThatAReportWouldSave) {
         const std::optional<std::string> lines = passed(report(), RF_SAVE_CSV);
         EXPECT_EQ(lines.has_value(), passes != nowhere);
         const CVTempFile whole;
-        EXPECT_EQ(report().Retrieve(), report().RowCount()) << "the next retrieve keeps its rows";
+        const int rows = report().Retrieve();
+        EXPECT_EQ(rows, report().RowCount()) << "the next retrieve keeps its rows";
         EXPECT_GT(rfSaveReportAs(report(), RFSaveAsInfo::of(whole.name(), -RF_SAVE_CSV, RF_UTF8)), 0);
         EXPECT_TRUE(!lines || lines == cvReadFile(whole.name()));
     }
@@ -82,13 +83,36 @@ TEST_P(PassingRows, ComeAsSoonAsTheServerHasThem) {
     };
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_THAT(pass(u"select id from generate_series(1, 600) id where pg_sleep(0.3) is not null", 4),
-                testing::Each(1));
+                testing::ElementsAre(1, 1, 1, 1));
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(60));
     EXPECT_GT(pass(u"select 1 / (7000 - id) as id from generate_series(1, 9000) id", 9000).size(), 4);
     EXPECT_THAT(messages, testing::Contains(testing::HasSubstr("division by zero")));
 
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"create table free (id integer)")) << "nothing is left open";
     EXPECT_TRUE(ShrDbCommit(*transaction));
+}
+
+// Selects run as read-only until one of their rows has to write: then they begin anew, unless rows have gone already.
+TEST_P(PassingRows, MayWriteUntilOthersHaveThem) {
+    if (!isPostgres())
+        GTEST_SKIP() << "other servers write as they read";
+    database.run(u"create table visits (id integer); create function visit(id integer) returns integer language sql as "
+                 u"'insert into visits values (id) returning id'");
+    for (const auto& [row, isLate] : {std::pair{u"1", false}, std::pair{u"8000", true}}) {
+        SCOPED_TRACE(ShrToUtf8(row));
+        compile(u"column=(type=long name=id dbname=\"id\") retrieve=\"select case when id = " + std::u16string(row) +
+                u" then visit(id) else id end as id from generate_series(1, 9000) id\"");
+        int sum = 0;
+        rfPassRowsOn(*instance, [&](RFInstance& rows) {
+            for (int each = 0; each < rows.report->RowCount(); ++each)
+                sum += int(rows.columns->primary.item(each, 1).asNumber());
+            return true;
+        });
+        EXPECT_EQ(report().Retrieve() < 0, isLate);
+        EXPECT_EQ(sum == 9000 * 9001 / 2, !isLate);
+        EXPECT_EQ(messages.size(), size_t(isLate));
+    }
+    EXPECT_THAT(messages, testing::Contains(testing::HasSubstr("Nothing was changed.")));
 }
 
 } // namespace

@@ -349,6 +349,13 @@ TEST_P(SelectPage, RowsPassIntoAFileAsTheyCome) {
     EXPECT_TRUE(pass(sql, RF_ROWS_AS_JSON) == std::pair(true, json + "]"));
     EXPECT_EQ(pass(u"select id from sale where id > 9", RF_ROWS_AS_JSON), std::pair(true, std::string("[]")));
     EXPECT_EQ(pass(u"select id from sales", RF_SAVE_CSV), std::pair(false, std::string("older")));
+    if (isPostgres()) { // which refuses to write, until it is told that this select does
+        database.run(u"create function visit(i integer) returns integer language sql as "
+                     u"'with gone as (delete from sale where id = 3) select i'");
+        EXPECT_EQ(
+            pass(u"select case when i = 3 then visit(i) else i end as i from n where i < 5 order by i", RF_SAVE_CSV),
+            std::pair(true, std::string("i\r\n1\r\n2\r\n3\r\n4\r\n")));
+    }
 
     const auto select = rfOpenSelect(rfExtensions(), u"select i from n order by i", {}, {u"tabular"});
     std::vector<int> portions;

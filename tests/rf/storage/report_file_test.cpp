@@ -126,11 +126,13 @@ TEST_F(ReportFile, APartOfTheRowsSaysSoWhereverItGoes) {
     const std::pair<const char*, std::function<int(HostedReport&)>> kWays[] = {
         {"rows in a file",
          [&](HostedReport& to) {
-             return rfSaveData(file.c_str(), report.window) + rfLoadData(file.c_str(), to.window);
+             return rfSaveData(file.c_str(), report.window) == 0 ? rfLoadData(file.c_str(), to.window) : -1;
          }},
         {"rows of one file in another",
          [&](HostedReport& to) {
-             return rfSaveDataCopy(copy.c_str(), file.c_str(), nullptr, nullptr) + rfLoadData(copy.c_str(), to.window);
+             return rfSaveDataCopy(copy.c_str(), file.c_str(), nullptr, nullptr) == 0
+                        ? rfLoadData(copy.c_str(), to.window)
+                        : -1;
          }},
         {"rows in memory",
          [&](HostedReport& to) {

@@ -299,14 +299,18 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
     return true;
 }
 
-// The statement was run as read-only, and after its rows it tried to write. The server refused that, so the rows are
-// dropped and the statement runs again as one that may write.
+// The statement was run as read-only, and at one of its rows it tried to write. The server refused that, so the rows
+// are dropped and the statement runs again as one that may write.
 bool RFRetrieveDbi::runAgain() {
+    if (m_hasPassedRows)
+        return fail(RFMessage::selectError,
+                    {-1, u"This select changes the database, but not before its first rows were passed on. "
+                         u"Nothing was changed."});
     RFDataBuffer& rows = m_columns->primary;
     rows.destroyRows(rows.rowCount() - std::exchange(m_stored, 0), rows.rowCount());
     m_statement = nullptr;
     RFRetrieveSql sql = {m_sql};
-    return open(sql) && FetchRows(kAllRows);
+    return open(sql) && fetchWhole(kAllRows);
 }
 
 void RFRetrieveDbi::storeRow() {
@@ -402,6 +406,7 @@ bool RFRetrieveDbi::passRows() {
     bool isSound = fetchWhole(atOnce);
     const CVFileConsent consent([&] { return isSound && RFDataWork::settle(m_report.instance); });
     const auto next = [&] {
+        m_hasPassedRows = true;
         m_columns->rows().reset();
         isSound = isSound && (!m_statement || fetchWhole(atOnce));
         return isSound && m_columns->primary.rowCount() > 0;

@@ -65,6 +65,7 @@ private:
     bool m_isRunning = false;                    // true when the statement had to run before its columns were bound
     int m_stored = 0;                            // rows
     const RFPassingRows m_passing;               // takes the rows in parts when they are not kept
+    bool m_hasPassedRows = false;                // others than those that are here
     std::optional<RFBlobStatements> m_blobs;
     std::u16string m_sql;
     std::vector<int> m_targets; // see RFColumnMatch

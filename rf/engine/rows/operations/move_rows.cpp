@@ -119,9 +119,10 @@ std::optional<RowMove> prepare(RFInstance& source, int first, int last, int buff
     source.stopIfEnded();
     const std::optional<RowMove> move = check();
     RFRowStore &from = source.columns->rows(), &to = target.columns->rows();
-    if (move && to.isEmpty()) // an empty report does not know yet which columns have time zones
-        to.moments = from.moments;
-    if (move && from.flaws.isPart && move->rows.count() == move->rows.buffer.rowCount()) // as if there were no others
+    if (!move || !to.isEmpty())
+        return move;
+    to.moments = from.moments;                                                   // the columns with time zones
+    if (from.flaws.isPart && move->rows.count() == move->rows.buffer.rowCount()) // as if there were no others
         to.flaws = from.flaws;
     return move;
 }
