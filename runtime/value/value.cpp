@@ -4,6 +4,7 @@
 #include "runtime/value/datetime_text.h"
 #include "runtime/value/number_text.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -180,23 +181,26 @@ std::u16string RFValueView::asText() const {
     }
 }
 
-RFValue::RFValue(const RFValueView& view) : m_view(view) {
-    if (rfIsText(view.type) && !view.null)
-        m_text = view.text;
-}
-
-RFValue::RFValue(RFValue&& other) noexcept : m_view(other.m_view), m_text(std::move(other.m_text)) {}
-
-RFValue& RFValue::operator=(RFValue other) noexcept {
-    m_view = other.m_view;
-    m_text = std::move(other.m_text);
-    return *this;
+RFValue::RFValue(const RFValueView& view) {
+    m_held.type = view.type;
+    m_held.null = view.null;
+    if (!rfIsText(view.type) || view.null) {
+        m_held.bytes = view.decimal;
+        return;
+    }
+    m_held.length = uint32_t(view.text.size());
+    if (m_held.isLong())
+        m_held.longText = new char16_t[m_held.length];
+    std::copy_n(view.text.data(), m_held.length, m_held.isLong() ? m_held.longText : m_held.shortText);
 }
 
 RFValueView RFValue::view() const {
-    RFValueView view = m_view;
-    if (rfIsText(view.type) && !view.null)
-        view.text = m_text;
+    RFValueView view(m_held.type);
+    view.null = m_held.null;
+    if (!rfIsText(view.type) || view.null)
+        view.decimal = m_held.bytes;
+    else
+        view.text = {m_held.isLong() ? m_held.longText : m_held.shortText, m_held.length};
     return view;
 }
 
@@ -218,23 +222,24 @@ std::optional<RFValue> RFValue::parse(std::u16string_view text, RFValueType type
 }
 
 std::optional<RFValue> RFValue::convertedTo(RFValueType type) const {
-    bool areRelated = (rfIsText(type) && rfIsText(m_view.type)) || (rfIsNumeric(type) && rfIsNumeric(m_view.type)) ||
-                      (rfIsDateTime(type) && rfIsDateTime(m_view.type));
-    if (type == m_view.type)
+    const RFValueView value = view();
+    bool areRelated = (rfIsText(type) && rfIsText(value.type)) || (rfIsNumeric(type) && rfIsNumeric(value.type)) ||
+                      (rfIsDateTime(type) && rfIsDateTime(value.type));
+    if (type == value.type)
         return *this;
     if (!areRelated)
         return std::nullopt;
     if (isNull())
         return RFValueView(type);
     if (rfIsText(type))
-        return RFValueView::ofText(m_text, type);
+        return RFValueView::ofText(value.text, type);
     if (rfIsDateTime(type))
-        return dateTimeAs(m_view.dateTime, type);
+        return dateTimeAs(value.dateTime, type);
     if (type == RFValueType::decimal) {
-        RFDecimal decimal = m_view.asDecimal();
+        RFDecimal decimal = value.asDecimal();
         return decimal.isNull() ? std::nullopt : std::optional<RFValue>(RFValueView::ofDecimal(decimal));
     }
-    return numberAs(m_view.asNumber(), type);
+    return numberAs(value.asNumber(), type);
 }
 
 int rfCompareValues(const RFValueView& a, const RFValueView& b) {

@@ -6,9 +6,11 @@
 
 #include <cfloat>
 #include <cstdint>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 // Numbers as the column table, the definition image and hosts know them.
 enum class RFValueType : uint8_t {
@@ -80,13 +82,20 @@ public:
     RFValue() = default;
     RFValue(const RFValueView& view);
     RFValue(const RFValue& other) : RFValue(other.view()) {}
-    RFValue(RFValue&& other) noexcept;
-    RFValue& operator=(RFValue other) noexcept;
+    RFValue(RFValue&& other) noexcept : m_held(std::exchange(other.m_held, {})) {}
+    RFValue& operator=(RFValue other) noexcept {
+        std::swap(m_held, other.m_held);
+        return *this;
+    }
+    ~RFValue() {
+        if (m_held.isLong())
+            delete[] m_held.longText;
+    }
 
     RFValueView view() const;
     operator RFValueView() const { return view(); }
-    RFValueType type() const { return m_view.type; }
-    bool isNull() const { return m_view.null; }
+    RFValueType type() const { return m_held.type; }
+    bool isNull() const { return m_held.null; }
 
     // Reads the whole text as a value of the type, "." as the point unless told otherwise, and checks its range.
     // Nothing when the text is no such value. An empty text is no number and no date.
@@ -97,9 +106,21 @@ public:
     std::optional<RFValue> convertedTo(RFValueType type) const;
 
 private:
-    RFValueView m_view;
-    std::u16string m_text; // m_view.text points here for text types
+    // There may be millions, so a short text lies where a number would. Only longer ones have memory of their own.
+    struct Held {
+        RFValueType type = RFValueType::none;
+        bool null = true;
+        uint32_t length = 0; // of a text
+        union {
+            RFDecimal bytes = {}; // of whatever is no text
+            char16_t shortText[8];
+            char16_t* longText;
+        };
+        bool isLong() const { return length > std::size(shortText); }
+    };
+    Held m_held;
 };
+static_assert(sizeof(RFValue) == sizeof(RFValueView));
 
 // Orders two values of one type: nulls first, then by value. Texts compare in the user's order.
 int rfCompareValues(const RFValueView& a, const RFValueView& b);
