@@ -353,8 +353,7 @@ TEST(ServiceRetrieve, TheHostMayCancelOrEndTheReportWhileItWaits) {
         later.startOnce(std::chrono::milliseconds(500));
         EXPECT_LE(report.instance->report->Retrieve(true), 0);
         EXPECT_EQ(report.error, ""); // the time limit would have been one
-        if (!ends)
-            EXPECT_EQ(report.instance->report->RowCount(), 4) << "the old rows stay";
+        EXPECT_TRUE(ends || report.instance->report->RowCount() == 4) << "the old rows stay";
     }
 }
 
