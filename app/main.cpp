@@ -157,11 +157,13 @@ void run(const Options& options) {
             "primary key and without --group-by");
 
     const bool mustCome = mustRetrieve(report, options);
-    const bool arePassedOn = mustCome && wantsRowsAlone(options) && passRows(report, options);
+    PassedRows passed;
+    const bool arePassedOn = mustCome && wantsRowsAlone(options) && passed.areTakenFrom(report, options);
     if (mustCome)
         report.retrieve(options.arguments, options.shows);
     report.requireWhole();
     if (arePassedOn) {
+        passed.finish();
         sayWaitingErrors();
         return options.outputs.empty() ? void() : Progress::sayDone("Wrote " + options.outputs[0].file);
     }

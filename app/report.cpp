@@ -259,7 +259,7 @@ void Report::filter(const std::string& condition) {
 void Report::sort(const std::string& keys) {
     const Progress progress("Sorting");
     if (rfSortForUser(m_window, toUtf16(keys).c_str()) < 0)
-        throw std::runtime_error("cannot sort by " + keys);
+        throw std::runtime_error(withReason("cannot sort by " + keys));
 }
 
 std::string Report::namedDefinitions() const {

@@ -51,6 +51,18 @@ void endWorkBySignals(RFWindow window) {
     }
 }
 
+void endWorkWithReader() {
+    struct sigaction atWriting = {};
+    if (sigaction(SIGPIPE, nullptr, &atWriting) != 0 || atWriting.sa_handler == SIG_IGN)
+        return;
+    std::thread([] {
+        pollfd reader = {STDOUT_FILENO, 0, 0};
+        while (poll(&reader, 1, -1) != 1) {
+        }
+        onSignal(SIGPIPE);
+    }).detach();
+}
+
 bool isEndedBySignal() {
     return signalThatCame != 0;
 }

@@ -6,6 +6,8 @@
 
 // From now on, for the work of this report.
 void endWorkBySignals(RFWindow);
+// The same when nobody reads the output any more, which the system tells only who writes. For a pipe.
+void endWorkWithReader();
 // Whether one has come: what was read until then is no result.
 bool isEndedBySignal();
 // Ends the program by the signal that came, if there was one, as whoever sent it expects.

@@ -376,6 +376,13 @@ works("unknown ending, before any work", "! rowframe stored.srf -o early.pdf -o 
 refuses("a full disk", "could not write", "rowframe stored.srf >/dev/full")
 refuses("a reader that has enough", "could not write to the standard output",
         "trap '' PIPE; rowframe --db days.db --select 'select a.day from days a join days b' | head -1")
+works("a reader that leaves before the first row ends the select", """
+    endless='with recursive n(i) as (select 1 union all select i + 1 from n) select count(*) from n'
+    timeout 20 rowframe --db sales.db --select "$endless" | true; [ ${PIPESTATUS[0]} = 141 ]""")
+works("the standard output is a file that never holds a part of the rows", """
+    rows='with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) select'
+    rowframe --db sales.db --select "$rows i from n" >all.txt && [ $(wc -l <all.txt) = 5001 ] &&
+    ! rowframe --db sales.db --select "$rows iif(i = 4000, json('['), i) as i from n" >part.txt && [ ! -s part.txt ]""")
 refuses("why a file was not written", "full.csv: No space left on device",
         "ln -s /dev/full full.csv && rowframe stored.srf -o full.csv")
 for ending in "json", "csv":

@@ -3,6 +3,7 @@
 #include "include/rowframe.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve/arguments.h"
+#include "rf/data/database/retrieve/open_columns.h"
 #include "rf/data/nested_retrieve.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/table/table.h"
@@ -106,7 +107,8 @@ Missing missingAfter(const RFRetrieveBase& retrieve, bool isSound) {
 
 // The host that has ended the retrieve knows it, and wants what came.
 void noteMissing(RFInstance& instance, Missing missing) {
-    if (missing != Missing::nothing && !instance.columns->rows().isEmpty())
+    const bool areElsewhere = instance.states.find<RFOpenColumns>() != nullptr;
+    if (missing != Missing::nothing && (areElsewhere || !instance.columns->rows().isEmpty()))
         rfFlawsOfRows(instance) = {.isPart = true, .areWanted = missing == Missing::byHost};
 }
 

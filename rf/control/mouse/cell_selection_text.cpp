@@ -3,6 +3,7 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -128,14 +129,18 @@ ShownCell cellOf(RFInstance& instance, const RFGob& field, int row) {
     return {std::move(text), std::move(attributes)};
 }
 
+// None when the user ends the work.
 Lines linesOf(RFInstance& instance, const std::vector<RFCellRange>& ranges) {
     const RFRowPass pass(*instance.columns);
     Lines lines;
     for (const RFCellRange& range : ranges) {
         const RFSeenCells cells = rfSeenCells(instance, range);
-        for (const int row : cells.fields.empty() ? std::vector<int>() : cells.rows)
+        for (const int row : cells.fields.empty() ? std::vector<int>() : cells.rows) {
+            if (!RFPatience::goesOn(int(lines.size())))
+                return {};
             for (std::vector<ShownCell>& line = lines.emplace_back(); const RFObjectRef& field : cells.fields)
                 line.push_back(cellOf(instance, *field.get(), row));
+        }
     }
     return lines;
 }
@@ -251,9 +256,12 @@ bool rfCopyCells(RFRowframeCtrl& control) {
         return false;
     const int row = instance.columns->currentRow;
     const RFCellRange current{row, row, {control.marks().watch(rfCellAtHand(control))}};
+    std::optional<RFPatience> patience;
+    if (!isOneCell)
+        patience.emplace(instance, u"Copying");
     const Lines lines = linesOf(instance, isOneCell ? std::vector{current} : marked);
     if (lines.empty())
-        return false;
+        return RFPatience::isEndedByUser();
     if (!isPasted)
         return cvSetClipboardText(withTabs(lines, false)), true;
     std::u16string text = withTabs(lines, !isOneCell);

@@ -323,6 +323,7 @@ bool rfGiveSelectedRows(RFInstance& instance, RFInstance& page) {
     if (!source)
         return false;
     page.columns->arguments = instance.columns->arguments;
+    source->columns->rows().flaws = instance.columns->rows().flaws;
     if (RFDerivation* const derivation = rfDerivationOf(page)) {
         derivation->RebuildDerivedData(source);
     } else {

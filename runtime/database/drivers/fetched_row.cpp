@@ -201,13 +201,9 @@ bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
     RFValueView& view = m_values[column];
     if (view.type == RFValueType::blob)
         return putBytes(column, utf8);
-    if (rfIsDateTime(view.type)) {
-        if (utf8.starts_with(
-                "0000-00-00")) // MariaDB's date of no day, and what a driver makes of PostgreSQL's infinity
-            return !m_wanted[column].isKey && putNull(column);
+    if (rfIsDateTime(view.type))
         if (const auto moment = readStoredDateTime(utf8))
             return putDateTime(column, *moment);
-    }
     std::u16string& text = m_texts[column];
     if (text.size() < utf8.size())
         text.resize(utf8.size());
@@ -264,6 +260,9 @@ bool ShrDbFetchedRow::putReadable(size_t column, std::u16string_view text) {
         return hasRoom && putDecimal(column, number);
     }
     if (rfIsDateTime(m_values[column].type)) {
+        // MariaDB's date of no day, and what a driver makes of PostgreSQL's infinity.
+        if (trimmed.starts_with(u"0000-00-00"))
+            return !m_wanted[column].isKey && putNull(column);
         const auto moment = rfReadDateTime(trimmed);
         return moment && putDateTime(column, *moment);
     }

@@ -355,6 +355,8 @@ TEST_P(SelectPage, RowsPassIntoAFileAsTheyCome) {
         EXPECT_EQ(
             pass(u"select case when i = 3 then visit(i) else i end as i from n where i < 5 order by i", RF_SAVE_CSV),
             std::pair(true, std::string("i\r\n1\r\n2\r\n3\r\n4\r\n")));
+        EXPECT_EQ(pass(u"select 1 as i, date 'infinity' as day", RF_SAVE_CSV),
+                  std::pair(true, std::string("i,day\r\n1,\r\n")));
     }
 
     const auto select = rfOpenSelect(rfExtensions(), u"select i from n order by i", {}, {u"tabular"});

@@ -64,7 +64,7 @@ bool rfMayWriteRows(RFInstance& instance) {
         return true;
     if (rfMayAskUser(instance)) {
         if (!instance.extensions.files.askToGoOn(instance, note + u" Write them?") || instance.hasEnded())
-            return false;
+            return ShrNoteReason(note, ShrFailureKind::cancelled), false;
         rfFlawsOfRows(instance).areWanted = true;
         return true;
     }
