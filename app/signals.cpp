@@ -1,6 +1,7 @@
 #include "app/signals.h"
 
 #include <atomic>
+#include <chrono>
 #include <csignal>
 #include <poll.h>
 #include <thread>
@@ -8,18 +9,27 @@
 
 namespace {
 
+using std::chrono::steady_clock;
 std::atomic<int> signalThatCame = 0;
+std::atomic<steady_clock::time_point> timeOfSignal;
+std::atomic<bool> hasReaderRows = false;
 std::atomic<RFWindow> working = 0;
 int arrival[2]; // a pipe: a handler may do little more than write
-
-void onSignal(int number) {
-    signalThatCame = number;
-    [[maybe_unused]] const auto written = write(arrival[1], "", 1);
-}
 
 void raiseAgain(int number) {
     std::signal(number, SIG_DFL);
     raise(number);
+}
+
+// Whoever sends a second one does not want to wait. But `timeout` sends each of its own twice.
+void onSignal(int number) {
+    constexpr std::chrono::milliseconds kTwice(300);
+    const auto now = steady_clock::now();
+    if (signalThatCame != 0)
+        return now - timeOfSignal.load() > kTwice ? raiseAgain(number) : void();
+    timeOfSignal = now;
+    signalThatCame = number;
+    [[maybe_unused]] const auto written = write(arrival[1], "", 1);
 }
 
 void endWork() {
@@ -45,22 +55,27 @@ void endWorkBySignals(RFWindow window) {
     for (const int number : {SIGINT, SIGTERM, SIGHUP}) {
         struct sigaction before = {}, now = {};
         now.sa_handler = onSignal;
-        now.sa_flags = SA_RESTART | int(SA_RESETHAND); // a second one ends the program at once
+        now.sa_flags = SA_RESTART;
         if (sigaction(number, nullptr, &before) == 0 && before.sa_handler != SIG_IGN) // as nohup has it
             sigaction(number, &now, nullptr);
     }
 }
 
-void endWorkWithReader() {
+void endWorkWithoutReader() {
     struct sigaction atWriting = {};
-    if (sigaction(SIGPIPE, nullptr, &atWriting) != 0 || atWriting.sa_handler == SIG_IGN)
+    if (working == 0 || sigaction(SIGPIPE, nullptr, &atWriting) != 0 || atWriting.sa_handler == SIG_IGN)
         return;
     std::thread([] {
         pollfd reader = {STDOUT_FILENO, 0, 0};
         while (poll(&reader, 1, -1) != 1) {
         }
-        onSignal(SIGPIPE);
+        if (!hasReaderRows)
+            onSignal(SIGPIPE);
     }).detach();
+}
+
+void noteReaderHasRows() {
+    hasReaderRows = true;
 }
 
 bool isEndedBySignal() {

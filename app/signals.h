@@ -6,8 +6,10 @@
 
 // From now on, for the work of this report.
 void endWorkBySignals(RFWindow);
-// The same when nobody reads the output any more, which the system tells only who writes. For a pipe.
-void endWorkWithReader();
+// The same when the reader of a pipe, the standard output, leaves before the first row: the system tells only who
+// writes.
+void endWorkWithoutReader();
+void noteReaderHasRows(); // from now on he may leave with all that he wants
 // Whether one has come: what was read until then is no result.
 bool isEndedBySignal();
 // Ends the program by the signal that came, if there was one, as whoever sent it expects.

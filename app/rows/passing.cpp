@@ -5,6 +5,8 @@
 #include "app/signals.h"
 
 #include <array>
+#include <fcntl.h>
+#include <filesystem>
 #include <iostream>
 #include <stdexcept>
 #include <sys/stat.h>
@@ -22,35 +24,51 @@ bool wantsRowsAlone(const Options& options) {
     return !asksMore && !asksForPage && goesOn;
 }
 
+PassedRows::~PassedRows() {
+    if (m_file >= 0)
+        close(m_file);
+}
+
 bool PassedRows::areTakenFrom(Report& report, const Options& options) {
     if (!options.outputs.empty())
         return report.passRowsTo(options.outputs[0], !options.omitsHeadings);
     struct stat output = {};
     fstat(STDOUT_FILENO, &output);
     if (S_ISFIFO(output.st_mode))
-        endWorkWithReader();
-    if (S_ISREG(output.st_mode)) {
-        m_waiting.reset(std::tmpfile());
-        if (!m_waiting)
-            return false;
+        endWorkWithoutReader();
+    m_areKept = S_ISREG(output.st_mode);
+    if (m_areKept) {
+        std::error_code error;
+        std::string name = std::filesystem::temp_directory_path(error) / "rowframe-XXXXXX";
+        m_file = mkostemp(name.data(), O_CLOEXEC);
+        unlink(name.c_str());
     }
     return report.passRowsOn([this, isFirst = true](RFWindow portion) mutable {
         const std::string lines = rowsWithTabs(portion, std::exchange(isFirst, false));
-        if (!m_waiting)
-            std::cout << lines << std::flush;
-        else if (std::fwrite(lines.data(), 1, lines.size(), m_waiting.get()) != lines.size())
-            std::cout.setstate(std::ios::badbit);
+        if (m_areKept)
+            return keep(lines), true;
+        noteReaderHasRows();
+        std::cout << lines << std::flush;
         return bool(std::cout);
     });
 }
 
+void PassedRows::keep(std::string_view lines) {
+    while (!lines.empty() && m_others.empty()) {
+        const ssize_t written = write(m_file, lines.data(), lines.size());
+        if (written <= 0)
+            break;
+        lines.remove_prefix(size_t(written));
+    }
+    m_others += lines;
+}
+
 void PassedRows::finish() {
-    if (!m_waiting)
-        return;
-    std::rewind(m_waiting.get());
     std::array<char, 64 << 10> portion;
-    while (const size_t length = std::fread(portion.data(), 1, portion.size(), m_waiting.get()))
-        std::cout.write(portion.data(), std::streamsize(length));
-    if (std::ferror(m_waiting.get()))
+    ssize_t length = 0;
+    for (off_t at = 0; (length = pread(m_file, portion.data(), portion.size(), at)) > 0; at += length)
+        std::cout.write(portion.data(), length);
+    if (length < 0 && m_file >= 0)
         throw std::runtime_error("could not read the rows that had come");
+    std::cout << m_others;
 }

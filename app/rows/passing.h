@@ -4,22 +4,28 @@
 #include "app/options.h"
 #include "app/report.h"
 
-#include <cstdio>
-#include <memory>
+#include <string>
+#include <string_view>
 
 // Whether the call asks for nothing but the rows in a file or for the next program.
 bool wantsRowsAlone(const Options&);
 
 class PassedRows {
 public:
+    PassedRows() = default;
+    ~PassedRows();
+    PassedRows(const PassedRows&) = delete;
+
     // Those of the retrieve that follows. False when the report needs all of its rows first.
     bool areTakenFrom(Report&, const Options&);
     void finish(); // behind that retrieve
 
 private:
-    struct Close {
-        void operator()(std::FILE* file) const { std::fclose(file); }
-    };
-    // A file behind ">" gets the rows when all are there, so that it never holds a part of them. They wait here.
-    std::unique_ptr<std::FILE, Close> m_waiting;
+    void keep(std::string_view lines);
+
+    // A file behind ">" gets the rows when all are there, so that it never holds a part of them. Until then they wait
+    // in a temporary one.
+    bool m_areKept = false;
+    int m_file = -1;
+    std::string m_others; // that have no room there
 };

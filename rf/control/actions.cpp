@@ -20,12 +20,15 @@ namespace {
 using Control = RFRowframeCtrl&;
 
 bool copy(Control control) {
-    return rfCopyCells(control);
+    return rfCopyCells(control).has_value();
 }
 
 bool cut(Control control) {
-    if (!rfFormHabits(control.instance()).markedCellsAreErased() || !copy(control))
+    if (!rfFormHabits(control.instance()).markedCellsAreErased())
         return false;
+    const std::optional<bool> isCopied = rfCopyCells(control);
+    if (!isCopied.value_or(false))
+        return isCopied.has_value();
     if (!control.marks().cells.empty())
         return rfEraseCells(control);
     // A password is not copied, so cutting it would lose it.

@@ -35,8 +35,8 @@ std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl&, CVPoint start, CVHeldKe
 // is refused, nothing is selected. Returns the row that the selection reaches, or nothing for other keys.
 std::optional<int> rfStretchCells(RFRowframeCtrl&, CVKey, CVHeldKeys);
 // Copies the selected cells, or the current cell of a grid. Passwords are copied as blanks, and pasting such a blank
-// changes no password. False when there are no cells.
-bool rfCopyCells(RFRowframeCtrl&); // cell_selection_text.cpp
+// changes no password. Nothing when there are no cells, false when the user has ended it: then the clipboard stays.
+std::optional<bool> rfCopyCells(RFRowframeCtrl&); // cell_selection_text.cpp
 
 // Pasted texts, in a window with the habits of forms (pasted_cells.cpp) What else could take the pasted text: an editor
 // of one line, of several lines, or none.

@@ -248,12 +248,12 @@ constexpr RFAttribute kAnswers[] = {
 
 } // namespace
 
-bool rfCopyCells(RFRowframeCtrl& control) {
+std::optional<bool> rfCopyCells(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
     const std::vector<RFCellRange>& marked = control.marks().cells;
     const bool isPasted = rfFormHabits(instance).cellsArePasted(), isOneCell = marked.empty();
     if (isOneCell && (!isPasted || !control.editor().isAtCell()))
-        return false;
+        return std::nullopt;
     const int row = instance.columns->currentRow;
     const RFCellRange current{row, row, {control.marks().watch(rfCellAtHand(control))}};
     std::optional<RFPatience> patience;
@@ -261,7 +261,7 @@ bool rfCopyCells(RFRowframeCtrl& control) {
         patience.emplace(instance, u"Copying");
     const Lines lines = linesOf(instance, isOneCell ? std::vector{current} : marked);
     if (lines.empty())
-        return RFPatience::isEndedByUser();
+        return RFPatience::isEndedByUser() ? std::optional(false) : std::nullopt;
     if (!isPasted)
         return cvSetClipboardText(withTabs(lines, false)), true;
     std::u16string text = withTabs(lines, !isOneCell);

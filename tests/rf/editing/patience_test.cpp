@@ -227,6 +227,24 @@ TEST(PatienceForCells, EndsASearch) {
     EXPECT_TRUE(form.messages.empty()) << "nobody knows yet that it is nowhere";
 }
 
+TEST(PatienceForCells, CutsNothingThatWasNotCopied) {
+    Form form(formOf({{"id", "long"}}, "compute(band=detail name=t expression=\"" + slowNumber() +
+                                           "\" x=\"90\" y=\"1\" width=\"200\" height=\"18\")"),
+              0, RF_EX_FORM_HABITS);
+    constexpr int kRows = 16000; // for several seconds on a quick machine
+    for (int row = 1; row <= kRows; ++row)
+        rfInsertRow(form.window, 0);
+    form.click(cell(1, 1));
+    form.type(u"7");
+    form.press("Down");
+    cvSetClipboardText(u"before");
+    form.modify(u"rowframe.selected='1/16000/id/t'");
+    form.inNextDialog([&] { form.press("Escape"); });
+    form.press("Ctrl+X");
+    EXPECT_EQ(form.item(1, 1), "7");
+    EXPECT_EQ(cvClipboardText(), u"before");
+}
+
 // The window waits with its picture: to lay out all rows at each look would take longer than the work.
 TEST(PatienceForCells, LaysChangedRowsOutOnce) {
     constexpr int kRows = 200;
