@@ -116,7 +116,7 @@ void saveAll(Report& report, const Options& options) {
 }
 
 // What is edited in the window belongs to the files, above all when the database did not take it.
-void showBeforeSaving(Report& report, const Options& options, const std::string& doubts) {
+void showBeforeSaving(Report& report, const Options& options, const std::string& warning) {
     const bool areKept = options.database.empty() && !options.outputs.empty();
     std::optional<RowButtons> buttons;
     if (!options.select.empty() || options.updates)
@@ -127,10 +127,8 @@ void showBeforeSaving(Report& report, const Options& options, const std::string&
     windowInput().isLetterWithRows = [&] { return letter.isWithRows(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
-    if (!doubts.empty())
-        rfAskUser(report.window(),
-                  toUtf16("Some values may mean something else. Look at the rows before you save." + doubts).c_str(),
-                  nullptr);
+    if (!warning.empty())
+        rfAskUser(report.window(), toUtf16(warning).c_str(), nullptr);
     try {
         showWindow(report, options.updates ? AtClosing::save : areKept ? AtClosing::keep : AtClosing::ask);
     } catch (const std::exception&) {
@@ -138,6 +136,21 @@ void showBeforeSaving(Report& report, const Options& options, const std::string&
         saveAll(report, options);
         throw;
     }
+}
+
+// A retrieve would throw away what a report file brings and nobody has saved. Gives what the database has refused.
+std::string saveWorkOfFile(Report& report, const Options& options) {
+    const int64_t changes = report.changeCount();
+    if (changes == 0)
+        return "";
+    if (!options.updates)
+        throw std::runtime_error(options.report + " has " + countedRows(changes, " changed") +
+                                 " that nobody has saved: add --update to save them, or leave out --db to go on "
+                                 "without it");
+    const std::string refusal = report.saveChangesOf(options.report);
+    if (!refusal.empty() && !options.shows)
+        throw std::runtime_error(refusal);
+    return refusal;
 }
 
 void run(const Options& options) {
@@ -156,7 +169,9 @@ void run(const Options& options) {
             "--update: rows of this select cannot be saved. It must read one table, with its whole "
             "primary key and without --group-by");
 
-    const bool mustCome = mustRetrieve(report, options);
+    bool mustCome = mustRetrieve(report, options);
+    std::string warning = mustCome ? saveWorkOfFile(report, options) : "";
+    mustCome = mustCome && warning.empty(); // else the rows of the file are shown, to be mended
     PassedRows passed;
     const bool arePassedOn = mustCome && wantsRowsAlone(options) && passed.areTakenFrom(report, options);
     if (mustCome)
@@ -178,13 +193,15 @@ void run(const Options& options) {
                 "and what decides. With --show you see the rows before they are saved");
         report.update(" docs/importing.md shows how to add the others."); // the output shows what the database has
     }
+    if (!doubts.empty())
+        warning += "Some values may mean something else. Look at the rows before you save." + doubts;
     if (!options.sort.empty())
         report.sort(options.sort);
     if (!options.filter.empty()) // sees the rows in their order
         report.filter(options.filter);
 
     if (options.shows)
-        showBeforeSaving(report, options, doubts);
+        showBeforeSaving(report, options, warning);
 
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';

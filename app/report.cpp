@@ -70,7 +70,7 @@ Report::Report(const Definition& definition, Seen seen)
              definition.name, seen) {
     if (hasWaitingErrors()) // the library goes on without a filter or an order that it does not understand
         throw std::runtime_error(definition.name + ": the rows would not be those that it asks for");
-    if (isReportFile(definition.name) && rfLoadData(toUtf16(definition.name).c_str(), m_window) < 0)
+    if (isReportFile(definition.name) && rfLoadUnsavedData(toUtf16(definition.name).c_str(), m_window) < 0)
         throw std::runtime_error(definition.name + ": the rows in this file are damaged");
 }
 
@@ -207,6 +207,14 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, in
 
 int64_t Report::changeCount() const {
     return rfSendMessage(m_window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(m_window, RFM_DELETEDCOUNT, 0, 0);
+}
+
+std::string Report::saveChangesOf(const std::string& file) {
+    update();
+    if (rfSaveData(toUtf16(file).c_str(), m_window) < 0)
+        throw std::runtime_error(withReason("the changes are saved, but " + file + " still has them as unsaved"));
+    const int64_t refused = changeCount();
+    return refused == 0 ? "" : withDatabaseError("not saved: " + countedRows(refused, " changed"));
 }
 
 void Report::update(const std::string& hint) {

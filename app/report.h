@@ -54,6 +54,8 @@ public:
     using TakeRows = std::function<bool(RFWindow rows)>;
     bool passRowsOn(TakeRows take);
     void update(const std::string& hint = {}); // for whoever saves a row that is there already
+    // Those that came with a report file, which takes note of it. Gives what kept some from being saved.
+    std::string saveChangesOf(const std::string& file);
 
     // Questions and changes
     std::string describe(const std::string& request) const;

@@ -257,6 +257,17 @@ prints("a file brings its keys", "^id name 77 Ann 88 Bob 89 Eve$",
        "rowframe --select 'select * from p' --db new.db | xargs")
 refuses("what the database refuses is named as in the file", "keys.csv: line 2: ",
         "for time in 1 2; do rowframe --select 'select * from p' --db new.db --import keys.csv --update || exit 1; done")
+# Work in a report file
+kept = "rowframe regions.srf --import new.csv -o work.kvr && "
+refuses("a retrieve does not throw away what nobody has saved", "work.kvr has 2 changed rows that nobody has saved",
+        kept + "rowframe work.kvr --db new.db -o work.kvr")
+prints("what a report file brings is saved once, and before the retrieve", "^id region 3 East 1 North 2 South$",
+       kept + """sqlite3 new.db "insert into sales values (3, 'East')" &&
+    for time in 1 2; do rowframe work.kvr --db new.db --update -o work.kvr || exit 1; done && rowframe work.kvr | xargs""")
+refuses("what the database refuses stays in the file", "work.kvr has 2 changed rows that nobody has saved",
+        kept + """sqlite3 new.db "create unique index one on sales (id); insert into sales values (2, 'East')" &&
+    ! rowframe work.kvr --db new.db --update -o work.kvr && rowframe work.kvr --db new.db""")
+
 works("JSON that others read", "rowframe sales.srf --db sales.db -o all.json && python3 -m json.tool all.json")
 works("JSON comes back",
       "rowframe sales.srf --db sales.db -o all.json && rowframe sales.srf --import all.json -o again.json && "

@@ -111,6 +111,9 @@ RF_API int16_t rfLoadDataProg(const char16_t* file, RFInstance* instance);
 RF_API int16_t rfLoadDataStorage(RFStorage* storage, RFInstance* instance, int16_t saved_with_status);
 RF_API void rfLoadDataOle(const char16_t* file, RFInstance* instance); /* the embedded objects */
 RF_API int16_t rfGetKvrDataVersion(const char16_t* file);              /* 110 today; RF_FAILED without rows */
+/* The rows as rfLoadData brings them, with the changes that nobody had saved: such rows are modified, new or deleted
+ * again, and the next update saves them. */
+RF_API int16_t rfLoadUnsavedData(const char16_t* file, RFWindow window);
 
 /* The text as it is given and the report's image, as a new compound file or into a storage: 1. */
 RF_API int16_t rfSaveFile(const char16_t* file, const char16_t* definition, RFInstance* instance, void* ignored,

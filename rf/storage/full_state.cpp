@@ -54,15 +54,6 @@ std::u16string rulesOf(const RFInstance& instance) {
     return writer.result;
 }
 
-// Removes deleted rows that were never in the database. Rows that another copy may have inserted stay.
-void dropUnknownDeletions(RFInstance& instance) {
-    RFDataBuffer& deleted = instance.columns->owner().deleted;
-    const RFRowLedger& ledger = deleted.store().ledger;
-    for (int row = deleted.rowCount() - 1; row >= 0; --row)
-        if (deleted.row(row).isNew() && !ledger.account(deleted.row(row).id).awaitsAnswer())
-            deleted.DestroyRow(row);
-}
-
 bool hasSameTable(const RFInstance& a, const RFInstance& b) {
     const RFTable *ours = a.report->table.get(), *theirs = b.report->table.get();
     return ours && theirs ? rulesOf(a) == rulesOf(b) : ours == theirs;
@@ -168,10 +159,9 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
     dropLists(*storage);
     if (const auto lists = storage->findStorage(u"neststg"))
         rfKVRWriteDropDownData({own, own.columns->primary, lists});
-    if (!rfKVRLoadData(*storage, *copy, true))
+    if (!rfKVRLoadState(*storage, *copy))
         return {};
     copy->columns->arguments = own.columns->arguments; // the next retrieve may use the server's arguments
-    dropUnknownDeletions(*copy);
     if (const auto stranger = findStranger(own, *copy))
         return refuse(u"it changes a row that the report that takes it has not retrieved: " + *stranger + u".");
     takeOver(*copy, own);
@@ -196,9 +186,8 @@ RFRestoredState rfLoadFullState(const RFExtensions& extensions, const RFInstance
         return {};
     if (old)
         instance->libraries = old->libraries;
-    if (!rfKVRLoadData(*storage, *instance, true))
+    if (!rfKVRLoadState(*storage, *instance))
         return {};
-    dropUnknownDeletions(*instance);
     if (!old)
         return {RFRestoredAs::newReport, std::move(instance)};
     if (instance->presentation != old->presentation) {

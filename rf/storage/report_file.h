@@ -45,6 +45,11 @@ void rfKVREmptyData(ShrStorage&);
 bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initializer_list<std::u16string_view> storages);
 // Removes the old rows first, unless the storage has no rows. Throws when a host destroyed the report.
 bool rfKVRLoadData(const ShrStorage&, RFInstance&, bool withStatus);
+// The same with their status, but for deleted rows that were never in the database. Those that another copy may have
+// inserted stay.
+bool rfKVRLoadState(const ShrStorage&, RFInstance&);
+// The rows of a report file with the changes that nobody had saved when it was written.
+bool rfKVRLoadUnsavedData(const ShrStorage&, RFInstance&);
 // Replaces the rows by those that `read` loads. Afterwards they are filtered and sorted, unless `keepsOrder`, and
 // shown.
 bool rfKVRReplaceRows(RFInstance&, bool keepsOrder, const std::function<bool()>& read);

@@ -1,6 +1,7 @@
 // The rows of a report in a storage: three buffers, each with its nested rows and its original values.
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/changes/known_rows.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/state_notes.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -22,6 +23,8 @@ constexpr Elements kFiltered = {RFBufferKind::filtered, u"data_filtered", u"nest
                                 u"original_data_filtered"};
 constexpr std::string_view kNoRows("\0\0\0\0", 4);    // stands for a stream without rows
 constexpr std::u16string_view kNotes = u"data_notes"; // of rows with their status
+// The rows once more, with their status, as long as nobody has saved their changes. Older releases pass over it.
+constexpr std::u16string_view kUnsaved = u"unsaved";
 
 // What was ended before it was done, by a character each.
 constexpr std::u16string_view kFlaws = u"data_part";
@@ -44,7 +47,7 @@ void clearStaleRows(ShrStorage& storage, std::string_view primary) {
     for (std::u16string_view name : rfKVRDataStreamNames())
         if (name != kPrimary.rows && storage.findStream(name))
             storage.createStream(name, name == kFlaws ? "" : empty);
-    for (std::u16string_view name : {kDeleted.nested, kFiltered.nested})
+    for (std::u16string_view name : {kDeleted.nested, kFiltered.nested, kUnsaved})
         if (storage.findStorage(name))
             storage.createStorage(name);
 }
@@ -66,6 +69,32 @@ void readFlaws(const ShrStorage& storage, RFInstance& instance) {
     const auto has = [&](char mark) { return marks->bytes.find(mark) != std::string::npos; };
     rfKVRSavedTable(instance).rows().flaws = {
         .isPart = has(kArePart), .isUnarranged = has(kAreUnarranged), .areWanted = true}; // by whoever saved them
+}
+
+bool hasUnsavedRows(RFColumnTable& table) {
+    for (const Elements& elements : {kPrimary, kDeleted, kFiltered})
+        for (const RFRow* row : table.rows().rows(elements.kind))
+            if (row->isModified() || row->flags.has(RFRowFlag::excluded))
+                return table.canUpdate();
+    return false;
+}
+
+// The last release kept only what changed items had held before, and no status. A row that the database has yet to
+// number is new.
+void markUnsavedRows(RFColumnTable& table) {
+    const auto isNew = [&](const RFRow& row) {
+        for (int column = 1; column < table.count(); column++)
+            if (table.columns[size_t(column)].flags.has(RFColumnFlag::identity) && row.item(column).isNull())
+                return true;
+        return false;
+    };
+    for (const Elements& elements : {kPrimary, kDeleted, kFiltered})
+        for (RFRow* row : table.rows().rows(elements.kind)) {
+            const bool isDeleted = elements.kind == RFBufferKind::deleted;
+            row->flags.set(RFRowFlag::excluded, isDeleted);
+            row->flags.set(RFRowFlag::isNew, isNew(*row));
+            row->flags.set(RFRowFlag::modified, !isDeleted && (row->isNew() || row->originals));
+        }
 }
 
 bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
@@ -116,7 +145,11 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
     for (const Elements& elements : {kPrimary, kFiltered, kDeleted})
         if (elements.kind == RFBufferKind::primary || hasRows(elements))
             rfKVRWriteOriginalValues(storage, elements.originals, instance, elements.kind);
-    return true;
+    if (withStatus || !hasUnsavedRows(rfKVRSavedTable(instance)))
+        return true;
+    ShrStorage& unsaved = storage.createStorage(kUnsaved);
+    unsaved.takesProducers = storage.takesProducers;
+    return rfKVRWriteData(unsaved, instance, true);
 }
 
 void rfKVRWriteNotes(ShrStorage& storage, std::u16string_view name, RFInstance& instance) {
@@ -183,4 +216,25 @@ bool rfKVRLoadData(const ShrStorage& storage, RFInstance& instance, bool withSta
     if (const std::u16string note = rfMissingRowsNote(instance); isLoaded && !note.empty())
         ShrLog(ShrLogSeverity::warning, note);
     return isLoaded;
+}
+
+bool rfKVRLoadState(const ShrStorage& storage, RFInstance& instance) {
+    if (!rfKVRLoadData(storage, instance, true))
+        return false;
+    RFDataBuffer& deleted = instance.columns->owner().deleted;
+    const RFRowLedger& ledger = deleted.store().ledger;
+    for (int row = deleted.rowCount() - 1; row >= 0; --row)
+        if (deleted.row(row).isNew() && !ledger.account(deleted.row(row).id).awaitsAnswer())
+            deleted.DestroyRow(row);
+    return true;
+}
+
+bool rfKVRLoadUnsavedData(const ShrStorage& storage, RFInstance& instance) {
+    const auto unsaved = storage.findStorage(kUnsaved);
+    if (unsaved && unsaved->findStream(kPrimary.rows))
+        return rfKVRLoadState(*unsaved, instance);
+    if (!rfKVRLoadData(storage, instance, false))
+        return false;
+    markUnsavedRows(rfKVRSavedTable(instance));
+    return true;
 }

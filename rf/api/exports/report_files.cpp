@@ -116,13 +116,26 @@ bool replaceRows(ShrStorage& storage, RFInstance& instance) {
     return rfKVRCopyData(storage, rows, {u"neststg"});
 }
 
+using Load = bool (*)(const ShrStorage&, RFInstance&);
+
+constexpr Load loadAsSaved = [](const ShrStorage& storage, RFInstance& to) {
+    return rfKVRLoadData(storage, to, false);
+};
+constexpr Load loadWithStatus = [](const ShrStorage& storage, RFInstance& to) {
+    return rfKVRLoadData(storage, to, true);
+};
+
 // Loads rows into a report. A storage without saved rows changes nothing.
-int16_t loadRows(const ShrStorage* storage, RFInstance& instance, bool withStatus) {
+int16_t loadRows(const ShrStorage* storage, RFInstance& instance, Load load) {
     const ShrReasonScope call;
-    const bool isRead = storage && (!storage->findStream(u"data") || rfKVRLoadData(*storage, instance, withStatus));
+    const bool isRead = storage && (!storage->findStream(u"data") || load(*storage, instance));
     if (!isRead)
         call.explain(storage ? u"The rows in the file are damaged." : u"The file is no report file.");
     return resultOf(isRead);
+}
+
+int16_t loadFile(Text file, RFInstance& instance, Load load) {
+    return cvFileExists(file) ? loadRows(rfKVROpenToLoad(file).get(), instance, load) : int16_t(0);
 }
 
 } // namespace
@@ -160,16 +173,19 @@ int16_t rfLoadData(Text file, RFWindow window) {
 }
 
 int16_t rfLoadDataProg(Text file, RFInstance* instance) {
-    return withReport(instance, file, [&](RFInstance& instance) {
-        return cvFileExists(file) ? loadRows(rfKVROpenToLoad(file).get(), instance, false) : 0;
-    });
+    return withReport(instance, file, [&](RFInstance& instance) { return loadFile(file, instance, loadAsSaved); });
+}
+
+int16_t rfLoadUnsavedData(Text file, RFWindow window) {
+    return withReport(rfControlReport(window), file,
+                      [&](RFInstance& instance) { return loadFile(file, instance, rfKVRLoadUnsavedData); });
 }
 
 int16_t rfLoadDataStorage(RFStorage* storage, RFInstance* instance, int16_t withStatus) {
     return withReport(instance, storage, [&](RFInstance& instance) {
         const auto tree = rfReadHostStorage(*storage);
         instance.stopIfEnded();
-        return loadRows(tree.get(), instance, withStatus != 0);
+        return loadRows(tree.get(), instance, withStatus != 0 ? loadWithStatus : loadAsSaved);
     });
 }
 

@@ -179,8 +179,9 @@ TEST_F(ReportFile, ManyRowsGoStraightToTheFileAndBack) {
     ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.instance));
     ShrStorage inMemory(ShrStorageForm::portable, u"Temp");
     ASSERT_TRUE(rfKVRSaveReportToStorage(inMemory, *saved.instance, false));
-    EXPECT_TRUE(cvReadFile(path("a.kvr")) == ShrPortableImage(inMemory));
-    EXPECT_TRUE(ShrOpenStorage(path("a.kvr"))->findStream(u"data")->bytes == inMemory.findStream(u"data")->bytes);
+    const auto inFile = ShrOpenStorage(path("a.kvr"));
+    for (const auto& stream : inMemory.streams())
+        EXPECT_TRUE(inFile->findStream(stream->name)->bytes == stream->bytes) << ShrToUtf8(stream->name);
 
     const auto opened = rfKVROpenToLoad(path("a.kvr"));
     EXPECT_TRUE(opened->findStream(u"data")->inFile && opened->findStream(u"original_data")->inFile);
@@ -192,6 +193,39 @@ TEST_F(ReportFile, ManyRowsGoStraightToTheFileAndBack) {
     std::filesystem::resize_file(folder / "a.kvr", 400'000);
     EXPECT_FALSE(rfKVRLoadData(*opened, *loaded.instance, false));
     EXPECT_FALSE(rfKVROpenToLoad(path("a.kvr")));
+}
+
+TEST_F(ReportFile, KeepsWhatNobodyHasSaved) {
+    HostedReport saved(kThreeGoods);
+    RFRowframe& report = *saved.instance->report;
+    report.ResetUpdate();
+    saved.instance->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
+    report.DeleteRow(2, 0);
+    report.InsertRow(0, 0);
+    const auto statesAfter = [&](auto load) { // of the shown rows, and the number of those that an update deletes
+        HostedReport loaded(kGoods);
+        EXPECT_EQ(load(path("a.kvr").c_str(), loaded.window), 0);
+        EXPECT_EQ(rowsOf(*loaded.instance), rowsOf(*saved.instance));
+        std::string states;
+        for (const RFRow* row : loaded.instance->columns->rows().rows(RFBufferKind::primary))
+            states += std::to_string(int(row->status()));
+        for (const RFRow* row : loaded.instance->columns->rows().rows(RFBufferKind::deleted))
+            states += row->flags.has(RFRowFlag::excluded) ? "-" : "?";
+        return states;
+    };
+    ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.instance));
+    EXPECT_EQ(statesAfter(rfLoadUnsavedData), "102-");
+    EXPECT_EQ(statesAfter(rfLoadData), "000?");
+
+    // The last release kept only what changed items had held before.
+    const auto older = ShrOpenStorage(path("a.kvr"));
+    older->createStorage(u"unsaved");
+    ASSERT_TRUE(ShrSaveStorage(*older, path("a.kvr")));
+    EXPECT_EQ(statesAfter(rfLoadUnsavedData), "100-");
+
+    report.ResetUpdate();
+    ASSERT_EQ(rfSaveData(path("a.kvr").c_str(), saved.window), 0);
+    EXPECT_EQ(statesAfter(rfLoadUnsavedData), "000");
 }
 
 TEST_F(ReportFile, OfAReportThatLostAColumnLoads) {
