@@ -176,4 +176,11 @@ TEST(RecordNames, AreNoTicks) {
     EXPECT_EQ(rfRecordName(*form.instance, rows, 1), u"");
 }
 
+TEST(RecordNames, AreWholeKeys) {
+    Form form(formOf({{"bill"}, {"part", "long"}, {"ware"}}, R"(data("A7", 2, "lamp"))"));
+    for (const int column : {1, 2})
+        form.instance->columns->columns[size_t(column)].flags.set(RFColumnFlag::key);
+    EXPECT_EQ(rfRecordName(*form.instance, form.instance->columns->primary, 0), u"A7 2");
+}
+
 } // namespace

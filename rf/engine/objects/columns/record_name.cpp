@@ -10,6 +10,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/row_identity.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -20,24 +21,33 @@ std::u16string rfRecordName(RFInstance& instance, const RFDataBuffer& rows, int 
         rows.GetKind() == RFBufferKind::primary ? row : -1);
 }
 
+// A key of several columns names a record by all of them. Otherwise the first items do.
 std::u16string rfRecordName(RFInstance& instance, const std::function<RFValueView(int column)>& valueOf, int shownRow) {
     constexpr int kMostItems = 3;
     constexpr size_t kLongest = 40;
+    const std::vector<RFColumnDef>& columns = instance.columns->columns;
+    const bool hasLongKey = std::ranges::count_if(columns, rfIsKey) > 1;
     std::u16string name;
     int items = 0;
-    for (const RFColumnDef& column : instance.columns->columns) {
+    for (int number = 1; number < int(columns.size()); number++) {
+        const RFColumnDef& column = columns[size_t(number)];
         const RFColumnGob* const object = column.object;
-        if (!object || object->band->kind != RFBandKind::detail || object->edit.has(RFEditOption::password) ||
-            object->editAs<RFCheckBoxSettings>()) // a tick names nothing
+        const bool isNaming = hasLongKey ? rfIsKey(column)
+                                         : object && object->band->kind == RFBandKind::detail &&
+                                               !object->editAs<RFCheckBoxSettings>(); // a tick names nothing
+        if (!isNaming || (object && object->edit.has(RFEditOption::password)))
             continue;
         RFShownText buffer;
-        const std::u16string_view shown =
-            ShrTrim(rfShownValue(instance, *object, shownRow, valueOf(object->column), buffer));
+        const std::u16string text =
+            object ? std::u16string(rfShownValue(instance, *object, shownRow, valueOf(number), buffer))
+                   : valueOf(number).asText();
+        const std::u16string_view shown = ShrTrim(text);
         const std::u16string_view item = shown.substr(0, std::min(kLongest, shown.find_first_of(u"\r\n")));
         if (item.empty())
             continue;
         name.append(name.empty() ? u"" : u" ").append(item);
-        if (++items == kMostItems || std::ranges::any_of(item, ShrIsAlphabetic)) // a number alone may mean anything
+        const bool isClear = std::ranges::any_of(item, ShrIsAlphabetic); // a number alone may mean anything
+        if (!hasLongKey && (++items == kMostItems || isClear))
             break;
     }
     return name;
