@@ -22,7 +22,7 @@ std::vector<std::u16string> ask(sqlite3* database, const char* query, const std:
     sqlite3_bind_text(statement, 1, table.c_str(), -1, SQLITE_STATIC);
     sqlite3_bind_text(statement, 2, owner.empty() ? nullptr : owner.c_str(), -1, SQLITE_STATIC);
     while (sqlite3_step(statement) == SQLITE_ROW)
-        answers.push_back(ShrFromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement, 0))));
+        answers.push_back(ShrSqliteText(reinterpret_cast<const char*>(sqlite3_column_text(statement, 0))));
     return answers;
 }
 
@@ -48,7 +48,7 @@ RFValueView valueAt(sqlite3_stmt* statement, int column, int type, std::u16strin
     case SQLITE_NULL:
         return {};
     case SQLITE_TEXT:
-        text = ShrFromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement, column)));
+        text = ShrSqliteText(reinterpret_cast<const char*>(sqlite3_column_text(statement, column)));
         return RFValueView::ofText(text);
     case SQLITE_BLOB:
         return RFValueView::ofText({}, RFValueType::blob);
@@ -59,17 +59,27 @@ RFValueView valueAt(sqlite3_stmt* statement, int column, int type, std::u16strin
 
 } // namespace
 
+std::u16string ShrSqliteText(const char* utf8) {
+    return utf8 ? ShrFromUtf8(utf8) : std::u16string();
+}
+
+std::optional<ShrSqliteOrigin> ShrSqliteOriginOf(sqlite3_stmt* statement, int column) {
+    const ShrSqliteOrigin origin = {sqlite3_column_database_name(statement, column),
+                                    sqlite3_column_table_name(statement, column),
+                                    sqlite3_column_origin_name(statement, column)};
+    return origin.owner && origin.table && origin.column ? std::optional(origin) : std::nullopt;
+}
+
 void ShrSqliteCompleteColumns(sqlite3_stmt* statement, std::vector<ShrDbColumn>& columns) {
     sqlite3* const database = sqlite3_db_handle(statement);
     for (int i = 0; i < int(columns.size()); ++i) {
         ShrDbColumn& column = columns[size_t(i)];
         if (const char* declaration = sqlite3_column_decltype(statement, i))
             readDeclaration(declaration, column);
-        const char* const name = sqlite3_column_origin_name(statement, i);
-        if (!name)
+        const std::optional<ShrSqliteOrigin> origin = ShrSqliteOriginOf(statement, i);
+        if (!origin)
             continue;
-        const char* const owner = sqlite3_column_database_name(statement, i);
-        const char* const table = sqlite3_column_table_name(statement, i);
+        const auto [owner, table, name] = *origin;
         int refusesNulls = 0, isKey = 0;
         sqlite3_table_column_metadata(database, owner, table, name, nullptr, nullptr, &refusesNulls, &isKey, nullptr);
         column.baseName = ShrFromUtf8(name);

@@ -201,6 +201,7 @@ std::vector<ShrDbColumn> OdbcStatement::describe() {
             return {};
         ShrDbColumn& column = columns[size_t(i)];
         column.name = text.c_str();
+        text[0] = u'\0'; // a driver may have no answer, and call that a success
         if (SQL_SUCCEEDED(SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), SQL_DESC_BASE_TABLE_NAME, odbcText(text),
                                            SQLSMALLINT(text.size() * sizeof(char16_t)), &length, nullptr)))
             column.table = text.c_str();

@@ -64,10 +64,6 @@ bool failWith(ShrDbOutcome& outcome, sqlite3* database) {
     return outcome.isRaised = code == SQLITE_CONSTRAINT_TRIGGER, false;
 }
 
-std::u16string textOf(const char* utf8) {
-    return utf8 ? ShrFromUtf8(utf8) : std::u16string();
-}
-
 // Whether a statement asks for more than its own file: another one, or what all connections of the process share.
 bool leadsOut(int action, const char* name, const char* function) {
     constexpr const char* kOfProcess[] = {"temp_store_directory", "soft_heap_limit", "hard_heap_limit"};
@@ -204,7 +200,7 @@ private:
 
 // Of "decimal(12, 2)" the 2, and of an integer 0. Nothing when the declaration leaves it open.
 std::optional<int> scaleOfDeclaration(const char* declaration) {
-    const ShrDbColumnType& type = ShrSqliteColumnType(textOf(declaration));
+    const ShrDbColumnType& type = ShrSqliteColumnType(ShrSqliteText(declaration));
     if (type.type != ShrDbType::number || type.digits != ShrDbDigits::twofoldOrWhole)
         return std::nullopt;
     unsigned size = 0;
@@ -217,19 +213,19 @@ std::vector<ShrDbColumn> SqliteStatement::describe() {
     std::vector<ShrDbColumn> columns(sqlite3_column_count(m_handle.get()));
     for (int i = 0; i < int(columns.size()); ++i) {
         const char* declaration = sqlite3_column_decltype(m_handle.get(), i);
-        const ShrDbColumnType& type = ShrSqliteColumnType(textOf(declaration));
+        const ShrDbColumnType& type = ShrSqliteColumnType(ShrSqliteText(declaration));
         ShrDbColumn& column = columns[size_t(i)];
-        column.name = textOf(sqlite3_column_name(m_handle.get(), i));
-        column.table = textOf(sqlite3_column_table_name(m_handle.get(), i));
+        column.name = ShrSqliteText(sqlite3_column_name(m_handle.get(), i));
         column.type = type.type;
         column.digits = type.digits;
         column.length = type.length;
         column.scale = scaleOfDeclaration(declaration).value_or(0);
         const char* collation = nullptr;
-        if (const char* const origin = sqlite3_column_origin_name(m_handle.get(), i))
-            sqlite3_table_column_metadata(m_connection->handle(), sqlite3_column_database_name(m_handle.get(), i),
-                                          sqlite3_column_table_name(m_handle.get(), i), origin, nullptr, &collation,
-                                          nullptr, nullptr, nullptr);
+        if (const std::optional<ShrSqliteOrigin> origin = ShrSqliteOriginOf(m_handle.get(), i)) {
+            column.table = ShrFromUtf8(origin->table);
+            sqlite3_table_column_metadata(m_connection->handle(), origin->owner, origin->table, origin->column, nullptr,
+                                          &collation, nullptr, nullptr, nullptr);
+        }
         column.isLoose = collation && sqlite3_stricmp(collation, "binary") != 0;
     }
     return columns;
@@ -296,7 +292,7 @@ bool SqliteStatement::execute(std::span<const ShrDbBind> values) {
     m_texts.resize(values.size());
     for (int i = 0; i < int(values.size()); ++i) {
         if (const int error = bind(i + 1, values[i]))
-            return fail(error, textOf(sqlite3_errstr(error)));
+            return fail(error, ShrSqliteText(sqlite3_errstr(error)));
     }
     const bool begins = m_needsTransaction && !m_connection->isWorking();
     if (begins && !m_connection->begin())
@@ -370,8 +366,8 @@ bool SqliteStatement::fetch() {
     for (int i = 0; i < int(m_row.count()); ++i) {
         sqlite3_value* const value = kept.empty() ? sqlite3_column_value(m_handle.get(), i) : kept[size_t(i)].get();
         if (m_row.wanted(i).type != RFValueType::none && !read(i, value))
-            return failValue(textOf(reinterpret_cast<const char*>(sqlite3_value_text(value))),
-                             textOf(sqlite3_column_name(m_handle.get(), i)));
+            return failValue(ShrSqliteText(reinterpret_cast<const char*>(sqlite3_value_text(value))),
+                             ShrSqliteText(sqlite3_column_name(m_handle.get(), i)));
     }
     return true;
 }
@@ -379,7 +375,7 @@ bool SqliteStatement::fetch() {
 void SqliteStatement::learnOrigins() {
     m_origins.resize(m_row.count());
     for (int i = 0; i < int(m_origins.size()); ++i)
-        m_origins[size_t(i)] = {.isStored = sqlite3_column_origin_name(m_handle.get(), i) != nullptr,
+        m_origins[size_t(i)] = {.isStored = ShrSqliteOriginOf(m_handle.get(), i).has_value(),
                                 .scale = scaleOfDeclaration(sqlite3_column_decltype(m_handle.get(), i))};
 }
 
@@ -478,9 +474,9 @@ std::shared_ptr<ShrDbConnection> ShrDbOpenSqlite(CVTransaction& transaction) {
     const int error = sqlite3_open_v2(file.c_str(), &handle, flags, nullptr);
     SqliteDatabase database(handle);
     if (error != SQLITE_OK) {
-        transaction.fail(error,
-                         ShrFromUtf8(file) + u": " + textOf(handle ? sqlite3_errmsg(handle) : sqlite3_errstr(error)),
-                         ShrFailureKind::disconnected);
+        transaction.fail(
+            error, ShrFromUtf8(file) + u": " + ShrSqliteText(handle ? sqlite3_errmsg(handle) : sqlite3_errstr(error)),
+            ShrFailureKind::disconnected);
         return nullptr;
     }
     sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_FKEY, 1, nullptr);

@@ -109,6 +109,15 @@ TEST_P(SelectPage, RunsItsSelectOnceWhateverIsMadeOfIt) {
     }
 }
 
+// Of its columns, SQLite names a table that is in no database.
+TEST_P(SelectPage, ShowsARecursiveSelectAndAViewOfOne) {
+    const std::u16string sql = u"with recursive t (id, head) as (select id, town from sale where id = 1 union all "
+                               u"select s.id, t.head from sale s join t on s.id = t.id + 1) select * from t";
+    database.run(u"create view heads as " + sql);
+    for (const std::u16string& each : {sql, std::u16string(u"select * from heads")})
+        EXPECT_EQ(show(each, {u"grid"}).answer("evaluate(\"head + string(id)\", 3)"), "Ayr3");
+}
+
 TEST_P(SelectPage, AddsUpWhatTheManualSays) {
     const std::u16string_view sql = u"select id, town, invoice_number, vintage, unit_price, amount, "
                                     u"amount * 2 as twice from sale";
