@@ -7,6 +7,7 @@
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/store/rounding.h"
 #include "runtime/log.h"
 #include "runtime/settings.h"
 
@@ -150,7 +151,7 @@ RFValue RFWebServiceEngine::itemOf(ShrSoapAnswer::Text text, const ShrSoapField&
         return RFValueView(column.type);
     std::optional<RFValue> value = ShrSoapReadValue(*text, *field.type, column.type);
     if (value && !value->isNull() && column.type == RFValueType::decimal)
-        return RFValueView::ofDecimal(value->view().decimal.rounded(column.scale));
+        return RFValueView::ofDecimal(rfRoundedForColumn(m_instance, column, value->view().decimal));
     if (!value && m_warnedColumns.insert(column.name).second)
         ShrLog(ShrLogSeverity::warning, u"The service's \"" + ShrFromUtf8(field.name) +
                                             u"\" has values that the column \"" + column.name +

@@ -21,12 +21,14 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/arriving_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/rounding.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/procedure.h"
 #include "runtime/database/select/sql_text.h"
 #include "runtime/reason.h"
+#include "runtime/value/decimal_places.h"
 
 #include <algorithm>
 #include <set>
@@ -284,6 +286,8 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
             continue;
         RFColumnDef& column = m_columns->columns[m_targets[i]];
         wanted[i] = rfWantedFor(column);
+        if (!wanted[i].isKey) // storeRow rounds, and tells
+            wanted[i].scale = kMostDecimalPlaces;
         if (!result[i].table.empty() && writer.isNameOf(updateTable, result[i].table) &&
             writer.isNameOf(column.databaseName, result[i].name))
             ofTable.push_back(m_targets[i]);
@@ -319,8 +323,12 @@ void RFRetrieveDbi::storeRow() {
     RFRowStore& rows = m_columns->rows();
     const std::span<const RFValueView> values = m_statement->row();
     for (size_t i = 0; i < values.size(); ++i) {
-        if (m_targets[i] != 0)
-            row.item(m_targets[i]) = rows.makeItem(values[i]);
+        if (m_targets[i] == 0)
+            continue;
+        RFValueView value = values[i];
+        if (value.type == RFValueType::decimal && !value.isNull())
+            value.decimal = rfRoundedForColumn(m_report.instance, m_columns->columns[m_targets[i]], value.decimal);
+        row.item(m_targets[i]) = rows.makeItem(value);
     }
 }
 

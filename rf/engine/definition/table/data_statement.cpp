@@ -4,6 +4,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/rounding.h"
 #include "runtime/text/text.h"
 
 #include <cstdio>
@@ -97,7 +98,7 @@ bool rfSyntaxParseData(RFCompileContext& context) {
             table.primary.NewRow();
         const RFColumnDef& column = table.columns[columns[i]];
         if (column.type == RFValueType::decimal && !value.isNull())
-            value = RFValueView::ofDecimal(value.view().decimal.rounded(column.scale));
+            value = RFValueView::ofDecimal(rfRoundedForColumn(context.instance, column, value.view().decimal));
         table.primary.SetItem(table.primary.rowCount() - 1, columns[i], value);
         context.scanner.accept(u',');
     }
