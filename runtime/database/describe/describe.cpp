@@ -350,8 +350,8 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         column.type = told.exactType ? typeThatHolds(told, seen) : guessType(told, seen, sample.isAll, item);
         column.isUnknown = !told.exactType && column.type == CVColumnType::text && !seen.hasTexts;
         column.length = !column.isText() ? 0 : told.exactType == column.type ? told.length + 1 : 1;
-        // SQLite keeps fractions in an integer column, too.
-        const bool isLoose = column.type == CVColumnType::decimal && told.scale == 0 && seen.hasFractions;
+        // SQLite keeps more places than a column declares.
+        const bool isLoose = column.type == CVColumnType::decimal && seen.decimals > told.scale;
         column.hasOpenDecimals = isLoose || hasOpenDecimals(told, column.type, item);
         column.decimals = column.hasOpenDecimals ? kMostDecimalPlaces : told.scale;
         column.isIdentity = told.isIdentity;
