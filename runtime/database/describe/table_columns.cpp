@@ -19,11 +19,11 @@ ShrDbOddity oddityOf(std::u16string_view product, std::u16string_view type) {
 
 // Nothing when the database has no such query, or does not answer: then the transaction says why.
 std::unique_ptr<ShrDbStatement> ask(CVTransaction& transaction, std::u16string_view query, std::u16string_view table,
-                                    std::span<const ShrDbBind> values = {}) {
+                                    std::span<const ShrDbBind> values = {}, std::u16string_view column = {}) {
     transaction.clear();
     if (query.empty())
         return nullptr;
-    auto statement = ShrDbPrepare(transaction, transaction.connection->writer().fill(query, table));
+    auto statement = ShrDbPrepare(transaction, transaction.connection->writer().fill(query, table, column));
     if (!statement || statement->execute(values))
         return statement;
     transaction.fail(*statement);
@@ -145,6 +145,18 @@ std::vector<ShrDbHeldColumn> ShrDbHeldColumns(CVTransaction& transaction, std::u
         columns.push_back({std::u16string(row[0].text), meaningOf(row[1], kHeld).value_or(ShrDbHeld::unknown)});
     }
     return columns;
+}
+
+std::optional<bool> ShrDbHasPlainDays(CVTransaction& transaction, std::u16string_view table,
+                                      std::u16string_view column) {
+    const auto statement =
+        ask(transaction, transaction.connection->writer().dialect().plainDaysQuery, table, {}, column);
+    if (!statement)
+        return std::nullopt;
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::longInteger}};
+    statement->fetchAs(kWanted);
+    const bool isTold = statement->fetch() && !statement->row()[0].isNull();
+    return isTold ? std::optional(statement->row()[0].longInteger != 0) : std::nullopt;
 }
 
 std::optional<std::u16string> ShrDbViewText(CVTransaction& transaction, std::u16string_view name) {

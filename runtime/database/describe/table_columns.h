@@ -65,6 +65,9 @@ std::vector<ShrDbHeldColumn> ShrDbHeldColumns(CVTransaction&, std::u16string_vie
 // table.
 std::optional<std::u16string> ShrDbViewText(CVTransaction&, std::u16string_view name);
 
+// Whether the days of a column are stored without a time. Nothing where the column's type decides, or no day is there.
+std::optional<bool> ShrDbHasPlainDays(CVTransaction&, std::u16string_view table, std::u16string_view column);
+
 // Those with moments that the connection shows by other clocks than those of this machine.
 struct ShrDbOtherClocks {
     std::vector<std::u16string> columns;

@@ -131,6 +131,9 @@ struct ShrSqlDialect {
     std::u16string_view beginsShortWork = {}, endsShortWork = {};
     // With {column}: a row when the column holds a time that no clock shows. Empty: there are none.
     std::u16string_view longTimeQuery = {};
+    // With {column}: 1 when it holds most days without a time, 0 when with midnight, null when there are none. Empty:
+    // the type of the column decides.
+    std::u16string_view plainDaysQuery = {};
     // With a place for a time, not for names: a row when the clocks showed that time twice.
     std::u16string_view repeatedTimeQuery = {};
     // The same for a time that the clocks never showed. The database would take a later one. Empty: it refuses them.

@@ -189,6 +189,8 @@ constexpr Dialect kDialects[] = {
          u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where type like 'json%'",
      .untypedColumnsQuery =
          u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where type in ('', 'NUM')",
+     .plainDaysQuery = u"select sum(isPlain) * 2 > count(*) from (select length({column}) = 10 as isPlain from {table} "
+                       u"where {column} like '____-__-__%' limit 100)",
      .heldQuery =
          u"select name, case when type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
          u"type like '%floa%' or type like '%doub%' then 'numbers' when type like 'datetime%' or type like "

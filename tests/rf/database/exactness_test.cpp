@@ -378,6 +378,33 @@ TEST_P(Exactness, RowsStillToComeDoNotBlockTheUpdate) {
     EXPECT_EQ(rows(), stored());
 }
 
+// SQLite keeps days as texts: "2026-07-31 00:00:00" is not found among those like "2026-07-16", nor the other way
+// round.
+TEST_P(Exactness, ADayIsWrittenLikeThoseBesideIt) {
+    if (!isSqlite())
+        GTEST_SKIP() << "others have a type for them";
+    const struct {
+        Text there, type;
+        std::string written;
+    } cases[] = {
+        {u"(1, '2026-07-16'), (2, '2026-07-17')", u"datetime", "2026-07-31"},
+        {u"(1, '2026-07-16 00:00:00'), (2, '2026-07-17 10:20:00')", u"datetime", "2026-07-31 00:00:00"},
+        {u"(1, '2026-07-16 00:00:00'), (2, '2026-07-17 00:00:00')", u"date", "2026-07-31 00:00:00"},
+        {u"(1, null), (2, null)", u"datetime", "2026-07-31 00:00:00"},
+        {u"(1, null), (2, null)", u"date", "2026-07-31"},
+    };
+    for (const std::u16string_view settings : kBothWays)
+        for (const auto& test : cases) {
+            ASSERT_EQ(open(u"id integer, v datetime", test.there, kKey, u"update=yes type=" + test.type, {}, settings),
+                      2);
+            change(0, 2, u"2026-07-31");
+            add(u"3", u"2026-07-31");
+            EXPECT_EQ(report().Update(), 0) << messages.back();
+            EXPECT_EQ(database.query(u"select v from t where id <> 2"), test.written + "\n" + test.written + "\n")
+                << ShrToUtf8(test.there + u" " + test.type);
+        }
+}
+
 // Infinity, "not a number" and the date of no day.
 TEST_P(Exactness, WhatNoItemCanHoldIsBlankAndStays) {
     struct Case {

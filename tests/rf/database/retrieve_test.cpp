@@ -14,6 +14,7 @@
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 #include "tests/rf/host/hosted_report.h"
+#include "tests/support/logged.h"
 #include "tests/support/mariadb_server.h"
 
 #include <clocale>
@@ -388,6 +389,27 @@ TEST_P(Retrieve, AFractionAmongWholeNumbersStaysOne) {
     compile(u"column=(type=decimal(0) name=n dbname=\"n\") retrieve=\"select amount from loose\"");
     EXPECT_EQ(report().Retrieve(), 1);
     EXPECT_EQ(rows(), "2.5\n");
+}
+
+TEST_P(Retrieve, AColumnTellsOnceThatItRounds) {
+    database.run(u"create table prices (price decimal(12,4), id integer);"
+                 u"insert into prices values (0.0145, 1), (0.2845, 2), (0.5, 3)");
+    const auto retrieve = [this](const std::u16string& type, const std::u16string& item) {
+        compile(u"column=(type=" + type + u" name=n dbname=\"n\") retrieve=\"select " + item +
+                u" from prices order by id\"");
+        takeLogged();
+        EXPECT_EQ(report().Retrieve(), 3);
+        EXPECT_EQ(report().Retrieve(), 3);
+        return takeLogged();
+    };
+    const std::string warning = retrieve(u"decimal(2)", u"price");
+    EXPECT_THAT(warning, testing::StartsWith("\"n\" is a decimal(2): 0.0145 becomes 0.01"));
+    EXPECT_EQ(std::ranges::count(warning, '\n'), 1);
+    EXPECT_EQ(rows(), "0.01\n0.28\n0.5\n");
+    EXPECT_EQ(retrieve(u"decimal(4)", u"price"), "");
+    EXPECT_EQ(rows(), "0.0145\n0.2845\n0.5\n");
+    // Floating point adds digits that nobody stored.
+    EXPECT_EQ(retrieve(u"decimal(2)", u"1e-1 + 2e-1"), "");
 }
 
 TEST_P(Retrieve, WorksWithWhatIsThereAndLeavesTheRest) {

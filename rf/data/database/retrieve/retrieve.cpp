@@ -281,12 +281,18 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
     std::set<int>& moments = m_columns->rows().moments;
     moments.clear();
     std::vector<ShrDbWanted> wanted(result.size());
+    m_isRounded.assign(result.size(), false);
     for (size_t i = 0; i < result.size(); ++i) {
         if (m_targets[i] == 0)
             continue;
         RFColumnDef& column = m_columns->columns[m_targets[i]];
         wanted[i] = rfWantedFor(column);
-        if (!wanted[i].isKey) // storeRow rounds, and tells
+        // What SQLite declares is no promise: a column that has the same places gets what is stored. For others
+        // storeRow rounds, and tells.
+        const bool isPromise = result[i].digits != ShrDbDigits::twofoldOrWhole || result[i].table.empty();
+        m_isRounded[i] =
+            column.type == RFValueType::decimal && !wanted[i].isKey && (isPromise || result[i].scale != column.scale);
+        if (m_isRounded[i])
             wanted[i].scale = kMostDecimalPlaces;
         if (!result[i].table.empty() && writer.isNameOf(updateTable, result[i].table) &&
             writer.isNameOf(column.databaseName, result[i].name))
@@ -326,7 +332,7 @@ void RFRetrieveDbi::storeRow() {
         if (m_targets[i] == 0)
             continue;
         RFValueView value = values[i];
-        if (value.type == RFValueType::decimal && !value.isNull())
+        if (m_isRounded[i] && !value.isNull())
             value.decimal = rfRoundedForColumn(m_report.instance, m_columns->columns[m_targets[i]], value.decimal);
         row.item(m_targets[i]) = rows.makeItem(value);
     }

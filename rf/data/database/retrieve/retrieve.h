@@ -68,5 +68,6 @@ private:
     bool m_hasPassedRows = false;                // others than those that are here
     std::optional<RFBlobStatements> m_blobs;
     std::u16string m_sql;
-    std::vector<int> m_targets; // see RFColumnMatch
+    std::vector<int> m_targets;    // see RFColumnMatch
+    std::vector<bool> m_isRounded; // by column of the result: to the places of the report's column
 };

@@ -96,13 +96,27 @@ bool RFStoredColumns::isApproximate(RFValueType type) {
     return !rfIsText(type) && type != RFValueType::longInteger && type != RFValueType::unsignedLong;
 }
 
+// Where days are texts, "2026-07-31 00:00:00" is not found among those like "2026-07-16".
+RFValueView RFStoredColumns::spelledAsStored(int column, RFValueView value) {
+    const bool isDay = (value.type == RFValueType::datetime || value.type == RFValueType::date) && !value.isNull() &&
+                       ShrDbIsMidnight(value.dateTime);
+    if (!isDay || !m_transaction || writer.dialect().plainDaysQuery.empty())
+        return value;
+    const auto [known, isNew] = m_havePlainDays.try_emplace(column);
+    if (isNew)
+        known->second = ShrDbHasPlainDays(*m_transaction, m_tableName, m_columns.columns[column].databaseName);
+    if (known->second)
+        value.type = *known->second ? RFValueType::date : RFValueType::datetime;
+    return value;
+}
+
 ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value, bool isCompared, bool isLiteral) {
     using Flags = ShrSqlDialect::Flags;
     const RFColumnDef& definition = m_columns.columns[column];
     // The version of a row may be made of bytes.
     const bool isVersion =
         definition.type == RFValueType::timestamp && !value.isNull() && value.text.starts_with(u"0x");
-    ShrDbBind bind = {value, definition.flags.has(RFColumnFlag::binaryHex) || isVersion};
+    ShrDbBind bind = {spelledAsStored(column, value), definition.flags.has(RFColumnFlag::binaryHex) || isVersion};
     // Where the column stores moments, the time zone offset is sent with the value. It tells the two hours apart when
     // clocks are put back.
     bind.hasZone = value.type == RFValueType::datetime && !value.isNull() && value.dateTime.offset() &&

@@ -6,6 +6,8 @@
 #include "runtime/database/dialects/exact_values.h"
 #include "runtime/database/dialects/sql_writer.h"
 
+#include <map>
+
 class RFRowframe;
 
 class RFStoredColumns {
@@ -67,6 +69,7 @@ public:
 private:
     RFStoredColumns(const RFRowframe&, const ShrSqlWriter&, CVTransaction*);
     Known& known();
+    RFValueView spelledAsStored(int column, RFValueView value);
     void noteInterruption();
     ShrDbBind bindFor(int column, const RFValueView& value, bool isCompared, bool isLiteral);
     bool append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values);
@@ -79,5 +82,6 @@ private:
     std::vector<std::u16string> m_names;
     Known m_known;
     std::vector<std::u16string> m_refreshed;
+    std::map<int, std::optional<bool>> m_havePlainDays; // by column
     std::optional<ShrDbOutcome> m_interruption;
 };
