@@ -1,5 +1,7 @@
 #include "platform/richtext/merge_rule.h"
 
+#include "platform/richtext/rich_text.h"
+
 #include <QString>
 
 namespace {
@@ -32,17 +34,6 @@ std::optional<std::u16string> takePart(std::u16string_view& rest) {
     return {};
 }
 
-// Empty unless the instruction is a MERGEFIELD that asks for nothing but its value.
-std::u16string mergeField(std::u16string_view instruction) {
-    const QString words = toQt(instruction).simplified();
-    const QString rest = words.section(u' ', 1);
-    const QString name = rest.startsWith(u'"') ? rest.section(u'"', 1, 1) : rest.section(u' ', 0, 0);
-    const QString switches = rest.mid(name.size() + (rest.startsWith(u'"') ? 2 : 0)).trimmed().toUpper();
-    const bool isPlain = switches.isEmpty() || switches == QStringLiteral("\\* MERGEFORMAT");
-    return isPlain && words.startsWith(QStringLiteral("MERGEFIELD "), Qt::CaseInsensitive) ? name.toStdU16String()
-                                                                                           : std::u16string();
-}
-
 // Calls back with each text and each instruction of a field. False when it is asked to stop, or a field has no end.
 bool forEachPiece(std::u16string_view part, const std::function<bool(std::u16string_view piece, bool isField)>& take) {
     while (!part.empty()) {
@@ -61,31 +52,51 @@ bool forEachPiece(std::u16string_view part, const std::function<bool(std::u16str
 
 bool isKnown(std::u16string_view part) {
     return forEachPiece(part, [](std::u16string_view piece, bool isField) {
-        return isField ? !mergeField(piece).empty() || CVMergeRule::read(piece)
+        return isField ? !CVMergeField::read(piece).name.empty() || CVMergeRule::read(piece)
                        : piece.find_first_of(kUnclear) == piece.npos;
     });
 }
 
-std::u16string filled(std::u16string_view part, bool isCompared, const CVMergeRule::ValueOf& valueOf) {
+// No value can choose a picture.
+std::u16string withoutPictures(std::u16string text) {
+    std::erase_if(text, [](char16_t c) { return c >= kCVFirstPicture && c <= kCVLastPicture; });
+    return text;
+}
+
+std::u16string filled(std::u16string_view part, const CVMergeRule::Values& values) {
     std::u16string text;
     forEachPiece(part, [&](std::u16string_view piece, bool isField) {
-        const std::u16string name = isField ? mergeField(piece) : std::u16string();
-        text += !isField       ? std::u16string(piece)
-                : name.empty() ? CVMergeRule::read(piece)->answer(valueOf)
-                               : valueOf(name, isCompared);
+        const CVMergeField field = isField ? CVMergeField::read(piece) : CVMergeField();
+        text += !isField             ? std::u16string(piece)
+                : field.name.empty() ? CVMergeRule::read(piece)->answer(values)
+                                     : withoutPictures(values.text(field));
         return true;
     });
     return text;
 }
 
-// Numbers are equal however they are written.
-bool areEqual(std::u16string_view left, std::u16string_view right) {
-    bool isNumber = false, isOther = false;
-    const double one = toQt(left).toDouble(&isNumber), other = toQt(right).toDouble(&isOther);
-    return isNumber && isOther ? one == other : left == right;
+// A part that is nothing but a field stands for its value, too.
+bool isMeantBy(std::u16string_view part, std::u16string_view text, const CVMergeRule::Values& values) {
+    int pieces = 0;
+    CVMergeField field;
+    forEachPiece(part, [&](std::u16string_view piece, bool isField) {
+        ++pieces;
+        field = isField ? CVMergeField::read(piece) : CVMergeField();
+        return true;
+    });
+    return pieces == 1 && !field.name.empty() && values.isMeantBy(field, text);
 }
 
 } // namespace
+
+CVMergeField CVMergeField::read(std::u16string_view instruction) {
+    const QString words = toQt(instruction).simplified(), rest = words.section(u' ', 1);
+    if (words.section(u' ', 0, 0).compare(u"MERGEFIELD", Qt::CaseInsensitive) != 0)
+        return {};
+    const qsizetype switches = words.indexOf(QStringLiteral(" \\"));
+    return {(rest.startsWith(u'"') ? rest.section(u'"', 1, 1) : rest.section(u' ', 0, 0)).toStdU16String(),
+            switches < 0 ? std::u16string() : words.mid(switches + 1).toStdU16String()};
+}
 
 std::optional<CVMergeRule> CVMergeRule::read(std::u16string_view instruction) {
     const auto word = takePart(instruction);
@@ -108,7 +119,11 @@ std::optional<CVMergeRule> CVMergeRule::read(std::u16string_view instruction) {
     return rule;
 }
 
-std::u16string CVMergeRule::answer(const ValueOf& valueOf) const {
-    const bool areAlike = areEqual(filled(m_left, true, valueOf), filled(m_right, true, valueOf));
-    return filled(areAlike == m_wantsEqual ? m_then : m_otherwise, false, valueOf);
+bool CVMergeRule::areEqual(const Values& values) const {
+    const std::u16string left = filled(m_left, values), right = filled(m_right, values);
+    return left == right || isMeantBy(m_left, right, values) || isMeantBy(m_right, left, values);
+}
+
+std::u16string CVMergeRule::answer(const Values& values) const {
+    return filled(areEqual(values) == m_wantsEqual ? m_then : m_otherwise, values);
 }

@@ -12,18 +12,37 @@ void appendPlain(std::u16string& text, const CVParagraph& paragraph) {
             text += c == u'\n' ? u"\r\n" : std::u16string_view(&c, 1);
 }
 
+// Puts the pictures that a rule has chosen between the words of its answer.
+void showChoices(std::vector<CVRichRun>& runs) {
+    for (size_t at = 0; at < runs.size(); ++at) {
+        const auto choices = runs[at].choices;
+        const std::u16string text = runs[at].text;
+        const auto isPicture = [](char16_t c) { return c >= kCVFirstPicture && c <= kCVLastPicture; };
+        const size_t place = size_t(std::ranges::find_if(text, isPicture) - text.begin());
+        if (!choices || place == text.size())
+            continue;
+        const size_t number = text[place] - kCVFirstPicture;
+        runs[at].text.resize(place);
+        CVRichRun rest = runs[at];
+        rest.text = text.substr(place + 1);
+        runs.insert(runs.begin() + std::ptrdiff_t(at) + 1, {{{}, rest.format, {}, choices->at(number)}, rest});
+        ++at;
+    }
+}
+
 // False when the paragraph is to go.
 bool fill(CVParagraph& paragraph, const CVRichText::ValueOfField& valueOf) {
     bool mayGo = false;
     for (CVRichRun& run : paragraph.runs) {
         if (run.field.empty())
             continue;
-        CVRichText::FieldValue value = valueOf(run.field, run.switches);
+        CVRichText::FieldValue value = valueOf(run);
         run.text = std::move(value.text);
         if (value.color)
             run.format.color = value.color;
         mayGo |= value.takesItsLine;
     }
+    showChoices(paragraph.runs);
     return !mayGo || std::ranges::any_of(paragraph.runs, [](const CVRichRun& run) {
         return run.picture || run.text.find_first_not_of(u" \t") != run.text.npos;
     });

@@ -52,9 +52,15 @@ struct CVRichRun {
     // RTF that nobody edits here, like a frame or a footnote. Text and picture show what is in it.
     std::shared_ptr<const std::u16string> kept = {};
     std::u16string switches = {}; // of an input field, for word processors: how they show its value
+    int language = 0;             // in which it writes dates, as office documents count them; 0 when that is open
+    // From which a rule chooses. In its text, each is a character from kCVFirstPicture on.
+    std::shared_ptr<const std::vector<std::shared_ptr<const CVRichPicture>>> choices = {};
 
     bool operator==(const CVRichRun&) const = default;
 };
+
+// None of these is a character of any text.
+inline constexpr char16_t kCVFirstPicture = u'\uFDD0', kCVLastPicture = u'\uFDEF';
 
 enum class CVAlignment : std::int8_t { left, right, center, justified };
 
@@ -170,6 +176,6 @@ struct CVRichText {
         bool takesItsLine = false;
         std::optional<CVColor> color = {};
     };
-    using ValueOfField = std::function<FieldValue(std::u16string_view name, std::u16string_view switches)>;
+    using ValueOfField = std::function<FieldValue(const CVRichRun& field)>;
     void fillFields(const ValueOfField& valueOf);
 };

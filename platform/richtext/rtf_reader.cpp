@@ -24,8 +24,8 @@ bool isLetter(char16_t c) {
 // How a page number may be written, as in PAGE \* roman. The first letter tells a large form from a small one.
 constexpr std::u16string_view kNumberForms[] = {u"", u"ARABIC", u"ROMAN", u"ALPHABETIC", u"MERGEFORMAT", u"CHARFORMAT"};
 
-// Of an instruction like MERGEFIELD "name" \* MERGEFORMAT, or of a field that a text fills by itself. Empty for others.
-std::u16string fieldName(std::u16string_view instruction) {
+// Of a field that a text fills by itself. Empty for others.
+std::u16string liveField(std::u16string_view instruction) {
     const QString words = QStringView(instruction).toString().simplified();
     const QString kind = words.section(u' ', 0, 0).toUpper(), rest = words.section(u' ', 1);
     if (kind == u"PAGE" || kind == u"NUMPAGES") {
@@ -33,11 +33,7 @@ std::u16string fieldName(std::u16string_view instruction) {
         if ((rest.isEmpty() || rest.startsWith(u"\\*")) && std::ranges::count(kNumberForms, QStringView(form)) > 0)
             return kCVLiveField + words.toStdU16String();
     }
-    if (kind == u"DATE" || kind == u"TIME")
-        return kCVLiveField + words.toStdU16String();
-    if (kind != u"MERGEFIELD")
-        return {};
-    return (rest.startsWith(u'"') ? rest.section(u'"', 1, 1) : rest.section(u' ', 0, 0)).toStdU16String();
+    return kind == u"DATE" || kind == u"TIME" ? kCVLiveField + words.toStdU16String() : std::u16string();
 }
 
 // The kind of a field whose answer belongs to one letter of a mail merge, such as IF. Empty for others.
@@ -49,13 +45,6 @@ std::u16string mergeRule(std::u16string_view instruction) {
     const std::u16string kind = words.startsWith(u'=') ? u"=" : words.section(u' ', 0, 0).toStdU16String();
     const bool namesField = words.contains(QStringLiteral("MERGEFIELD ")); // in a field of its own
     return kind == u"=" || namesField || std::ranges::count(kRules, kind) > 0 ? kind : std::u16string();
-}
-
-// What stands behind the name, like \@ "d MMMM yyyy".
-std::u16string switchesOf(std::u16string_view instruction) {
-    const QString words = QStringView(instruction).toString().simplified();
-    const qsizetype begin = words.indexOf(QStringLiteral(" \\"));
-    return begin < 0 ? std::u16string() : words.mid(begin + 1).toStdU16String();
 }
 
 std::shared_ptr<const CVRichPicture> pictureIn(const std::vector<CVRichBlock>& blocks) {
@@ -296,6 +285,8 @@ void CVRtfReader::put(char16_t c) {
             m_shape.said += c;
         return;
     case Target::instruction:
+        if (m_field && m_field->instruction.empty())
+            m_field->language = m_now.language;
         if (m_field)
             m_field->instruction += c;
         return;
@@ -332,7 +323,11 @@ CVRichRun& CVRtfReader::runIn(const CVRichFormat& format) {
     if (m_field && !m_field->name.empty()) {
         if (!std::exchange(m_field->hasRun, true) || runs.empty()) {
             noticeContent();
-            runs.push_back({{}, format, m_field->name, {}, {}, m_field->switches});
+            runs.push_back({.format = format,
+                            .field = m_field->name,
+                            .switches = m_field->switches,
+                            .language = m_field->language,
+                            .choices = m_field->choices});
         }
     } else if (runs.empty() || runs.back().format != format || runs.back().picture || !runs.back().field.empty() ||
                runs.back().kept) {
@@ -358,13 +353,13 @@ void CVRtfReader::beginResult() {
 
 // A field of another kind is only what it shows, for whoever edits the text in one piece.
 void CVRtfReader::endInstruction() {
-    m_field->name = fieldName(m_field->instruction);
+    const CVMergeField merged = CVMergeField::read(m_field->instruction);
+    m_field->name = merged.name.empty() ? liveField(m_field->instruction) : merged.name;
+    m_field->switches = merged.switches;
     if (!isEdited() && CVMergeRule::read(m_field->instruction))
         m_field->name = kCVLiveField + m_field->instruction;
     if (m_field->name == u"#PAGE" && m_pageNumbers != CVListLevel::decimal)
         m_field->name += CVRtfWords::pageNumberForm(m_pageNumbers);
-    if (!m_field->name.empty() && !m_field->name.starts_with(kCVLiveField))
-        m_field->switches = switchesOf(m_field->instruction);
     if (!m_field->name.empty())
         return;
     const Field field = *std::exchange(m_field, std::nullopt);
@@ -432,14 +427,29 @@ std::optional<CVRect> CVRtfReader::frameOfShape() const {
                  : std::nullopt;
 }
 
+// A rule with a picture that cannot be shown is not understood, as one with a paragraph is.
+void CVRtfReader::endChoice(std::shared_ptr<const CVRichPicture> picture) {
+    if (!m_field->choices)
+        m_field->choices = std::make_shared<Field::Choices>();
+    const size_t number = m_field->choices->size();
+    const bool isKnown = picture && number <= kCVLastPicture - kCVFirstPicture;
+    m_field->instruction += isKnown ? char16_t(kCVFirstPicture + number) : u'\r';
+    if (isKnown)
+        m_field->choices->push_back(std::move(picture));
+}
+
 void CVRtfReader::endPicture() {
-    if (!isShown() || (m_now.isInShape && m_shape.hasPicture))
+    const bool isChoice = m_field && m_outer.back().target == Target::instruction;
+    const bool isReplaced = m_field && !m_field->name.empty(); // by what the field shows
+    if (!isShown() || isReplaced || (m_now.isInShape && m_shape.hasPicture))
         return;
     if (m_picture.file.starts_with("\x89PNG") || m_picture.file.starts_with("\xFF\xD8"))
         m_picture.picture = CVPicture::load(std::as_bytes(std::span(m_picture.file)));
     else if (m_isMetafile && (m_picture.picture = cvBitmapsOfMetafile(m_picture.file)))
         m_picture.file = pngOf(m_picture.picture);
     if (!m_picture.picture) {
+        if (isChoice)
+            return endChoice(nullptr);
         m_text.lacksPictures = true;
         return keepGroup(m_now.begin, u"\u25A8");
     }
@@ -457,6 +467,8 @@ void CVRtfReader::endPicture() {
         }
     }
     auto picture = std::make_shared<CVRichPicture>(std::move(m_picture));
+    if (isChoice)
+        return endChoice(std::move(picture));
     if (isEdited() && !m_aside)
         return keepGroup(m_now.begin, {}, std::move(picture));
     m_paragraph.runs.push_back({{}, m_now.format, {}, std::move(picture)});

@@ -50,7 +50,7 @@ private:
         CVRichFormat format;
         CVParagraphFormat paragraph;
         int style = 0, countedAs = 0; // the second is a place in m_numberings, from 1
-        int codePage = 0, substitutes = 1;
+        int codePage = 0, substitutes = 1, language = 0;
         bool hasOwnFont = false, isInTable = false, isHidden = false, isWanted = true;
         bool joinsItsLike = false; // without a space between paragraphs of its style
         bool isInCapitals = false; // whatever letters the text has
@@ -75,8 +75,11 @@ private:
         std::u16string before, behind = u".";
     };
     struct Field {
+        using Choices = std::vector<std::shared_ptr<const CVRichPicture>>;
         size_t depth, begin;
         std::u16string instruction = {}, name = {}, switches = {};
+        int language = 0;
+        std::shared_ptr<Choices> choices = {};
         bool hasRun = false;
         std::optional<CVRichFormat> emptyFormat = {}; // that of an empty result
     };
@@ -132,6 +135,7 @@ private:
     void endField();
     void putPictureDigit(int digit);
     void endPicture();
+    void endChoice(std::shared_ptr<const CVRichPicture> picture);
 
     CVParagraph takeParagraph();
     void joinLines(CVParagraphFormat& format);
@@ -182,7 +186,7 @@ private:
     int m_toSkip = 0;
     std::string m_bytes; // in the code page; a character may have several
 
-    int m_codePage = 1252, m_defaultFont = 0, m_describedFont = 0;
+    int m_codePage = 1252, m_defaultFont = 0, m_describedFont = 0, m_usualLanguage = 0;
     std::map<int, Font> m_fonts;
     std::set<int> m_shownFonts;
     std::vector<std::optional<CVColor>> m_colors;

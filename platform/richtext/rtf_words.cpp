@@ -75,9 +75,9 @@ bool CVRtfWords::isOfParagraph(std::u16string_view word) {
 }
 
 bool CVRtfWords::saysMore(std::u16string_view word, int number) {
-    constexpr std::u16string_view kWords[] = {u"s",  u"rtlch",  u"ltrch",           u"ab",   u"ai",    u"caps",
-                                              u"ql", u"ltrpar", u"contextualspace", u"keep", u"keepn", u"widctlpar",
-                                              u"box"};
+    constexpr std::u16string_view kWords[] = {
+        u"s",    u"rtlch", u"ltrch",     u"ab",   u"ai",     u"caps", u"ql", u"ltrpar", u"contextualspace",
+        u"keep", u"keepn", u"widctlpar", u"lang", u"langnp", u"box"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
     constexpr std::u16string_view kBeginnings[] = {u"brdr", u"abs", u"pos", u"ph", u"pv"};
     return std::ranges::count(kWords, word) > 0 ||
@@ -155,6 +155,10 @@ struct CVRtfActions {
     }
     static void ground(Reader& r, int number) { r.m_now.format.ground = number ? r.color(number) : std::nullopt; }
     static void hide(Reader& r, int isOn) { r.m_now.isHidden = isOn != 0; }
+    static void language(Reader& r, int number) {
+        constexpr int kNone = 1024; // of texts whose spelling nobody checks
+        r.m_now.language = number == kNone ? r.m_now.language : number;
+    }
     static void nothing(Reader&, int) {}
 
     // Of the first section
@@ -390,6 +394,8 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"nosupersub", [](Reader& r, int) { shift<superscript>(r, 0); }},
         {u"caps", [](Reader& r, int isOn) { r.m_now.isInCapitals = isOn != 0; }},
         {u"v", hide}, {u"deleted", hide}, // by somebody whose changes were tracked
+        {u"deflang", [](Reader& r, int n) { r.m_usualLanguage = r.m_now.language = n; }},
+        {u"lang", language}, {u"langnp", language},
         {u"fs", [](Reader& r, int n) { r.m_now.format.halfPoints = std::clamp(n, 2, 1000); }},
         {u"cf", [](Reader& r, int n) { r.m_now.format.color = r.color(n); }},
         {u"cb", ground}, {u"highlight", ground}, {u"chcbpat", ground},

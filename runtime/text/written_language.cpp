@@ -46,6 +46,13 @@ std::string shrLanguageTag(std::u16string_view name) {
     return U_SUCCESS(status) ? tag.data() : "";
 }
 
+std::string shrLanguageOfNumber(int number) {
+    UErrorCode status = U_ZERO_ERROR;
+    std::array<char, kLongestName> name{};
+    uloc_getLocaleForLCID(uint32_t(number), name.data(), int32_t(name.size() - 1), &status);
+    return U_SUCCESS(status) ? name.data() : "";
+}
+
 std::string shrLanguageOfText(std::u16string_view text, const std::string& language) {
     std::array<UScriptCode, 10> codes{};
     UErrorCode status = U_ZERO_ERROR;

@@ -6,6 +6,8 @@
 
 // "de-DE" for "de_DE"; empty when the name is no language.
 std::string shrLanguageTag(std::u16string_view name);
+// "fr_FR" for 1036, as office documents number languages; empty for no such number.
+std::string shrLanguageOfNumber(int number);
 
 // The language itself, unless most letters are of a script in which it is not written. Then the one that is written so,
 // or "und-Arab": some language in Arabic letters.

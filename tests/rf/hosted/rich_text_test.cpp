@@ -3,6 +3,7 @@
 #include "include/rowframe/rich_text.h"
 #include "include/rowframe/storage.h"
 #include "platform/desktop/clipboard.h"
+#include "platform/draw/painter_device.h"
 #include "platform/richtext/rtf.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/storage/bytes.h"
@@ -332,6 +333,103 @@ TEST(Letters, ShowValuesAsTheirFieldsSay) {
         const std::string text = "<{\\field{\\*\\fldinst MERGEFIELD " + std::string(field) + "}{\\fldrslt <name>}}>";
         EXPECT_THAT(pdfPages(HostedReport(letter({}, text)))[0], HasSubstr(shown)) << field;
     }
+}
+
+// A letter of a German office, whose report has the region of its country.
+std::vector<std::string> germanPages(const std::string& rtf) {
+    const Folder folder;
+    const HostedReport report(u"release 25; rowframe(units=1 processing=7 richtext.initialfile=\"" +
+                              folder.write("letter.rtf", "{\\rtf1\\ansi\\deflang1031\\pard\\plain " + rtf + "\\par}") +
+                              u"\") table(column=(type=decimal(2) name=open dbname=\"open\") column=(type=datetime "
+                              u"name=due dbname=\"due\") column=(type=char(10) name=title dbname=\"title\")) "
+                              u"column(id=1 format=\"#,##0.00\" width.autosize=yes) "
+                              u"column(id=2 format=\"dd.mm.yyyy\" width.autosize=yes) "
+                              u"data(12500, 2026-11-30 09:05:00, \"Frau      \", 0, 2026-06-19 14:30:00, null)");
+    report.instance->formats.setRegion(ShrRegion::named(u"de_DE"));
+    return pdfPages(report);
+}
+
+TEST(Letters, FollowThePatternsOfTheirWordProcessor) {
+    const struct {
+        const char *field, *first, *second, *language = "";
+    } cases[] = {
+        {R"(open \\# "#.##0 'EUR'")", "<12.500 EUR>", "<0 EUR>"},
+        {R"(open \\# "#.##0,00")", "<12.500,00>", "<0,00>"},
+        {R"(open \\# "# ##0,00")", "<12.500,00>", "<0,00>"},
+        {R"(open \\# "#,##0.00")", "<12.500,00>", "<0,00>"},
+        {R"(open \\# "#.##0,-- p.a.")", "<12.500,-- p.a.>", "<0,-- p.a.>"},
+        {R"(open \\# "0.00;;'none'")", "<12500,00>", "<none>"},
+        {R"(open \\# 0%)", "<12500%>", "<0%>"},
+        {R"(due \\@ "HH:mm 'Uhr'")", "<09:05 Uhr>", "<14:30 Uhr>"},
+        {R"(due \\@ "dddd, d. MMMM")", "<Montag, 30. November>", "<Freitag, 19. Juni>"},
+        {R"(due \\@ "d MMMM")", "<30 novembre>", "<19 juin>", "\\lang1036 "},
+        {R"(due \\@ "d MMMM")", "<30 novembre>", "<19 juin>", "\\lang1024\\langnp1036 "},
+    };
+    std::string text;
+    for (const auto& test : cases)
+        text += "<{\\field{\\*\\fldinst {" + std::string(test.language) + "MERGEFIELD " + test.field +
+                "}}{\\fldrslt x}}>\\par ";
+    const std::vector<std::string> pages = germanPages(text);
+    ASSERT_EQ(pages.size(), 2u);
+    for (const auto& test : cases) {
+        EXPECT_THAT(pages[0], HasSubstr(test.first)) << test.field;
+        EXPECT_THAT(pages[1], HasSubstr(test.second)) << test.field;
+    }
+}
+
+// A rule holds for what stands in the letter, and for the plain value.
+TEST(Letters, RulesSeeWhatTheReaderSees) {
+    const struct {
+        std::string comparison;
+        bool first, second;
+    } cases[] = {
+        {field("open") + R"( = "0,00")", false, true},
+        {field("open") + R"( = 0)", false, true},
+        {field("open") + R"( <> "0.00")", true, false},
+        {field("open") + R"( = "12.500")", true, false},
+        {R"("12500" = )" + field("open"), true, false},
+        {field("due") + R"( = "30.11.2026")", true, false},
+        {field(R"(due \\@ "MMMM")") + R"( = "Juni")", false, true},
+        {field("title") + R"( = "Frau")", true, false},
+        {field("title") + R"( = "")", false, true},
+        {field("open") + " = " + field("open"), true, true},
+    };
+    std::string text;
+    for (const auto& test : cases)
+        text += "<{\\field{\\*\\fldinst {IF " + test.comparison + R"( "yes" "no"}}{\fldrslt stored}}>\par )";
+    const std::vector<std::string> pages = germanPages(text);
+    ASSERT_EQ(pages.size(), 2u);
+    const auto answers = [](const std::string& page) {
+        std::vector<bool> all;
+        for (size_t at = 0; (at = page.find('<', at)) != page.npos; ++at)
+            all.push_back(page.substr(at).starts_with("<yes>"));
+        return all;
+    };
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        EXPECT_EQ(answers(pages[0]).at(i), cases[i].first) << cases[i].comparison;
+        EXPECT_EQ(answers(pages[1]).at(i), cases[i].second) << cases[i].comparison;
+    }
+}
+
+std::string pictureOfWidth(int width) {
+    CVPictureDevice device({width, 10});
+    std::string rtf = "{\\*\\shppict{\\pict\\pngblip ";
+    for (const std::byte byte : device.picture().png())
+        for (const int digit : {int(byte) >> 4, int(byte) & 15})
+            rtf += "0123456789abcdef"[digit];
+    return rtf + "}}";
+}
+
+TEST(Letters, ARuleChoosesItsPicture) {
+    const Folder folder;
+    const std::u16string file =
+        folder.write("letter.rtf", "{\\rtf1\\pard\\plain {\\field{\\*\\fldinst { IF " + field("name") + " = Ann \"}" +
+                                       pictureOfWidth(21) + "{\" \"}" + pictureOfWidth(32) + "{\"}}{\\fldrslt " +
+                                       pictureOfWidth(21) + "}}\\par}");
+    const HostedReport report(u"release 25; rowframe(processing=7 richtext.initialfile=\"" + file +
+                              u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\", \"Bob\")");
+    ASSERT_GE(rfSavePdf(report.window, (folder / "letters.pdf").c_str()), 0);
+    EXPECT_EQ(outputOf(folder, "pdfimages -list letters.pdf | awk 'NR > 2 { print $1, $4 }'"), "1 21\n2 32\n");
 }
 
 TEST(Letters, ShowTheDayAndRomanNumbersAsAWordProcessorDoes) {

@@ -11,10 +11,7 @@
 
 struct RFInstance;
 
-// Applies the switches of a field. `text` is the value as the report shows it. Switches that are not known have no
-// effect.
-std::u16string rfAsSwitchesWant(RFInstance&, std::u16string_view switches, const RFValueView& value,
+// Applies the switches of a field. `text` is the value as the report shows it, and `language` has the names of months
+// and days: 1036 for French, 0 for the report's own. Switches that are not known have no effect.
+std::u16string rfAsSwitchesWant(RFInstance&, std::u16string_view switches, int language, const RFValueView& value,
                                 std::u16string text);
-// Turns a word processor's date pattern into one of this system. Word processors tell months from minutes by capital
-// letters; here all are small.
-std::u16string rfPatternOfWordProcessor(std::u16string_view picture);

@@ -20,6 +20,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/log.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
 #include <set>
@@ -74,7 +75,7 @@ const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
                                             u", which is not carried out: every letter says what is stored in the "
                                             u"text. A computed field can take its place.");
     CVRichText ownWords = entry.text; // word processors put the name into the field as well
-    ownWords.fillFields([](std::u16string_view, std::u16string_view) { return CVRichText::FieldValue(); });
+    ownWords.fillFields([](const CVRichRun&) { return CVRichText::FieldValue(); });
     warnOfBareNames(instance, ownWords.plainText());
     if (entry.text.page.isFirstOther && band.kind != RFBandKind::detail)
         entry.onFirstPage =
@@ -109,24 +110,50 @@ void warnOfUnknownField(RFInstance& instance, std::u16string_view name) {
                                             u"\", but the report has no column or object of that name.");
 }
 
-// The value of an input field, which may also name a column of the table that has no object.
-CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, int row);
-
-std::u16string answerOf(RFInstance& instance, const CVMergeRule& rule, int row) {
-    return rule.answer([&](std::u16string_view name, bool isCompared) {
-        const int column = isCompared ? instance.columns->numberOf(name) : 0;
-        return column ? std::u16string(instance.columns->primary.item(row, column).asText())
-                      : valueOf(instance, name, row).text;
-    });
+// Of a column or computed field, before any format.
+RFValue plainValueOf(RFInstance& instance, std::u16string_view name, int row) {
+    const RFDataGob* field = fieldNamed(instance, name);
+    if (field && field->kind == RFObjectKind::compute)
+        return rfExprEvaluate(*static_cast<const RFComputeGob*>(field)->expression, {instance, *instance.columns, row});
+    const int column = field ? static_cast<const RFColumnGob*>(field)->column : instance.columns->numberOf(name);
+    return column > 0 ? RFValue(instance.columns->primary.item(row, column)) : RFValue();
 }
 
+std::u16string_view withoutPadding(std::u16string_view text) {
+    return text.substr(0, text.find_last_not_of(u' ') + 1);
+}
+
+// Reads what a rule compares with as people here write it, or else as a database does.
+bool isMeantBy(RFInstance& instance, std::u16string_view name, std::u16string_view text, int row) {
+    const RFValue value = plainValueOf(instance, name, row);
+    if (value.isNull())
+        return text.empty();
+    if (rfIsText(value.type()))
+        return withoutPadding(value.view().text) == withoutPadding(text);
+    std::optional<RFValue> meant = ShrParseValue(text, value.type(), instance.formats.region());
+    if (!meant)
+        meant = RFValue::parse(text, value.type());
+    return meant && rfCompareValues(*meant, value) == 0;
+}
+
+CVRichText::FieldValue shownValueOf(RFInstance& instance, const CVRichRun& field, int row);
+
+std::u16string answerOf(RFInstance& instance, const CVMergeRule& rule, int language, int row) {
+    return rule.answer(
+        {.text =
+             [&](const CVMergeField& field) {
+                 return shownValueOf(instance, {.field = field.name, .switches = field.switches, .language = language},
+                                     row)
+                     .text;
+             },
+         .isMeantBy = [&](const CVMergeField& field,
+                          std::u16string_view text) { return isMeantBy(instance, field.name, text, row); }});
+}
+
+// The value of an input field, which may also name a column of the table that has no object.
 CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, int row) {
     if (instance.report->settings.richText.showsInputFieldNames && !instance.units.isOnPaper())
         return {std::u16string(name)};
-    if (const auto rule = name.starts_with(kCVLiveField) ? CVMergeRule::read(name.substr(1)) : std::nullopt)
-        return {answerOf(instance, *rule, row)};
-    if (name.starts_with(kCVLiveField))
-        return {rfLiveFieldText(instance, name, row)};
     RFShownText shown;
     const RFDataGob* field = fieldNamed(instance, name);
     if (!field) {
@@ -145,6 +172,19 @@ CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, i
     return {withLineEnds(text, field->options.has(RFDataOption::multiline) ? u'\n' : u' '),
             isBlank && field->options.has(RFDataOption::lineRemove),
             shown.formatColor ? std::optional(shown.formatColor) : std::nullopt};
+}
+
+CVRichText::FieldValue shownValueOf(RFInstance& instance, const CVRichRun& field, int row) {
+    const std::u16string& name = field.field;
+    if (const auto rule = name.starts_with(kCVLiveField) ? CVMergeRule::read(name.substr(1)) : std::nullopt)
+        return {answerOf(instance, *rule, field.language, row)};
+    if (name.starts_with(kCVLiveField))
+        return {rfLiveFieldText(instance, field, row)};
+    CVRichText::FieldValue value = valueOf(instance, name, row);
+    if (!field.switches.empty())
+        value.text = rfAsSwitchesWant(instance, field.switches, field.language,
+                                      plainValueOf(instance, name, row).view(), value.text);
+    return value;
 }
 
 CVRichLook::FieldRoom roomOf(RFInstance& instance, std::u16string_view name, int row) {
@@ -221,22 +261,8 @@ void takeMargins(RFRowframe& report, bool isFile) {
     print.marginBottom = marginWith(*report.footer, page.bottom.value_or(kUsual), page.footerBottom);
 }
 
-// Of a column or computed field, before any format.
-RFValue plainValueOf(RFInstance& instance, std::u16string_view name, int row) {
-    const RFDataGob* field = fieldNamed(instance, name);
-    if (field && field->kind == RFObjectKind::compute)
-        return rfExprEvaluate(*static_cast<const RFComputeGob*>(field)->expression, {instance, *instance.columns, row});
-    const int column = field ? static_cast<const RFColumnGob*>(field)->column : instance.columns->numberOf(name);
-    return column > 0 ? RFValue(instance.columns->primary.item(row, column)) : RFValue();
-}
-
 void fillFor(RFInstance& instance, CVRichText& text, int row) {
-    text.fillFields([&](std::u16string_view name, std::u16string_view switches) {
-        CVRichText::FieldValue value = valueOf(instance, name, row);
-        if (!switches.empty())
-            value.text = rfAsSwitchesWant(instance, switches, plainValueOf(instance, name, row).view(), value.text);
-        return value;
-    });
+    text.fillFields([&](const CVRichRun& field) { return shownValueOf(instance, field, row); });
 }
 
 std::unique_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int row) {
@@ -260,7 +286,8 @@ void breakOverPages(RFInstance& instance, RFLetter& letter, int row) {
 
 bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
     bool isSo = false;
-    CVRichText(textOf(instance, band)).fillFields([&](std::u16string_view name, std::u16string_view) {
+    CVRichText(textOf(instance, band)).fillFields([&](const CVRichRun& run) {
+        const std::u16string& name = run.field;
         const RFDataGob* field = fieldNamed(instance, name);
         isSo |= field ? field->kind == RFObjectKind::column ||
                             field->options.hasAny({RFDataOption::multiline, RFDataOption::lineRemove})

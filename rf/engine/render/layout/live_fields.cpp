@@ -36,15 +36,11 @@ int numbersOf(std::u16string_view instruction) {
     return CVListLevel::decimal;
 }
 
-std::u16string timeText(RFInstance& instance, std::u16string_view instruction) {
-    const size_t begin = instruction.find(u'"'), end = instruction.find(u'"', begin + 1);
-    const std::u16string usual = instruction.starts_with(u"TIME") ? u"[time]" : u"[shortdate]";
-    const std::u16string pattern = begin < end && end != instruction.npos
-                                       ? rfPatternOfWordProcessor(instruction.substr(begin + 1, end - begin - 1))
-                                       : usual;
+std::u16string timeText(RFInstance& instance, std::u16string_view instruction, int language) {
+    const RFValueView now = RFValueView::ofDateTime(RFDateTime::now());
     std::u16string text;
-    instance.formats.format(pattern, RFValueView::ofDateTime(RFDateTime::now()), text);
-    return text;
+    instance.formats.format(ShrUpper(instruction).starts_with(u"TIME") ? u"[time]" : u"[shortdate]", now, text);
+    return rfAsSwitchesWant(instance, instruction, language, now, std::move(text));
 }
 
 } // namespace
@@ -53,11 +49,11 @@ int rfPageOfLetter(const RFInstance& instance, int row) {
     return LetterPages(instance, row).page;
 }
 
-std::u16string rfLiveFieldText(RFInstance& instance, std::u16string_view name, int row) {
-    const std::u16string_view instruction = name.substr(1);
+std::u16string rfLiveFieldText(RFInstance& instance, const CVRichRun& field, int row) {
+    const std::u16string_view instruction = std::u16string_view(field.field).substr(1);
     const std::u16string kind = ShrUpper(instruction.substr(0, instruction.find(u' ')));
     if (kind == u"DATE" || kind == u"TIME")
-        return timeText(instance, instruction);
+        return timeText(instance, instruction, field.language);
     const LetterPages pages(instance, row);
     return cvListNumber(kind == u"PAGE" ? pages.page : pages.count, numbersOf(instruction));
 }
