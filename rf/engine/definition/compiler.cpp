@@ -1,6 +1,7 @@
 #include "rf/engine/definition/compiler.h"
 
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/names.h"
 #include "rf/engine/definition/statements.h"
@@ -146,8 +147,11 @@ std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16st
     for (const RFDataSource& source : extensions.dataSources)
         if (context.error.empty() && source.check)
             context.error = source.check(*instance->report->table);
-    if (context.error.empty())
+    if (context.error.empty()) {
+        rfTellDoubtfulTexts(*instance);
+        rfTellDoubtfulNames(*instance);
         return instance;
+    }
     ShrNoteReason(context.reason());
     error = std::move(context.error);
     return nullptr;

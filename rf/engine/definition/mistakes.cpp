@@ -3,6 +3,7 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -100,6 +101,14 @@ std::u16string mistakeInPath(RFInstance& instance, std::u16string_view path) {
 }
 
 } // namespace
+
+std::u16string rfNameForAuthors(const RFInstance& instance, const RFGob& object) {
+    const std::u16string& name =
+        object.name.empty() && object.kind == RFObjectKind::column
+            ? instance.columns->columns[size_t(static_cast<const RFColumnGob&>(object).column)].name
+            : object.name;
+    return name.empty() ? std::u16string(rfObjectKeyword(object.kind)) : name;
+}
 
 std::u16string rfMistakeInValue(const RFCompileContext& context, std::u16string_view name, const RFAttribute& attribute,
                                 size_t start) {

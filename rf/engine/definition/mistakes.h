@@ -6,6 +6,9 @@
 
 struct RFAttribute;
 
+// An object without a name goes by that of its column, or by its kind.
+std::u16string rfNameForAuthors(const RFInstance&, const RFGob&);
+
 // A value that cannot be read, or that the attribute does not take. It begins at `start`.
 std::u16string rfMistakeInValue(const RFCompileContext&, std::u16string_view name, const RFAttribute&, size_t start);
 // The next token of a statement, which is neither an attribute of the table that was asked last nor a ")".

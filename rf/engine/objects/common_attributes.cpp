@@ -50,29 +50,6 @@ constexpr RFAttributeCodec kSlideUp = {
             writer.word(name, word);
     }};
 
-std::u16string bandName(const RFBand& band, std::u16string_view groupHeader) {
-    std::u16string number = ShrIntegerText(band.index + 1);
-    switch (band.kind) {
-    case RFBandKind::background:
-        return u"background";
-    case RFBandKind::detail:
-        return u"detail";
-    case RFBandKind::footer:
-        return u"footer";
-    case RFBandKind::foreground:
-        return u"foreground";
-    case RFBandKind::summary:
-        return u"summary";
-    case RFBandKind::groupHeader:
-        return std::u16string(groupHeader) + number;
-    case RFBandKind::groupTrailer:
-        return u"trailer." + number;
-    case RFBandKind::header:
-        return band.instance.report->headers.size() > 1 ? u"header[" + number + u"]" : u"header";
-    }
-    return u"?";
-}
-
 constexpr RFAttributeCodec kBand = {
     [](RFCompileContext& context, const RFAttribute&, void* owner) {
         RFGob& object = *ownerAs<RFGob>(owner);
@@ -83,11 +60,11 @@ constexpr RFAttributeCodec kBand = {
         const RFBand* band = ownerAs<RFGob>(owner)->band;
         bool isTree = context.instance.report->tree || context.instance.presentation == RFPresentation::tree ||
                       context.instance.presentation == RFPresentation::treeGrid;
-        context.answerText(band ? bandName(*band, isTree ? u"tree.level." : u"header.") : u"?");
+        context.answerText(band ? rfBandName(*band, isTree ? u"tree.level." : u"header.") : u"?");
     },
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
         if (const RFBand* band = ownerAs<RFGob>(owner)->band)
-            writer.word(name, bandName(*band, u"header."));
+            writer.word(name, rfBandName(*band));
     }};
 
 constexpr RFAttributeCodec kType = {
@@ -147,6 +124,29 @@ constexpr RFAttribute kAccessibility[] = {
 };
 
 } // namespace
+
+std::u16string rfBandName(const RFBand& band, std::u16string_view groupHeader) {
+    std::u16string number = ShrIntegerText(band.index + 1);
+    switch (band.kind) {
+    case RFBandKind::background:
+        return u"background";
+    case RFBandKind::detail:
+        return u"detail";
+    case RFBandKind::footer:
+        return u"footer";
+    case RFBandKind::foreground:
+        return u"foreground";
+    case RFBandKind::summary:
+        return u"summary";
+    case RFBandKind::groupHeader:
+        return std::u16string(groupHeader) + number;
+    case RFBandKind::groupTrailer:
+        return u"trailer." + number;
+    case RFBandKind::header:
+        return band.instance.report->headers.size() > 1 ? u"header[" + number + u"]" : u"header";
+    }
+    return u"?";
+}
 
 const RFAttributeCodec kTabSequence = {
     [](RFCompileContext& context, const RFAttribute& attribute, void* member) {

@@ -17,6 +17,9 @@ std::span<const RFAttribute> rfDataAttributes();
 // Accessible description, name and role; part of the object's own names.
 std::span<const RFAttribute> rfAccessibilityAttributes();
 
+// As "band=" has it.
+std::u16string rfBandName(const RFBand&, std::u16string_view groupHeader = u"header.");
+
 // How values of a type are shown when nobody says otherwise.
 RFProperty rfSyntaxDefaultDisplayFormat(RFCompileContext&, RFValueType);
 

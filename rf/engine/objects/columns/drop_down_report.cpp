@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "platform/process/library_call.h"
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -141,6 +142,10 @@ void RFDropDownReport::load(RFInstance& parent, std::u16string name) {
         m_child->report->InitRuntime();
         if (old)
             handOver(*old->report, *m_child->report);
+        for (const std::u16string& column : {m_dataColumn, m_displayColumn})
+            if (!column.empty() && rfReportColumnNumber(*m_child->report, column) == 0)
+                ShrLog(ShrLogSeverity::warning, u"The drop-down report " + name + u": " +
+                                                    rfUnknownObject(*m_child, column) + u" Its column shows codes.");
     } else if (!name.empty() && !isCircle && !parent.libraries.empty()) {
         ShrLog(ShrLogSeverity::warning,
                u"The drop-down report " + name + u" cannot be loaded: its column shows codes.");

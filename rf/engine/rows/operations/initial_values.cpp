@@ -77,6 +77,19 @@ RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInit
 
 } // namespace
 
+bool rfIsInitialKnown(const RFColumnTable& table, int column) {
+    const RFColumnDef& definition = table.columns[size_t(column)];
+    const std::u16string_view text = definition.initial;
+    if (text.empty() || definition.isBlob() || keywordOf(text) != Keyword::literal)
+        return true;
+    if (text[0] == u':' && rfIsPlainName(text.substr(1)))
+        return std::ranges::any_of(table.arguments, [&](const RFRetrievalArgument& argument) {
+            return ShrEqualsIgnoringCase(argument.name, text.substr(1));
+        });
+    return rfIsText(definition.type) ||
+           shrReadPassed(text, definition.type, table.instance.formats.region()).value.has_value();
+}
+
 RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind kind, RFEmptyInitial empty) {
     RFDataBuffer& buffer = table.buffer(kind);
     RFRow& row = buffer.NewRow();

@@ -7,6 +7,9 @@
 // rows keep the text.
 enum class RFEmptyInitial { isText, isNullWhenEditedSo };
 
+// Whether the column's initial text means anything: a word such as "today", an argument, or a value of its type.
+bool rfIsInitialKnown(const RFColumnTable& table, int column);
+
 // A new row at the end of a buffer, with the initial value of every column that is not calculated.
 RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind buffer,
                                RFEmptyInitial empty = RFEmptyInitial::isNullWhenEditedSo);

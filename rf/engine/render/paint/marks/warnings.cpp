@@ -2,6 +2,7 @@
 
 #include "platform/draw/text/font.h"
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
@@ -29,13 +30,8 @@ struct Warned {
     bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColors = false, ofLetter = false;
 };
 
-// An object without a name goes by that of its column, or by its kind.
 void warn(const RFInstance& instance, const RFGob& object, const std::u16string& text) {
-    std::u16string name = object.name;
-    if (name.empty() && object.kind == RFObjectKind::column)
-        name = instance.columns->columns[size_t(static_cast<const RFColumnGob&>(object).column)].name;
-    ShrLog(ShrLogSeverity::warning,
-           (name.empty() ? std::u16string(rfObjectKeyword(object.kind)) : name) + u": " + text);
+    ShrLog(ShrLogSeverity::warning, rfNameForAuthors(instance, object) + u": " + text);
 }
 
 bool isWithoutHeight(const RFBand& band) {

@@ -1,0 +1,115 @@
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/doubts.h"
+#include "rf/engine/definition/mistakes.h"
+#include "rf/engine/expr/explain.h"
+#include "rf/engine/expr/node.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/operations/initial_values.h"
+#include "rf/engine/rows/operations/sort_order.h"
+#include "runtime/database/select/sql_text.h"
+#include "runtime/format/format_fault.h"
+#include "runtime/log.h"
+#include "runtime/text/guess.h"
+#include "runtime/text/pieces.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+void warn(const std::u16string& text) {
+    ShrLog(ShrLogSeverity::warning, text);
+}
+
+// Of what a field shows. None: nobody knows before there are rows.
+RFValueType shownType(const RFInstance& instance, const RFGob& object) {
+    if (object.kind == RFObjectKind::column)
+        return instance.columns->columns[size_t(static_cast<const RFColumnGob&>(object).column)].type;
+    const RFProperty* const expression =
+        object.kind == RFObjectKind::compute ? &static_cast<const RFComputeGob&>(object).expression : nullptr;
+    if (!expression || !*expression || !(*expression)->tree)
+        return RFValueType::none;
+    switch ((*expression)->tree->type) {
+    case RFExprType::text:
+        return RFValueType::string;
+    case RFExprType::number:
+    case RFExprType::decimal:
+        return RFValueType::number;
+    case RFExprType::date:
+        return RFValueType::datetime;
+    case RFExprType::time:
+        return RFValueType::time;
+    default:
+        return RFValueType::none;
+    }
+}
+
+void tellFormats(RFInstance& instance, RFGob& object) {
+    const RFValueType type = shownType(instance, object);
+    // A code table or a list shows words in the place of numbers.
+    const bool hasWords = object.kind == RFObjectKind::column && !rfIsText(type) &&
+                          (!static_cast<RFColumnGob&>(object).codeTable(instance).entries.empty() ||
+                           static_cast<RFColumnGob&>(object).edit.control().listsReport);
+    if (type == RFValueType::none || type == RFValueType::blob || hasWords)
+        return;
+    object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
+        if (!property || attribute.kind != RFExprKind::displayFormat)
+            return;
+        const std::u16string_view format =
+            std::u16string_view(property->source).substr(0, property->source.find(u'\t'));
+        if (const std::u16string fault = ShrFaultOfFormat(format, type); !fault.empty())
+            warn(rfNameForAuthors(instance, object) + u": " + std::u16string(attribute.name) + u"=" + ShrNamed(format) +
+                 u". " + fault);
+    });
+}
+
+void tellGroupOrders(RFInstance& instance) {
+    for (const auto& group : instance.report->groups) {
+        std::u16string message;
+        rfReadSortKeys(instance, group->sort, true, message);
+        if (message.empty())
+            continue;
+        std::u16string remark;
+        for (const std::u16string_view key : ShrSqlSplitList(group->sort))
+            if (remark.empty())
+                remark = rfExprRemark(instance, key);
+        warn(u"group " + ShrIntegerText(group->level + 1) + u": sort=" + ShrNamed(group->sort) +
+             u" does not compile, and is left out." + remark);
+    }
+}
+
+void tellSparseNames(RFInstance& instance) {
+    std::u16string_view names = instance.report->settings.sparse;
+    while (!names.empty()) {
+        const std::u16string_view name = ShrTakePiece(names, u'\t');
+        const bool isNumber = !name.empty() && name[0] >= u'0' && name[0] <= u'9';
+        if (!name.empty() && !isNumber && !instance.report->FindObjectByName(ShrLower(name)))
+            warn(u"sparse: " + rfUnknownObject(instance, name));
+    }
+}
+
+void tellRules(RFInstance& instance, const RFColumnDef& column, int number) {
+    if (!rfIsInitialKnown(*instance.columns, number))
+        warn(ShrNamed(column.name) + u": initial=" + ShrNamed(column.initial) +
+             (column.initial.starts_with(u':') ? u" names no argument."
+                                               : u" is no value for this column, so new rows have none."));
+    if (!column.validation || !column.validation->tree)
+        return;
+    const RFExprReferences rule = rfExprCollectReferences(*column.validation->tree);
+    if (std::ranges::count(rule.columns, number) > 0 && std::ranges::count(rule.functions, u"GETTEXT") == 0)
+        warn(ShrNamed(column.name) + u": validation=" + ShrNamed(column.validation->source) +
+             u" looks at the value before the change. What is typed is gettext(): write real(gettext()) for a number.");
+}
+
+} // namespace
+
+void rfTellDoubtfulTexts(RFInstance& instance) {
+    instance.report->forEachObject([&](RFGob& object) { tellFormats(instance, object); });
+    tellGroupOrders(instance);
+    tellSparseNames(instance);
+    for (int number = 1; number < instance.columns->count(); ++number)
+        tellRules(instance, instance.columns->columns[size_t(number)], number);
+}

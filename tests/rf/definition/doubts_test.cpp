@@ -1,0 +1,64 @@
+// What a definition's author is told although it compiles: older definitions may rely on each of these.
+#include "rf/api/assembly.h"
+#include "rf/engine/report/instance.h"
+#include "runtime/text/text.h"
+#include "tests/support/logged.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr std::u16string_view kReport = uR"rf(release 25; detail(height=50) summary(height=50)
+table(column=(type=char(20) name=region dbname="region" initial="none")
+      column=(type=decimal(2) name=amount dbname="amount" validation="real(gettext()) > 0")
+      column=(type=date name=sold dbname="sold" initial="today") arguments=(("since", date)))
+group(level=1 by=("region") sort="sum(amount for group 1) d" trailer.height=50)
+column(name=amount band=detail id=2 format="#,##0.00" x="0" y="0" width="60" height="45")
+column(name=sold band=detail id=3 format="d mmm yyyy" x="0" y="0" width="60" height="45")
+compute(name=gross band=detail expression="amount * 1.2" format="#,0;[red]-0" x="0" y="0" width="60" height="45")
+compute(name=subtotal band=trailer.1 expression="sum(gross for group 1)" x="0" y="0" width="60" height="45")
+compute(name=average band=detail expression="subtotal / count(gross for group 1)" x="0" y="0" width="60" height="45")
+compute(name=share band=detail expression="gross / subtotal" x="0" y="0" width="60" height="45")
+compute(name=total band=summary expression="sum(gross for all) + sum(share for all) + sum(average for all)"
+  x="0" y="0" width="60" height="45")
+sparse(names="sold"))rf";
+
+std::string toldOf(std::u16string text) {
+    std::u16string error;
+    takeLogged();
+    EXPECT_TRUE(rfCompile(text, error)) << ShrToUtf8(error);
+    return takeLogged();
+}
+
+TEST(Doubts, AreToldWithTheMend) {
+    const struct {
+        std::u16string_view part, doubtful;
+        std::string told;
+    } cases[] = {
+        {u"#,##0.00", u"#.##0,00", "amount: format=\"#.##0,00\". A format has a point before the decimals"},
+        {u"#,##0.00", u"0,00", "did you mean \"0.00\"?"},
+        {u"#,##0.00", u"[rot]0.00", "no format for numbers"},
+        {u"[red]-0", u"-0,00", "gross: format="},
+        {u"d mmm yyyy", u"tt.mm.jjjj", "no format for dates"},
+        {u"sum(amount for group 1) d", u"sum(amuont for group 1) d", "did you mean \"amount\"?"},
+        {u"names=\"sold\"", u"names=\"slod\"", "sparse: There is no object \"slod\"; did you mean \"sold\"?"},
+        {u"\"today\"", u"\"todya\"", "\"sold\": initial=\"todya\" is no value"},
+        {u"\"none\"", u"\":sicne\"", "names no argument"},
+        {u"real(gettext()) > 0", u"amount > 0", "looks at the value before the change"},
+        {u"sum(gross for all)", u"sum(subtotal for all)", "counts \"subtotal\" once for each row"},
+        // A copied field that kept its name, and one that is called like a column.
+        {u"name=average", u"name=gross", "means the field in band=detail"},
+        {u"name=total band=summary expression=\"", u"name=amount band=summary expression=\"0 * ",
+         "\"amount\" means column 2 of the table in expressions, and not the field in band=summary"},
+    };
+    EXPECT_EQ(toldOf(std::u16string(kReport)), "");
+    for (const auto& [part, doubtful, told] : cases) {
+        std::u16string text(kReport);
+        text.replace(text.find(part), part.size(), doubtful);
+        EXPECT_THAT(toldOf(text), HasSubstr(told)) << ShrToUtf8(doubtful);
+    }
+}
+
+} // namespace
