@@ -13,8 +13,10 @@
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/totals/object_rows.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/log.h"
+#include "runtime/text/guess.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -22,6 +24,7 @@
 #include <deque>
 #include <map>
 #include <numeric>
+#include <set>
 
 namespace {
 
@@ -73,6 +76,27 @@ void warnOfMissingKeys(RFInstance& instance, const RFCrosstabGrid& grid) {
                                         u" of " + ShrIntegerText(grid.keyCount) +
                                         u" keys, and its totals are of these alone.");
     warn(instance, RFMessage::crosstabTooWide);
+}
+
+// What looks like the figures of the cells, and is something else.
+void tellOfDoubtfulValues(RFInstance& instance, const RFCrosstabLists& lists, const RFCrosstabGrid& grid) {
+    struct Told {
+        std::set<std::u16string> values;
+    };
+    for (const RFProperty& value : lists.values) {
+        const bool isOfAll = rfExprContainsAggregate(*value->tree) && !rfHasObjectTotal(*value->tree);
+        if ((!isOfAll && value.get() != grid.hidesRows) ||
+            !instance.states.of<Told>().values.insert(value->source).second)
+            continue;
+        const std::u16string_view text = ShrTrim(value->source);
+        const std::u16string meant =
+            !isOfAll ? u"sum(" + std::u16string(text) : std::u16string(text.substr(0, text.size() - 1));
+        ShrLog(ShrLogSeverity::warning,
+               u"crosstab: values=" + ShrNamed(text) +
+                   (isOfAll ? u" is the total of all rows, the same in every cell."
+                            : u" shows the last row of each cell, and leaves out the others.") +
+                   u" Did you mean " + ShrNamed(meant + u" for crosstab)") + u"?");
+    }
 }
 
 // Whether the column can hold the value. Small differences are allowed, because sums of fractions are not exact.
@@ -151,6 +175,7 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
         return;
     grid.FillRows();
     m_instance.stopIfEnded();
+    tellOfDoubtfulValues(m_instance, *lists, grid);
     // These events come before the table changes, so that the host never sees an unfinished crosstab.
     if (!SetDerivedMessage(RFMessage::populatingCrosstab, rebuild) ||
         (isDynamic && !SetDerivedMessage(RFMessage::buildingCrosstab, rebuild)))

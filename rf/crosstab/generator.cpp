@@ -96,7 +96,7 @@ public:
             request.sql = table.source;
         const RFGenerated generated = rfSyntaxFromDesc(m_description, request);
         std::u16string error;
-        m_made = rfCompile(m_def.instance.extensions, generated.syntax.value_or(u""), error, m_def.instance.host);
+        m_made = rfCompileOwn(m_def.instance.extensions, generated.syntax.value_or(u""), error, m_def.instance.host);
         if (!m_made || rfCrosstabHeads(*m_made->report).size() != m_entries.size())
             return nullptr;
         if (request.sql) // keeps the line ends of the select, which end its comments

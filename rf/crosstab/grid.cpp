@@ -156,6 +156,19 @@ void RFCrosstabGrid::CollectColumnKeys(bool isLimited) {
     m_groupOfRow = std::move(ranking.rankOfRow);
 }
 
+const RFPropertyExpr* RFCrosstabGrid::hidingValue(RFExprEvaluator& evaluator, int firstRow, int lastRow) const {
+    for (const RFProperty& value : m_lists.values) {
+        if (firstRow == lastRow || rfExprContainsAggregate(*value->tree))
+            continue;
+        evaluator.moveTo(firstRow);
+        const RFValue first = valueOf(evaluator, *value);
+        evaluator.moveTo(lastRow);
+        if (rfCrosstabCompareKeys(first, valueOf(evaluator, *value)) != 0)
+            return value.get();
+    }
+    return nullptr;
+}
+
 void RFCrosstabGrid::FillRows() {
     const RFRowPass pass(*m_source.columns);
     Ranking ranking(m_source, m_sourceRowCount, m_lists.rows, true);
@@ -176,6 +189,8 @@ void RFCrosstabGrid::FillRows() {
             std::ranges::move(ranking.keys[size_t(rank)].values, std::back_inserter(rowKeys));
         }
         cells.push_back({rowOfRank[size_t(rank)], group});
+        if (!hidesRows)
+            hidesRows = hidingValue(evaluator, *first, end[-1]);
         totals.moveTo({first, end});
         evaluator.moveTo(end[-1]);
         for (const RFProperty& value : m_lists.values)

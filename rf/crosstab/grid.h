@@ -26,8 +26,12 @@ public:
     std::vector<RFValue> rowKeys; // row by row, one for each level
     std::vector<Cell> cells;      // only cells with source rows
     std::vector<RFValue> values;  // cell by cell, one for each value
+    // A value that is no total, and of several different ones shows the last.
+    const RFPropertyExpr* hidesRows = nullptr;
 
 private:
+    const RFPropertyExpr* hidingValue(RFExprEvaluator& evaluator, int firstRow, int lastRow) const;
+
     RFInstance& m_source;
     const RFCrosstabLists& m_lists;
     const int m_sourceRowCount;

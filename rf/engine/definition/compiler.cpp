@@ -119,8 +119,8 @@ void rfCompileFinish(RFCompileContext& context) {
     rfRunStyleStep(report, &RFStyle::finishDefinition);
 }
 
-std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16string_view text, std::u16string& error,
-                                      VmContext* host) {
+std::unique_ptr<RFInstance> rfCompileOwn(const RFExtensions& extensions, std::u16string_view text,
+                                         std::u16string& error, VmContext* host) {
     error.clear();
     if (text.empty())
         return nullptr;
@@ -147,12 +147,19 @@ std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16st
     for (const RFDataSource& source : extensions.dataSources)
         if (context.error.empty() && source.check)
             context.error = source.check(*instance->report->table);
-    if (context.error.empty()) {
-        rfTellDoubtfulTexts(*instance);
-        rfTellDoubtfulNames(*instance);
+    if (context.error.empty())
         return instance;
-    }
     ShrNoteReason(context.reason());
     error = std::move(context.error);
     return nullptr;
+}
+
+std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16string_view text, std::u16string& error,
+                                      VmContext* host) {
+    auto instance = rfCompileOwn(extensions, text, error, host);
+    if (instance) {
+        rfTellDoubtfulTexts(*instance);
+        rfTellDoubtfulNames(*instance);
+    }
+    return instance;
 }

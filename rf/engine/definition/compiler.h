@@ -11,6 +11,9 @@
 // Null when the text does not compile; the error says why. An empty text gives neither.
 std::unique_ptr<RFInstance> rfCompile(const RFExtensions&, std::u16string_view text, std::u16string& error,
                                       VmContext* host = nullptr);
+// The same for a text that the engine has written itself: its author has heard of the doubts.
+std::unique_ptr<RFInstance> rfCompileOwn(const RFExtensions&, std::u16string_view text, std::u16string& error,
+                                         VmContext* host = nullptr);
 
 // A report without any statement yet.
 std::unique_ptr<RFInstance> rfNewInstance(const RFExtensions&, VmContext* host);

@@ -8,6 +8,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/totals/aggregate_kinds.h"
+#include "rf/engine/rows/totals/object_rows.h"
 #include "runtime/log.h"
 #include "runtime/text/guess.h"
 #include "runtime/text/scanner.h"
@@ -143,6 +144,11 @@ void tellTotals(const RFInstance& instance, RFGob& object) {
     object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
         const std::u16string total =
             property && property->tree ? Fields(instance).totalAddedUp(*property->tree) : std::u16string();
+        if (object.isField() && property && property->tree && rfHasObjectTotal(*property->tree))
+            ShrLog(ShrLogSeverity::warning,
+                   rfNameForAuthors(instance, object) + u": " + std::u16string(attribute.name) + u"=" +
+                       ShrNamed(property->source) +
+                       u" has a total that counts in the lists of a crosstab or chart alone. Write \"for all\".");
         if (!total.empty())
             ShrLog(ShrLogSeverity::warning,
                    rfNameForAuthors(instance, object) + u": " + std::u16string(attribute.name) + u"=" +

@@ -234,7 +234,7 @@ std::u16string withoutMadeNames(std::u16string text) {
 std::u16string shortened(const RFRowframe& report) {
     std::u16string again, ignored;
     const auto compiled = [&](const std::u16string& text) {
-        return rfCompile(report.instance.extensions, text, ignored, report.instance.host);
+        return rfCompileOwn(report.instance.extensions, text, ignored, report.instance.host);
     };
     // A running report has settings that no definition can give.
     const auto whole = compiled(withoutMadeNames(rfSyntaxOf(report)));

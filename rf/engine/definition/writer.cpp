@@ -225,7 +225,7 @@ std::u16string rfSyntaxThatCountsOf(const RFRowframe& report) {
 
 std::unique_ptr<RFInstance> rfCopyDefinition(const RFInstance& instance) {
     std::u16string ignored;
-    return rfCompile(instance.extensions, rfSyntaxOf(*instance.report), ignored, instance.host);
+    return rfCompileOwn(instance.extensions, rfSyntaxOf(*instance.report), ignored, instance.host);
 }
 
 std::u16string rfSyntaxDataOf(const RFRowframe& report) {

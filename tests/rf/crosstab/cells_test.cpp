@@ -2,6 +2,7 @@
 #include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/bands/group.h"
 #include "tests/rf/crosstab/sales.h"
+#include "tests/support/logged.h"
 
 #include <numeric>
 #include <set>
@@ -121,6 +122,22 @@ TEST_F(Crosstab, ARunningSumEndsWithItsCellWhereverTheRowsStand) {
     const HostedReport host(sales.crosstab({"q", "1", "cumulativesum(n for crosstab)"}));
     sales.retrieve(host);
     EXPECT_EQ(cellsOf(host), "1|75\n2|20\n3|32\n");
+}
+
+TEST_F(Crosstab, ValuesThatAreNotThoseOfTheirCellsAreTold) {
+    const std::pair<Lists, std::string> cases[] = {
+        {{"region", "yr", "n"}, "values=\"n\" shows the last row of each cell"},
+        {{"region", "yr", "sum(n)"}, "Did you mean \"sum(n for crosstab)\"?"},
+        {{"region", "yr", "sum(n for crosstab) / sum(n for all)"}, ""},
+        {{"region, n", "yr", "n"}, ""}, // a single row in each
+    };
+    for (const auto& [lists, told] : cases) {
+        const HostedReport host(sales.crosstab(lists, true));
+        takeLogged();
+        sales.retrieve(host);
+        const std::string warnings = takeLogged();
+        EXPECT_TRUE(told.empty() ? warnings.empty() : warnings.find(told) != warnings.npos) << lists.values << warnings;
+    }
 }
 
 TEST_F(Crosstab, KeysAreData) {

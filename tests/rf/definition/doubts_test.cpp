@@ -48,6 +48,7 @@ TEST(Doubts, AreToldWithTheMend) {
         {u"\"none\"", u"\":sicne\"", "names no argument"},
         {u"real(gettext()) > 0", u"amount > 0", "looks at the value before the change"},
         {u"sum(gross for all)", u"sum(subtotal for all)", "counts \"subtotal\" once for each row"},
+        {u"sum(gross for all)", u"sum(gross for crosstab)", "in the lists of a crosstab or chart alone"},
         // A copied field that kept its name, and one that is called like a column.
         {u"name=average", u"name=gross", "means the field in band=detail"},
         {u"name=total band=summary expression=\"", u"name=amount band=summary expression=\"0 * ",

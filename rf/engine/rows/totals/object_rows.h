@@ -4,6 +4,9 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/totals/totals.h"
 
+// Whether the expression has a total "for crosstab", "for graph" or "for object", which counts in their lists alone.
+bool rfHasObjectTotal(const RFExprNode& expression);
+
 class RFObjectRows {
 public:
     explicit RFObjectRows(RFInstance& instance) : m_instance(instance) {}
