@@ -310,8 +310,8 @@ TEST_P(Nonsense, WhatPeopleLookAt) {
 }
 
 TEST_P(Nonsense, ReportFiles) {
-    TRY(RF_UNKNOWN, rfSaveFile, rfSaveStorage, rfLoadData, rfLoadDataProg, rfLoadDataStorage, rfSaveOle, rfSaveObjects,
-        rfSaveLibrary);
+    TRY(RF_UNKNOWN, rfSaveFile, rfSaveStorage, rfLoadData, rfLoadDataProg, rfLoadDataStorage, rfLoadUnsavedData,
+        rfSaveOle, rfSaveObjects, rfSaveLibrary);
     TRY(kAnything, rfSaveData, rfSaveDataStorage); // these take the window 0
     TRY(RF_FAILED, rfGetKvrDataVersion, rfSaveDataCopy, rfSaveDataCopyStorage);
     TRY(RF_STG_INVALID_POINTER, CVStgCreateDocfile, CVStgOpenStorage);
