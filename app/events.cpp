@@ -60,8 +60,6 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         break;
     case RF_RETRIEVE_ROW:
         Progress::tell(std::to_string(arguments[0]) + " rows");
-        if (now.mostRowsWanted > 0 && arguments[0] >= now.mostRowsWanted)
-            rfSetRC(window, kIsDone, instance);
         break;
     case RF_PRINT_START:
         pagesToPrint = arguments[0];

@@ -11,7 +11,6 @@ struct Events {
     int64_t savedRows = 0;
     bool wasEdited = false; // since the user got the window
 
-    int mostRowsWanted = 0;      // of a retrieve; 0: all
     bool isShowing = false;      // somebody looks at the window, so errors belong in boxes
     bool areErrorsKnown = false; // the user has read them, and tries the same again
 };

@@ -28,7 +28,6 @@ struct Options {
 
     bool printsRows() const { return questions.empty() && outputs.empty() && !shows && (!updates || imports.empty()); }
     bool needsRows() const; // the definition alone will not do
-    bool onlyGenerates() const { return !select.empty() && !needsRows() && questions.empty() && !updates; }
 };
 
 // Throws a std::runtime_error that says which option is wrong.

@@ -173,7 +173,7 @@ bool Report::passRowsOn(TakeRows take) {
     return rfPassRowsOn(instance(), call, m_takeRows.get()) >= 0;
 }
 
-void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows) {
+void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
     const std::vector<Argument> declared = declaredArguments();
     std::string wanted = declared.empty() ? "this report takes no --arg" : "this report takes";
     for (const Argument& argument : declared)
@@ -189,9 +189,8 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, in
         pointers.push_back(text.c_str());
 
     const Progress progress("Retrieving");
-    events().mostRowsWanted = mostRows;
     const RFRetrieveArgs values{pointers.data(), int32_t(pointers.size())};
-    if (rfSendMessage(m_window, RFM_RETRIEVE, mostRows > 0, std::bit_cast<int64_t>(&values)) < 0) {
+    if (rfSendMessage(m_window, RFM_RETRIEVE, 0, std::bit_cast<int64_t>(&values)) < 0) {
         if (m_takeRows)
             requirePrinted(); // it was ended because nobody takes its rows
         throw std::runtime_error(asks && events().databaseError.empty()

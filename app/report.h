@@ -45,7 +45,7 @@ public:
     // The database: a SQLite file, or an ODBC connection string.
     void connect(const Login& login);
     // May ask for arguments when none are given. With a number, the first rows will do.
-    void retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows = 0);
+    void retrieve(const std::vector<std::string>& arguments, bool mayAsk);
     int64_t changeCount() const; // rows that are not saved
     // Called before the retrieve: its rows then go into the file as they come, and the report keeps none. False when
     // they cannot: it may sort them, for example.

@@ -53,7 +53,6 @@ Report rowsOfSelect(const Options& options, const Login& login) {
 }
 
 Report reportOfSelect(const Options& options, const Login& login) {
-    constexpr int kEnoughToMeasure = 1000;
     const std::string style = styleOf(options);
     const std::u16string texts[] = {toUtf16(style), toUtf16(options.groupBy), toUtf16(options.title),
                                     toUtf16(options.totals)};
@@ -61,7 +60,7 @@ Report reportOfSelect(const Options& options, const Login& login) {
     const Report::Seen seen = options.shows ? Report::Seen::inWindow : Report::Seen::never; // somebody waits
     Report rows(rfOpenSelect(toUtf16(options.select).c_str(), nullptr, &look), "--select", seen);
     rows.connect(login);
-    rows.retrieve(options.arguments, false, options.onlyGenerates() ? kEnoughToMeasure : 0);
+    rows.retrieve(options.arguments, false);
 
     char16_t* const text = rfSelectDefinition(rows.instance());
     const Definition definition{"--select", text ? toUtf8(text) : ""};
