@@ -11,6 +11,20 @@ inline bool ShrIsInSqlName(char16_t c) {
     return ShrIsLetter(c) || ShrIsDigit(c) || c == u'_' || c == u'$' || c == u'#' || c == u'@' || c >= 0x80;
 }
 
+// How long PostgreSQL's text in dollars is that begins here: "$$it's$$" or "$note$it's$note$". 0: there is none.
+inline size_t ShrSqlDollarText(std::u16string_view text) {
+    if (!text.starts_with(u'$') || (text.size() > 1 && ShrIsDigit(text[1])))
+        return 0;
+    size_t end = 1;
+    while (end < text.size() && (ShrIsAlphabetic(text[end]) || ShrIsDigit(text[end]) || text[end] == u'_'))
+        ++end;
+    if (end == text.size() || text[end] != u'$')
+        return 0;
+    const std::u16string_view sign = text.substr(0, end + 1);
+    const size_t closing = text.find(sign, sign.size());
+    return closing == text.npos ? text.size() : closing + sign.size();
+}
+
 enum class ShrSqlPiece : uint8_t { blank, comment, word, text, quotedName, open, close, punctuation, end };
 
 class ShrSqlScanner {
@@ -32,6 +46,10 @@ public:
             const size_t closing = m_sql.find(isLine ? u"\n" : u"*/", begin + 2);
             end = closing == m_sql.npos ? m_sql.size() : closing + (isLine ? 1 : 2);
             return ShrSqlPiece::comment;
+        }
+        if (const size_t length = ShrSqlDollarText(rest)) {
+            end = begin + length;
+            return ShrSqlPiece::text;
         }
         if (ShrIsInSqlName(c)) {
             extendWhile(ShrIsInSqlName);

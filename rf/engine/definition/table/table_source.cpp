@@ -3,6 +3,7 @@
 #include "rf/engine/query/criteria_sql.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/database/select/painted_select.h"
+#include "runtime/database/select/scanner.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -187,6 +188,9 @@ std::vector<RFArgumentRef> findReferences(std::u16string_view text) {
             i = behind(u"\n", i + 2);
         } else if (text.substr(i, 2) == u"::") { // a cast
             i += 2;
+        } else if (const size_t length =
+                       i == 0 || !continuesReference(text[i - 1]) ? ShrSqlDollarText(text.substr(i)) : 0) {
+            i += length;
         } else if (quotes.find(text[i]) != quotes.npos) { // a doubled quote ends one text and begins the next
             i = behind(text.substr(i, 1), i + 1);
         } else if (text[i] == u':' && i + 1 < text.size() && ShrIsAlphabetic(text[i + 1])) {
