@@ -3,6 +3,7 @@
 #include "rf/engine/definition/generated_names.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -79,6 +80,20 @@ std::u16string numberAmongAlike(const RFSyntaxGenContext& run, const CVColumnDes
     };
     const auto before = std::ranges::count_if(run.columns, comesBefore);
     return before == 0 ? std::u16string() : u"_" + ShrIntegerText(int64_t(before));
+}
+
+// "sum_amount" for "sum(amount)", on the pages of `--select`.
+std::u16string nameForReport(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    const bool isCalculation = column.isComputed && column.name.find_first_of(u"()*/+=|") != column.name.npos;
+    if (!run.hasShortNames || !isCalculation)
+        return column.name + numberAmongAlike(run, column);
+    std::u16string name;
+    for (const char16_t c : column.name)
+        if (ShrIsAlphabetic(c) || ShrIsDigit(c))
+            name += c;
+        else if (!name.ends_with(u'_'))
+            name += u'_';
+    return name.substr(0, name.find_last_not_of(u'_') + 1);
 }
 
 bool hasNamesake(const RFSyntaxGenContext& run, const CVColumnDesc& column, bool isOfItsTable = false) {
@@ -199,7 +214,7 @@ void rfSyntaxGenWriteEditing(RFSyntaxGenContext& run, const CVColumnDesc& column
 std::u16string rfSyntaxGenNameOf(const RFSyntaxGenContext& run, int number, bool isHeading, int row) {
     const CVColumnDesc& column = run.columns[size_t(number) - 1];
     return rfGenTableName(
-        {.name = column.name + numberAmongAlike(run, column),
+        {.name = nameForReport(run, column),
          .table = column.tableName,
          .number = number,
          .isComputed = column.isComputed && !column.isNamed,

@@ -18,6 +18,9 @@
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/reading.h"
+#include "rf/output/saveas/stored_data.h"
+#include "runtime/database/select/sql_text.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -79,12 +82,34 @@ bool rfIsSortedBy(const RFRowframe& report, const RFGob& heading) {
     return fieldUnder(report, heading) != nullptr;
 }
 
-std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view text) {
+// People may call a column as its heading and files do: "incl. VAT d, count(*)".
+static std::u16string withNamesOfColumns(const RFRowframe& report, std::u16string_view text) {
+    const RFColumnTable& table = *report.rowOwner().instance.columns;
+    std::u16string keys;
+    for (const std::u16string_view key : ShrSqlSplitList(text)) {
+        const std::u16string_view end = key.substr(std::min(key.find_last_of(u' '), key.size()));
+        const bool hasDirection = ShrEqualsIgnoringCase(end, u" a") || ShrEqualsIgnoringCase(end, u" d");
+        const std::u16string_view called = ShrTrim(key.substr(0, key.size() - (hasDirection ? end.size() : 0)));
+        const std::u16string* name = nullptr;
+        for (int number = 1; number < table.count() && (!name || !ShrEqualsIgnoringCase(*name, called)); ++number) {
+            const RFColumnDef& column = table.columns[size_t(number)];
+            if (ShrEqualsIgnoringCase(column.name, called) ||
+                (!name && (shrIsSameText(rfSavedName(column, number), called) ||
+                           shrIsSameText(rfPrintedHeading(report, column.name, nullptr), called))))
+                name = &column.name;
+        }
+        keys.append(keys.empty() ? u"" : u", ").append(name ? *name : called).append(hasDirection ? end : u"");
+    }
+    return keys;
+}
+
+std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view typed) {
     RFInstance& owner = report.rowOwner().instance;
+    const std::u16string text = withNamesOfColumns(report, typed);
     std::u16string message;
     std::vector<RFSortKey> wanted = rfReadSortKeys(owner, text, false, message);
     if (wanted.empty() && !ShrTrim(text).empty())
-        return std::u16string(text); // the sort itself reports the error
+        return std::u16string(typed); // the sort itself reports the error
     std::u16string order;
     const auto add = [&](const std::u16string& key, bool isDescending) {
         const std::u16string words = rfSortKeyOf(owner, key);
@@ -104,7 +129,7 @@ std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view text) {
     if (order.empty() && std::ranges::all_of(wanted, [&](const RFSortKey& key) {
             return rfSortKeyOf(owner, key.key->source) == key.key->source;
         }))
-        return std::u16string(text);
+        return text;
     for (const RFSortKey& key : wanted)
         add(key.key->source, key.isDescending);
     return order;

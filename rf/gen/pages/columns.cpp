@@ -222,8 +222,8 @@ int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u
     for (int number = 1; number <= int(run.columns.size()); ++number) {
         const CVColumnDesc& column = run.columns[size_t(number) - 1];
         const std::u16string name = rfSyntaxGenNameOf(run, number);
-        if (is(name) || is(column.name) || is(rfBaseName(column)) || is(column.tableName + u"." + column.baseName) ||
-            is(ShrIntegerText(number)))
+        if (is(name) || is(column.name) || is(rfSyntaxGenHeading(run, column)) || is(rfBaseName(column)) ||
+            is(column.tableName + u"." + column.baseName) || is(ShrIntegerText(number)))
             return number;
         names += (names.empty() ? u"" : u", ") + name;
     }
@@ -248,7 +248,7 @@ void rfFindUnknownTypes(RFSyntaxGenContext& run) {
             column.type = CVColumnType::datetime;
             column.format = u"[general]"; // without a time at midnight
         }
-        if (!column.isUnknown || held != ShrDbHeld::numbers)
+        if (!column.isUnknown || (held != ShrDbHeld::numbers && held != ShrDbHeld::flags))
             continue;
         column.type = CVColumnType::number;
         column.length = 0;
