@@ -53,7 +53,7 @@ constexpr std::pair<std::u16string_view, ShrDbFilling> kFillings[] = {
 };
 constexpr std::pair<std::u16string_view, ShrDbHeld> kHeld[] = {
     {u"numbers", ShrDbHeld::numbers}, {u"dates", ShrDbHeld::dates}, {u"moments", ShrDbHeld::moments},
-    {u"texts", ShrDbHeld::texts},     {u"times", ShrDbHeld::times},
+    {u"texts", ShrDbHeld::texts},     {u"times", ShrDbHeld::times}, {u"flags", ShrDbHeld::flags},
 };
 
 template <typename Meaning, size_t Count>
@@ -163,6 +163,10 @@ std::optional<std::u16string> ShrDbViewText(CVTransaction& transaction, std::u16
     const std::u16string_view query = transaction.connection->writer().dialect().viewQuery;
     const std::vector<std::u16string> texts = namesFrom(transaction, query, name);
     return texts.empty() ? std::nullopt : std::optional(texts[0]);
+}
+
+bool ShrDbGivesSets(CVTransaction& transaction, std::u16string_view function) {
+    return !namesFrom(transaction, transaction.connection->writer().dialect().setFunctionQuery, function).empty();
 }
 
 bool ShrDbHasOurClocks(CVTransaction& transaction, std::u16string_view table) {

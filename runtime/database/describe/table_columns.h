@@ -51,7 +51,16 @@ struct ShrDbFilledColumn {
 std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction&, std::u16string_view table);
 
 // What the values of a column are. Moments are dates that are kept as texts with a time behind them.
-enum class ShrDbHeld : uint8_t { unknown, numbers, dates, texts, times, moments };
+enum class ShrDbHeld : uint8_t {
+    unknown,
+    numbers,
+    dates,
+    texts,
+    times,
+    moments,
+    flags, // true and false, which come as 1 and 0
+    lists, // PostgreSQL's: "{1,2}"
+};
 constexpr bool ShrDbAreDays(ShrDbHeld held) {
     return held == ShrDbHeld::dates || held == ShrDbHeld::moments;
 }
@@ -67,6 +76,8 @@ std::optional<std::u16string> ShrDbViewText(CVTransaction&, std::u16string_view 
 
 // Whether the days of a column are stored without a time. Nothing where the column's type decides, or no day is there.
 std::optional<bool> ShrDbHasPlainDays(CVTransaction&, std::u16string_view table, std::u16string_view column);
+// Whether a function gives a line for each of several values when it stands among the columns of a select.
+bool ShrDbGivesSets(CVTransaction&, std::u16string_view function);
 
 // Those with moments that the connection shows by other clocks than those of this machine.
 struct ShrDbOtherClocks {

@@ -56,6 +56,7 @@ struct ShrSqlDialect {
     Flags flags = Flags::numbers;
     bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
     bool lacksEquality = false;              // for some types of columns
+    bool refusesTypeless = false;            // a "?" whose place tells no type, as in "? is null"
     bool hasLimit = false;                   // "select ... limit 5"
     bool refusesStrangeTexts = false;        // also in a comparison: 'x' must be a value of the enumeration there
     bool takesBatches = false;               // the driver sends many rows at a time, and tells how many were changed
@@ -146,6 +147,7 @@ struct ShrSqlDialect {
     std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
     // The columns of a table or view, in their order, each with a word for ShrDbHeld; null where nobody knows it.
     std::u16string_view heldQuery = {};
+    std::u16string_view setFunctionQuery = {}; // a row when the function may give several lines among the columns
     // The select behind a view, empty where it may not be read. No row for a table.
     std::u16string_view viewQuery = {};
 };

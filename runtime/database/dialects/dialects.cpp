@@ -142,10 +142,11 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
                            u"and specific_schema = coalesce(nullif({'schema'}, ''), database()) and "
                            u"ordinal_position > 0 order by ordinal_position",
         .heldQuery =
-            u"select column_name, case when numeric_precision is not null then 'numbers' when data_type in ('date', "
-            u"'datetime', 'timestamp') then 'dates' when character_maximum_length is not null then 'texts' when "
-            u"data_type = 'time' then 'times' end from information_schema.columns where table_name = {'table'} and "
-            u"table_schema = coalesce(nullif({'schema'}, ''), database()) order by ordinal_position",
+            u"select column_name, case when column_type = 'tinyint(1)' then 'flags' when numeric_precision is not null "
+            u"then 'numbers' when data_type in ('date', 'datetime', 'timestamp') then 'dates' when "
+            u"character_maximum_length is not null then 'texts' when data_type = 'time' then 'times' end from "
+            u"information_schema.columns where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
+            u"''), database()) order by ordinal_position",
         .viewQuery = u"select view_definition from information_schema.views where table_name = {'table'} and "
                      u"table_schema = coalesce(nullif({'schema'}, ''), database())"};
 }
@@ -192,11 +193,12 @@ constexpr Dialect kDialects[] = {
      .plainDaysQuery = u"select sum(isPlain) * 2 > count(*) from (select length({column}) = 10 as isPlain from {table} "
                        u"where {column} like '____-__-__%' limit 100)",
      .heldQuery =
-         u"select name, case when type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
-         u"type like '%floa%' or type like '%doub%' then 'numbers' when type like 'datetime%' or type like "
-         u"'timestamp%' then 'moments' when type like 'date%' then 'dates' when type like '%char%' or type like "
-         u"'%text%' then 'texts' when type like 'time%' then 'times' end from pragma_table_xinfo({'table'}, "
-         u"nullif({'schema'}, '')) where hidden <> 1 order by cid",
+         u"select name, case when type like 'bool%' then 'flags' when type like '%int%' or type like '%dec%' or type "
+         u"like '%num%' or type like '%real%' or type like '%floa%' or type like '%doub%' then 'numbers' when type "
+         u"like "
+         u"'datetime%' or type like 'timestamp%' then 'moments' when type like 'date%' then 'dates' when type like "
+         u"'%char%' or type like '%text%' then 'texts' when type like 'time%' then 'times' end from "
+         u"pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden <> 1 order by cid",
      .viewQuery =
          u"select case when schema in ('main', 'temp') then (select sql from (select type, name, sql from "
          u"sqlite_temp_master union all select type, name, sql from main.sqlite_master) m where type = 'view' and "
@@ -212,6 +214,7 @@ constexpr Dialect kDialects[] = {
      .locksRows = true,
      .flags = Dialect::Flags::texts,
      .lacksEquality = true,
+     .refusesTypeless = true,
      .hasLimit = true,
      .refusesStrangeTexts = true,
      .takesBatches = true,
@@ -304,6 +307,7 @@ constexpr Dialect kDialects[] = {
          u"pg_attribute join pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and attnum > 0 "
          u"and "
          u"not attisdropped order by attnum",
+     .setFunctionQuery = u"select proname from pg_proc where proname = {'table'} and proretset limit 1",
      .viewQuery = u"select pg_get_viewdef(oid) from pg_class where oid = to_regclass({'table name'}) and relkind in "
                   u"('v', 'm')"},
     likeMariaDb(u"MySQL"),

@@ -240,8 +240,7 @@ private:
             m_wantsOperand = true;
         } else if (text == u"::") {
             m_reading.skip();
-            cast(now().text);
-            skipType();
+            cast(takeType());
         } else {
             m_reading.skip();
             operation(strengthOf(text), text);
@@ -259,12 +258,19 @@ private:
         m_operands.pop_back();
         push({Kind::cast, type, {operand}});
     }
-    void skipType() {
+    // "decimal" of "decimal(10, 2)", and "int[]" for a list.
+    std::u16string_view takeType() {
+        std::u16string_view type = now().text;
         m_reading.skip();
         while (now().isAnyWord(u" precision varying with without time zone "))
             m_reading.skip();
         if (now().kind == Token::open)
             m_reading.skipParentheses();
+        if (now().text.starts_with(u'[')) {
+            type = {type.data(), now().text.data() + now().text.size()};
+            m_reading.skip();
+        }
+        return type;
     }
 
     bool readWordBetween() {
@@ -290,7 +296,11 @@ private:
                 return true;
             }
         if (token.isAnyWord(u" collate ")) {
-            m_reading.at += 2;
+            m_reading.skip();
+            m_reading.skip();
+            const int operand = m_operands.back();
+            m_operands.pop_back();
+            push({Kind::operation, u"collate", {operand}});
         } else if (token.isAnyWord(u" isnull notnull ")) {
             m_reading.skip();
             operation(comparison, u"is");
@@ -370,8 +380,7 @@ private:
         } else if (now().isWord(u"as")) {
             m_reading.skip();
             opening->node.kind = Kind::cast;
-            opening->node.name = now().text;
-            skipType();
+            opening->node.name = takeType();
         } else if (now().isWord(u"order")) {
             while (now().kind != Token::close && now().kind != Token::end)
                 now().kind == Token::open ? m_reading.skipParentheses() : m_reading.skip();

@@ -363,16 +363,19 @@ private:
         if (now().opensQuery) {
             table.query = tree.nodes[size_t(readQueryInParentheses())].query;
         } else if (now().isName()) {
+            const size_t first = at;
             const char16_t* const begin = now().text.data();
             const char16_t* end = begin + now().text.size();
             for (skip(); now().is(u".") && ahead().isName(); skip()) {
                 skip();
                 end = now().text.data() + now().text.size();
             }
-            if (now().kind == Token::open)
-                skipParentheses(); // a function
-            else
+            if (now().kind == Token::open) { // a function, which may have arguments
+                at = first;
+                ShrSqlReadExpression(*this);
+            } else {
                 table.name = {begin, end};
+            }
             lookUp(table);
         } else {
             misunderstand(select);
@@ -431,20 +434,29 @@ ShrSqlTree ShrSqlRead(std::u16string_view sql) {
     return std::move(reader.tree);
 }
 
-std::vector<std::pair<int, int>> ShrSqlEquals(const ShrSqlTree& tree, int condition) {
-    std::vector<std::pair<int, int>> equals;
+std::vector<int> ShrSqlConditions(const ShrSqlTree& tree, int condition) {
+    std::vector<int> all;
     for (std::vector<int> open = {condition}; !open.empty();) {
         const int number = open.back();
         open.pop_back();
         if (number < 0)
             continue;
         const ShrSqlNode& node = tree.nodes[size_t(number)];
-        if (node.kind != ShrSqlNode::Kind::operation || node.operands.size() != 2)
-            continue;
-        if (node.name == u"=" || node.name == u"==")
-            equals.emplace_back(node.operands[0], node.operands[1]);
-        else if (node.name == u"and")
+        if (node.kind == ShrSqlNode::Kind::operation && node.name == u"and")
             open.insert(open.end(), node.operands.begin(), node.operands.end());
+        else
+            all.push_back(number);
+    }
+    return all;
+}
+
+std::vector<std::pair<int, int>> ShrSqlEquals(const ShrSqlTree& tree, int condition) {
+    std::vector<std::pair<int, int>> equals;
+    for (const int part : ShrSqlConditions(tree, condition)) {
+        const ShrSqlNode& node = tree.nodes[size_t(part)];
+        if (node.kind == ShrSqlNode::Kind::operation && node.operands.size() == 2 &&
+            (node.name == u"=" || node.name == u"=="))
+            equals.emplace_back(node.operands[0], node.operands[1]);
     }
     return equals;
 }

@@ -85,5 +85,7 @@ struct ShrSqlTree {
 // Of a select, or of the statement that created a view. The tree points into the text.
 ShrSqlTree ShrSqlRead(std::u16string_view sql);
 
+// The nodes that "and" joins to a condition: all of them must hold.
+std::vector<int> ShrSqlConditions(const ShrSqlTree&, int condition);
 // The pairs of nodes that are equal wherever the condition holds, such as "o.id" and "i.order_id".
 std::vector<std::pair<int, int>> ShrSqlEquals(const ShrSqlTree&, int condition);

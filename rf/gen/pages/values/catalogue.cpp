@@ -11,6 +11,7 @@ namespace {
 RFRelation unknown(std::u16string doubt) {
     RFRelation relation;
     relation.doubt = std::move(doubt);
+    relation.rows = {RFCounted()};
     return relation;
 }
 
@@ -31,18 +32,28 @@ const RFRelation& RFCatalogue::relationOf(std::u16string_view name) {
     return relation = std::move(read);
 }
 
+bool RFCatalogue::givesSets(std::u16string_view function) {
+    const auto [known, isNew] = m_functions.try_emplace(std::u16string(function));
+    if (isNew)
+        known->second = ShrDbGivesSets(m_transaction, function);
+    return known->second;
+}
+
 RFRelation RFCatalogue::read(std::u16string_view name) {
     const std::vector<ShrDbHeldColumn> columns = ShrDbHeldColumns(m_transaction, name);
     if (const std::optional<std::u16string> text = ShrDbViewText(m_transaction, name))
         return readView(name, *text, columns);
     const std::vector<std::u16string> naming = ShrDbNamingColumns(m_transaction, name);
+    const int number = int(m_relations.size()); // its own entry is among them
     RFRelation relation;
     relation.isWhole = !columns.empty();
+    relation.rows = {{number}};
     for (const ShrDbHeldColumn& column : columns) {
         const bool isKey = std::ranges::count(naming, column.name) > 0;
-        relation.add(
-            column.name,
-            {.addend = isKey ? RFAddend::key : rfAddendCalled(column.name), .held = column.held, .isPlain = true});
+        relation.add(column.name, {.addend = isKey ? RFAddend::key : rfAddendCalled(column.name),
+                                   .held = column.held,
+                                   .isPlain = true,
+                                   .counted = {{number, int(relation.columns().size())}}});
     }
     RFRelation::Key key;
     for (const std::u16string& column : ShrDbGetKeyColumns(m_transaction, name))
@@ -58,13 +69,16 @@ RFRelation RFCatalogue::readView(std::u16string_view name, std::u16string_view t
     const RFRelation inner = RFSelectValues(*this, text).result();
     RFRelation view;
     view.isWhole = true;
+    view.rows = inner.rows;
     if (inner.columns().size() != columns.size()) {
         for (const ShrDbHeldColumn& column : columns)
             view.add(column.name, {.held = column.held,
+                                   .counted = {RFCounted()},
                                    .doubt = u"nobody can tell how the view " + std::u16string(name) + u" computes it"});
         return view;
     }
     view.keys = inner.keys;
+    view.requirements = inner.requirements;
     for (size_t i = 0; i < columns.size(); ++i) {
         RFSelectValue value = inner.columns()[i].value;
         value.held = columns[i].held == ShrDbHeld::unknown ? value.held : columns[i].held;

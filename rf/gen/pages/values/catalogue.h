@@ -2,6 +2,7 @@
 #pragma once
 
 #include "rf/gen/pages/values/relation.h"
+#include "runtime/database/dialects/sql_writer.h"
 
 #include <map>
 
@@ -11,6 +12,8 @@ public:
 
     // `name` is as written in the select. The result is valid as long as this object.
     const RFRelation& relationOf(std::u16string_view name);
+    const ShrSqlDialect& dialect() const { return m_transaction.connection->writer().dialect(); }
+    bool givesSets(std::u16string_view function); // several values, and a line for each
 
 private:
     RFRelation read(std::u16string_view name);
@@ -19,5 +22,6 @@ private:
 
     CVTransaction& m_transaction;
     std::map<std::u16string, RFRelation, std::less<>> m_relations;
+    std::map<std::u16string, bool, std::less<>> m_functions;
     int m_depth = 0; // of nested views
 };

@@ -1,8 +1,11 @@
 // Finds what a value of a select means from its expression.
 #include "rf/gen/pages/values/select_values.h"
+#include "runtime/database/dialects/column_types.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -31,6 +34,11 @@ constexpr std::u16string_view kSameTypes =
     u" sum total avg min max abs round trunc truncate coalesce ifnull nullif nvl isnull greatest least if iif "
     u"any_value first_value last_value lag lead ";
 
+std::u16string doubtOfRows(const ShrSqlTable& table) {
+    return u"one row of " + rfStoredName(table.name.empty() ? table.alias : table.name) +
+           u" may stand in several lines";
+}
+
 std::u16string_view lastPart(std::u16string_view name) {
     return name.substr(name.rfind(u'.') + 1);
 }
@@ -41,28 +49,23 @@ bool isCallOf(const ShrSqlNode& node, std::u16string_view words) {
     return last.isIn(words);
 }
 
-ShrDbHeld heldByType(std::u16string_view type) {
-    const std::u16string word = ShrLower(type);
-    for (const auto& [beginning, held] : {std::pair(u"date", ShrDbHeld::dates),
-                                          {u"timestamp", ShrDbHeld::dates},
-                                          {u"time", ShrDbHeld::times},
-                                          {u"char", ShrDbHeld::texts},
-                                          {u"varchar", ShrDbHeld::texts},
-                                          {u"text", ShrDbHeld::texts},
-                                          {u"nchar", ShrDbHeld::texts},
-                                          {u"int", ShrDbHeld::numbers},
-                                          {u"dec", ShrDbHeld::numbers},
-                                          {u"num", ShrDbHeld::numbers},
-                                          {u"real", ShrDbHeld::numbers},
-                                          {u"float", ShrDbHeld::numbers},
-                                          {u"double", ShrDbHeld::numbers},
-                                          {u"big", ShrDbHeld::numbers},
-                                          {u"small", ShrDbHeld::numbers},
-                                          {u"signed", ShrDbHeld::numbers},
-                                          {u"unsigned", ShrDbHeld::numbers}})
-        if (word.starts_with(beginning))
-            return held;
-    return ShrDbHeld::unknown;
+// Of a "cast".
+ShrDbHeld heldByType(std::u16string_view written, std::u16string_view product) {
+    const std::u16string type = ShrLower(written);
+    if (type.ends_with(u']'))
+        return ShrDbHeld::lists;
+    if (type == u"signed" || type == u"unsigned")
+        return ShrDbHeld::numbers;
+    for (const std::u16string_view known : {product, std::u16string_view()})
+        if (const ShrDbColumnType* const found = ShrDbFindColumnType(known, type))
+            return rfHeldAs(found->type);
+    return product == u"SQLite" ? rfHeldAs(ShrSqliteColumnType(type).type) : ShrDbHeld::unknown;
+}
+
+// Whether it writes whole days, which are compared as texts: "strftime('%Y-%m-%d', sold)".
+bool writesDays(const std::u16string_view format) {
+    constexpr std::u16string_view kFormats[] = {u"'%Y-%m-%d'", u"'%F'", u"'YYYY-MM-DD'", u"'yyyy-mm-dd'"};
+    return std::ranges::count(kFormats, format) > 0;
 }
 
 bool isOfRow(RFAddend addend) {
@@ -81,6 +84,30 @@ RFAddend productOf(RFAddend a, RFAddend b) {
 }
 
 } // namespace
+
+ShrDbHeld rfHeldAs(ShrDbType type) {
+    switch (type) {
+    case ShrDbType::text:
+    case ShrDbType::looseText:
+    case ShrDbType::longText:
+        return ShrDbHeld::texts;
+    case ShrDbType::number:
+    case ShrDbType::flag:
+        return ShrDbHeld::numbers;
+    case ShrDbType::date:
+    case ShrDbType::datetime:
+        return ShrDbHeld::dates;
+    case ShrDbType::time:
+        return ShrDbHeld::times;
+    default:
+        return ShrDbHeld::unknown;
+    }
+}
+
+bool rfIsKnownFunction(const ShrSqlNode& call) {
+    return std::ranges::any_of(std::array{kTexts, kDates, kNumbers, kSameTypes, kOfSeveral},
+                               [&](std::u16string_view words) { return isCallOf(call, words); });
+}
 
 // For values of one column in a "union", or alternatives of one expression.
 RFAddend rfEither(RFAddend a, RFAddend b) {
@@ -119,7 +146,7 @@ RFSelectValue RFSelectValues::evaluate(int select, int number) {
         return ofOperation(node);
     case Kind::cast: {
         RFSelectValue value = first();
-        value.held = heldByType(node.name);
+        value.held = heldByType(node.name, m_catalogue.dialect().product);
         value.isCalculated = false;
         return value;
     }
@@ -135,6 +162,8 @@ RFSelectValue RFSelectValues::evaluate(int select, int number) {
             all.held = rfEither(all.held, value.held);
             all.isAggregate |= value.isAggregate;
             all.isCalculated |= value.isCalculated;
+            all.isProduct |= value.isProduct;
+            all.counted = rfTogether(all.counted, value.counted);
         }
         return all;
     }
@@ -160,9 +189,9 @@ RFSelectValue RFSelectValues::ofTable(int select, const RFColumnPlace& place, st
     if (place.column)
         value = table.columns()[*place.column].value;
     else if (table.doubt.empty())
-        value = {.addend = rfAddendCalled(rfStoredName(name)), .isPlain = true};
+        value = {.addend = rfAddendCalled(rfStoredName(name)), .isPlain = true, .counted = {RFCounted()}};
     else
-        value.doubt = table.doubt;
+        value = {.counted = {RFCounted()}, .doubt = table.doubt};
     value.isAggregate = false;
     value.addend = value.addend == sum ? amount : value.addend;
     const std::vector<bool>& standOnce = m_scopes[size_t(select)].standOnce;
@@ -175,8 +204,7 @@ RFSelectValue RFSelectValues::ofTable(int select, const RFColumnPlace& place, st
         value.addend = repeated;
         value.doubt = read.isDistinct && scopeOf(select).tables.size() == 1
                           ? u"of lines that are alike only one is left"
-                          : u"one row of " + rfStoredName(written.name.empty() ? written.alias : written.name) +
-                                u" may stand in several lines";
+                          : doubtOfRows(written);
     }
     return value;
 }
@@ -187,12 +215,15 @@ RFSelectValue RFSelectValues::ofOperation(const ShrSqlNode& node) const {
         return a;
     RFSelectValue value{.held = ShrDbHeld::numbers,
                         .isAggregate = a.isAggregate || b.isAggregate,
-                        .isCalculated = node.isIn(u" * / ") || a.isCalculated || b.isCalculated};
+                        .isCalculated = node.isIn(u" * / ") || a.isCalculated || b.isCalculated,
+                        .isProduct = a.isProduct || b.isProduct,
+                        .counted = rfTogether(a.counted, b.counted)};
     const bool isSum = node.name == u"+" || node.name == u"-";
     const bool isOfRows = isOfRow(a.addend) && isOfRow(b.addend);
-    if (node.name == u"*")
+    if (node.name == u"*") {
         value.addend = productOf(a.addend, b.addend);
-    else if (isSum && (a.addend == b.addend || a.addend == nothing || b.addend == nothing))
+        value.isProduct |= a.addend > constant && b.addend > constant && value.addend == amount;
+    } else if (isSum && (a.addend == b.addend || a.addend == nothing || b.addend == nothing))
         value.addend = std::max(a.addend, b.addend);
     else if (node.name == u"/" && b.addend == constant)
         value.addend = a.addend;
@@ -202,15 +233,15 @@ RFSelectValue RFSelectValues::ofOperation(const ShrSqlNode& node) const {
         value.doubt = a.doubt.empty() ? b.doubt : a.doubt;
     if (value.addend == amount || value.addend == sum)
         value.doubt.clear();
+    const bool keepsTypes = m_catalogue.dialect().columnsTakeAll; // a number in JSON comes as one
     if (node.name == u"||" || node.name == u"->>")
-        value.held = ShrDbHeld::texts;
+        value.held = node.name == u"->>" && keepsTypes ? ShrDbHeld::unknown : ShrDbHeld::texts;
     else if (node.isIn(u" interval ") || (isSum && ShrDbAreDays(a.held) != ShrDbAreDays(b.held)))
         value.held = ShrDbHeld::dates;
     return value;
 }
 
 RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
-    const ShrSqlSelect& read = m_tree.selects[size_t(select)];
     RFSelectValue value{.held = isCallOf(node, kTexts)     ? ShrDbHeld::texts
                                 : isCallOf(node, kDates)   ? ShrDbHeld::dates
                                 : isCallOf(node, kNumbers) ? ShrDbHeld::numbers
@@ -221,6 +252,10 @@ RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
         highest = std::max(highest, other.addend);
         value.isAggregate |= other.isAggregate;
         value.isCalculated |= other.isCalculated;
+        value.isProduct |= other.isProduct;
+        value.counted = rfTogether(value.counted, other.counted);
+        if (value.held == ShrDbHeld::texts && writesDays(nodeAt(operand).name))
+            value.held = ShrDbHeld::dates;
         if (isCallOf(node, kSameTypes))
             value.held = rfEither(value.held, other.held);
         value.doubt = value.doubt.empty() ? other.doubt : value.doubt;
@@ -230,11 +265,11 @@ RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
     const bool isExtreme = node.operands.size() == 1 && isCallOf(node, u" min max ");
     if (isSum || isExtreme || node.isWindow || isCallOf(node, kOfSeveral)) {
         value.isAggregate |= !node.isWindow;
-        const bool isOpen = read.hasSubtotals || !read.isUnderstood;
-        value.addend = !isSum || node.isWindow || node.isDistinct ? figure : isOpen ? repeated : sum;
-        value.doubt = value.addend != repeated ? u""
-                      : read.hasSubtotals      ? u"there are subtotals among the lines"
-                                               : u"rowframe does not understand the whole select";
+        const std::u16string doubt = doubtOfSum(select, node);
+        value.addend = !isSum || node.isWindow || node.isDistinct ? figure : doubt.empty() ? sum : repeated;
+        value.doubt = value.addend == repeated ? doubt : u"";
+        if (isCallOf(node, u" count "))
+            value.counted.clear();
     } else if (isCallOf(node, kSameAsFirst) && !node.operands.empty()) {
         value.addend = m_values[size_t(node.operands[0])].addend;
     } else {
@@ -243,6 +278,29 @@ RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
             value.doubt = u"nobody can tell whether " + ShrLower(node.name) + u"(...) adds up";
     }
     return value;
+}
+
+// Why the sums of all lines may hold some rows more than once. Sums by mark do when a sale has several marks.
+std::u16string RFSelectValues::doubtOfSum(int select, const ShrSqlNode& node) const {
+    const ShrSqlSelect& read = m_tree.selects[size_t(select)];
+    const Scope& scope = m_scopes[size_t(select)];
+    if (read.hasSubtotals)
+        return u"there are subtotals among the lines";
+    if (!scope.joined)
+        return u"rowframe does not understand the whole select";
+    if (scope.givesSets)
+        return u"a function of the select may give several lines";
+    if (isCallOf(node, u" count ") || node.operands.empty())
+        return {};
+    const std::vector<RFColumnPlace> places = scope.joined->placesIn(node.operands[0]);
+    for (const RFColumnPlace& place : places)
+        if (const RFRelation& table = *scope.tables[place.table];
+            place.column && table.columns()[*place.column].value.addend == repeated)
+            return table.columns()[*place.column].value.doubt;
+    const std::vector<bool> all(scope.tables.size(), true);
+    return places.empty() || scope.joined->haveOnce(rfTablesOf(places), all)
+               ? std::u16string()
+               : doubtOfRows(read.tables[places.front().table]);
 }
 
 // A select as a value. "(select sum(i.amount) from items i where i.order_id = o.id)" can be added up when each order
@@ -266,7 +324,11 @@ RFSelectValue RFSelectValues::ofQuery(int select, int query) {
             if (scope.standOnce[table] && value.addend == sum && std::ranges::all_of(key, [&](size_t column) {
                     return std::ranges::find(given, RFColumnPlace{table, column}) != given.end();
                 }))
-                return {.addend = amount, .held = value.held, .isCalculated = value.isCalculated};
+                return {.addend = amount,
+                        .held = value.held,
+                        .isCalculated = value.isCalculated,
+                        .isProduct = value.isProduct,
+                        .counted = value.counted};
     value.addend = repeated;
     value.doubt = u"a select within it may give the same for several lines";
     return value;

@@ -12,9 +12,16 @@ using Keeps = ShrSqlJoin::Keeps;
 
 } // namespace
 
+std::vector<size_t> rfTablesOf(const std::vector<RFColumnPlace>& places) {
+    std::vector<size_t> tables;
+    for (const RFColumnPlace& place : places)
+        tables.push_back(place.table);
+    return tables;
+}
+
 RFLines::RFLines(const ShrSqlTree& tree, const ShrSqlSelect& select, std::span<const RFRelation* const> tables,
-                 const RFFindPlace& find)
-    : m_tree(tree), m_tables(tables), m_find(find), m_equals(tables.size()) {
+                 RFFindPlace find)
+    : m_tree(tree), m_tables(tables), m_find(std::move(find)), m_equals(tables.size()) {
     addConditions(select.where, nullptr);
     for (const ShrSqlJoin& join : select.joins) {
         addConditions(join.condition, &join);
@@ -26,24 +33,62 @@ RFLines::RFLines(const ShrSqlTree& tree, const ShrSqlSelect& select, std::span<c
 void RFLines::addConditions(int condition, const ShrSqlJoin* join) {
     for (const auto& [a, b] : ShrSqlEquals(m_tree, condition))
         for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)})
-            if (const std::optional<RFColumnPlace> column = m_find(one); column && column->column)
-                if (std::optional<std::vector<size_t>> tables = tablesIn(other))
-                    add(*column, std::move(*tables), join);
+            if (const std::optional<RFColumnPlace> column = m_find(one);
+                column && column->column && isDetermined(other) && !isTextForNumber(*column, other))
+                add(*column, rfTablesOf(placesIn(other)), join);
 }
 
-std::optional<std::vector<size_t>> RFLines::tablesIn(int node) const {
-    std::vector<size_t> tables;
+// The texts "1" and "01" are the same number, so that a key of texts names several rows.
+bool RFLines::isTextForNumber(const RFColumnPlace& column, int other) const {
+    const auto heldAt = [&](const RFColumnPlace& place) {
+        return place.column ? m_tables[place.table]->columns()[*place.column].value.held : ShrDbHeld::unknown;
+    };
+    const std::optional<RFColumnPlace> place = m_find(other);
+    const bool isNumber =
+        m_tree.nodes[size_t(other)].kind == Kind::number || (place && heldAt(*place) == ShrDbHeld::numbers);
+    return isNumber && heldAt(column) == ShrDbHeld::texts;
+}
+
+std::vector<RFColumnPlace> RFLines::placesIn(int node) const {
+    std::vector<RFColumnPlace> places;
+    std::vector<int> open = {node};
+    for (size_t i = 0; i < open.size(); ++i) {
+        if (const std::optional<RFColumnPlace> place = m_find(open[i]);
+            place && std::ranges::count(places, *place) == 0)
+            places.push_back(*place);
+        const std::vector<int>& operands = m_tree.nodes[size_t(open[i])].operands;
+        open.insert(open.end(), operands.begin(), operands.end());
+    }
+    return places;
+}
+
+// Whether the columns that the tree names for it determine one value. "any(o.marks)" has several, and the conditions of
+// a "case" are not in the tree.
+bool RFLines::isDetermined(int node) const {
     std::vector<int> open = {node};
     for (size_t i = 0; i < open.size(); ++i) {
         const ShrSqlNode& part = m_tree.nodes[size_t(open[i])];
-        if (part.kind == Kind::query || part.kind == Kind::unknown)
-            return std::nullopt;
-        if (const std::optional<RFColumnPlace> place = m_find(open[i]);
-            place && std::ranges::count(tables, place->table) == 0)
-            tables.push_back(place->table);
+        switch (part.kind) {
+        case Kind::column:
+        case Kind::number:
+        case Kind::text:
+        case Kind::argument:
+        case Kind::cast:
+            break;
+        case Kind::call:
+            if (!rfIsKnownFunction(part))
+                return false;
+            break;
+        case Kind::operation:
+            if (part.isIn(u" collate ")) // other texts may be equal by it than those that are equal for a key
+                return false;
+            break;
+        default:
+            return false;
+        }
         open.insert(open.end(), part.operands.begin(), part.operands.end());
     }
-    return tables;
+    return true;
 }
 
 // "using (order_id)"
@@ -76,12 +121,14 @@ void RFLines::add(const RFColumnPlace& column, std::vector<size_t> by, const Shr
     m_equals[column.table].push_back(std::move(equal));
 }
 
-// Whether the known rows determine the row of this table, by equal values for one of its keys. `from` is the table
+// Whether the known rows determine the row of this table, by equal values for one of its keys. `from` has the tables
 // where the search began.
-bool RFLines::tells(const std::vector<bool>& told, size_t table, size_t from) const {
+bool RFLines::tells(const std::vector<bool>& told, size_t table, const std::vector<size_t>& from) const {
     const auto holds = [&](const Equal& equal) {
         const auto mayMiss = [&](size_t place) { return place >= equal.begin && place < equal.end; };
-        return equal.isMutual ? mayMiss(table) != mayMiss(from) : equal.end == 0 || mayMiss(table) || mayMiss(from);
+        return equal.end == 0 || std::ranges::all_of(from, [&](size_t first) {
+                   return equal.isMutual ? mayMiss(table) != mayMiss(first) : mayMiss(table) || mayMiss(first);
+               });
     };
     return std::ranges::any_of(m_tables[table]->keys, [&](const RFRelation::Key& key) {
         return std::ranges::all_of(key, [&](size_t column) {
@@ -93,13 +140,14 @@ bool RFLines::tells(const std::vector<bool>& told, size_t table, size_t from) co
     });
 }
 
-bool RFLines::hasOnce(size_t table, const std::vector<bool>& counts) const {
+bool RFLines::haveOnce(const std::vector<size_t>& tables, const std::vector<bool>& counts) const {
     std::vector<bool> told(m_tables.size());
-    told[table] = true;
+    for (const size_t table : tables)
+        told[table] = true;
     for (bool isNew = true; isNew;) {
         isNew = false;
         for (size_t other = 0; other < m_tables.size(); ++other)
-            if (!told[other] && tells(told, other, table))
+            if (!told[other] && tells(told, other, tables))
                 told[other] = isNew = true;
     }
     for (size_t other = 0; other < m_tables.size(); ++other)

@@ -18,13 +18,34 @@ enum class RFAddend : uint8_t {
     figure,   // of several rows, such as an average or a rank: neither sum nor average is useful
 };
 
+// A column of the database's tables whose values are counted somewhere, or the rows of a table.
+struct RFCounted {
+    static constexpr int kRows = -1;
+    int table = 0; // its number in the catalogue; 0: nobody knows what is counted
+    int column = kRows;
+    auto operator<=>(const RFCounted&) const = default;
+};
+
+// All that is counted in two values.
+std::vector<RFCounted> rfTogether(const std::vector<RFCounted>&, const std::vector<RFCounted>&);
+
 struct RFSelectValue {
     RFAddend addend = RFAddend::figure;
     ShrDbHeld held = ShrDbHeld::unknown;
     bool isAggregate = false;
-    bool isCalculated = false; // multiplied, divided or averaged: not all decimals are significant
-    bool isPlain = false;      // a column of a table without a calculation
-    std::u16string doubt;      // why it is not added up, where users might expect it
+    bool isCalculated = false;      // multiplied, divided or averaged: not all decimals are significant
+    bool isPlain = false;           // a column of a table without a calculation
+    bool isProduct = false;         // such as a price times a quantity: an amount, whatever its name says
+    std::vector<RFCounted> counted; // in order; empty: its own lines, as "count(*)" does
+    std::u16string doubt;           // why it is not added up, where users might expect it
+};
+
+// What "where" requires of a column in all lines: "kind = 'lamp'".
+struct RFRequirement {
+    RFCounted column;
+    std::u16string operation;
+    RFValue value;
+    bool excludes(const RFRequirement& other) const; // no row meets both
 };
 
 class RFRelation {
@@ -39,9 +60,11 @@ public:
     std::optional<size_t> find(std::u16string_view name) const; // ignores case
     const std::vector<Column>& columns() const { return m_columns; }
 
-    std::vector<Key> keys; // a key without columns: there is only one row
-    bool isWhole = false;  // all its columns are known
-    std::u16string doubt;  // why its columns are unknown
+    std::vector<Key> keys;       // a key without columns: there is only one row
+    std::vector<RFCounted> rows; // of the database's tables that make its lines
+    std::vector<RFRequirement> requirements;
+    bool isWhole = false; // all its columns are known
+    std::u16string doubt; // why its columns are unknown
 
 private:
     std::vector<Column> m_columns;

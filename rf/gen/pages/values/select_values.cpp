@@ -5,6 +5,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -35,9 +36,38 @@ bool isSharedBefore(const ShrSqlSelect& select, std::span<const RFRelation* cons
     });
 }
 
-bool hasOneLine(const RFRelation& lines) {
-    return std::ranges::any_of(lines.keys, &RFRelation::Key::empty);
-}
+// What the selects of a "union" have counted so far in one of its columns. Totals that are written by hand count the
+// rows above them again.
+class CountedInUnion {
+public:
+    // False when it may have been counted before.
+    bool add(const RFSelectValue& value, const RFRelation& lines) {
+        bool isNew = true;
+        for (const RFCounted& counted : value.addend == nothing ? std::vector<RFCounted>() : value.counted) {
+            isNew &= counted != kAnything || m_lines.empty();
+            isNew &= !m_lines.contains(kAnything);
+            std::vector<const RFRelation*>& before = m_lines[counted];
+            isNew &= before.size() < kMostSelects && std::ranges::all_of(before, [&](const RFRelation* other) {
+                         return haveOtherRows(lines, *other, counted.table);
+                     });
+            before.push_back(&lines);
+        }
+        return isNew;
+    }
+
+private:
+    static constexpr RFCounted kAnything;
+    static constexpr size_t kMostSelects = 50;
+
+    static bool haveOtherRows(const RFRelation& a, const RFRelation& b, int table) {
+        return std::ranges::any_of(a.requirements, [&](const RFRequirement& one) {
+            return one.column.table == table &&
+                   std::ranges::any_of(b.requirements, [&](const RFRequirement& other) { return one.excludes(other); });
+        });
+    }
+
+    std::map<RFCounted, std::vector<const RFRelation*>> m_lines;
+};
 
 } // namespace
 
@@ -69,20 +99,25 @@ const RFRelation& RFSelectValues::relationOf(int query) {
     if (first.next < 0)
         return lines;
     std::vector<RFRelation::Column> columns = lines.columns();
+    std::vector<CountedInUnion> counted(columns.size());
+    for (size_t i = 0; i < columns.size(); ++i)
+        counted[i].add(columns[i].value, lines);
+    scope.result.rows = lines.rows;
     for (int next = first.next; next >= 0; next = m_tree.selects[size_t(next)].next) {
         const RFRelation& nextLines = linesOf(next);
         const std::vector<RFRelation::Column>& others = nextLines.columns();
+        scope.result.rows = rfTogether(scope.result.rows, nextLines.rows);
         for (size_t i = 0; i < columns.size(); ++i) {
             RFSelectValue& value = columns[i].value;
             const RFSelectValue other = i < others.size() ? others[i].value : RFSelectValue();
-            const bool isTotalOfOthers = hasOneLine(lines) != hasOneLine(nextLines) &&
-                                         (hasOneLine(lines) ? lines.columns()[i].value : other).isAggregate;
+            const bool isNew = counted[i].add(other, nextLines);
             value.addend = rfEither(value.addend, other.addend);
             value.held = rfEither(value.held, other.held);
             value.doubt = value.doubt.empty() ? other.doubt : value.doubt;
-            if (isTotalOfOthers && (value.addend == amount || value.addend == sum)) {
+            value.counted = rfTogether(value.counted, other.counted);
+            if (!isNew && (value.addend == amount || value.addend == sum)) {
                 value.addend = repeated;
-                value.doubt = u"one line may be the total of the others";
+                value.doubt = u"lines of the \"union\" may be totals of others";
             }
         }
     }
@@ -109,10 +144,37 @@ const RFRelation& RFSelectValues::linesOf(int select) {
     return scope.lines;
 }
 
+std::vector<int> RFSelectValues::behind(int node) const {
+    std::vector<int> nodes;
+    std::vector<std::pair<int, size_t>> columns; // of queries, by their place
+    const auto add = [&](int select, const RFColumnPlace& place) {
+        const int query = m_tree.selects[size_t(select)].tables[place.table].query;
+        if (query >= 0 && place.column && std::ranges::count(columns, std::pair(query, *place.column)) == 0)
+            columns.emplace_back(query, *place.column);
+    };
+    if (nodeAt(node).kind == Kind::query)
+        columns.emplace_back(nodeAt(node).query, 0);
+    else if (const std::optional<Place>& place = m_places[size_t(node)])
+        add(place->select, place->column);
+    for (size_t i = 0; i < columns.size(); ++i)
+        for (int part = columns[i].first; part >= 0; part = m_tree.selects[size_t(part)].next) {
+            const std::vector<Shown>& shown = m_scopes[size_t(part)].shown;
+            if (columns[i].second >= shown.size())
+                continue;
+            const Shown& column = shown[columns[i].second];
+            if (column.node >= 0)
+                nodes.push_back(column.node);
+            else if (column.place) // of a "*"
+                add(part, *column.place);
+        }
+    return nodes;
+}
+
 void RFSelectValues::findNames(int select) {
     static const RFRelation kNobodyKnows = [] {
         RFRelation relation;
         relation.doubt = u"nobody can tell what its table gives";
+        relation.rows = {RFCounted()};
         return relation;
     }();
     const ShrSqlSelect& read = m_tree.selects[size_t(select)];
@@ -182,7 +244,11 @@ void RFSelectValues::findLines(int select) {
     Scope& scope = scopeOf(select);
     const size_t tables = scope.tables.size();
     scope.standOnce.assign(tables, false);
+    scope.givesSets = givesSets(select);
     if (tables > kMostTables || read.hasSubtotals || !read.isUnderstood)
+        return;
+    scope.joined.emplace(m_tree, read, scope.tables, [this, select](int node) { return ownPlace(select, node); });
+    if (scope.givesSets)
         return;
     const bool isMerged = read.isGrouped || read.isDistinct;
     std::vector<int> parts; // the expressions that make lines differ, and their operands
@@ -207,16 +273,51 @@ void RFSelectValues::findLines(int select) {
                 counts[table] = isWhole[table] = true;
         parts.insert(parts.end(), node.operands.begin(), node.operands.end());
     }
-    const RFFindPlace findPlace = [&](int node) { return ownPlace(select, node); };
-    const RFLines lines(m_tree, read, scope.tables, findPlace);
     for (size_t table = 0; table < tables; ++table) {
         const auto isTold = [&](const RFRelation::Key& columns) {
             return isWhole[table] || std::ranges::all_of(columns, [&](size_t column) {
                        return std::ranges::find(plain, RFColumnPlace{table, column}) != plain.end();
                    });
         };
-        scope.standOnce[table] =
-            (!isMerged || std::ranges::any_of(scope.tables[table]->keys, isTold)) && lines.hasOnce(table, counts);
+        scope.standOnce[table] = (!isMerged || std::ranges::any_of(scope.tables[table]->keys, isTold)) &&
+                                 scope.joined->haveOnce({table}, counts);
+    }
+}
+
+// Whether a function among the columns may give several lines for one row, as PostgreSQL's "unnest" does.
+bool RFSelectValues::givesSets(int select) const {
+    std::vector<int> open;
+    for (const ShrSqlColumn& column : m_tree.selects[size_t(select)].columns)
+        open.push_back(column.value);
+    for (size_t i = 0; i < open.size(); ++i) {
+        const ShrSqlNode& node = nodeAt(open[i]);
+        if (node.kind == Kind::call && !rfIsKnownFunction(node) && m_catalogue.givesSets(node.name))
+            return true;
+        open.insert(open.end(), node.operands.begin(), node.operands.end());
+    }
+    return false;
+}
+
+void RFSelectValues::findRequirements(int select) {
+    Scope& scope = scopeOf(select);
+    for (const RFRelation* table : scope.tables)
+        scope.lines.requirements.insert(scope.lines.requirements.end(), table->requirements.begin(),
+                                        table->requirements.end());
+    for (const int part : ShrSqlConditions(m_tree, m_tree.selects[size_t(select)].where)) {
+        const ShrSqlNode& node = nodeAt(part);
+        const std::optional<RFColumnPlace> place = node.kind == Kind::operation && node.operands.size() == 2
+                                                       ? ownPlace(select, node.operands[0])
+                                                       : std::nullopt;
+        if (!place || !place->column)
+            continue;
+        const RFSelectValue& column = scope.tables[place->table]->columns()[*place->column].value;
+        const ShrSqlNode& literal = nodeAt(node.operands[1]);
+        const std::optional<RFValue> value =
+            literal.kind == Kind::number ? RFValue::parse(literal.name, RFValueType::decimal)
+            : literal.kind == Kind::text ? std::optional<RFValue>(RFValueView::ofText(literal.name))
+                                         : std::nullopt;
+        if (value && column.isPlain && column.counted.size() == 1)
+            scope.lines.requirements.push_back({column.counted[0], std::u16string(node.name), *value});
     }
 }
 
@@ -225,17 +326,24 @@ void RFSelectValues::writeResult(int select) {
     Scope& scope = scopeOf(select);
     RFRelation& lines = scope.lines;
     lines.isWhole = true;
-    std::vector<Shown> shown;
+    findRequirements(select);
+    for (const RFRelation* table : scope.tables)
+        lines.rows = rfTogether(lines.rows, table->rows);
+    if (!read.isUnderstood)
+        lines.rows = {RFCounted()};
+    std::vector<Shown>& shown = scope.shown;
     const auto add = [&](const std::u16string& name, RFSelectValue value, Shown column) {
         const size_t place = lines.columns().size();
         shown.push_back(column);
+        if (value.counted.empty())
+            value.counted = lines.rows;
         lines.add(place < read.columnNames.size() ? rfStoredName(read.columnNames[place]) : name, std::move(value));
     };
     for (const ShrSqlColumn& column : read.columns) {
         const ShrSqlNode& node = nodeAt(column.value);
         if (node.kind != Kind::everyone) {
             RFSelectValue value = m_values[size_t(column.value)];
-            if (value.addend == amount && !column.name.empty())
+            if (value.addend == amount && !value.isProduct && !column.name.empty())
                 value.addend = rfAddendCalled(rfStoredName(column.name));
             add(rfStoredName(!column.name.empty()        ? column.name
                              : node.kind == Kind::column ? node.name
@@ -254,13 +362,16 @@ void RFSelectValues::writeResult(int select) {
                     add(name, ofTable(select, {table, i}, name), {-1, RFColumnPlace{table, i}});
         }
     }
-    lines.keys = keysOf(select, shown);
+    lines.keys = keysOf(select);
 }
 
 // The keys of the select's lines: keys of tables whose rows appear in only one line, or the columns of "group by".
-std::vector<RFRelation::Key> RFSelectValues::keysOf(int select, std::span<const Shown> shown) const {
+std::vector<RFRelation::Key> RFSelectValues::keysOf(int select) const {
     const ShrSqlSelect& read = m_tree.selects[size_t(select)];
     const Scope& scope = m_scopes[size_t(select)];
+    const std::vector<Shown>& shown = scope.shown;
+    if (scope.givesSets || !read.isUnderstood)
+        return {};
     const auto isAggregate = [&](const Shown& column) {
         return column.node >= 0 && m_values[size_t(column.node)].isAggregate;
     };

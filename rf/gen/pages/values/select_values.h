@@ -13,6 +13,7 @@ RFAddend rfAddendCalled(std::u16string_view name);
 // Combines the meanings of values of one column in a "union", or of alternatives in one expression.
 RFAddend rfEither(RFAddend, RFAddend);
 ShrDbHeld rfEither(ShrDbHeld, ShrDbHeld);
+ShrDbHeld rfHeldAs(ShrDbType);
 
 class RFSelectValues {
 public:
@@ -22,16 +23,10 @@ public:
     const ShrSqlTree& tree() const { return m_tree; }
     const RFRelation& result() { return relationOf(m_tree.top); }
     const RFSelectValue& valueOf(int node) const { return m_values[size_t(node)]; } // in any select of the tree
+    // The expressions in nested selects whose values a column shows, or a select that stands for a value.
+    std::vector<int> behind(int node) const;
 
 private:
-    struct Scope { // of a select
-        enum { unread, reading, read } state = unread;
-        std::vector<int> nodes;
-        std::vector<const RFRelation*> tables;
-        std::unordered_map<std::u16string, int> named; // nodes by their alias in lower case
-        std::vector<bool> standOnce;                   // by table: each row appears in only one line
-        RFRelation lines, result;                      // of this select, and with all selects of the "union"
-    };
     struct Place { // of a column
         int select = -1;
         RFColumnPlace column;
@@ -40,6 +35,17 @@ private:
     struct Shown { // among the columns of a select
         int node = -1;
         std::optional<RFColumnPlace> place;
+    };
+    struct Scope { // of a select
+        enum { unread, reading, read } state = unread;
+        std::vector<int> nodes;
+        std::vector<const RFRelation*> tables;
+        std::unordered_map<std::u16string, int> named; // nodes by their alias in lower case
+        std::optional<RFLines> joined;                 // before "group by" and "distinct"
+        bool givesSets = false;                        // a function among its columns may give several lines
+        std::vector<bool> standOnce;                   // by table: each row appears in only one line
+        std::vector<Shown> shown;
+        RFRelation lines, result; // of this select, and with all selects of the "union"
     };
 
     Scope& scopeOf(int select) { return m_scopes[size_t(select)]; }
@@ -50,7 +56,9 @@ private:
     void findNames(int select);
     void findLines(int select);
     void writeResult(int select);
-    std::vector<RFRelation::Key> keysOf(int select, std::span<const Shown> shown) const;
+    bool givesSets(int select) const;
+    void findRequirements(int select);
+    std::vector<RFRelation::Key> keysOf(int select) const;
 
     std::optional<Place> find(int select, std::u16string_view name) const;
     std::optional<RFColumnPlace> ownPlace(int select, int node) const;
@@ -62,6 +70,7 @@ private:
     RFSelectValue ofTable(int select, const RFColumnPlace&, std::u16string_view name);
     RFSelectValue ofOperation(const ShrSqlNode&) const;
     RFSelectValue ofCall(int select, const ShrSqlNode&) const;
+    std::u16string doubtOfSum(int select, const ShrSqlNode&) const;
     RFSelectValue ofQuery(int select, int query);
 
     RFCatalogue& m_catalogue;

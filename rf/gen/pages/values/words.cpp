@@ -22,8 +22,10 @@ constexpr std::u16string_view kMeasures[] = {
     u"longitude",  u"*preis",       u"*prozent",    u"satz",       u"*steuersatz", u"zinssatz",    u"stundensatz",
     u"skontosatz", u"*stsatz",      u"prozentsatz", u"alter",      u"*saldo",      u"kontostand",  u"*temperatur",
     u"*anteil",    u"*schnitt",     u"*quote",      u"*kurs",      u"*faktor",     u"*marge",      u"note",
-    u"rang",       u"zahlungsziel", u"taux",        u"prix",       u"solde",       u"moyenne",     u"pourcentage"};
-constexpr std::u16string_view kSharesOrAmounts[] = {u"discount", u"rebate", u"*rabatt", u"*skonto", u"*nachlass"};
+    u"rang",       u"zahlungsziel", u"taux",        u"prix",       u"solde",       u"moyenne",     u"pourcentage",
+    u"vk",         u"ek",           u"uvp"};
+constexpr std::u16string_view kSharesOrAmounts[] = {u"discount", u"rebate", u"*rabatt", u"*skonto", u"*nachlass",
+                                                    u"mwst",     u"ust",    u"vat",     u"tva"};
 // Ignored at the end of a name, as in "price_net".
 constexpr std::u16string_view kTails[] = {u" net", u" gross", u" netto", u" brutto", u" ht",
                                           u" ttc", u" eur",   u" usd",   u" gbp",    u" chf"};
