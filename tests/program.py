@@ -348,6 +348,14 @@ prints("files have the names of a select, and come back", "^name,name,Full name|
     rowframe --db members.db --select "$twice" -o twice.csv && sed 1q twice.csv &&
     rowframe --db members.db --select "$twice" --import twice.csv""", times=3)
 
+prints("pages, files and --sort call a calculation by one name", "^region,count...,sum.amount..South,36", r"""
+    rowframe --db sales.db --select "select region, count(*), sum(amount) from sales group by 1" --sort "count(*) d" -o o.csv &&
+    sed 2q o.csv | xargs | tr ' ' '.'""")
+works("a definition is the same whether its report is printed, too", """
+    rows='with recursive n (i) as (select 1 union all select i + 1 from n where i < 3000) select i % 3 as a, i / 1000 as b, i * 1.005 as amount from n'
+    rowframe --db sales.db --style crosstab --select "$rows" -o alone.srf &&
+    rowframe --db sales.db --style crosstab --select "$rows" -o printed.srf -o printed.pdf && cmp alone.srf printed.srf""")
+
 # Arguments
 prints("a number is an argument for texts, too", "^97$", """rowframe --db sales.db --arg 2026 --arg 2 \\
     --select "select count(*) as n from sales where strftime('%Y', sold) = :year and quantity * 2 > :pieces - 2" """)

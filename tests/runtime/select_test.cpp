@@ -91,6 +91,8 @@ TEST(ReadSelect, ExpressionsAreWhatTheyMean) {
         {u"a like '%' || :x || '%' escape '!'", "(like a (escape (|| (|| '%' :x) '%') '!'))"},
         {u"(strftime('%Y', sold)) = :y", "(= (strftime '%Y' sold) :y)"},
         {u"1.5e-3 * .5", "(* 1.5e-3 .5)"},
+        {u"a collate nocase = :ids::int[]", "(= (collate a) (as:int[] :ids))"},
+        {u"$$it's :x$$ || $n$a $$ b$n$", "(|| $$it's :x$$ $n$a $$ b$n$)"},
         {u"a[1] at time zone 'UTC'", "(at time zone a 'UTC')"},
         {u"a, ", "a"},
         {u"(a", "?"},
@@ -159,6 +161,7 @@ TEST(ReadSelect, NoTextEndsTheProgramOrTakesItsTime) {
                                             u"exists (select ",
                                             u"from (from ",
                                             u"interval ",
+                                            u"$$ ",
                                             u"order by "})
         for (const std::u16string_view beginning : {u"select ", u"select a from "}) {
             std::u16string text(beginning);

@@ -6,9 +6,11 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/gen/pages/values/compared.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/expected_arguments.h"
 #include "runtime/database/select/tokens.h"
-#include "runtime/log.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 
@@ -17,23 +19,6 @@
 namespace {
 
 using Held = ShrDbHeld;
-
-// Nothing when one text is not a value of the type.
-std::optional<std::vector<RFValue>> readAll(const std::vector<RFValue>& texts, RFValueType type) {
-    std::vector<RFValue> values;
-    for (const RFValue& text : texts) {
-        const std::optional<RFValue> value =
-            text.isNull() ? RFValue(RFValueView(type)) : rfReadPassedArgument(text.view().text, type);
-        if (!value)
-            return std::nullopt;
-        values.push_back(*value);
-    }
-    return values;
-}
-
-bool isDay(const RFValue& value) {
-    return value.isNull() || ShrDbIsMidnight(value.view().dateTime);
-}
 
 // Whether the text has the digits and signs of the pattern, where 0 stands for any digit.
 bool isLike(std::u16string_view text, std::u16string_view pattern) {
@@ -59,9 +44,8 @@ RFValueType typeByLook(std::u16string_view text) {
     return isNumber && (whole.size() == 1 || whole[0] != u'0') ? RFValueType::decimal : RFValueType::string;
 }
 
-// "2026-03", which is compared with the text of a date.
-bool isPartOfDate(const RFValue& value) {
-    return value.isNull() || isLike(value.view().text, u"0000") || isLike(value.view().text, u"0000-00");
+bool isDay(const RFValue& value) {
+    return value.isNull() || ShrDbIsMidnight(value.view().dateTime);
 }
 
 // With trailing zeros
@@ -82,88 +66,188 @@ void leaveTexts(RFRetrievalArgument& argument) {
         value = value.isNull() ? RFValueView(argument.type) : RFValueView::ofText(asWritten(value.view().decimal));
 }
 
-// Converts "8:30" and "8:30 PM" to times, because SQLite compares texts letter by letter with "08:30:00". "30:00" may
-// be a duration and stays a text.
-void readTimes(RFRetrievalArgument& argument) {
-    const auto values = readAll(argument.values, RFValueType::time);
-    if (!values)
-        return;
-    argument.type = RFValueType::time;
-    argument.values = *values;
+// "{1,2}" of "1, 2", as PostgreSQL reads lists.
+std::u16string asList(std::u16string_view text) {
+    if (ShrTrim(text).starts_with(u'{'))
+        return std::u16string(text);
+    std::u16string list;
+    for (const std::optional<std::u16string>& element :
+         rfSplitArrayArgument(text, RFValueType::string, RFArgumentTexts::passed))
+        ShrDbAppendToList(list, {element ? RFValueView::ofText(*element) : RFValueView()});
+    return (list.empty() ? u"{" : list) + u"}";
 }
 
-bool readAs(RFRetrievalArgument& argument, Held held) {
-    if (held == Held::texts && argument.type == RFValueType::decimal)
-        leaveTexts(argument);
-    if (held == Held::times && rfIsText(argument.type))
-        readTimes(argument);
-    if (held == Held::unknown || held == Held::texts || held == Held::times || !rfIsText(argument.type))
-        return true;
-    const bool areDates = ShrDbAreDays(held);
-    if (areDates && std::ranges::all_of(argument.values, isPartOfDate))
-        return true;
-    const auto values = readAll(argument.values, areDates ? RFValueType::datetime : RFValueType::decimal);
-    if (!values)
-        return false;
-    // Where days are compared as texts, "2025-12-31" sorts before "2025-12-31 00:00:00", so that days are passed
-    // without a time.
-    const bool areTold = held == Held::dates && std::ranges::all_of(*values, isDay);
-    argument.type = !areDates ? RFValueType::decimal : areTold ? RFValueType::date : RFValueType::datetime;
-    std::ranges::transform(*values, argument.values.begin(), [&](const RFValue& value) {
-        return value.convertedTo(argument.type).value_or(RFValue(RFValueView(argument.type)));
-    });
-    return true;
-}
-
-// Warns about values such as 3,6 or 5.3.2026, which look like a number or day in the user's notation but are compared
-// as texts, because the type of the other side is unknown.
-void tellOfTexts(const RFRetrievalArgument& argument) {
-    for (const RFValue& value : argument.values) {
-        const std::u16string text(value.isNull() ? u"" : value.view().text);
-        for (const RFValueType type : {RFValueType::decimal, RFValueType::date}) {
-            const bool isPlain = ShrTrim(text).empty() || RFValue::parse(text, type);
-            const std::optional<RFValue> meant = isPlain ? std::nullopt : shrReadPassed(text, type).value;
-            if (meant && (type == RFValueType::decimal || shrHasWholeYear(text)))
-                return ShrLog(ShrLogSeverity::warning,
-                              u"\"" + text + u"\" is compared as a text: write " + meant->view().asText() +
-                                  (type == RFValueType::decimal ? u" for the number" : u" for the day"));
-        }
-    }
-}
-
-// For arguments whose type nothing else tells. False for a date that does not exist, such as 2026-02-30.
-bool readByLook(RFRetrievalArgument& argument) {
-    std::optional<RFValueType> type;
-    for (const RFValue& value : argument.values)
-        if (const RFValueType own = value.isNull() ? RFValueType::string : typeByLook(value.view().text);
-            !type || own == *type)
-            type = own;
-        else
-            type = RFValueType::string;
-    if (!type || *type == RFValueType::string)
-        return true;
-    const auto values = readAll(argument.values, *type);
-    if (values) {
-        argument.type = *type;
-        argument.values = *values;
-    }
-    return values.has_value();
-}
-
-// What one argument is compared with in all its places.
+// What an argument is compared with in all its places.
 struct Compared {
     Held held = Held::unknown;
     bool isUnclear = false; // at one of them
+    bool isText = false;    // the database takes it for one
 };
 
-Compared comparedAt(std::span<const RFComparedArgument> places, std::u16string_view name) {
+// Reads the texts of an argument as what they are compared with. A text that could mean something else as well is never
+// passed on: it would choose other rows in silence.
+class Reader {
+public:
+    Reader(RFRetrievalArgument& argument, std::u16string_view name) : m_argument(argument), m_name(name) {}
+
+    // Says what is wrong; empty: nothing.
+    std::u16string read(const Compared& compared, bool isOpen) {
+        if (m_argument.type == RFValueType::decimal && compared.held == Held::texts)
+            leaveTexts(m_argument);
+        if (!rfIsText(m_argument.type))
+            return {};
+        switch (compared.held) {
+        case Held::flags:
+            readAnswers();
+            return take(RFValueType::decimal, u"yes and no", u"1 or 0");
+        case Held::numbers:
+            return take(RFValueType::decimal, u"numbers", u"1234.5");
+        case Held::dates:
+        case Held::moments:
+            return takeDays(compared.held);
+        case Held::times: // "30:00" may be a duration, and stays a text
+            readAll(RFValueType::time);
+            return {};
+        case Held::lists:
+            for (RFValue& value : m_argument.values)
+                if (!value.isNull())
+                    value = RFValueView::ofText(asList(value.view().text));
+            return {};
+        case Held::unknown:
+            if (const RFValueType type = typeByLook(); isOpen && !compared.isText && type != RFValueType::string)
+                return take(type, type == RFValueType::decimal ? u"numbers" : u"days", u"2026-01-31");
+            return compared.isUnclear ? doubtOfText() : u"";
+        case Held::texts:
+            return {};
+        }
+        return {};
+    }
+
+private:
+    // Pages show "Yes" and "No" for them.
+    void readAnswers() {
+        for (RFValue& value : m_argument.values) {
+            const std::u16string_view word = value.isNull() ? std::u16string_view() : value.view().text;
+            if (const bool isYes = shrIsSameText(word, u"yes"); isYes || shrIsSameText(word, u"no"))
+                value = RFValueView::ofText(isYes ? u"1" : u"0");
+            else if (const std::optional<RFValue> answer = ShrParseAnswer(word, RFValueType::decimal))
+                value = RFValueView::ofText(answer->view().asText());
+        }
+    }
+
+    // False when one of them is no such value.
+    bool readAll(RFValueType type) {
+        std::vector<RFValue> values;
+        for (const RFValue& text : m_argument.values) {
+            const std::u16string_view written = text.isNull() ? std::u16string_view() : text.view().text;
+            const ShrPassedValue passed = ShrTrim(written).empty() ? ShrPassedValue{RFValue(RFValueView(type)), {}}
+                                                                   : shrReadPassed(written, type);
+            if (!passed.value) {
+                m_wrong = written;
+                m_doubt = passed.doubt;
+                return false;
+            }
+            values.push_back(*passed.value);
+        }
+        m_argument.type = type;
+        m_argument.values = std::move(values);
+        return true;
+    }
+
+    std::u16string take(RFValueType type, std::u16string_view what, std::u16string_view example) {
+        if (readAll(type))
+            return {};
+        const std::u16string shown = nameOf(m_wrong);
+        return m_doubt.empty() ? shown + u" is compared with " + std::u16string(what) + u": write it like " +
+                                     std::u16string(example) + u"."
+                               : shown + u" can be " + m_doubt + u": write one of them.";
+    }
+
+    // Where days are compared as texts, "2025-12-31" sorts before "2025-12-31 00:00:00", so that days are passed
+    // without a time.
+    std::u16string takeDays(Held held) {
+        std::u16string mistake = take(RFValueType::datetime, u"days", u"2026-01-31");
+        if (mistake.empty() && held == Held::dates && std::ranges::all_of(m_argument.values, isDay)) {
+            m_argument.type = RFValueType::date;
+            for (RFValue& value : m_argument.values)
+                value = value.convertedTo(RFValueType::date).value_or(RFValue(RFValueView(RFValueType::date)));
+        }
+        return mistake;
+    }
+
+    // That of all values, where it looks the same in every country. Else that of texts.
+    RFValueType typeByLook() const {
+        std::optional<RFValueType> type;
+        for (const RFValue& value : m_argument.values) {
+            const RFValueType own = value.isNull() ? RFValueType::string : ::typeByLook(value.view().text);
+            type = !type || own == *type ? own : RFValueType::string;
+        }
+        return type.value_or(RFValueType::string);
+    }
+
+    // "3,6" and "5.3.2026" look like a number and a day in somebody's country.
+    std::u16string doubtOfText() const {
+        for (const RFValue& value : m_argument.values) {
+            const std::u16string_view text = value.isNull() ? std::u16string_view() : value.view().text;
+            for (const RFValueType type : {RFValueType::decimal, RFValueType::date}) {
+                if (ShrTrim(text).empty() || RFValue::parse(text, type) ||
+                    (type == RFValueType::date && !shrHasWholeYear(text)))
+                    continue;
+                const ShrPassedValue meant = shrReadPassed(text, type);
+                if (!meant.value && meant.doubt.empty())
+                    continue;
+                return nameOf(text) + u" may be a text or a " + (type == RFValueType::date ? u"day" : u"number") +
+                       u" here: write " + (meant.value ? std::u16string(meant.value->view().asText()) : meant.doubt) +
+                       u", or let the select cast " + m_name + u" to a text.";
+            }
+        }
+        return {};
+    }
+
+    std::u16string nameOf(std::u16string_view text) const { return m_name + u" \"" + std::u16string(text) + u"\""; }
+
+    RFRetrievalArgument& m_argument;
+    const std::u16string m_name;
+    std::u16string m_wrong, m_doubt;
+};
+
+// What the database itself expects, by the number of the argument.
+std::vector<std::vector<ShrDbType>> expectedTypes(const RFInstance& instance, CVTransaction& transaction,
+                                                  std::u16string_view select) {
+    const std::vector<RFRetrieveArgument>& arguments = instance.report->table->arguments;
+    std::vector<std::vector<ShrDbType>> types(arguments.size());
+    const auto references = rfFindArgumentRefs(select, arguments);
+    if (!references)
+        return types;
+    std::u16string question;
+    size_t end = 0;
+    for (const RFArgumentRef& reference : *references) {
+        question.append(select, end, reference.position - end).append(u"?");
+        end = reference.position + reference.length;
+    }
+    const auto statement = transaction.connection->prepare(question.append(select, end));
+    const auto told = dynamic_cast<ShrDbExpectedArguments*>(statement.get());
+    const std::vector<ShrDbType> expected = told ? told->expectedTypes() : std::vector<ShrDbType>();
+    for (size_t i = 0; i < std::min(expected.size(), references->size()); ++i)
+        types[size_t((*references)[i].argument)].push_back(expected[i]);
+    return types;
+}
+
+// Where one place compares texts, the argument must be a text: a computed text never equals a number.
+Compared comparedAt(std::span<const RFComparedArgument> places, std::u16string_view name,
+                    std::span<const ShrDbType> expected) {
     Compared all;
     for (const RFComparedArgument& place : places)
         if (ShrEqualsIgnoringCase(place.name, name)) {
-            // Where one place compares texts, the argument must be a text: a computed text never equals a number.
             all.held = all.held == Held::unknown || place.held == Held::texts ? place.held : all.held;
-            all.isUnclear |= place.held == Held::unknown && !place.isShown;
+            all.isUnclear |= place.held == Held::unknown && place.isCompared;
         }
+    for (const ShrDbType type : expected) {
+        const Held held = rfHeldAs(type);
+        all.isText |= held == Held::texts;
+        if (held != Held::unknown && held != Held::texts)
+            all = {held};
+    }
     return all;
 }
 
@@ -186,24 +270,20 @@ std::vector<RFRetrieveArgument> rfArgumentsOfSelect(std::u16string_view select) 
     return arguments;
 }
 
-int rfReadComparedArguments(RFInstance& instance, CVTransaction& transaction, std::u16string_view select,
-                            bool areOpen) {
+std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction& transaction, std::u16string_view select,
+                                       bool areOpen) {
     std::vector<RFRetrievalArgument>& arguments = instance.columns->arguments;
     if (arguments.empty())
-        return 0;
+        return {};
     RFCatalogue catalogue(transaction);
     RFSelectValues values(catalogue, select);
     const std::vector<RFComparedArgument> places = rfComparedArguments(values);
+    const std::vector<std::vector<ShrDbType>> expected = expectedTypes(instance, transaction, select);
     for (size_t i = 0; i < arguments.size(); ++i) {
-        RFRetrievalArgument& argument = arguments[i];
-        const Compared compared = comparedAt(places, instance.report->table->arguments[i].name);
-        const bool mayChange = rfIsText(argument.type) || argument.type == RFValueType::decimal;
-        const bool isOpen = areOpen && compared.held == Held::unknown;
-        if (mayChange && !(isOpen ? readByLook(argument) : readAs(argument, compared.held)))
-            return int(i) + 1;
-        if (compared.isUnclear && rfIsText(argument.type) &&
-            !transaction.connection->writer().dialect().heldQuery.empty())
-            tellOfTexts(argument);
+        const std::u16string& name = instance.report->table->arguments[i].name;
+        const Compared compared = comparedAt(places, name, expected[i]);
+        if (std::u16string mistake = Reader(arguments[i], u':' + name).read(compared, areOpen); !mistake.empty())
+            return mistake;
     }
-    return 0;
+    return {};
 }

@@ -13,7 +13,7 @@ struct RFInstance;
 // For a select without declared arguments: one for each ":name", all of them texts at first.
 std::vector<RFRetrieveArgument> rfArgumentsOfSelect(std::u16string_view select);
 
-// Converts the arguments to the types that they are compared with. Returns the number of the first one that cannot be
-// converted, counted from 1, or 0. With `areOpen` the arguments were not declared: where the type is unknown, it
-// follows from how a value looks.
-int rfReadComparedArguments(RFInstance& instance, CVTransaction&, std::u16string_view select, bool areOpen);
+// Converts the arguments to the types that they are compared with. The databases that know tell these types, the others
+// are asked for the columns. Returns what is wrong with an argument that has no such value or several; empty: nothing.
+// With `areOpen` the arguments were not declared: where the type is unknown, it follows from how a value looks.
+std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction&, std::u16string_view select, bool areOpen);

@@ -18,6 +18,7 @@
 #include "rf/gen/select_source.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/select/select.h"
+#include "runtime/database/select/sql_text.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 
@@ -134,6 +135,20 @@ void beginRowsWithArguments(RFSyntaxGenContext& run, std::u16string_view sql,
     }
 }
 
+// What has no name is called by its calculation: "count(*)". PostgreSQL says only "count" of that, and "?column?" of
+// "price * 2".
+void nameCalculations(RFSyntaxGenContext& run, std::u16string_view sql) {
+    const ShrSqlTree tree = ShrSqlRead(sql);
+    const std::vector<ShrSqlColumn>& written = tree.selects[size_t(tree.top)].columns;
+    for (CVColumnDesc& column : run.columns) {
+        if (!column.isComputed || column.isNamed)
+            continue;
+        if (column.name.starts_with(u'?') && written.size() == run.columns.size())
+            column.name = ShrSqlJoinLines(written[size_t(&column - run.columns.data())].text);
+        column.isNamed = !column.name.empty();
+    }
+}
+
 bool Select::findGroups(RFSyntaxGenContext& run) {
     for (const std::u16string& name : namesIn(wishes.groupBy)) {
         const int number = rfFindPageColumn(run, name, u"--group-by");
@@ -216,6 +231,8 @@ RFColumnTable* Select::learn(const RFExtensions& extensions, CVTransaction& tran
     run.hasShortNames = style() != nullptr;
     rfSyntaxGenReadStyleString(run.style, request.style, nullptr);
     std::optional<RFSelectFacts> facts = rfSyntaxGenDescribe(run);
+    if (facts && style())
+        nameCalculations(run, sql);
     if (facts && findGroups(run) && (style() ? writeTable(run, *facts) : generate(run)))
         rows = rfCompile(extensions, (style() ? u"release 25;" : u"") + m_table, run.error);
     if (!rows)
@@ -291,8 +308,9 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     RFInstance& instance = *opened;
     RFOpenColumns& open = instance.states.of<RFOpenColumns>();
     open.readArguments = [&instance, &select, areOpen](CVTransaction& transaction) {
-        if (const int argument = rfReadComparedArguments(instance, transaction, select.sql, areOpen))
-            return transaction.fail(-1, rfLoadMessage(RFMessage::argumentTypeDiffers, argument));
+        if (const std::u16string mistake = rfReadComparedArguments(instance, transaction, select.sql, areOpen);
+            !mistake.empty())
+            return transaction.fail(-1, mistake);
         for (size_t i = 0; i < select.arguments.size(); ++i)
             select.arguments[i].type = instance.columns->arguments[i].type;
         return true;

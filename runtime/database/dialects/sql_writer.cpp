@@ -351,6 +351,18 @@ std::u16string ShrDbTextOf(const ShrDbBind& bind) {
     return rfIsDateTime(bind.value.type) ? ShrDateTimeToText(bind) : bind.value.asText();
 }
 
+void ShrDbAppendToList(std::u16string& list, const ShrDbBind& bind) {
+    list += list.empty() ? u'{' : u',';
+    if (bind.value.isNull()) {
+        list += u"NULL";
+        return;
+    }
+    list += u'"';
+    for (const char16_t c : ShrDbTextOf(bind))
+        list.append(c == u'"' || c == u'\\', u'\\') += c;
+    list += u'"';
+}
+
 std::optional<std::string> ShrBytesFromHex(std::u16string_view text) {
     if (text.starts_with(u"0x") || text.starts_with(u"0X"))
         text.remove_prefix(2);

@@ -62,6 +62,8 @@ private:
 std::u16string ShrDateTimeToText(const RFValueView& value);
 std::u16string ShrDateTimeToText(const ShrDbBind& bind); // with its zone, if it has one to tell
 std::u16string ShrDbTextOf(const ShrDbBind& bind);       // any value but null and bytes, as databases read it
+// Writes one more value into the text of a list, and opens it before the first: {1,"a \"b\"",NULL
+void ShrDbAppendToList(std::u16string& list, const ShrDbBind& bind);
 
 // The bytes that a text of hexadecimal digits spells, with or without "0x" before them.
 std::optional<std::string> ShrBytesFromHex(std::u16string_view text);

@@ -45,6 +45,11 @@ constexpr std::pair<SQLSMALLINT, std::u16string_view> kStandardNames[] = {
 };
 constexpr ShrDbColumnType kNoColumnType = {u"", ShrDbType::other, CVColumnType::other};
 
+const ShrDbColumnType& standardType(SQLLEN type) {
+    const auto standard = std::ranges::find(kStandardNames, type, [](const auto& entry) { return entry.first; });
+    return standard == std::end(kStandardNames) ? kNoColumnType : *ShrDbFindColumnType(u"", standard->second);
+}
+
 // What a value is sent as when the driver cannot tell what the statement expects.
 SQLSMALLINT sqlTypeOf(const ShrDbBind& bind) {
     switch (bind.value.type) {
@@ -161,8 +166,22 @@ const ShrDbColumnType& OdbcStatement::typeOf(SQLUSMALLINT column) const {
     const std::u16string_view product = m_connection->writer().dialect().product;
     if (const ShrDbColumnType* known = ShrDbFindColumnType(product, name))
         return *known;
-    const auto standard = std::ranges::find(kStandardNames, type, [](const auto& entry) { return entry.first; });
-    return standard == std::end(kStandardNames) ? kNoColumnType : *ShrDbFindColumnType(u"", standard->second);
+    return standardType(type);
+}
+
+std::vector<ShrDbType> OdbcStatement::expectedTypes() {
+    const OdbcLanguage language;
+    std::vector<ShrDbType> types;
+    for (size_t i = 0; i < m_parameters.size(); ++i) {
+        SQLSMALLINT type = SQL_UNKNOWN_TYPE, scale = 0, nullable = 0;
+        SQLULEN size = 0;
+        const auto describe = [&] {
+            return SQLDescribeParam(m_handle, SQLUSMALLINT(i + 1), &type, &size, &scale, &nullable);
+        };
+        const bool isTold = SQL_SUCCEEDED(m_connection->wait(m_handle, describe));
+        types.push_back(isTold ? standardType(type).type : ShrDbType::other);
+    }
+    return types;
 }
 
 // What is refused because no work is open yet is no failure: it runs again.

@@ -120,15 +120,16 @@ TEST_P(SelectPage, ShowsARecursiveSelectAndAViewOfOne) {
 
 TEST_P(SelectPage, AddsUpWhatTheManualSays) {
     const std::u16string_view sql = u"select id, town, invoice_number, vintage, unit_price, amount, "
-                                    u"amount * 2 as twice from sale";
+                                    u"amount * 2 as twice, unit_price * amount as full_price from sale";
     const auto totals = [&](std::u16string_view wanted) {
         const std::string text = show(sql, {u"group", u"town", u"", std::u16string(wanted)}).text;
         std::string found;
-        for (const std::string name : {"id", "invoice_number", "vintage", "unit_price", "amount", "twice"})
+        for (const std::string name :
+             {"id", "invoice_number", "vintage", "unit_price", "amount", "twice", "full_price"})
             found += text.find("sum(" + name + " for all)") == text.npos ? "" : name + " ";
         return found;
     };
-    EXPECT_EQ(totals(u""), "amount twice ");
+    EXPECT_EQ(totals(u""), "amount twice full_price ");
     EXPECT_EQ(totals(u"AMOUNT, vintage, 7"), "vintage amount twice ");
     EXPECT_EQ(totals(u"none"), "");
 }
@@ -146,10 +147,11 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
     const std::u16string ofRows = u" from sale", ofGroups = u" from sale group by town, kind",
                          ofParts = u" from sale as s join part p on s.id = p.sale_id",
                          ofPairs = u" from sale join part on sale.kind = 'lamp'";
-    const struct {
+    struct Case {
         std::u16string item, behind;
         bool addsUp;
-    } cases[] = {
+    };
+    std::vector<Case> cases = {
         {u"amount", ofRows, true},
         {u"unit_price * amount", ofRows, true},
         {u"coalesce(amount, 0) / 100 - amount", ofRows, true},
@@ -199,9 +201,25 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"(select sum(p.weight) from part p where p.sale_id = s.id)", u" from sale s", true},
         {u"(select sum(p.weight) from part p)", u" from sale s", false},
         {u"sum(amount)", u" from sale group by town union all select 'All', sum(amount) from sale", false},
+        {u"amount", u" from sale union all select town, sum(amount) from sale group by town", false},
+        {u"amount", u" from sale union all select town, vintage from sale", true},
+        {u"amount", u" from sale where kind = 'lamp' union all select town, amount from sale where kind = 'desk'",
+         true},
+        {u"amount", u" from sale where kind = 'lamp' union all select town, amount from sale where id = 1", false},
+        {u"count(*)", u" from sale group by town union all select 'All', count(*) from sale", false},
+        {u"amount", u" from sale join (select 1 as n union all select 2) v on n > 0", false},
+        {u"sum(amount)", ofParts + u" group by town", false}, // as often as the sale has parts
+        {u"sum(weight * unit_price)", ofParts + u" group by town", true},
+        {u"sum(case when kind = 'lamp' then weight else 0 end)", ofParts + u" group by town", true},
         {u"sum(amount)",
          isMariaDb() ? u" from sale group by town, kind with rollup" : u" from sale group by town, kind", !isMariaDb()},
     };
+    if (isPostgres())
+        cases.insert(cases.end(), {{u"amount", u" from sale join part p on sale.id = any(array[1, sale_id])", false},
+                                   {u"amount", u" from sale join (values (1), (1)) v (n) on n = 1", false},
+                                   {u"amount", u" from sale cross join generate_series(1, 2)", false},
+                                   {u"unnest(array[1, 2]) as twice, amount", u" from sale", false},
+                                   {u"lower(kind) as word, amount", u" from sale", true}});
     for (const auto& [item, behind, addsUp] : cases) {
         const bool hasOthers = behind.find(u" t ") != behind.npos || behind.find(u" m ") != behind.npos;
         const std::string text =
@@ -262,12 +280,17 @@ TEST_P(SelectPage, AddsUpNoPricesAndKeysWhateverTheyAreCalled) {
 }
 
 TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
-    database.run(u"create table told (id integer, since timestamp);"
-                 u"insert into told values (1, '2025-12-31 00:00:00'), (2, '2025-12-31 00:00:01'), (3, '2025-12-31')");
-    const struct {
+    database.run(u"create table told (id integer, since timestamp, done boolean);"
+                 u"insert into told values (1, '2025-12-31 00:00:00', true), (2, '2025-12-31 00:00:01', false), "
+                 u"(3, '2025-12-31', false)");
+    const std::u16string day = isSqlite()    ? u"strftime('%Y-%m-%d', sold)"
+                               : isMariaDb() ? u"date_format(sold, '%Y-%m-%d')"
+                                             : u"to_char(sold, 'YYYY-MM-DD')";
+    struct Case {
         std::u16string condition, value;
         std::string ids; // none: refused
-    } cases[] = {
+    };
+    std::vector<Case> cases = {
         {u"sold >= :x", u"29.2.2024", "2 3 "},
         {u"sold in (:x)", u"29.2.2024, 2024-01-31", "1 2 "},
         {u"sold >= :x", u"3/1/2024", ""},
@@ -292,7 +315,18 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u"id in (select id from told where since between '2025-12-01' and :x)", u"2025-12-31", "1 3 "},
         {u"lower(kind) = lower(:x) /* :y */", u"LAMP", "1 "},
         {u"kind like :x", u"l%", "1 "},
+        {u"sold >= (select first from (select :x as first) period)", u"29.2.2024", "2 3 "},
+        {day + u" >= :x", u"29.2.2024", "2 3 "},
+        {u"sold >= :x", u"2024", ""},            // a year is no day
+        {u"length(:x) = 10", u"15.11.2026", ""}, // a text, or a day
+        {u":x is null or id = :x", u"2", "2 "},
+        {u"id in (select id from told where done = :x)", u"yes", "1 "},
+        {u"id in (select id from told where done = :x)", u"false", "2 3 "},
     };
+    if (isPostgres())
+        cases.insert(cases.end(), {{u"sold > date '2024-03-10' - :x::interval", u"20 days", "2 3 "},
+                                   {u"id = any(:x::int[])", u"1, 3", "1 3 "},
+                                   {u"kind ~ :x and kind <> $$:y$$", u"^l", "1 "}});
     for (const auto& [condition, value, ids] : cases)
         for (const bool isDeclared : {true, false}) {
             const bool isList = condition.ends_with(u"(:x)");

@@ -6,6 +6,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/select/painted_select.h"
+#include "runtime/database/select/scanner.h"
 #include "runtime/database/select/sql_text.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
@@ -77,6 +78,13 @@ bool wouldMerge(std::u16string_view before, char16_t first) {
     return ShrIsLetter(last) || ShrIsDigit(last) || last == u'_' || last == u'\'';
 }
 
+// Behind an argument: "is null", and "is not null".
+bool isTestedForNull(std::u16string_view rest) {
+    ShrSqlScanner next(rest);
+    next.nextToken();
+    return next.isWord(u"is");
+}
+
 class RetrieveText {
 public:
     RetrieveText(const RFInstance& instance, const CVTransaction& transaction)
@@ -110,9 +118,11 @@ public:
                 continue;
             }
             const bool isInList = lists.has(i);
+            const bool isRefused =
+                m_writer.dialect().refusesTypeless && isTestedForNull(std::u16string_view(source).substr(i + 2));
             const RFRetrievalArgument& argument = m_arguments[m_references[source[++i] - kFirstReference].argument];
             if (!(argument.isArray ? appendArray(argument, isInList)
-                                   : appendValue(argument, binds && !isInList, isInList)))
+                                   : appendValue(argument, binds && !isInList && !isRefused, isInList)))
                 return std::nullopt;
         }
         return std::move(m_sql);

@@ -14,19 +14,6 @@ constexpr size_t kMostCharacters = 1'000'000;
 constexpr size_t kMostValues = 1000; // of one INSERT
 constexpr std::u16string_view kValues = u" VALUES ";
 
-// {1,"a \"b\"",NULL}
-void appendToList(std::u16string& list, const ShrDbBind& bind) {
-    list += list.empty() ? u'{' : u',';
-    if (bind.value.isNull()) {
-        list += u"NULL";
-        return;
-    }
-    list += u'"';
-    for (const char16_t c : ShrDbTextOf(bind))
-        list.append(c == u'"' || c == u'\\', u'\\') += c;
-    list += u'"';
-}
-
 } // namespace
 
 // Whether a row may wait and be written with others. Not if the database makes values of the row that must be read at
@@ -126,7 +113,7 @@ bool RFWaitingRows::insert(Group rows) {
         std::vector<std::u16string> lists(m_columns.size());
         for (const RFWaitingRow* const waiting : rows)
             for (size_t i = 0; i < lists.size(); ++i)
-                appendToList(lists[i], waiting->values[i]);
+                ShrDbAppendToList(lists[i], waiting->values[i]);
         std::vector<ShrDbBind> values;
         for (std::u16string& list : lists)
             values.push_back({RFValueView::ofText(list += u'}')});

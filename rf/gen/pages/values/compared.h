@@ -6,7 +6,7 @@
 struct RFComparedArgument {
     std::u16string_view name; // in the select, without its colon
     ShrDbHeld held = ShrDbHeld::unknown;
-    bool isShown = false; // it is a column of the select, and not compared
+    bool isCompared = false; // and not only shown as a column
 };
 
 // One for each place of an argument, in no particular order.
