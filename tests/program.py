@@ -348,7 +348,7 @@ prints("files have the names of a select, and come back", "^name,name,Full name|
     rowframe --db members.db --select "$twice" -o twice.csv && sed 1q twice.csv &&
     rowframe --db members.db --select "$twice" --import twice.csv""", times=3)
 
-prints("pages, files and --sort call a calculation by one name", "^region,count...,sum.amount..South,36", r"""
+prints("pages, files and --sort call a calculation by one name", "^region,count...,sum.amount...South,36", r"""
     rowframe --db sales.db --select "select region, count(*), sum(amount) from sales group by 1" --sort "count(*) d" -o o.csv &&
     sed 2q o.csv | xargs | tr ' ' '.'""")
 works("a definition is the same whether its report is printed, too", """
