@@ -111,6 +111,12 @@ std::optional<CVSize> cvPaperSize(int code, int dpiX, int dpiY) {
                   int(std::lround(millimetres.height() * dpiY / 25.4))};
 }
 
+int cvPaperCode(CVSize size, int dpi) {
+    const auto [shorter, longer] = std::minmax(size.width, size.height);
+    const QSizeF millimetres(shorter * 25.4 / dpi, longer * 25.4 / dpi);
+    return QPageSize::windowsId(QPageSize::id(millimetres, QPageSize::Millimeter, QPageSize::FuzzyMatch));
+}
+
 CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings) {
     return enlarged(metricsOf(settings), 1 / scaleOf(settings));
 }

@@ -57,6 +57,7 @@ std::u16string cvPrinterObjection(const CVPrinterSettings& settings);
 
 // The paper that every printer driver knows by that code, upright. Nothing for a code that none has.
 std::optional<CVSize> cvPaperSize(int code, int dpiX, int dpiY);
+int cvPaperCode(CVSize size, int dpi); // of such a paper, upright or turned; 0 when none has that size
 
 // The sheet that a job with these settings draws on.
 CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings);

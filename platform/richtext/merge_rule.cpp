@@ -119,6 +119,20 @@ std::optional<CVMergeRule> CVMergeRule::read(std::u16string_view instruction) {
     return rule;
 }
 
+std::vector<std::u16string> CVMergeRule::fieldNames() const {
+    std::vector<std::u16string> names;
+    for (const std::u16string* part : {&m_left, &m_right, &m_then, &m_otherwise})
+        forEachPiece(*part, [&](std::u16string_view piece, bool isField) {
+            const std::u16string name = isField ? CVMergeField::read(piece).name : std::u16string();
+            if (!name.empty())
+                names.push_back(name);
+            else if (isField)
+                std::ranges::copy(read(piece)->fieldNames(), std::back_inserter(names));
+            return true;
+        });
+    return names;
+}
+
 bool CVMergeRule::areEqual(const Values& values) const {
     const std::u16string left = filled(m_left, values), right = filled(m_right, values);
     return left == right || isMeantBy(m_left, right, values) || isMeantBy(m_right, left, values);

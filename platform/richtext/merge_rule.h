@@ -28,6 +28,7 @@ public:
         std::function<bool(const CVMergeField&, std::u16string_view text)> isMeantBy;
     };
     std::u16string answer(const Values& values) const;
+    std::vector<std::u16string> fieldNames() const; // of all fields in it
 
 private:
     bool areEqual(const Values& values) const;

@@ -2,6 +2,7 @@
 
 #include "platform/draw/text/glyphs.h"
 #include "platform/richtext/directions.h"
+#include "platform/rows_by.h"
 
 #include <QTextBoundaryFinder>
 
@@ -27,6 +28,7 @@ struct Atom {
     bool mayBeginLine = true;
     double x = 0;
     int level = 0; // see directions.h
+    CVTabStop::Leader leader = {};
 };
 
 // Where the word ends that begins a text.
@@ -276,7 +278,7 @@ private:
             if (atom.kind == Atom::Kind::lineFeed)
                 return i + 1;
             if (atom.kind == Atom::Kind::tab)
-                atom.width = tabWidth(i, x);
+                setTab(i, x);
             if (atom.mayBeginLine)
                 lastBreak = i;
             if (m_look.wraps && x + atom.width - atom.blanks > m_right + 0.5)
@@ -307,16 +309,22 @@ private:
         return index + 1;
     }
 
-    double tabWidth(size_t index, double x) const {
+    void setTab(size_t index, double x) {
+        Atom& atom = m_atoms[index];
         const auto stop =
             std::ranges::find_if(m_format.tabs, [&](const CVTabStop& tab) { return pixels(tab.position) > x + 0.5; });
-        const bool isBehindMarker = m_atoms[index].run == &m_marker; // other stops are for what stands before it
-        if (x + 0.5 < m_left && (isBehindMarker || stop == m_format.tabs.end() || pixels(stop->position) > m_left))
-            return m_left - x; // a hanging indent is a stop, too
-        if (stop == m_format.tabs.end())
-            return (std::floor((x + 0.5) / pixels(kUsualTab)) + 1) * pixels(kUsualTab) - x;
+        const bool isBehindMarker = atom.run == &m_marker; // other stops are for what stands before it
+        const bool isBeforeIndent =
+            x + 0.5 < m_left && (isBehindMarker || stop == m_format.tabs.end() || pixels(stop->position) > m_left);
+        if (isBeforeIndent || stop == m_format.tabs.end()) { // a hanging indent is a stop, too
+            const double usual = pixels(kUsualTab);
+            atom.width = (isBeforeIndent ? m_left : (std::floor((x + 0.5) / usual) + 1) * usual) - x;
+            atom.leader = CVTabStop::Leader::none;
+            return;
+        }
         const double room = std::min(pixels(stop->position), m_look.wraps ? m_right : HUGE_VAL) - x;
-        return std::max(0., room - widthBeforeStop(index + 1, stop->kind));
+        atom.width = std::max(0., room - widthBeforeStop(index + 1, stop->kind));
+        atom.leader = stop->leader;
     }
 
     double widthBeforeStop(size_t index, CVTabStop::Kind kind) const {
@@ -410,6 +418,8 @@ private:
         // What is marked in the text, such as words that were looked for, is so in a field, too.
         if (const auto ground = run.field.empty() || run.format.ground ? run.format.ground : m_look.fieldGround)
             add(Kind::ground, *ground);
+        if (atom.kind == Atom::Kind::tab)
+            addLeader(line, atom, baseline);
         if (atom.kind == Atom::Kind::tab || atom.kind == Atom::Kind::lineFeed) {
             if (atom.kind == Atom::Kind::tab ? m_look.showsTabs : m_look.showsReturns)
                 addMark(line, atom.kind == Atom::Kind::tab ? u'\u00BB' : u'\u00AC', atom.x, baseline, atom.font);
@@ -447,6 +457,35 @@ private:
              at = atom.text.find(u' ', at + 1))
             addMark(line, u'\u00B7', piece.x + widthOf(atom.text.substr(0, at), atom.font) + gap * blanks++, baseline,
                     atom.font);
+    }
+
+    // Fills the room of a tab: a place to sign is a tab with a line, or one that is underlined.
+    void addLeader(CVRichLayout::Line& line, const Atom& atom, double baseline) const {
+        using Leader = CVTabStop::Leader;
+        constexpr CVRowsBy<CVTabStop::Leader, char16_t> kSigns({u' ', u'.', u'\u00B7', u'-', u' ', u' ', u'='});
+        const bool isLine = atom.leader == Leader::line || atom.leader == Leader::thickLine;
+        if (atom.leader == Leader::none && !atom.run->format.styles.has(CVTextStyle::underlined))
+            return;
+        CVRichPiece piece{.x = atom.x, .width = atom.width, .font = atom.font};
+        piece.height = atom.font.metrics().height;
+        piece.top = baseline - atom.font.metrics().ascent;
+        piece.baseline = baseline;
+        piece.text = kSigns[atom.leader];
+        piece.style.color = atom.run->format.color.value_or(m_look.format.color.value_or(kBlack));
+        const double signWidth = widthOf(piece.text, atom.font);
+        if (isLine || atom.leader == Leader::none) {
+            CVFontSpec underlined = atom.font.spec();
+            underlined.isUnderlined = true;
+            piece.font = CVFont(underlined);
+            piece.style.wordGap = atom.width - signWidth;
+        } else { // one below the other in all lines
+            const double first = std::ceil(atom.x / signWidth);
+            const double count = std::floor((atom.x + atom.width) / signWidth) - first;
+            piece.x = first * signWidth;
+            piece.text.assign(size_t(std::max(count, 0.)), piece.text[0]);
+            piece.width = signWidth * double(piece.text.size());
+        }
+        line.pieces.push_back(std::move(piece));
     }
 
     static void addMark(CVRichLayout::Line& line, char16_t mark, double x, double baseline, const CVFont& font) {

@@ -200,9 +200,13 @@ private:
         if (format.isRightToLeft)
             block.setLayoutDirection(Qt::RightToLeft);
         QList<QTextOption::Tab> tabs;
-        for (const CVTabStop& tab : format.tabs)
+        QString leaders;
+        for (const CVTabStop& tab : format.tabs) {
             tabs.append({pixels(tab.position), kTabTypes[size_t(tab.kind)], u'.'});
+            leaders += QChar(char16_t(tab.leader));
+        }
         block.setTabPositions(tabs);
+        block.setProperty(kLeaders, leaders);
         if (!format.others.empty())
             block.setProperty(kOthers, QString::fromStdU16String(format.others));
         if (paragraph.marker.empty() && format.list != 0) { // an item that shows none
@@ -451,9 +455,13 @@ private:
         format.isRightToLeft = block.layoutDirection() == Qt::RightToLeft;
         if (format.isRightToLeft)
             std::swap(format.leftIndent, format.rightIndent);
-        for (const QTextOption::Tab& tab : block.tabPositions())
-            format.tabs.push_back(
-                {twips(tab.position), CVTabStop::Kind(std::ranges::find(kTabTypes, tab.type) - kTabTypes)});
+        const QString leaders = block.stringProperty(kLeaders);
+        for (const QTextOption::Tab& tab : block.tabPositions()) {
+            const auto kind = CVTabStop::Kind(std::ranges::find(kTabTypes, tab.type) - kTabTypes);
+            const qsizetype number = qsizetype(format.tabs.size());
+            format.tabs.push_back({twips(tab.position), kind,
+                                   CVTabStop::Leader(number < leaders.size() ? leaders[number].unicode() : 0)});
+        }
         format.others = block.stringProperty(kOthers).toStdU16String();
         return format;
     }

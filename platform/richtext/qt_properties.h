@@ -21,6 +21,7 @@ enum CVTextProperty {
     kUnseenAfter,
     kOnPaper,
     kLineColor, // around a paragraph
+    kLeaders,   // of its tab stops, one character for each
     kParagraph, // its place among those that the document was filled with
     kLabel      // of a field, or of what is kept; letters that are typed beside it inherit this, too
 };

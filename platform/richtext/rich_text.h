@@ -66,8 +66,10 @@ enum class CVAlignment : std::int8_t { left, right, center, justified };
 
 struct CVTabStop {
     enum class Kind : std::int8_t { left, right, center, decimal };
+    enum class Leader : std::int8_t { none, dots, middleDots, hyphens, line, thickLine, equalSigns }; // up to it
     int position = 0;
     Kind kind = Kind::left;
+    Leader leader = Leader::none;
 
     bool operator==(const CVTabStop&) const = default;
 };
@@ -148,6 +150,8 @@ struct CVRichBlock {
 // Where the text stands on its sheet, as far as the document says it. Headers and footers have edges of their own.
 struct CVPageSetup {
     std::optional<int> left, top, right, bottom;
+    std::optional<int> width, height; // of the paper
+    bool isLandscape = false;
     int headerTop = 720, footerBottom = 720;
     bool isFirstOther = false; // in its header and footer
 

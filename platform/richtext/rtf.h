@@ -19,6 +19,9 @@ inline constexpr char16_t kCVLiveField = u'#';
 bool cvIsRtf(std::u16string_view text);
 // A file that a report names may be anything, a list of passwords too: whoever shows it asks first.
 bool cvIsRtfFile(std::string_view bytes);
+// A file that was cut off has lost its end. One document may stand behind another: only the first is shown.
+enum class CVRtfEnd : std::int8_t { proper, cutOff, beforeAnother };
+CVRtfEnd cvEndOfRtf(std::u16string_view text);
 // Never fails: of a damaged text comes what can be read, and what is no RTF at all is plain text.
 CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part = CVRtfPart::body, CVRtfUse use = CVRtfUse::show);
 CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part = CVRtfPart::body);

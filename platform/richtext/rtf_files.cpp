@@ -61,15 +61,20 @@ CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part) {
                 true);
 }
 
-// Behind its last brace, or the end of a text that was cut off.
-static size_t endOfGroup(std::u16string_view text, size_t begin) {
+// Behind its last brace; nowhere in a text that was cut off.
+static std::optional<size_t> endOfGroup(std::u16string_view text, size_t begin) {
     size_t depth = 0;
     for (size_t at = begin; (at = text.find_first_of(u"\\{}", at)) != text.npos; ++at)
         if (text[at] == u'\\')
             ++at;
         else if (depth += text[at] == u'{' ? 1 : size_t(-1); depth == 0)
             return at + 1;
-    return text.size();
+    return std::nullopt;
+}
+
+CVRtfEnd cvEndOfRtf(std::u16string_view text) {
+    const std::optional<size_t> end = endOfGroup(text, std::min(text.find(u'{'), text.size()));
+    return !end ? CVRtfEnd::cutOff : cvIsRtf(text.substr(*end)) ? CVRtfEnd::beforeAnother : CVRtfEnd::proper;
 }
 
 std::u16string cvRtfWithoutSecondPictures(std::u16string_view text) {
@@ -77,7 +82,7 @@ std::u16string cvRtfWithoutSecondPictures(std::u16string_view text) {
     std::u16string result;
     for (size_t begin; (begin = text.find(kSecond)) != text.npos;) {
         result += text.substr(0, begin);
-        text.remove_prefix(endOfGroup(text, begin));
+        text.remove_prefix(endOfGroup(text, begin).value_or(text.size()));
     }
     return result += text;
 }

@@ -206,7 +206,7 @@ private:
     bool m_startsPage = false;
     size_t m_partsBegin = 0, m_partBegin = 0, m_partEnd = 0;
     int m_itemNumber = 0, m_pageNumbers = CVListLevel::decimal;
-    CVTabStop::Kind m_tabKind = {};
+    CVTabStop m_tab; // whose place comes next
     std::optional<Field> m_field;
     std::optional<Aside> m_aside;
     std::vector<CVRichBlock> m_notes;

@@ -57,6 +57,7 @@ constexpr std::u16string_view kOfParagraphs[] = {
     u"contextualspace",
     u"nocwrap",
     u"nosnaplinegrid",
+    u"tb",
 };
 constexpr std::u16string_view kBeginningsOfParagraphs[] = {u"brdr", u"phm",    u"phpg", u"phcol", u"pvm",
                                                            u"pvpg", u"pvpara", u"pos",  u"bg"};
@@ -151,7 +152,11 @@ struct CVRtfActions {
     }
     template <CVTabStop::Kind kKind>
     static void tabKind(Reader& r, int) {
-        r.m_tabKind = kKind;
+        r.m_tab.kind = kKind;
+    }
+    template <CVTabStop::Leader kLeader>
+    static void tabLeader(Reader& r, int) {
+        r.m_tab.leader = kLeader;
     }
     static void ground(Reader& r, int number) { r.m_now.format.ground = number ? r.color(number) : std::nullopt; }
     static void hide(Reader& r, int isOn) { r.m_now.isHidden = isOn != 0; }
@@ -167,6 +172,8 @@ struct CVRtfActions {
         if (r.isInHead())
             r.m_text.page.*kEdge = length(std::max(twips, 0));
     }
+
+    static void turnPage(Reader& r, int) { r.m_text.page.isLandscape |= r.isInHead(); }
 
     template <auto kEdge>
     static void shapeEdge(Reader& r, int twips) {
@@ -340,6 +347,9 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"margt", pageEdge<&CVPageSetup::top>}, {u"margtsxn", pageEdge<&CVPageSetup::top>},
         {u"margr", pageEdge<&CVPageSetup::right>}, {u"margrsxn", pageEdge<&CVPageSetup::right>},
         {u"margb", pageEdge<&CVPageSetup::bottom>}, {u"margbsxn", pageEdge<&CVPageSetup::bottom>},
+        {u"paperw", pageEdge<&CVPageSetup::width>}, {u"pgwsxn", pageEdge<&CVPageSetup::width>},
+        {u"paperh", pageEdge<&CVPageSetup::height>}, {u"pghsxn", pageEdge<&CVPageSetup::height>},
+        {u"landscape", turnPage}, {u"lndscpsxn", turnPage},
         {u"headery", pageEdge<&CVPageSetup::headerTop>}, {u"footery", pageEdge<&CVPageSetup::footerBottom>},
         {u"headerl", skip}, {u"footerl", skip},
         {u"header", [](Reader& r, int) { r.enterPart(CVRtfPart::header); }},
@@ -436,9 +446,13 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"rtlpar", mark<&Format::isRightToLeft, true>}, {u"ltrpar", mark<&Format::isRightToLeft, false>},
         {u"tqr", tabKind<CVTabStop::Kind::right>}, {u"tqc", tabKind<CVTabStop::Kind::center>},
         {u"tqdec", tabKind<CVTabStop::Kind::decimal>},
+        {u"tldot", tabLeader<CVTabStop::Leader::dots>}, {u"tlmdot", tabLeader<CVTabStop::Leader::middleDots>},
+        {u"tlhyph", tabLeader<CVTabStop::Leader::hyphens>}, {u"tlul", tabLeader<CVTabStop::Leader::line>},
+        {u"tlth", tabLeader<CVTabStop::Leader::thickLine>}, {u"tleq", tabLeader<CVTabStop::Leader::equalSigns>},
         {u"tx", [](Reader& r, int n) {
+             r.m_tab.position = length(n);
              if (r.m_now.paragraph.tabs.size() < kMostTabs)
-                 r.m_now.paragraph.tabs.push_back({length(n), std::exchange(r.m_tabKind, {})});
+                 r.m_now.paragraph.tabs.push_back(std::exchange(r.m_tab, {}));
          }},
 
         // Lists: as the tables of a text say, or in each paragraph

@@ -12,6 +12,8 @@ namespace {
 constexpr CVRowsBy<CVFontFamily, const char*> kFamilies({"nil", "roman", "swiss", "modern", "script", "decor"});
 constexpr CVRowsBy<CVAlignment, const char*> kAlignments({"", "\\qr", "\\qc", "\\qj"});
 constexpr CVRowsBy<CVTabStop::Kind, const char*> kTabKinds({"", "\\tqr", "\\tqc", "\\tqdec"});
+constexpr CVRowsBy<CVTabStop::Leader, const char*> kLeaders({"", "\\tldot", "\\tlmdot", "\\tlhyph", "\\tlul", "\\tlth",
+                                                             "\\tleq"});
 constexpr std::pair<CVTextStyle, const char*> kStyles[] = {
     {CVTextStyle::bold, "\\b"},           {CVTextStyle::italic, "\\i"},      {CVTextStyle::underlined, "\\ul"},
     {CVTextStyle::struckOut, "\\strike"}, {CVTextStyle::subscript, "\\sub"}, {CVTextStyle::superscript, "\\super"},
@@ -97,7 +99,11 @@ public:
                          {"{\\colortbl", m_colors.size() > 1 ? colors : "", &CVRtfOrigin::colorsEnd},
                          {"{\\*\\listtable", lists, &CVRtfOrigin::listsEnd},
                          {"{\\*\\listoverridetable", listNumbers, &CVRtfOrigin::listNumbersEnd}}) +
-               body + (m_origin ? asWrittenAlone(m_origin->part(m_origin->tail, m_origin->end)) : "") + '}';
+               body + (m_origin ? asWrittenAlone(m_origin->part(m_origin->tail, m_origin->end)) : "") + '}' +
+               (m_origin
+                    ? asWritten(std::u16string_view(m_origin->text)
+                                    .substr(std::min(m_origin->end + 1, m_origin->text.size()))) // another document
+                    : "");
     }
 
 private:
@@ -253,6 +259,7 @@ private:
         m_rtf += format.isRightToLeft ? "\\rtlpar" : "";
         for (const CVTabStop& tab : format.tabs) {
             m_rtf += kTabKinds[tab.kind];
+            m_rtf += kLeaders[tab.leader];
             word("tx", tab.position);
         }
         if (format.list != 0) {

@@ -30,6 +30,7 @@ void RFRowframeCtrl::paint(CVPictureDevice& device, const CVRegion& area) {
             paintParentBackground(device);
         }
         Paint(device, area);
+        m_hosted->tellLetterDoubts();
     });
 }
 

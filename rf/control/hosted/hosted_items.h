@@ -27,6 +27,7 @@ public:
     void ShowBlobControl(const RFTableBlobGob& blob, int row, int verb);
     void useLetterTool(RFLetterTool);
     void finishWriting() { m_letter.store(); }
+    void tellLetterDoubts() const { m_letter.tellDoubts(); }
     bool enterText();          // puts the cursor at the end of a blob, or opens the next part of a letter
     void follow();             // to be called after changes of the rows, the view or the current item
     void liftPen();            // ends the stroke and keeps it

@@ -15,6 +15,7 @@
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
@@ -188,6 +189,14 @@ void RFLetterEditor::noteChange() {
     };
     m_instance.states.of<RFUserChanges>().note({.takeBack = [put, text = m_found] { return put(text); },
                                                 .makeAgain = [put, text = m_stored] { return put(text); }});
+}
+
+// Whoever writes sees the names of the fields, and hears of them afterwards.
+void RFLetterEditor::tellDoubts() const {
+    if (m_band || m_instance.presentation != RFPresentation::richText || !rfMayAskUser(m_instance))
+        return;
+    if (const std::u16string doubts = rfTakeLetterDoubts(m_instance); !doubts.empty())
+        m_control.post([doubts](RFRowframeCtrl& control) { rfShowMessage(control.instance(), doubts); });
 }
 
 bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {

@@ -20,7 +20,8 @@ public:
     bool openNext(); // goes on to the next text: the letter itself, its header, its footer
     void follow();   // to be called after changes of the view, the current item or the text
     void close();
-    void store(); // stores changes since the last call
+    void store();            // stores changes since the last call
+    void tellDoubts() const; // once the letters are seen
     CVEditor* editor() const { return m_band ? m_editor.get() : nullptr; }
 
 private:

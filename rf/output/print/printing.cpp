@@ -7,6 +7,7 @@
 #include "platform/printing/print_dialogs.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
@@ -289,6 +290,9 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     settings.print.fileName.clear(); // good for one job
     if (!chosen->fileName.empty() && rfPdfIsReadAloud(instance))
         return rfPdfPrint(instance, chosen->fileName, chosen->printOf);
+    const std::u16string doubts = rfMayAskUser(instance) ? rfTakeLetterDoubts(instance) : std::u16string();
+    if (!doubts.empty() && !mayGoOn(instance, *chosen, doubts))
+        return false;
     const bool isAccepted = !chosen->fileName.empty() || mayPrintWith(instance, *chosen);
     instance.stopIfEnded();
     return isAccepted && printOn(instance, *chosen, request.showsProgress);

@@ -242,6 +242,17 @@ TEST(RichText, SelectionIsReadAndChangedThroughTheSlots) {
                                                 HasSubstr("\\fs28\\b\\ul bold")));
 }
 
+TEST(RichText, IsQuotedByItsWordsWhenItIsRefused) {
+    Form form(formOf({{"note", "char(60)", "richedit.autoselect=no"}},
+                     R"(data("{\rtf1 some words that nearly fill it}"))", {}, 60));
+    form.type(u"more and more and more and more");
+    form.wait();
+    form.messages.clear();
+    EXPECT_NE(form.send(RFM_ACCEPTTEXT), 1);
+    ASSERT_EQ(form.messages.size(), 1u);
+    EXPECT_THAT(form.messages[0], testing::AllOf(HasSubstr("some words"), Not(HasSubstr("rtf1"))));
+}
+
 TEST(RichText, ThatOutgrowsItsColumnIsTold) {
     Form form(formOf({{"note", "char(50)", "richedit.autoselect=no"}},
                      R"(data("{\rtf1 some words that nearly fill it}"))", {}, 60));
@@ -555,6 +566,44 @@ TEST(Letters, TakeTheirTextFromTheInitialFile) {
     EXPECT_THAT(pdfPages(report), ElementsAre(testing::ContainsRegex("Hello Ann\\s+Below")));
 }
 
+TEST(Letters, HaveThePaperOfTheirFileUnlessTheReportNamesOne) {
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"\\paperw16838\\paperh11906\\landscape", "", "841 x 595"},
+        {"\\paperw12240\\paperh15840", "", "612 x 792"},
+        {"\\paperw12240\\paperh15840", "print.paper.size=9", "595 x 841"},
+    };
+    for (const auto& [paper, setting, size] : cases) {
+        const Folder folder;
+        const HostedReport report(
+            ShrFromUtf8("release 25; rowframe(processing=7 " + std::string(setting) + " richtext.initialfile=\"") +
+            folder.write("a.rtf", "{\\rtf1" + std::string(paper) + "\\pard Words\\par}") +
+            u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+        ASSERT_GE(rfSavePdf(report.window, (folder / "a.pdf").c_str()), 0);
+        EXPECT_THAT(outputOf(folder, "pdfinfo a.pdf | sed -E 's/[.][0-9]+//g'"), HasSubstr(size)) << paper << setting;
+    }
+}
+
+TEST(Letters, AreNotMadeOfHalfAFile) {
+    const Folder folder;
+    const HostedReport report(u"release 25; rowframe(processing=7 richtext.initialfile=\"" +
+                              folder.write("a.rtf", "{\\rtf1\\pard Dear all,\\par {\\b we a") +
+                              u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+    EXPECT_THAT(pdfPages(report)[0], Not(HasSubstr("Dear")));
+}
+
+// In the window once the letters are seen, and so before any paper comes out.
+TEST(Letters, TellWhatTheyWillNotSay) {
+    const ScriptedUser user;
+    Form form(letter({}, "born " + field("born") + "{\\field{\\*\\fldinst IF " + field("amount") +
+                             " > 5 a b}{\\fldrslt stored}}"));
+    form.wait();
+    ASSERT_EQ(form.messages.size(), 1u);
+    EXPECT_THAT(form.messages[0], testing::AllOf(HasSubstr("a field \"born\""), HasSubstr("a field IF")));
+    form.press("PageDown");
+    form.wait();
+    EXPECT_EQ(form.messages.size(), 1u);
+}
+
 TEST(Letters, ShowNoFileThatIsNoRichText) {
     const Folder folder;
     const HostedReport report(u"release 25; rowframe(processing=7 richtext.initialfile=\"" +
@@ -728,6 +777,44 @@ TEST(Letters, WhatIsWrittenKeepsEachPictureOnce) {
     EXPECT_THAT(written, Not(HasSubstr("nonshppict")));
 }
 
+std::string wholeLetter(const Form& form) {
+    form.send(RF_RT_CHOOSEDOCUMENT);
+    std::u16string whole(size_t(form.send(RF_RT_GETTEXTLENGTH)), u'\0');
+    form.send(RF_RT_GETTEXT, 0, std::bit_cast<int64_t>(whole.data()));
+    return ShrToUtf8(whole);
+}
+
+// As word processors write it, with lines to sign on and a rule that chooses a picture.
+TEST(Letters, AHundredSavesChangeNothingButWhatIsTyped) {
+    const Folder folder;
+    const std::string rule =
+        R"({\field\flddirty{\*\fldinst {\lang1031 IF }{\field{\*\fldinst { MERGEFIELD name }}{\fldrslt x}})"
+        R"({ = "Ann" "})" +
+        pictureOfWidth(20) + R"({" "none"}}{\fldrslt )" + pictureOfWidth(20) + "}}";
+    const std::string slip = R"(\pard\plain \s1\tqr\tldot\tx8000\tlul\tx9000\lang1031 Choir\tab 7\tab {\ul\tab }\par )";
+    const std::string text =
+        R"({\rtf1\ansi\deff0{\fonttbl{\f0\froman Serif;}}{\stylesheet{\s1 Slip;}}\paperw11906\paperh16838\pard\plain )"
+        R"(\tlhyph\tx5000 First\tab\par )" +
+        slip + "\\pard\\plain Signed " + rule + "\\par}\n{\\rtf1 Another document}";
+    folder.write("letter.rtf", text);
+    const auto save = [&](const char16_t* typed) {
+        Form form(u"release 25; rowframe(units=1 processing=7 richtext.initialfile=\"" + (folder / "letter.rtf") +
+                  u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+        form.press("F2, Ctrl+Home");
+        form.type(typed);
+        folder.write("letter.rtf", wholeLetter(form));
+    };
+    save(u"Q");
+    const std::string once = folder.read("letter.rtf");
+    EXPECT_THAT(once, testing::AllOf(HasSubstr("QFirst"), HasSubstr("\\tlhyph\\tx5000"), HasSubstr(slip),
+                                     HasSubstr(rule), testing::EndsWith("}\n{\\rtf1 Another document}")));
+    for (int i = 0; i < 100; ++i)
+        save(u"Z");
+    std::string last = folder.read("letter.rtf");
+    EXPECT_EQ(std::erase(last, 'Z'), 100u);
+    EXPECT_EQ(last, once);
+}
+
 TEST(Letters, HeadersOfTheFirstPageAndOfTheOthersAreWrittenOneAfterTheOther) {
     const Folder folder;
     const std::u16string file = folder.write(
@@ -740,9 +827,7 @@ TEST(Letters, HeadersOfTheFirstPageAndOfTheOthersAreWrittenOneAfterTheOther) {
     }
     EXPECT_THAT(pdfPages(form),
                 ElementsAre(testing::ContainsRegex("bFirst\\s+aOne"), testing::ContainsRegex("cOthers\\s+Two")));
-    form.send(RF_RT_CHOOSEDOCUMENT);
-    std::u16string whole(size_t(form.send(RF_RT_GETTEXTLENGTH)), u'\0');
-    form.send(RF_RT_GETTEXT, 0, std::bit_cast<int64_t>(whole.data()));
+    const std::u16string whole = ShrFromUtf8(wholeLetter(form));
     EXPECT_EQ(cvReadRtf(whole, CVRtfPart::firstHeader).plainText(), u"bFirst");
     EXPECT_EQ(cvReadRtf(whole, CVRtfPart::header).plainText(), u"cOthers");
     EXPECT_EQ(cvReadRtf(whole).plainText(), u"aOne\r\nTwo");

@@ -398,6 +398,32 @@ TEST(RichLayout, NumbersOfItemsRunInTheDirectionOfTheirText) {
     EXPECT_THAT(cvWriteRtf(cvTextOfDocument(document, 96)), HasSubstr("\\li720"));
 }
 
+// Where people sign, and between a name and its page.
+TEST(RichLayout, FillsTheRoomOfATabAsItsStopSays) {
+    const auto widthOfInk = [](const std::string& tab) {
+        const CVRichLayout text(cvReadRtfFile("{\\rtf1\\pard\\plain " + tab + "\\par}"), {.width = 400});
+        CVPictureDevice drawn({400, 30});
+        drawn.fillRect({0, 0, 400, 30}, kWhite);
+        text.draw(drawn, {}, 0, 30);
+        const QImage image = drawn.picture().qt();
+        int columns = 0;
+        for (int x = 0; x < image.width(); ++x)
+            for (int y = 0; y < image.height(); ++y)
+                if (qGray(image.pixel(x, y)) < 128) {
+                    ++columns;
+                    break;
+                }
+        return columns;
+    };
+    EXPECT_EQ(widthOfInk("\\tx3000\\tab"), 0);
+    for (const char* line :
+         {"\\tlul\\tx3000\\tab", "\\tlth\\tx3000\\tab", "\\tx3000\\ul\\tab", "\\tqr\\tlul\\tx3000\\tab"})
+        EXPECT_NEAR(widthOfInk(line), 200, 2) << line;
+    for (const char* signs :
+         {"\\tldot\\tx3000\\tab", "\\tlmdot\\tx3000\\tab", "\\tlhyph\\tx3000\\tab", "\\tleq\\tx3000\\tab"})
+        EXPECT_GT(widthOfInk(signs), 30) << signs;
+}
+
 TEST(RichLayout, PlacesByAlignmentIndentsAndTabs) {
     const auto placeOf = [](const std::string& before) {
         const CVRichLayout layout(

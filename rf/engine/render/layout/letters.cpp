@@ -1,6 +1,7 @@
 #include "rf/engine/render/layout/letters.h"
 
 #include "platform/files.h"
+#include "platform/printing/printers.h"
 #include "platform/richtext/merge_rule.h"
 #include "platform/richtext/rtf.h"
 #include "rf/engine/expr/evaluate.h"
@@ -35,25 +36,34 @@ struct ReadTexts {
         std::u16string source;
         CVRichText text;
         std::optional<CVRichText> onFirstPage = {}; // if the first page has another text
+        bool isChecked = false;                     // for fields that do not exist here
     };
     std::unordered_map<const RFBand*, Entry> byBand;
-    std::set<std::u16string> unknownFields; // already logged
+    std::set<std::u16string> doubts;    // that were logged
+    std::vector<std::u16string> untold; // of these, to whoever looks at the letters or prints them
 };
 
+void noteDoubt(RFInstance& instance, const std::u16string& doubt) {
+    auto& texts = instance.states.of<ReadTexts>();
+    if (!texts.doubts.insert(doubt).second)
+        return;
+    ShrLog(ShrLogSeverity::warning, doubt);
+    texts.untold.push_back(doubt);
+}
+
 // Some word processors save only the name of a merge field, as in "<city>", when the field is inside a frame.
-void warnOfBareNames(const RFInstance& instance, std::u16string_view text) {
-    std::set<std::u16string_view> told;
+void warnOfBareNames(RFInstance& instance, std::u16string_view text) {
     for (size_t begin; (begin = text.find(u'<')) != text.npos;) {
         text.remove_prefix(begin + 1);
         const std::u16string_view name = text.substr(0, text.find_first_of(u"<>"));
-        if (text.substr(name.size()).starts_with(u'>') && instance.columns->numberOf(name) && told.insert(name).second)
-            ShrLog(ShrLogSeverity::warning, u"The letter has <" + std::u16string(name) +
-                                                u"> as a plain text, which every letter shows. Put the field there "
-                                                u"anew, outside of any frame.");
+        if (text.substr(name.size()).starts_with(u'>') && instance.columns->numberOf(name))
+            noteDoubt(instance, u"The letter has <" + std::u16string(name) +
+                                    u"> as a plain text, which every letter shows. Put the field there anew, outside "
+                                    u"of any frame.");
     }
 }
 
-const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
+ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
     ReadTexts::Entry& entry = instance.states.of<ReadTexts>().byBand[&band];
     if (cvIsSameRtf(entry.source, band.text()))
         return entry;
@@ -62,18 +72,16 @@ const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
                                                            : CVRtfUse::show;
     entry = {band.text(), cvReadRtf(band.text(), CVRtfPart::body, use)};
     if (entry.text.lacksPictures)
-        ShrLog(ShrLogSeverity::warning,
-               u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
+        noteDoubt(instance, u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
     if (entry.text.movesFrames)
         ShrLog(
             ShrLogSeverity::warning,
             u"The letter has a frame whose place on the page is not known: it stands before its paragraph. Those that "
             u"hang on the first one are where they belong.");
-    const std::vector<std::u16string>& rules = entry.text.storedAnswers;
-    for (const std::u16string& rule : std::set<std::u16string>(rules.begin(), rules.end()))
-        ShrLog(ShrLogSeverity::warning, u"The letter has a field " + rule +
-                                            u", which is not carried out: every letter says what is stored in the "
-                                            u"text. A computed field can take its place.");
+    for (const std::u16string& rule : entry.text.storedAnswers)
+        noteDoubt(instance, u"The letter has a field " + rule +
+                                u", which is not carried out: every letter says what is stored in the text. A computed "
+                                u"field can take its place.");
     CVRichText ownWords = entry.text; // word processors put the name into the field as well
     ownWords.fillFields([](const CVRichRun&) { return CVRichText::FieldValue(); });
     warnOfBareNames(instance, ownWords.plainText());
@@ -104,10 +112,29 @@ std::u16string withLineEnds(std::u16string_view text, char16_t lineEnd) {
     return result;
 }
 
-void warnOfUnknownField(RFInstance& instance, std::u16string_view name) {
-    if (instance.states.of<ReadTexts>().unknownFields.emplace(name).second)
-        ShrLog(ShrLogSeverity::warning, u"The letter has a field \"" + std::u16string(name) +
-                                            u"\", but the report has no column or object of that name.");
+void warnOfUnknownFields(RFInstance& instance, CVRichText text) {
+    text.fillFields([&](const CVRichRun& run) {
+        const bool isLive = run.field.starts_with(kCVLiveField);
+        const auto rule = isLive ? CVMergeRule::read(std::u16string_view(run.field).substr(1)) : std::nullopt;
+        for (const std::u16string& name : rule     ? rule->fieldNames()
+                                          : isLive ? std::vector<std::u16string>()
+                                                   : std::vector{run.field})
+            if (!fieldNamed(instance, name) && instance.columns->numberOf(name) == 0)
+                noteDoubt(instance, u"The letter has a field \"" + name +
+                                        u"\", but the report has no column or object of that name.");
+        return CVRichText::FieldValue();
+    });
+}
+
+// Not while it is read, since objects may still be added then.
+const ReadTexts::Entry& checkedTextOf(RFInstance& instance, const RFBand& band) {
+    ReadTexts::Entry& entry = readTextOf(instance, band);
+    if (std::exchange(entry.isChecked, true))
+        return entry;
+    warnOfUnknownFields(instance, entry.text);
+    if (entry.onFirstPage)
+        warnOfUnknownFields(instance, *entry.onFirstPage);
+    return entry;
 }
 
 // Of a column or computed field, before any format.
@@ -158,8 +185,6 @@ CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, i
     const RFDataGob* field = fieldNamed(instance, name);
     if (!field) {
         const int column = instance.columns->numberOf(name);
-        if (column == 0)
-            warnOfUnknownField(instance, name);
         if (const RFValueView item = instance.columns->primary.item(row, column); !item.isNull())
             instance.formats.format({}, item, shown.text);
         return {withLineEnds(shown.text, u' ')};
@@ -222,18 +247,38 @@ bool loadInitialFile(RFRowframe& report) {
     const std::u16string name = report.settings.richText.initialFile;
     const std::optional<std::string> file =
         cvReadNamedFile(rfPictureFile(report.instance, report.ResolveResourceName(name)));
-    if (!file || !cvIsRtfFile(*file)) {
-        ShrLog(ShrLogSeverity::error,
-               u"The initial file \"" + name + (file ? u"\" is no RTF: save it as such." : u"\" cannot be read."));
+    const std::u16string text = file && cvIsRtfFile(*file) ? cvRtfWithoutSecondPictures(cvRtfOfFile(*file)) : u"";
+    const CVRtfEnd end = cvEndOfRtf(text);
+    if (end == CVRtfEnd::cutOff) {
+        ShrLog(ShrLogSeverity::error, u"The initial file \"" + name +
+                                          (!file          ? u"\" cannot be read."
+                                           : text.empty() ? u"\" is no RTF: save it as such."
+                                                          : u"\" was cut off, and its end is missing. Save or copy it "
+                                                            u"there again."));
         return false;
     }
-    const std::u16string text = cvRtfWithoutSecondPictures(cvRtfOfFile(*file));
+    if (end == CVRtfEnd::beforeAnother)
+        noteDoubt(report.instance, u"The file \"" + name +
+                                       u"\" has another document behind the letter. It stays there, and no letter "
+                                       u"shows it.");
     report.detail->setText(text);
     for (const auto& [band, part] : {std::pair(report.headers.front().get(), CVRtfPart::header),
                                      std::pair(report.footer.get(), CVRtfPart::footer)})
         if (band->text().empty())
             band->setText(cvRtfOfPart(text, part));
     return true;
+}
+
+// A report that names no paper takes that of its RTF document.
+void takePaper(RFRowframe& report) {
+    constexpr int kLandscape = 1;
+    RFPrintSettings& print = report.settings.print;
+    const CVPageSetup& page = textOf(report.instance, *report.detail).page;
+    const int width = page.width.value_or(0), height = page.height.value_or(0);
+    if (print.paperSize != 0 || print.orientation != 0)
+        return;
+    print.paperSize = int16_t(cvPaperCode({width, height}, kTwipsPerInch));
+    print.orientation = page.isLandscape || width > height ? kLandscape : 0;
 }
 
 // A report without margins takes those of its RTF document. In a document, the header has a distance of its own from
@@ -308,24 +353,40 @@ bool rfReadInitialFile(RFRowframe& report) {
     if (!rfLacksLetterText(report))
         return true;
     const bool isRead = loadInitialFile(report);
+    takePaper(report);
     takeMargins(report, true);
     return isRead;
 }
 
 void rfPrepareLetters(RFRowframe& report) {
     rfReadInitialFile(report);
+    takePaper(report);
     takeMargins(report, false);
     for (RFBand* band : {report.headers.front().get(), report.detail.get(), report.footer.get()})
         band->heightAutosize = true;
     report.instance.isLayoutStale = true;
 }
 
+std::u16string rfTakeLetterDoubts(RFInstance& instance) {
+    if (instance.presentation != RFPresentation::richText)
+        return {};
+    const RFRowframe& report = *instance.report;
+    checkedTextOf(instance, *report.detail);
+    if (report.settings.richText.hasHeaderFooter)
+        for (const RFBand* band : {report.headers.front().get(), report.footer.get()})
+            checkedTextOf(instance, *band);
+    std::u16string doubts;
+    for (const std::u16string& doubt : std::exchange(instance.states.of<ReadTexts>().untold, {}))
+        doubts += (doubts.empty() ? u"" : u"\n\n") + doubt;
+    return doubts;
+}
+
 RFLetter rfLayOutLetter(RFInstance& instance, const RFBand& band, int row) {
     const RFRowPass pass(*instance.columns);
-    const ReadTexts::Entry& read = readTextOf(instance, band);
     const bool isDetail = band.kind == RFBandKind::detail;
     if (!isDetail && !instance.report->settings.richText.hasHeaderFooter)
         return {std::make_unique<CVRichLayout>(CVRichText(), lookOf(instance, row)), {}};
+    const ReadTexts::Entry& read = checkedTextOf(instance, band);
     const auto* written = instance.states.find<RFLetterInHand>();
     const bool isOther = read.onFirstPage && rfPageOfLetter(instance, row) == 1 &&
                          (instance.units.isOnPaper() || !written || written->furtherPages != &band);

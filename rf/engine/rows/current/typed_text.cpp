@@ -1,5 +1,6 @@
 #include "rf/engine/rows/current/typed_text.h"
 
+#include "platform/richtext/rtf.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/objects/columns/edit_rules.h"
@@ -334,9 +335,10 @@ private:
         // The column's own message is about its rule, which a text that is no value has not come to.
         if (const RFProperty own = isGone() || !hint.empty() ? nullptr : definition().validationMessage)
             return rfValidationMessage(m_instance, own, m_row - 1);
-        const std::u16string_view quoted = m_seenText.empty() ? eventText() : m_seenText;
-        const std::u16string text =
-            rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote));
+        const std::u16string_view typed = m_seenText.empty() ? eventText() : m_seenText;
+        const std::u16string quoted = cvIsRtf(typed) ? cvReadRtf(typed).plainText() : std::u16string(typed);
+        const std::u16string text = rfLoadMessage(
+            message, m_isPassword ? kQuotedPassword : std::u16string_view(quoted).substr(0, kLongestQuote));
         return message == RFMessage::valueRequired && !isGone() ? text + rfRequiredItemHint(m_instance, definition())
                                                                 : text + std::u16string(hint);
     }
