@@ -8,6 +8,7 @@
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/paint/marks/warnings.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/tree_geometry.h"
@@ -81,6 +82,11 @@ int RFSheets::columnCount() const {
 
 int32_t RFSheets::usableWidth() const {
     return std::max(m_instance.view.width - m_instance.view.marginLeft, 1);
+}
+
+void RFSheets::warnOfCutColumns() const {
+    if (columnCount() > 1)
+        rfWarnOfCutColumns(m_instance, columnWidth());
 }
 
 int32_t RFSheets::columnWidth() const {

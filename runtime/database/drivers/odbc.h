@@ -208,6 +208,9 @@ private:
     bool readKept();
     bool refuse(size_t column);
     bool readText(size_t column, const ShrDbColumnType& type);
+    // Drivers give a value once. Where it does not fit, m_text has it for the message.
+    bool putText(size_t column, std::string_view utf8);
+    bool putText(size_t column, std::u16string_view text) { return m_row.putText(column, text); }
     template <typename Value, typename Put>
     bool readAs(size_t column, SQLSMALLINT type, Put put);
     template <typename Text>

@@ -3,6 +3,8 @@
 #include "runtime/database/dialects/column_types.h"
 #include "runtime/database/select/sql_text.h"
 #include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
+#include "runtime/value/number_text.h"
 
 #include <algorithm>
 #include <cstring>
@@ -83,6 +85,21 @@ std::string digitsOf(const SQL_NUMERIC_STRUCT& amount) {
     digits.insert(0, scale - std::min(scale, digits.size()), '0');
     digits.insert(digits.size() - scale, scale > 0, '.');
     return (amount.sign ? "" : "-") + digits;
+}
+
+// What a message shows of a value that does not fit.
+std::u16string textOf(SQLBIGINT value) {
+    return ShrIntegerText(value);
+}
+std::u16string textOf(double value) {
+    return rfNumberText(value);
+}
+std::u16string textOf(const SQL_NUMERIC_STRUCT& value) {
+    return ShrFromUtf8(digitsOf(value));
+}
+std::u16string textOf(const SQL_TIMESTAMP_STRUCT& value) {
+    return rfDateTimeText(RFDateTime::dateTime(value.year, value.month, value.day, value.hour, value.minute,
+                                               value.second, int(value.fraction / 1000)));
 }
 
 } // namespace
@@ -611,9 +628,6 @@ bool OdbcStatement::fetch() {
 }
 
 bool OdbcStatement::refuse(size_t column) {
-    bool isNull = false;
-    if (!readLong(column, SQL_C_WCHAR, m_text, isNull))
-        m_text.clear();
     char16_t name[128] = {};
     SQLColAttributeW(m_handle, SQLUSMALLINT(column + 1), SQL_DESC_NAME, name, sizeof name, nullptr, nullptr);
     return failValue(m_text, name);
@@ -638,7 +652,9 @@ bool OdbcStatement::readAs(size_t column, SQLSMALLINT type, Put put) {
     SQLLEN length = 0;
     if (!check(SQLGetData(m_handle, SQLUSMALLINT(column + 1), type, &value, sizeof value, &length)))
         return false;
-    return length == SQL_NULL_DATA ? m_row.putNull(column) : put(value);
+    if (length == SQL_NULL_DATA)
+        return m_row.putNull(column);
+    return put(value) || (m_text = textOf(value), false);
 }
 
 bool OdbcStatement::read(size_t column) {
@@ -669,7 +685,7 @@ bool OdbcStatement::read(size_t column) {
         if (isTextWanted)
             break;
         return readLong(column, SQL_C_CHAR, m_bytes, isNull) &&
-               (isNull ? m_row.putNull(column) : m_row.putText(column, std::string_view(m_bytes)));
+               (isNull ? m_row.putNull(column) : putText(column, std::string_view(m_bytes)));
     case ShrDbForm::moment: // MariaDB's driver calls the date of no day null, which is another key
         if (isTextWanted || (isKey && m_speaksUtf8))
             break;
@@ -688,6 +704,10 @@ bool OdbcStatement::read(size_t column) {
     return readText(column, type);
 }
 
+bool OdbcStatement::putText(size_t column, std::string_view utf8) {
+    return m_row.putText(column, utf8) || (m_text = ShrFromUtf8(utf8), false);
+}
+
 bool OdbcStatement::readText(size_t column, const ShrDbColumnType& type) {
     // The blanks that fill a column of a fixed width do not count in comparisons: even a key can do without them.
     const bool losesPadding = m_row.reading.trimsTexts && m_row.wanted(column).type == RFValueType::string &&
@@ -695,7 +715,7 @@ bool OdbcStatement::readText(size_t column, const ShrDbColumnType& type) {
     bool isNull = false;
     const auto put = [&](auto text) {
         return isNull ? m_row.putNull(column)
-                      : m_row.putText(column, losesPadding ? text.substr(0, text.find_last_not_of(' ') + 1) : text);
+                      : putText(column, losesPadding ? text.substr(0, text.find_last_not_of(' ') + 1) : text);
     };
     if (m_speaksUtf8)
         return readLong(column, SQL_C_CHAR, m_bytes, isNull) && put(std::string_view(m_bytes));

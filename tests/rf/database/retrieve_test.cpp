@@ -346,6 +346,17 @@ TEST_P(Retrieve, AValueThatDoesNotFitIsNamed) {
     EXPECT_THAT(messages.back(), HasSubstr("Row 2: \"ten\" does not fit the type of the column \"amount\"."));
 }
 
+TEST_P(Retrieve, AValueThatIsTooLargeIsNamed) {
+    std::vector<std::array<std::u16string, 3>> cases = {{u"long", u"3000000000", u"3000000000"}};
+    if (isPostgres())
+        cases.push_back({u"time", u"time '24:00:00'", u"24:00:00"});
+    for (const auto& [type, value, named] : cases) {
+        compile(u"column=(type=" + type + u" name=n dbname=\"n\") retrieve=\"select " + value + u" as n\"");
+        EXPECT_EQ(report().Retrieve(), -1);
+        EXPECT_THAT(messages.back(), HasSubstr("Row 1: \"" + ShrToUtf8(named) + "\" does not fit"));
+    }
+}
+
 // Its totals would look like those of all.
 TEST_P(Retrieve, APartOfTheRowsIsKnownAsOne) {
     const auto note = [this] { return ShrToUtf8(rfMissingRowsNote(*instance)); };

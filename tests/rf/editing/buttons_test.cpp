@@ -267,6 +267,9 @@ TEST(Buttons, ANewLineBelongsToTheOrderThatItsReportShows) {
     form.press("Alt+A");
     EXPECT_EQ(form.item(2, 2), "5");
     EXPECT_EQ(form.item(2, 3), ":what");
+    form.send(RFM_RESET);
+    form.press("Alt+A");
+    EXPECT_EQ(form.item(1, 2), "null") << "the rows of that order are gone";
 }
 
 TEST(Buttons, PrintingWithoutAPrinterSaysSo) {

@@ -2,6 +2,7 @@
 #include "platform/draw/text/text.h"
 #include "rf/output/print/print_job.h"
 #include "tests/rf/layout/painted_report.h"
+#include "tests/support/logged.h"
 #include "tests/support/picture_difference.h"
 
 namespace {
@@ -81,6 +82,21 @@ TEST(PaintedPages, RepeatHeadersAndCountPages) {
     EXPECT_TRUE(showsText(target.sheets[1], u"Name 7", 40));
     for (size_t i = 0; i < target.sheets.size(); ++i)
         target.sheets[i].save(ShrFromUtf8(testing::TempDir() + "page" + std::to_string(i) + ".png"));
+}
+
+TEST(PaintedPages, TellOfWhatANewspaperColumnCutsOff) {
+    for (const std::string width : {"150", "160"}) {
+        PaintedReport report(
+            "detail(height=20) column(name=who band=detail id=1 x=\"0\" y=\"0\" height=\"20\" width=\"" + width + "\"" +
+                kLook + ")",
+            {{"Ann"}}, "units=1 print.columns=2 print.columns.width=150");
+        ASSERT_TRUE(report.instance);
+        PictureTarget target;
+        takeLogged();
+        EXPECT_TRUE(RFPrintJob(*report.instance, target, {}).run());
+        EXPECT_EQ(takeLogged(),
+                  width == "150" ? "" : "who: It reaches beyond its column of the page, and is cut there.\n");
+    }
 }
 
 TEST(PaintedPages, ShowNewspaperColumnsBesideEachOther) {

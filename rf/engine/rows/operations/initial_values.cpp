@@ -38,10 +38,10 @@ RFValue today(RFValueType type) {
     return RFValue(RFValueView::ofDateTime(now)).convertedTo(type).value_or(RFValueView(type));
 }
 
-// ":order" in the lines of one order: what the rows were retrieved with. Null for a text that names no such argument.
+// ":order" in the lines of one order: what the rows were retrieved with. None for a text that names no such argument.
 const RFRetrievalArgument* argumentNamed(const RFColumnTable& table, std::u16string_view text) {
     const auto isNamed = [&](const RFRetrievalArgument& each) {
-        return !each.isArray && each.values.size() == 1 && ShrEqualsIgnoringCase(each.name, text.substr(1));
+        return !each.isArray && ShrEqualsIgnoringCase(each.name, text.substr(1));
     };
     const auto found = text.starts_with(u':') ? std::ranges::find_if(table.arguments, isNamed) : table.arguments.end();
     return found == table.arguments.end() ? nullptr : &*found;
@@ -68,7 +68,7 @@ RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInit
         break;
     }
     if (const RFRetrievalArgument* argument = argumentNamed(table, column.initial))
-        return argument->values[0].convertedTo(column.type).value_or(null);
+        return argument->values.size() == 1 ? argument->values[0].convertedTo(column.type).value_or(null) : null;
     std::optional<RFValue> literal = shrReadPassed(column.initial, column.type, table.instance.formats.region()).value;
     if (literal && !literal->isNull() && column.type == RFValueType::decimal)
         literal = RFValueView::ofDecimal(literal->view().decimal.rounded(column.scale));
@@ -83,9 +83,7 @@ bool rfIsInitialKnown(const RFColumnTable& table, int column) {
     if (text.empty() || definition.isBlob() || keywordOf(text) != Keyword::literal)
         return true;
     if (text[0] == u':' && rfIsPlainName(text.substr(1)))
-        return std::ranges::any_of(table.arguments, [&](const RFRetrievalArgument& argument) {
-            return ShrEqualsIgnoringCase(argument.name, text.substr(1));
-        });
+        return argumentNamed(table, text) != nullptr;
     return rfIsText(definition.type) ||
            shrReadPassed(text, definition.type, table.instance.formats.region()).value.has_value();
 }

@@ -128,6 +128,10 @@ void RFRowframe::resetRows(bool othersFollow) {
     for (RFColumnTable* shown : table.rows().reports()) {
         shown->leaveCurrentItem();
         shown->instance.states.of<RFUserChanges>() = {};
+        // New rows would take them as initial values: the lines of a new order would go to the one before.
+        for (RFRetrievalArgument& argument : shown->arguments)
+            if (!othersFollow)
+                argument.values.clear();
     }
     RFRowsNews news(instance);
     news.add(instance, {RFRowsChange::replaced});

@@ -27,7 +27,8 @@
 namespace {
 struct Warned {
     std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofTexts, ofReports, ofCharts, ofDates;
-    bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColors = false, ofLetter = false;
+    bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColumns = false, ofColors = false,
+         ofLetter = false;
 };
 
 void warn(const RFInstance& instance, const RFGob& object, const std::u16string& text) {
@@ -195,6 +196,22 @@ void rfWarnOfSheetsAcross(RFInstance& instance) {
     if (furthest)
         warn(instance, *furthest,
              u"It reaches beyond the paper, so every page takes " + ShrIntegerText(sheets) + u" sheets across.");
+}
+
+void rfWarnOfCutColumns(RFInstance& instance, int32_t width) {
+    const RFGob* furthest = nullptr;
+    instance.report->forEachObject([&](const RFGob& object) {
+        const RFBandKind band = object.band->kind;
+        const bool isInRows = band == RFBandKind::detail || band == RFBandKind::groupHeader ||
+                              band == RFBandKind::groupTrailer || band == RFBandKind::summary;
+        if (isInRows && !rfIsHiddenByDesign(object) &&
+            (!furthest || object.designedRight() > furthest->designedRight()))
+            furthest = &object;
+    });
+    const int32_t limit = width + rfRoundingOnPaper(instance.units.printerX);
+    if (furthest && instance.units.toPixelsX(furthest->designedRight()) > limit &&
+        !std::exchange(instance.states.of<Warned>().ofColumns, true))
+        warn(instance, *furthest, u"It reaches beyond its column of the page, and is cut there.");
 }
 
 void rfWarnOfCutLabels(RFInstance& instance) {
