@@ -56,7 +56,9 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         now.databaseError.clear();
         break;
     case RF_UPDATE_END:
-        now.savedRows += arguments[0] + arguments[1] + arguments[2];
+        now.addedRows += arguments[0];
+        now.changedRows += arguments[1];
+        now.deletedRows += arguments[2];
         break;
     case RF_RETRIEVE_ROW:
         Progress::tell(std::to_string(arguments[0]) + " rows");

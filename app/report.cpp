@@ -18,6 +18,7 @@
 #include <rowframe/storage.h>
 
 #include <bit>
+#include <cctype>
 #include <filesystem>
 #include <sstream>
 #include <stdexcept>
@@ -57,6 +58,22 @@ RFInstance* loadReportFile(const std::string& file) {
         throw std::runtime_error(file + ": this is no report file, or a damaged one");
     }
     return instance;
+}
+
+// "Added 2 rows, changed 1 row"
+std::string whatWasSaved() {
+    std::string text;
+    const auto tell = [&](const std::string& what, int64_t rows) {
+        if (rows > 0)
+            text += (text.empty() ? "" : ", ") + what + " " + countedRows(rows);
+    };
+    tell("added", events().addedRows);
+    tell("changed", events().changedRows);
+    tell("deleted", events().deletedRows);
+    if (text.empty())
+        return "Nothing was changed";
+    text.front() = char(std::toupper(text.front()));
+    return text;
 }
 
 } // namespace
@@ -219,7 +236,7 @@ std::string Report::saveChangesOf(const std::string& file) {
 void Report::update(const std::string& hint) {
     const Progress progress("Saving changes");
     const int64_t count = changeCount();
-    events().savedRows = 0;
+    events().addedRows = events().changedRows = events().deletedRows = 0;
     const int result = rfUpdate(m_window);
     if (result == RF_SERVICE_FAILED) { // it has taken them one by one
         const int64_t saved = count - changeCount();
@@ -230,7 +247,7 @@ void Report::update(const std::string& hint) {
     }
     if (result < 0)
         throw std::runtime_error(toUtf8(rfGetFailure()) + (rfGetFailureKind() == RF_FAILURE_DUPLICATE ? hint : ""));
-    Progress::sayDone("Saved " + countedRows(events().savedRows));
+    Progress::sayDone(whatWasSaved());
 }
 
 std::string answerTo(RFWindow window, const std::string& request) {
