@@ -1,6 +1,7 @@
 // The chapters of the reference that are made from tables.
 #pragma once
 
+void rfPrintContents(); // links to all statements
 void rfPrintStatements();
 void rfPrintFunctions();
 

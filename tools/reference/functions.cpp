@@ -82,7 +82,7 @@ void rfPrintFunctions() {
         function.operands.insert(ShrToUtf8(rfExprOperandsOf(*operation)));
         function.results.insert(resultOf(*operation));
     }
-    std::cout << "\n| function | gives | |\n|---|---|---|\n";
+    std::cout << "\n| function | gives | meaning |\n|---|---|---|\n";
     for (const auto& [name, function] : functions) {
         const RFMeaning& meaning = rfMeaningOfFunction(ShrFromUtf8(name));
         std::cout << "| " << function.callsOf(name, meaning) << " | " << function.result() << " | " << meaning.line

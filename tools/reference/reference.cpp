@@ -12,16 +12,18 @@ int main(int argc, char** argv) {
         return rfPrintOperations(), 0;
     std::cout << R"page(# Reference
 
-Every statement, attribute and function; the [guide](guide.md) tells how they work together. `tools/reference/` makes this
-page from the engine's tables and the lines in `resources/meanings/`.
+Every statement, attribute and function. [The language of definitions](definitions.md) tells how they work together.)page";
+    rfPrintContents();
+    std::cout << R"page(
+## How to read it
 
 A value shown in "quotes" is written in quotes, the others are not. ƒ marks those that may differ from row to row:
 `"default~texpression"`. Lengths are in the report's unit, colours are numbers (65536 × blue + 256 × green + red).
 
-An attribute may stand in its statement, be asked for with Describe, and be changed with Modify, unless words in
-parentheses behind its meaning name the places that it has:
+An attribute may stand in its statement, be asked for ([Describe](definitions.md#describe-and-modify)) and be changed
+(Modify), unless words in parentheses behind its meaning name the places that it has:
 
-| request | |
+| request | means |
 |---|---|
 | `title.color`, `#2.dbname` | of an object, or of the second column |
 | `rowframe.units`, `rowframe.table.sort` | of the report, or of a statement without a name |
@@ -37,7 +39,7 @@ parentheses behind its meaning name the places that it has:
     std::cout << R"(
 ## Expressions
 
-| values | |
+| a value | is |
 |---|---|
 | `amount`, `#3` | a column of this row, by its name or its number |
 | `amount[-1]`, `amount[1]` | the same of the row before, and of the next one |
@@ -45,7 +47,7 @@ parentheses behind its meaning name the places that it has:
 | `total`, `since` | a computed field, and an argument of the retrieve, by their names |
 | `'North'`, `1.5`, `2026-01-31`, `09:30:00` | texts stand in single or double quotes, dates and times in none |
 
-| operators, the strongest first | |
+| operators, the strongest first | mean |
 |---|---|
 | `^`; `*` `/`; `+` `-` | `+` also joins texts |
 | `between 1 and 9`, `in (1, 2)`, `like 'A%'` | also with `not` before them. In a pattern `%` is any text, `_` one character; `like` takes everything behind it |

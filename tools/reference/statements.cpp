@@ -8,9 +8,11 @@
 #include "tools/reference/meanings.h"
 
 #include <algorithm>
+#include <cctype>
 #include <iostream>
 #include <map>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -165,7 +167,7 @@ std::string listOf(const std::vector<std::u16string>& names, std::u16string_view
 }
 
 void printHead() {
-    std::cout << "\n| attribute | value | default | |\n|---|---|---|---|\n";
+    std::cout << "\n| attribute | value | default | meaning |\n|---|---|---|---|\n";
 }
 
 void print(const std::string& names, const Row& row) {
@@ -227,15 +229,37 @@ void leaveToEarlierOnes(Rows& rows, bool isObject, const std::vector<Told>& told
     }
 }
 
+std::string titleOf(const RFSubject& subject) {
+    return subject.opening.empty() ? "`" + ShrToUtf8(subject.path) + "(…)`" : "`table(column=(…))`";
+}
+
 } // namespace
+
+void rfPrintContents() {
+    std::vector<std::string_view> parts = {"The report and its bands", "Objects", "Files and web pages"};
+    bool isInObjects = true;
+    for (const auto& [subject, rows] : chapters()) {
+        std::string place = titleOf(subject);
+        std::erase_if(place, [](unsigned char c) { return !std::isalnum(c); });
+        const bool isObject = subject.statement->parseObject;
+        if (isObject != std::exchange(isInObjects, isObject)) {
+            std::cout << "\n\n**" << parts.front() << ":** ";
+            parts.erase(parts.begin());
+        } else {
+            std::cout << " · ";
+        }
+        std::cout << "[" << ShrToUtf8(subject.path) << "](#" << place << ")";
+    }
+    std::cout << "\n\n**For all of them:** [font, gradient, tooltip](#shared-settings) · [expressions](#expressions) ·"
+                 " [functions](#functions)\n";
+}
 
 void rfPrintStatements() {
     const std::vector<Chapter> all = chapters();
     const Families families(all);
     std::vector<Told> told;
     for (const auto& [subject, allRows] : all) {
-        const std::string title =
-            subject.opening.empty() ? "`" + ShrToUtf8(subject.path) + "(…)`" : "`table(column=(…))`";
+        const std::string title = titleOf(subject);
         std::cout << "\n### " << title << "\n\n" << rfMeaningOfStatement(subject.path).line << "\n";
         const bool isObject = subject.statement->parseObject;
         Rows rows = families.shortened(allRows);
