@@ -38,6 +38,8 @@ def squeezed(text):
     return " ".join(text.split())
 
 
+WIDEST_CODE = 96 # what a page on the web shows without scrolling
+
 # What the manual's pieces of code take for granted.
 C_SURROUNDINGS = """#include <stddef.h>
 %s
@@ -122,6 +124,9 @@ def check_links(page):
 def check_page(page, examples):
     text = page.read_text()
     check_links(page)
+    if page.name != "architecture.md" and page.parent.name != "functions":
+        for line in "".join(code for _, code in blocks(text)).splitlines():
+            check(f"{page.name} shows a line of code that readers see whole", len(line) <= WIDEST_CODE, line)
     for command in re.findall(r"\| `(rowframe [^`]+)` \|", text):
         run(command.replace("--show", "-o window.png"))
     for language, code in blocks(text):
@@ -143,14 +148,15 @@ def check_page(page, examples):
         elif language == "python":
             check_python(code)
         elif code.startswith("python3 "):
-            check_server(code)
+            check_server(code.replace("\\\n", " "))
         elif language in ("csv", "json"): # is imported by the commands behind it
             pathlib.Path(f"new.{language}").write_text(code)
         elif language == "sql":
             sqlite3.connect("out/sales.db").executescript(code)
         elif language != "text": # commands for servers and files of the reader's own stand in blocks of that name
             built = "" if "ROWFRAME_NO_PYTHON" in os.environ else r"|cc first\.c |\./first"
-            for command in re.findall(rf"^(?:rowframe {built}).*", code.replace("\\\n", " "), re.M):
+            line = r"""(?:"[^"]*"|'[^']*'|[^"'\n])*""" # what stands in quotes may have several
+            for command in re.findall(rf"^(?:rowframe |cp -r examples/{built}){line}", code.replace("\\\n", " "), re.M):
                 run(command.replace("--show", "-o window.png"))
 
 
