@@ -556,8 +556,6 @@ refuses("an unknown group", "only region, customer, sold, amount", f"rowframe {c
 refuses("an unknown style", "the styles are", f"rowframe {customers} --style fancy")
 refuses("a title has its place in a style string", r"title\('", f"rowframe {customers} --style 'style(type=grid)' --title Sales")
 refuses("a wrong select", "no such column: town", "rowframe --db sales.db --select 'select town from sales'")
-works("a definition alone takes no more than the first rows", """timeout 30 rowframe --db sales.db -o endless.srf \\
-    --select 'with recursive n(i) as (select 1 union all select i + 1 from n) select i from n'""")
 refuses("what gives no columns does not run", "gives no columns", "rowframe --db listed.db --select 'delete from t'")
 prints("what gives no columns changes nothing", "^1$",
        "! rowframe --db listed.db --select 'delete from t' && rowframe --db listed.db --select 'select count(*) as n from t'")

@@ -111,10 +111,13 @@ const RFRelation& RFSelectValues::relationOf(int query) {
             RFSelectValue& value = columns[i].value;
             const RFSelectValue other = i < others.size() ? others[i].value : RFSelectValue();
             const bool isNew = counted[i].add(other, nextLines);
+            const bool addsUp = value.addend == amount || value.addend == sum;
             value.addend = rfEither(value.addend, other.addend);
             value.held = rfEither(value.held, other.held);
             value.doubt = value.doubt.empty() ? other.doubt : value.doubt;
             value.counted = rfTogether(value.counted, other.counted);
+            if (addsUp && value.addend == figure && value.doubt.empty())
+                value.doubt = u"other lines of the \"union\" hold no amounts";
             if (!isNew && (value.addend == amount || value.addend == sum)) {
                 value.addend = repeated;
                 value.doubt = u"lines of the \"union\" may be totals of others";
