@@ -73,15 +73,19 @@ bool replace(std::string& definition, const std::string& old, const std::string&
     return true;
 }
 
-// The RTF file that a definition names, as it does.
-std::string initialFileIn(const std::string& definition) {
+// Where a definition names its RTF file, from the quote on.
+size_t placeOfInitialFile(const std::string& definition) {
     constexpr std::string_view kAttribute = "richtext.initialfile";
     const auto isSame = [](char c, char small) { return std::tolower(static_cast<unsigned char>(c)) == small; };
     const auto found = std::ranges::search(definition, kAttribute, isSame);
     const size_t value = definition.find_first_not_of(" \t\r\n=", size_t(found.end() - definition.begin()));
-    if (found.empty() || value == definition.npos || definition[value] != '"')
-        return {};
-    return readQuoted(definition, value).meaning;
+    return found.empty() || value == definition.npos || definition[value] != '"' ? definition.npos : value;
+}
+
+// As the definition names it.
+std::string initialFileIn(const std::string& definition) {
+    const size_t place = placeOfInitialFile(definition);
+    return place == definition.npos ? std::string() : readQuoted(definition, place).meaning;
 }
 
 std::string contentOf(const std::string& file) {
@@ -198,6 +202,49 @@ bool Letter::writeElsewhere() {
     return true;
 }
 
+// What the definition's text would be called, if the two were made together.
+std::string Letter::ownRtf() const {
+    return fs::path(m_definition.name).replace_extension(".rtf").string();
+}
+
+std::string Letter::whoseRtf() const {
+    std::error_code error;
+    const std::string name = fs::path(m_rtf.name).filename().string();
+    const fs::path folder = fs::path(m_definition.name).parent_path();
+    for (const fs::directory_entry& other : fs::directory_iterator(folder.empty() ? "." : folder, error)) {
+        if (other.path().extension() != ".srf" || fs::equivalent(other.path(), m_definition.name, error))
+            continue;
+        const std::string named = initialFileIn(inUtf8(contentOf(other.path().string())));
+        if (!named.empty() && fs::equivalent(folder / named, m_rtf.name, error))
+            return name + " is the letter of " + other.path().filename().string() + ", too.";
+    }
+    const fs::path own = ownRtf();
+    return fs::exists(own, error) && !fs::equivalent(own, m_rtf.name, error)
+               ? "This letter is in " + name + ", although there is " + own.filename().string() + "."
+               : std::string();
+}
+
+// A text that nobody else has written there is replaced without harm.
+Letter::Answer Letter::askWhoseText(const std::string& owner, bool isClosing) const {
+    const std::string own = fs::path(ownRtf()).filename().string(), shared = fs::path(m_rtf.name).filename().string();
+    const std::string there = contentOf(ownRtf());
+    std::vector<Choice> choices = {kSaveAs, {Answer::save, toUtf16("Save in " + shared)}};
+    if (there.empty() || there == m_rtf.found)
+        choices.insert(choices.begin(), {Answer::saveApart, toUtf16("&Save in " + own)});
+    return ask(owner + "\n\nWhere do you want to save what you wrote?", choices, isClosing);
+}
+
+// The definition takes its letter from there afterwards.
+void Letter::writeApart() {
+    std::string definition = inUtf8(m_definition.found);
+    const size_t place = placeOfInitialFile(definition);
+    File rtf{ownRtf(), contentOf(ownRtf())};
+    definition.replace(place, readQuoted(definition, place).end - place, inQuotes(fs::path(rtf.name).filename()));
+    write({&rtf, wholeFor(rtf.name)});
+    write({&m_definition, definition});
+    m_rtf = std::move(rtf);
+}
+
 bool Letter::isWithRows() const {
     return m_own && isReportFile(m_own->name) && !windowInput().hasDatabase;
 }
@@ -248,16 +295,24 @@ bool Letter::keep(bool isClosing) {
                 change = changeWith(now);
                 trouble = objectionTo(change);
             }
+            const bool isRtf = trouble.empty() && change->file == &m_rtf;
+            const std::string owner = isRtf && !m_isRtfSettled ? whoseRtf() : std::string();
             const Answer answer = !trouble.empty()
                                       ? ask(trouble + "\n\nSave the letter under another name?", {kSaveAs}, isClosing)
-                                  : asksFirst ? askWhether(*change->file, isTextNew, isClosing)
-                                              : Answer::save;
+                                  : !owner.empty() ? askWhoseText(owner, isClosing)
+                                  : asksFirst      ? askWhether(*change->file, isTextNew, isClosing)
+                                                   : Answer::save;
             if (answer == Answer::goBack || answer == Answer::giveUp)
                 return answer == Answer::giveUp;
             trouble.clear();
+            m_isRtfSettled |= isRtf && answer != Answer::saveAs;
+            if (!owner.empty() && answer == Answer::save && !isForAll) // who sees only some is asked about that, too
+                continue;
             if (answer == Answer::save)
                 write(*change);
-            if (answer == Answer::save || writeElsewhere())
+            else if (answer == Answer::saveApart)
+                writeApart();
+            if (answer != Answer::saveAs || writeElsewhere())
                 m_kept = now;
         } catch (const std::exception& error) {
             trouble = asSentence(withWaitingErrors(error.what()));

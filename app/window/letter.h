@@ -31,7 +31,7 @@ private:
         File* file;
         std::string text; // that it is to have; a report file takes more than that
     };
-    enum class Answer { goBack, save, saveAs, giveUp };
+    enum class Answer { goBack, save, saveAs, saveApart, giveUp };
     struct Choice {
         Answer answer;
         std::u16string button;
@@ -45,6 +45,12 @@ private:
     void write(const Change& change);
     bool writeElsewhere(); // false when the user names no file
 
+    // The RTF file may be that of another definition, as a copied one names it still.
+    std::string ownRtf() const;
+    std::string whoseRtf() const; // a sentence that tells; empty when nobody else can mean it
+    Answer askWhoseText(const std::string& owner, bool isClosing) const;
+    void writeApart();
+
     bool keep(bool isClosing);
     bool isSeenWhole() const;
     Answer ask(const std::string& text, std::vector<Choice> choices, bool isClosing) const;
@@ -56,5 +62,6 @@ private:
     File m_definition, m_rtf;     // without a name where the letter is in none
     std::optional<File> m_own;    // has all of the letter
     bool m_isNamedByCall = false; // so nobody need ask
+    bool m_isRtfSettled = false;  // the user knows who else has it
     bool m_isMeantForAll = false; // the text is for all who get this letter, not only for those shown
 };

@@ -156,6 +156,20 @@ end
 grep -q "Ann: Happy birthday, Dear all" "$work/birthday.srf" || { cat "$work/birthday.srf"; exit 1; }
 [ "$(cat "$work/club/dear.rtf")" = '{\rtf1 Dear all\par}' ] || { cat "$work/club/dear.rtf"; exit 1; }
 
+cp "$work/club/dear.srf" "$work/club/autumn.srf"
+start Dear "$bin/rowframe" "$work/club/autumn.srf" --show
+xdotool key F2 sleep 0.3 key ctrl+Home type "Autumn: "
+xdotool key ctrl+s
+until_true "it asks whose letter that is" is_active Rowframe
+xdotool key alt+s
+until_true "the window is back" is_active Dear
+xdotool key ctrl+Home type "Late "
+xdotool key ctrl+s sleep 1 key alt+F4
+end
+grep -q "Late Autumn: Dear all" "$work/club/autumn.rtf" || { cat "$work/club/autumn.rtf"; exit 1; }
+grep -q 'initialfile="autumn.rtf"' "$work/club/autumn.srf" || { cat "$work/club/autumn.srf"; exit 1; }
+[ "$(cat "$work/club/dear.rtf")" = '{\rtf1 Dear all\par}' ] || { cat "$work/club/dear.rtf"; exit 1; }
+
 start Dear "$bin/rowframe" "$work/club/dear.srf" --show
 xdotool key F2 sleep 0.3 key ctrl+Home type "Spring: "
 rm -r "$work/club"
