@@ -21,7 +21,8 @@ struct RFSyntaxGenSize {
 // All lengths are in the units of the run unless they say otherwise.
 class RFSyntaxGenContext {
 public:
-    explicit RFSyntaxGenContext(const RFSyntaxRequest& request) : request(request) {}
+    explicit RFSyntaxGenContext(const RFSyntaxRequest& request)
+        : request(request), hasShortNames(request.hasShortNames) {}
 
     const RFSyntaxRequest& request;
     RFSyntaxGenStyle style;
@@ -35,7 +36,7 @@ public:
     std::vector<std::u16string> columnNames; // as the table declares them
     int tableCount = 1;
     bool isUpdatable = false;
-    bool hasShortNames = false; // only columns with the same name get their table's name as well
+    const bool hasShortNames; // see the request
     // Of a run from a description
     RFResultDescription* description = nullptr;
 

@@ -25,6 +25,7 @@ struct RFSyntaxRequest {
     std::span<const RFRetrieveArgument> arguments = {};
     std::u16string_view style = {};
     ShrDbStatement* running = nullptr; // the executed select, for a report that then reads its rows
+    bool hasShortNames = false;        // only columns with the same name get their table's name as well
 };
 
 RFGenerated rfSyntaxFromSQL(CVTransaction&, const RFSyntaxRequest&, RFColumnSource = RFColumnSource::classic);

@@ -54,6 +54,11 @@ RFColumnRole roleOf(RFAddend addend, std::u16string_view name) {
 
 } // namespace
 
+std::u16string rfByteFormat(const std::u16string& name) {
+    return u"[general]\tif(len(" + name + u") > 22, '\"' + string((len(" + name +
+           u") - 2) / 2, '#,##0') + ' bytes\"', '@')";
+}
+
 struct RFSeenValues {
     void add(const RFValueView& value) {
         if (rfIsText(value.type))
@@ -121,17 +126,11 @@ std::u16string numberFormat(const RFPageColumn& column, const RFSeenValues& seen
                : format + u"." + std::u16string(size_t(decimals), u'0') + std::u16string(size_t(further), u'#');
 }
 
-// Shows up to ten bytes as digits, and otherwise their number.
-std::u16string byteFormat(const std::u16string& name) {
-    return u"[general]\tif(len(" + name + u") > 22, '\"' + string((len(" + name +
-           u") - 2) / 2, '#,##0') + ' bytes\"', '@')";
-}
-
 std::u16string formatOf(const RFPageColumn& column, const RFSeenValues& seen) {
     if (column.hasOwnFormat || !column.words.empty())
         return column.format;
     if (column.isBytes)
-        return byteFormat(column.name);
+        return rfByteFormat(column.name);
     if (column.holdsDates)
         return u"@\tif(len(" + column.name + u") = 10 and isdate(" + column.name + u"), '\"' + " + column.shown() +
                u" + '\"', '@')"; // later rows may hold other texts

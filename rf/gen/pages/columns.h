@@ -63,6 +63,9 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext&);
 // when there is none.
 int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16string_view option);
 
+// A format that shows up to ten bytes as digits, and otherwise their number.
+std::u16string rfByteFormat(const std::u16string& name);
+
 struct RFSeenValues;
 // Collects from the rows what formats and widths need. The rows may come in portions. A user who does not want to wait
 // for the last ones gets a page that suits the others.

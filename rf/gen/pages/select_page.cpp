@@ -13,6 +13,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/gen/fields.h"
 #include "rf/gen/pages/argument_types.h"
 #include "rf/gen/pages/layouts.h"
 #include "rf/gen/select_source.h"
@@ -169,8 +170,13 @@ bool Select::generate(RFSyntaxGenContext& run) {
             style += ShrIntegerText(number) + u" ";
         style += u")";
     }
+    std::vector<CVColumnDesc>& columns = run.transaction->description.columns;
+    for (size_t i = 0; i < columns.size() && run.hasShortNames; ++i)
+        if (columns[i].type == CVColumnType::binary)
+            columns[i].format = rfByteFormat(rfSyntaxGenNameOf(run, int(i) + 1, false, -1));
     run.transaction->description.isGiven = true;
-    RFGenerated generated = rfSyntaxFromSQL(*run.transaction, {sql, arguments, style, run.request.running});
+    RFGenerated generated =
+        rfSyntaxFromSQL(*run.transaction, {sql, arguments, style, run.request.running, run.hasShortNames});
     run.transaction->description.isGiven = false;
     m_table = generated.syntax.value_or(u"");
     return generated.error.empty() || run.fail(generated.error);
@@ -225,10 +231,10 @@ bool Select::markGroupsAndTotals(RFSyntaxGenContext& run) {
 RFColumnTable* Select::learn(const RFExtensions& extensions, CVTransaction& transaction, ShrDbStatement& statement) {
     const bool isLetter = ShrEqualsIgnoringCase(wishes.style, u"richtext");
     const std::u16string_view ours = isLetter ? kLetter : u"style(type=tabular) rowframe(units=3)";
-    const RFSyntaxRequest request{sql, arguments, style() || isLetter ? ours : wishes.style, &statement};
+    const RFSyntaxRequest request{sql, arguments, style() || isLetter ? ours : wishes.style, &statement,
+                                  style() || isLetter};
     RFSyntaxGenContext run(request);
     run.transaction = &transaction;
-    run.hasShortNames = style() != nullptr;
     rfSyntaxGenReadStyleString(run.style, request.style, nullptr);
     std::optional<RFSelectFacts> facts = rfSyntaxGenDescribe(run);
     if (facts && style())

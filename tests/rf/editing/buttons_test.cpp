@@ -53,6 +53,22 @@ TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(Buttons, WhoDeletesWhatOthersBelongToReadsSo) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE shippers (n INTEGER PRIMARY KEY); INSERT INTO shippers VALUES (1);"
+                 u"CREATE TABLE orders (shipper INTEGER REFERENCES shippers); INSERT INTO orders VALUES (1)");
+    const auto transaction = database.connect();
+    std::u16string definition =
+        formOf({{"n", "long", "", "key=yes"}},
+               button("load", 2, "header", 0) + button("drop", 10, "header", 120) + button("save", 13, "header", 180));
+    definition.insert(definition.find(u") column(band"),
+                      uR"(retrieve="SELECT n FROM shippers" update="shippers" updatewhere=0)");
+    Form form(definition);
+    rfSetTrans(form.window, transaction.get());
+    form.press("Alt+L, Alt+D, Alt+S");
+    EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("Other records belong to it")));
+}
+
 TEST(Buttons, TellTheHostWhyACommitWasRefused) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"CREATE TABLE t (n INTEGER PRIMARY KEY); INSERT INTO t VALUES (1);"

@@ -310,15 +310,24 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
         ShrNoteServersWords();
 }
 
+// For people, who know records and no constraints.
+static std::u16string reasonFor(const RFUpdateError& error) {
+    if (error.kind == ShrFailureKind::conflict)
+        return u"Somebody else changed or deleted it after it was read here.";
+    // All databases call it by this name, though each in a sentence of its own.
+    if (error.kind != ShrFailureKind::rule ||
+        ShrLower(error.text).find(u"foreign key constraint") == std::u16string::npos)
+        return error.text;
+    return error.buffer == int(RFBufferKind::deleted) ? u"Other records belong to it, so it cannot be deleted."
+                                                      : u"It belongs to a record that does not exist.";
+}
+
 std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {
     const RFDataBuffer* const rows = m_report.instance.columns->buffer(error.buffer);
     if (!rows || !rows->isRowNumber(error.row) || m_report.instance.isNestedChild || !m_context->connection ||
         error.code == ShrDbOutcome::kGivenUp)
         return std::nullopt;
     const RFRow& row = rows->row(error.row - 1);
-    return RFRefusedRow{rows->GetKind(), row.id,
-                        error.kind == ShrFailureKind::conflict
-                            ? u"Somebody else changed or deleted it after it was read here."
-                            : error.text,
+    return RFRefusedRow{rows->GetKind(), row.id, reasonFor(error),
                         rfColumnToMend(*m_report.instance.columns, row, error.text)};
 }
