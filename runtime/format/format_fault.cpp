@@ -46,6 +46,11 @@ std::u16string_view kindOf(RFValueType type) {
 std::u16string ShrFaultOfFormat(std::u16string_view format, RFValueType type) {
     if (format.empty())
         return {};
+    if (type == RFValueType::none) {
+        const bool fitsOthers = ShrDisplayFormat::prepare(format, RFValueType::datetime) ||
+                                ShrDisplayFormat::prepare(format, RFValueType::string);
+        return fitsOthers ? std::u16string() : ShrFaultOfFormat(format, RFValueType::number);
+    }
     const auto sections = rfIsNumeric(type) ? shrSplitPattern(format, kSections) : std::nullopt;
     for (const std::u16string_view section : sections.value_or(std::vector<std::u16string_view>()))
         if (const std::u16string meant = withoutDecimalComma(digitsOf(section)); !meant.empty())

@@ -53,10 +53,12 @@ void tellFormats(RFInstance& instance, RFGob& object) {
     const bool hasWords = object.kind == RFObjectKind::column && !rfIsText(type) &&
                           (!static_cast<RFColumnGob&>(object).codeTable(instance).entries.empty() ||
                            static_cast<RFColumnGob&>(object).edit.control().listsReport);
-    if (type == RFValueType::none || type == RFValueType::blob || hasWords)
+    if (type == RFValueType::blob || hasWords)
         return;
     object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
-        if (!property || attribute.kind != RFExprKind::displayFormat)
+        const bool isFormat = attribute.kind == RFExprKind::displayFormat || attribute.name == u"format"; // of a chart
+        const bool isMask = attribute.name == u"editmask.mask" && rfIsNumeric(type);
+        if (!property || !(isFormat || isMask))
             return;
         const std::u16string_view format =
             std::u16string_view(property->source).substr(0, property->source.find(u'\t'));

@@ -137,7 +137,7 @@ bool BGRAnchor::BuildExpressionAnchor(BGRText columnsFor) {
     isOwned = true;
     std::u16string error;
     RFInstance* const made =
-        m_graph.home.extensions ? rfCompile(*m_graph.home.extensions, text, error, host).release() : nullptr;
+        m_graph.home.extensions ? rfCompileOwn(*m_graph.home.extensions, text, error, host).release() : nullptr;
     if (!made)
         return false;
     m_instance = RFInstanceRef(*made);

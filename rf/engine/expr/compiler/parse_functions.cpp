@@ -5,6 +5,7 @@
 #include "rf/engine/expr/functions/usage.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/totals/aggregate_kinds.h"
+#include "runtime/format/format_fault.h"
 #include "runtime/log.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/readings.h"
@@ -62,6 +63,20 @@ void tellIfUnclear(RFInstance& instance, const RFExprOperation& row, const RFExp
         passed.doubt = passed.value->view().asText() + u" or " + here->view().asText();
     if (!passed.doubt.empty() && instance.states.of<ToldDoubts>().texts.insert(operand.text).second)
         ShrLog(ShrLogSeverity::warning, call + u" can be " + passed.doubt + u", which the user's region decides");
+}
+
+// The same for string(amount, '0,00').
+void tellIfNoFormat(RFInstance& instance, const RFExprOperation& row, const RFExprNode& value,
+                    const RFExprNode& format) {
+    if (row.name != u"STRING" || format.operation->token != kTextLiteral)
+        return;
+    const RFValueType type = rfIsNumeric(value.type)          ? RFValueType::number
+                             : value.type == RFExprType::date ? RFValueType::datetime
+                             : value.type == RFExprType::time ? RFValueType::time
+                                                              : RFValueType::string;
+    const std::u16string fault = ShrFaultOfFormat(format.text, type);
+    if (!fault.empty() && instance.states.of<ToldDoubts>().texts.insert(format.text).second)
+        ShrLog(ShrLogSeverity::warning, u"string(..., '" + format.text + u"'): " + fault);
 }
 
 bool fitTogether(RFExprType a, RFExprType b) {
@@ -147,6 +162,8 @@ RFExprParser::Node RFExprParser::parsePlainFunction(Rows rows) {
         if (operands.size() >= requiredCount(*row)) {
             if (operands.size() == 1)
                 tellIfUnclear(m_context.instance, *row, *operands[0]);
+            if (operands.size() == 2)
+                tellIfNoFormat(m_context.instance, *row, *operands[0], *operands[1]);
             return makeNode(*row, std::move(operands));
         }
     fail(operands.empty() ? rfExprWants(letterAt(*candidates[0], 0)) : RFMessage::commaMissing);
