@@ -371,6 +371,7 @@ TEST(Letters, FollowThePatternsOfTheirWordProcessor) {
         {R"(open \\# "#.##0,-- p.a.")", "<12.500,-- p.a.>", "<0,-- p.a.>"},
         {R"(open \\# "0.00;;'none'")", "<12500,00>", "<none>"},
         {R"(open \\# 0%)", "<12500%>", "<0%>"},
+        {"title", "<Frau>", "<>"}, // as a database pads it
         {R"(due \\@ "HH:mm 'Uhr'")", "<09:05 Uhr>", "<14:30 Uhr>"},
         {R"(due \\@ "dddd, d. MMMM")", "<Montag, 30. November>", "<Freitag, 19. Juni>"},
         {R"(due \\@ "d MMMM")", "<30 novembre>", "<19 juin>", "\\lang1036 "},

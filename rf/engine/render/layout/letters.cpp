@@ -22,6 +22,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/log.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/padding.h"
 #include "runtime/text/text.h"
 
 #include <set>
@@ -36,7 +37,7 @@ struct ReadTexts {
         std::u16string source;
         CVRichText text;
         std::optional<CVRichText> onFirstPage = {}; // if the first page has another text
-        bool isChecked = false;                     // for fields that do not exist here
+        bool isChecked = false;                     // for what the letters will not say
     };
     std::unordered_map<const RFBand*, Entry> byBand;
     std::set<std::u16string> doubts;    // that were logged
@@ -71,20 +72,6 @@ ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
                          : band.kind == RFBandKind::footer ? CVRtfUse::showAsFooter
                                                            : CVRtfUse::show;
     entry = {band.text(), cvReadRtf(band.text(), CVRtfPart::body, use)};
-    if (entry.text.lacksPictures)
-        noteDoubt(instance, u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
-    if (entry.text.movesFrames)
-        ShrLog(
-            ShrLogSeverity::warning,
-            u"The letter has a frame whose place on the page is not known: it stands before its paragraph. Those that "
-            u"hang on the first one are where they belong.");
-    for (const std::u16string& rule : entry.text.storedAnswers)
-        noteDoubt(instance, u"The letter has a field " + rule +
-                                u", which is not carried out: every letter says what is stored in the text. A computed "
-                                u"field can take its place.");
-    CVRichText ownWords = entry.text; // word processors put the name into the field as well
-    ownWords.fillFields([](const CVRichRun&) { return CVRichText::FieldValue(); });
-    warnOfBareNames(instance, ownWords.plainText());
     if (entry.text.page.isFirstOther && band.kind != RFBandKind::detail)
         entry.onFirstPage =
             cvReadRtf(band.text(), band.kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter);
@@ -126,15 +113,41 @@ void warnOfUnknownFields(RFInstance& instance, CVRichText text) {
     });
 }
 
-// Not while it is read, since objects may still be added then.
+void noteDoubts(RFInstance& instance, const CVRichText& text) {
+    if (text.lacksPictures)
+        noteDoubt(instance, u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
+    if (text.movesFrames)
+        ShrLog(
+            ShrLogSeverity::warning,
+            u"The letter has a frame whose place on the page is not known: it stands before its paragraph. Those that "
+            u"hang on the first one are where they belong.");
+    for (const std::u16string& rule : text.storedAnswers)
+        noteDoubt(instance, u"The letter has a field " + rule +
+                                u", which is not carried out: every letter says what is stored in the text. A computed "
+                                u"field can take its place.");
+    CVRichText ownWords = text; // word processors put the name into the field as well
+    ownWords.fillFields([](const CVRichRun&) { return CVRichText::FieldValue(); });
+    warnOfBareNames(instance, ownWords.plainText());
+    warnOfUnknownFields(instance, text);
+}
+
+// Once somebody wants to see it, since objects may still be added before.
 const ReadTexts::Entry& checkedTextOf(RFInstance& instance, const RFBand& band) {
     ReadTexts::Entry& entry = readTextOf(instance, band);
     if (std::exchange(entry.isChecked, true))
         return entry;
-    warnOfUnknownFields(instance, entry.text);
+    noteDoubts(instance, entry.text);
     if (entry.onFirstPage)
-        warnOfUnknownFields(instance, *entry.onFirstPage);
+        noteDoubts(instance, *entry.onFirstPage);
     return entry;
+}
+
+// The column that a field shows; 0 for none.
+int columnOf(const RFInstance& instance, std::u16string_view name) {
+    const RFDataGob* field = fieldNamed(instance, name);
+    return !field                                ? instance.columns->numberOf(name)
+           : field->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(field)->column
+                                                 : 0;
 }
 
 // Of a column or computed field, before any format.
@@ -142,12 +155,8 @@ RFValue plainValueOf(RFInstance& instance, std::u16string_view name, int row) {
     const RFDataGob* field = fieldNamed(instance, name);
     if (field && field->kind == RFObjectKind::compute)
         return rfExprEvaluate(*static_cast<const RFComputeGob*>(field)->expression, {instance, *instance.columns, row});
-    const int column = field ? static_cast<const RFColumnGob*>(field)->column : instance.columns->numberOf(name);
+    const int column = columnOf(instance, name);
     return column > 0 ? RFValue(instance.columns->primary.item(row, column)) : RFValue();
-}
-
-std::u16string_view withoutPadding(std::u16string_view text) {
-    return text.substr(0, text.find_last_not_of(u' ') + 1);
 }
 
 // Reads what a rule compares with as people here write it, or else as a database does.
@@ -156,11 +165,19 @@ bool isMeantBy(RFInstance& instance, std::u16string_view name, std::u16string_vi
     if (value.isNull())
         return text.empty();
     if (rfIsText(value.type()))
-        return withoutPadding(value.view().text) == withoutPadding(text);
+        return ShrWithoutPadding(value.view().text) == ShrWithoutPadding(text);
     std::optional<RFValue> meant = ShrParseValue(text, value.type(), instance.formats.region());
     if (!meant)
         meant = RFValue::parse(text, value.type());
     return meant && rfCompareValues(*meant, value) == 0;
+}
+
+// Databases fill some columns with blanks to the last place, which would be a gap in the letter.
+bool isPadded(const RFInstance& instance, std::u16string_view name, int row) {
+    const int column = columnOf(instance, name);
+    const RFValueView item = instance.columns->primary.item(row, column);
+    return !item.isNull() && rfIsText(item.type) && item.text.ends_with(u' ') &&
+           int64_t(item.text.size()) + 1 >= instance.columns->columns[size_t(column)].length;
 }
 
 CVRichText::FieldValue shownValueOf(RFInstance& instance, const CVRichRun& field, int row);
@@ -206,6 +223,8 @@ CVRichText::FieldValue shownValueOf(RFInstance& instance, const CVRichRun& field
     if (name.starts_with(kCVLiveField))
         return {rfLiveFieldText(instance, field, row)};
     CVRichText::FieldValue value = valueOf(instance, name, row);
+    if (isPadded(instance, name, row))
+        value.text = ShrWithoutPadding(value.text);
     if (!field.switches.empty())
         value.text = rfAsSwitchesWant(instance, field.switches, field.language,
                                       plainValueOf(instance, name, row).view(), value.text);

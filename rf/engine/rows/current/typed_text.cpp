@@ -183,8 +183,10 @@ private:
         if (!rfIsText(type) || object.edit.control().hasMask)
             return rfRefusalHint(m_instance, m_row - 1, object, m_seenText.empty() ? *m_text : m_seenText);
         const std::optional<int> room = rfRoomWhenTooLong(m_instance, m_row - 1, object, *m_text);
-        return room ? rfFormatMessage(u"\nIt has %d letters, and there is room for %d.", {int(m_text->size()), *room})
-                    : std::u16string();
+        const std::u16string_view words = cvIsRtf(*m_text)
+                                              ? u"\nWith its look it takes %d letters, and there is room for %d."
+                                              : u"\nIt has %d letters, and there is room for %d.";
+        return room ? rfFormatMessage(words, {int(m_text->size()), *room}) : std::u16string();
     }
 
     // Nothing when the text is no value of the column.
