@@ -4,6 +4,9 @@
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/value/clocks.h"
 
+#include <map>
+#include <ranges>
+
 namespace {
 
 std::optional<int> numberOf(const RFValueView& value) {
@@ -91,6 +94,19 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std:
 std::vector<std::u16string> ShrDbNamingColumns(CVTransaction& transaction, std::u16string_view table) {
     const std::u16string_view query = transaction.connection->writer().dialect().keysQuery;
     return query.empty() ? ShrDbGetKeyColumns(transaction, table) : namesFrom(transaction, query, table);
+}
+
+std::vector<std::vector<std::u16string>> ShrDbUniqueKeys(CVTransaction& transaction, std::u16string_view table) {
+    const auto statement = ask(transaction, transaction.connection->writer().dialect().uniqueKeysQuery, table);
+    std::map<std::u16string, std::vector<std::u16string>> keys; // by their names
+    if (!statement)
+        return {};
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::string}};
+    statement->fetchAs(kWanted);
+    while (statement->fetch())
+        keys[std::u16string(statement->row()[0].text)].emplace_back(statement->row()[1].text);
+    const auto columns = std::views::values(keys);
+    return {columns.begin(), columns.end()};
 }
 
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction& transaction, std::u16string_view table) {

@@ -23,6 +23,8 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction&, std::u16string_v
 
 // The columns of keys: their values name a row of this table or of another. Names are as the database stores them.
 std::vector<std::u16string> ShrDbNamingColumns(CVTransaction&, std::u16string_view table);
+// The columns of each unique key: where all of them have a value, no other row has the same ones.
+std::vector<std::vector<std::u16string>> ShrDbUniqueKeys(CVTransaction&, std::u16string_view table);
 // Those that hold JSON.
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction&, std::u16string_view table);
 // The columns for which an INSERT can take many values at once, as the text of a list: {1,"two",NULL}.

@@ -147,6 +147,8 @@ struct ShrSqlDialect {
     std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
     // The columns of a table or view, in their order, each with a word for ShrDbHeld; null where nobody knows it.
     std::u16string_view heldQuery = {};
+    // The names of its unique keys, each with one of its columns.
+    std::u16string_view uniqueKeysQuery = {};
     std::u16string_view setFunctionQuery = {}; // a row when the function may give several lines among the columns
     // The select behind a view, empty where it may not be read. No row for a table.
     std::u16string_view viewQuery = {};

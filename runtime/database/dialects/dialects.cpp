@@ -147,6 +147,10 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"character_maximum_length is not null then 'texts' when data_type = 'time' then 'times' end from "
             u"information_schema.columns where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
             u"''), database()) order by ordinal_position",
+        .uniqueKeysQuery =
+            u"select index_name, column_name from information_schema.statistics where non_unique = 0 and "
+            u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database()) "
+            u"order by 1",
         .viewQuery = u"select view_definition from information_schema.views where table_name = {'table'} and "
                      u"table_schema = coalesce(nullif({'schema'}, ''), database())"};
 }
@@ -199,6 +203,10 @@ constexpr Dialect kDialects[] = {
          u"'datetime%' or type like 'timestamp%' then 'moments' when type like 'date%' then 'dates' when type like "
          u"'%char%' or type like '%text%' then 'texts' when type like 'time%' then 'times' end from "
          u"pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden <> 1 order by cid",
+     .uniqueKeysQuery = u"select i.name, c.name from pragma_index_list({'table'}, nullif({'schema'}, '')) i, "
+                        u"pragma_index_info(i.name, "
+                        u"nullif({'schema'}, '')) c where i.\"unique\" and not i.partial and not exists (select 1 from "
+                        u"pragma_index_info(i.name, nullif({'schema'}, '')) where name is null) order by 1",
      .viewQuery =
          u"select case when schema in ('main', 'temp') then (select sql from (select type, name, sql from "
          u"sqlite_temp_master union all select type, name, sql from main.sqlite_master) m where type = 'view' and "
@@ -307,6 +315,10 @@ constexpr Dialect kDialects[] = {
          u"pg_attribute join pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and attnum > 0 "
          u"and "
          u"not attisdropped order by attnum",
+     .uniqueKeysQuery =
+         u"select cast(indexrelid as text), attname from pg_index join pg_attribute on attrelid = indrelid "
+         u"and attnum = any(indkey) where indrelid = to_regclass({'table name'}) and indisunique and "
+         u"indpred is null and indexprs is null order by 1",
      .setFunctionQuery = u"select proname from pg_proc where proname = {'table'} and proretset limit 1",
      .viewQuery = u"select pg_get_viewdef(oid) from pg_class where oid = to_regclass({'table name'}) and relkind in "
                   u"('v', 'm')"},

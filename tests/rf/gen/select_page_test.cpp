@@ -138,6 +138,7 @@ TEST_P(SelectPage, AddsUpWhatTheManualSays) {
 TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
     database.run(
         u"create table part (id integer primary key, sale_id integer, weight decimal(9,2));"
+        u"create table colour (id integer primary key, code varchar(9) unique, name varchar(9));"
         u"insert into part values (1, 1, 5);"
         u"create view sale_parts as select s.id, town, amount, weight from sale s join part p on s.id = p.sale_id;"
         u"create view means as select town, avg(amount) as mean, sum(amount) as whole from sale group by town;"
@@ -208,6 +209,8 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"amount", u" from sale where kind = 'lamp' union all select town, amount from sale where id = 1", false},
         {u"count(*)", u" from sale group by town union all select 'All', count(*) from sale", false},
         {u"amount", u" from sale join (select 1 as n union all select 2) v on n > 0", false},
+        {u"amount", u" from sale join colour c on c.code = kind", true},
+        {u"amount", u" from sale join colour c on c.name = kind", false},
         {u"sum(amount)", ofParts + u" group by town", false}, // as often as the sale has parts
         {u"sum(weight * unit_price)", ofParts + u" group by town", true},
         {u"sum(case when kind = 'lamp' then weight else 0 end)", ofParts + u" group by town", true},

@@ -1,5 +1,6 @@
 #include "rf/data/database/retrieve/arguments.h"
 
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
@@ -120,6 +121,9 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
         auto read = value.isArray ? rfParseArrayArgument(texts[i].value_or(u""), type, writer)
                                   : readAll({&texts[i], 1}, type, writer, instance.formats.region());
         if (!read) {
+            const RFRetrieveArgument& argument = instance.report->table->arguments[i];
+            ShrLog(ShrLogSeverity::error, u":" + argument.name + u" takes a " + rfArgumentTypeWord(argument) +
+                                              u", and got \"" + texts[i].value_or(u"") + u"\"");
             rfShowMessage(instance, rfLoadMessage(RFMessage::argumentTypeDiffers, i + 1));
             return std::nullopt;
         }

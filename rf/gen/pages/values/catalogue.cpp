@@ -55,12 +55,17 @@ RFRelation RFCatalogue::read(std::u16string_view name) {
                                    .isPlain = true,
                                    .counted = {{number, int(relation.columns().size())}}});
     }
-    RFRelation::Key key;
-    for (const std::u16string& column : ShrDbGetKeyColumns(m_transaction, name))
-        if (const std::optional<size_t> place = relation.find(column))
-            key.push_back(*place);
-    if (!key.empty())
-        relation.keys.push_back(std::move(key));
+    const auto add = [&](std::vector<RFRelation::Key>& keys, const std::vector<std::u16string>& names) {
+        RFRelation::Key key;
+        for (const std::u16string& column : names)
+            if (const std::optional<size_t> place = relation.find(column))
+                key.push_back(*place);
+        if (!key.empty() && key.size() == names.size())
+            keys.push_back(std::move(key));
+    };
+    add(relation.keys, ShrDbGetKeyColumns(m_transaction, name));
+    for (const std::vector<std::u16string>& unique : ShrDbUniqueKeys(m_transaction, name))
+        add(relation.uniqueKeys, unique);
     return relation;
 }
 

@@ -130,14 +130,16 @@ bool RFLines::tells(const std::vector<bool>& told, size_t table, const std::vect
                    return equal.isMutual ? mayMiss(table) != mayMiss(first) : mayMiss(table) || mayMiss(first);
                });
     };
-    return std::ranges::any_of(m_tables[table]->keys, [&](const RFRelation::Key& key) {
+    const auto isTold = [&](const RFRelation::Key& key) {
         return std::ranges::all_of(key, [&](size_t column) {
             return std::ranges::any_of(m_equals[table], [&](const Equal& equal) {
                 return equal.column == column && holds(equal) &&
                        std::ranges::all_of(equal.by, [&](size_t other) { return told[other]; });
             });
         });
-    });
+    };
+    return std::ranges::any_of(m_tables[table]->keys, isTold) ||
+           std::ranges::any_of(m_tables[table]->uniqueKeys, isTold);
 }
 
 bool RFLines::haveOnce(const std::vector<size_t>& tables, const std::vector<bool>& counts) const {

@@ -61,6 +61,7 @@ public:
     const std::vector<Column>& columns() const { return m_columns; }
 
     std::vector<Key> keys;       // a key without columns: there is only one row
+    std::vector<Key> uniqueKeys; // the same, but several rows may have null there, which equals nothing
     std::vector<RFCounted> rows; // of the database's tables that make its lines
     std::vector<RFRequirement> requirements;
     bool isWhole = false; // all its columns are known
