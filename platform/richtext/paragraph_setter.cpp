@@ -478,7 +478,7 @@ private:
             underlined.isUnderlined = true;
             piece.font = CVFont(underlined);
             piece.style.wordGap = atom.width - signWidth;
-        } else { // one below the other in all lines
+        } else if (signWidth > 0) { // one below the other in all lines
             const double first = std::ceil(atom.x / signWidth);
             const double count = std::floor((atom.x + atom.width) / signWidth) - first;
             piece.x = first * signWidth;

@@ -17,9 +17,10 @@ void showChoices(std::vector<CVRichRun>& runs) {
     for (size_t at = 0; at < runs.size(); ++at) {
         const auto choices = runs[at].choices;
         const std::u16string text = runs[at].text;
-        const auto isPicture = [](char16_t c) { return c >= kCVFirstPicture && c <= kCVLastPicture; };
+        const size_t known = choices ? choices->size() : 0;
+        const auto isPicture = [&](char16_t c) { return c >= kCVFirstPicture && size_t(c - kCVFirstPicture) < known; };
         const size_t place = size_t(std::ranges::find_if(text, isPicture) - text.begin());
-        if (!choices || place == text.size())
+        if (place == text.size())
             continue;
         const size_t number = text[place] - kCVFirstPicture;
         runs[at].text.resize(place);
