@@ -6,6 +6,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/store/given_item.h"
+#include "rf/engine/rows/store/rounding.h"
 #include "rf/json/format.h"
 #include "rf/json/values.h"
 
@@ -167,7 +168,10 @@ bool RFJsonRowLoader::loadStatusRow(const RFJsonStatusRow& row, int number, std:
 
 std::optional<RFValueView> RFJsonRowLoader::ConvertValue(const JsonNode& value, const RFJsonPlacing::Cell& cell,
                                                          int number, RFBufferKind kind, bool isOriginal) {
-    std::optional<RFValueView> converted = rfJsonConvertValue(value, m_table.columns[size_t(cell.column)], m_region);
+    const RFColumnDef& column = m_table.columns[size_t(cell.column)];
+    std::optional<RFValueView> converted = rfJsonConvertValue(value, column, m_region);
+    if (converted && !converted->isNull() && converted->type == RFValueType::decimal)
+        converted->decimal = rfRoundedForColumn(m_table.instance, column, converted->decimal);
     if (!converted && m_childName)
         m_errors.Add(RFMessage::jsonChildValue, number, cell.name, cell.column, *m_childName);
     else if (!converted)

@@ -56,7 +56,7 @@ Converted asDecimal(std::string_view digits, int scale) {
     const RFDecimal given = RFDecimal::fromText(digits), decimal = given.rounded(scale);
     const bool losesFraction = scale == 0 && !(decimal == given);
     return decimal.isNull() || losesFraction || losesDigits(digits, decimal, scale) ? Converted()
-                                                                                    : RFValueView::ofDecimal(decimal);
+                                                                                    : RFValueView::ofDecimal(given);
 }
 
 Converted asNumber(const JsonNode& value, const RFColumnDef& column) {

@@ -6,7 +6,8 @@
 
 struct ShrRegion;
 
-// Nothing when the value does not fit the column. Objects and arrays count as null. A text is not copied.
+// Nothing when the value does not fit the column. Objects and arrays count as null. A text is not copied, and a decimal
+// not rounded yet.
 std::optional<RFValueView> rfJsonConvertValue(const JsonNode& value, const RFColumnDef& column, const ShrRegion&);
 
 // Nothing when it is no number, or too large.

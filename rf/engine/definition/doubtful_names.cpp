@@ -157,11 +157,27 @@ void tellTotals(const RFInstance& instance, RFGob& object) {
     });
 }
 
+// In a chart, what is not a total of its category is the same in all of them.
+void tellChartValues(const RFInstance& instance, RFGob& object) {
+    object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
+        if (object.kind != RFObjectKind::graph || !property || attribute.name != u"values")
+            return;
+        for (const RFProperty& value : property->elements)
+            if (value->tree && rfExprContainsAggregate(*value->tree) && !rfHasObjectTotal(*value->tree))
+                ShrLog(ShrLogSeverity::warning,
+                       rfNameForAuthors(instance, object) + u": values=" + ShrNamed(value->source) +
+                           u" is the same in every category. A total of its rows ends in \"for graph)\".");
+    });
+}
+
 } // namespace
 
 void rfTellDoubtfulNames(RFInstance& instance) {
     for (const auto& [name, meanings] : meaningsOf(instance))
         if (meanings.size() > 1 && isAsked(instance, name))
             tellName(instance, name, meanings);
-    instance.report->forEachObject([&](RFGob& object) { tellTotals(instance, object); });
+    instance.report->forEachObject([&](RFGob& object) {
+        tellTotals(instance, object);
+        tellChartValues(instance, object);
+    });
 }

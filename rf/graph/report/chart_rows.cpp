@@ -168,7 +168,14 @@ private:
             totals.moveTo(own);
             m_evaluator.moveTo(own.front());
             m_group.points[point].value = chartValueOf(totals.value(m_evaluator, *m_value->tree), *m_value->tree);
+            m_group.hidesRows |= !m_isTotal && own.size() > 1 && hasOtherValue(own.back(), m_group.points[point].value);
         }
+    }
+
+    bool hasOtherValue(int row, const RFValue& value) {
+        m_evaluator.moveTo(row);
+        const RFValue other = chartValueOf(m_evaluator.value(*m_value->tree), *m_value->tree);
+        return !other.isNull() && !value.isNull() && rfCompareValues(other, value) != 0;
     }
 
     RFInstance& m_instance;
@@ -296,6 +303,10 @@ private:
     }
 
     void addPoints(RFChartSeriesGroup& group, const std::vector<BGRSERIES*>& all, const std::vector<int>& positions) {
+        constexpr std::u16string_view kHidesRows =
+            u"one row counts where several belong to the same place. A total like sum(amount for graph) takes all";
+        if (group.hidesRows)
+            m_problem = kHidesRows;
         for (; !group.points.empty(); group.points.pop_front()) {
             const RFChartSeriesGroup::Point& point = group.points.front();
             BGRSERIES* series = all[size_t(point.series)];
@@ -307,7 +318,11 @@ private:
             if (m_graph.valueAxis.scale != BGRScale::linear && !value->isNull() && value->view().asNumber() <= 0)
                 m_problem = u"a logarithmic axis has no place for 0 and what is below it";
             if (!isScatter()) {
-                if (const int position = positions[size_t(point.category)]; position > 0)
+                const int position = positions[size_t(point.category)];
+                const BGRITEM* const earlier = position > 0 ? series->GetItem(position) : nullptr;
+                if (earlier && !earlier->isNull() && !value->isNull() && zivCompareValues(earlier->y, *value) != 0)
+                    m_problem = kHidesRows;
+                if (position > 0)
                     series->SetItemValues(position, nullptr, *value);
             } else if (const auto x = fit(group.categories[size_t(point.category)], m_graph.categoryAxis)) {
                 series->InsertItemValues(0, &*x, *value);

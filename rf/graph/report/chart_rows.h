@@ -19,6 +19,7 @@ struct RFChartSeriesGroup {
     std::vector<std::u16string> names;
     std::deque<RFValue> categories; // there may be millions
     std::deque<Point> points;       // of two for the same place the later one counts
+    bool hidesRows = false;         // with other values than their points have
 };
 
 struct RFChartData {

@@ -23,6 +23,8 @@ compute(name=average band=detail expression="subtotal / count(gross for group 1)
 compute(name=share band=detail expression="gross / subtotal" x="0" y="0" width="60" height="45")
 compute(name=total band=summary expression="sum(gross for all) + sum(share for all) + sum(average for all)"
   x="0" y="0" width="60" height="45")
+graph(name=chart band=summary category="region" values="sum(gross for graph)" x="0" y="0" width="60" height="45"
+  values.dispattr.format="#,##0")
 sparse(names="sold"))rf";
 
 std::string toldOf(std::u16string text) {
@@ -49,6 +51,9 @@ TEST(Doubts, AreToldWithTheMend) {
         {u"real(gettext()) > 0", u"amount > 0", "looks at the value before the change"},
         {u"sum(gross for all)", u"sum(subtotal for all)", "counts \"subtotal\" once for each row"},
         {u"sum(gross for all)", u"sum(gross for crosstab)", "in the lists of a crosstab or chart alone"},
+        {u"sum(gross for graph)", u"sum(gross)", "chart: values=\"sum(gross)\" is the same in every category"},
+        {u"dispattr.format=\"#,##0", u"dispattr.format=\"0,00", "chart: format=\"0,00\""},
+        {u"\"gross / subtotal", u"\"gross / subtotal + real(string(gross, '[rot]0'))", "string(..., '[rot]0')"},
         // A copied field that kept its name, and one that is called like a column.
         {u"name=average", u"name=gross", "means the field in band=detail"},
         {u"name=total band=summary expression=\"", u"name=amount band=summary expression=\"0 * ",
