@@ -46,8 +46,14 @@ std::u16string currencyForm(const QLocale& locale, double amount, std::span<cons
     return u"0";
 }
 
-// India writes 12,34,567.
-int farGroupDigits(const QLocale& locale) {
+// India writes 12,34,567, also where the words of the desktop are those of another country.
+int farGroupDigits(QLocale locale) {
+    if (locale == QLocale::system())
+        for (const char* const setting : {"LC_ALL", "LC_NUMERIC", "LANG"})
+            if (const QString name = qEnvironmentVariable(setting); !name.isEmpty()) {
+                locale = QLocale(name);
+                break;
+            }
     const QString text = locale.toString(1'000'000'000);
     const qsizetype last = text.lastIndexOf(locale.groupSeparator()),
                     before = text.lastIndexOf(locale.groupSeparator(), last - 1);
@@ -66,7 +72,10 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
     CVLocaleSettings settings{
         {u"sDecimal", textOf(locale.decimalPoint())},
         {u"sThousand", textOf(locale.groupSeparator())},
+        {u"sLanguage", textOf(locale.bcp47Name())},
+        {u"sCountry", textOf(QLocale::territoryToCode(locale.territory()))},
         {u"sCurrency", textOf(locale.currencySymbol())},
+        {u"sCurrencyCode", textOf(locale.currencySymbol(QLocale::CurrencyIsoCode))},
         {u"iCurrency", currencyForm(locale, 1, kPositiveCurrencyForms)},
         {u"iNegCurr", currencyForm(locale, -1, kNegativeCurrencyForms)},
         {u"sShortDate", shortDatePattern(locale)},
@@ -74,12 +83,14 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
         {u"sGrouping", numberText(farGroupDigits(locale))},
         {u"sTime", time.contains(u'.') ? u"." : u":"}, // words between the numbers, as in Canadian French, are no sign
         {u"iTime", time.contains(u"ap"_qs, Qt::CaseInsensitive) ? u"0" : u"1"},
+        {u"iFirstDayOfWeek", numberText(locale.firstDayOfWeek() - Qt::Monday)},
         {u"iMeasure", locale.measurementSystem() == QLocale::ImperialUSSystem ? u"1" : u"0"},
         {u"s1159", textOf(locale.amText())},
         {u"s2359", textOf(locale.pmText())},
     };
     for (int month = 1; month <= 12; ++month) {
         settings[u"sMonthName" + numberText(month)] = textOf(locale.monthName(month));
+        settings[u"sMonthAloneName" + numberText(month)] = textOf(locale.standaloneMonthName(month));
         settings[u"sAbbrevMonthName" + numberText(month)] = textOf(locale.monthName(month, QLocale::ShortFormat));
     }
     for (int day = 1; day <= 7; ++day) {

@@ -6,8 +6,9 @@
 #include <string_view>
 
 // Keys of the settings' section "intl" (sDecimal, sThousand, sGrouping, sCurrency, iCurrDigits, iCurrency, iNegCurr,
-// sShortDate, sLongDate, sTime, iTime, s1159, s2359, iMeasure) and names (sMonthName1, sAbbrevMonthName1, sDayName1 for
-// Sunday ...).
+// sShortDate, sLongDate, sTime, iTime, s1159, s2359, iMeasure, iFirstDayOfWeek, where 0 is Monday) and names
+// (sMonthName1, sAbbrevMonthName1, sDayName1 for Sunday ...). Besides, the codes sLanguage, sCountry and sCurrencyCode,
+// and sMonthAloneName1 for a month without its day.
 using CVLocaleSettings = std::map<std::u16string, std::u16string, std::less<>>;
 
 // Of a name like "de_DE" or "de-DE", of the user without one. Empty for the plain C locale and for unknown names.

@@ -104,7 +104,7 @@ std::optional<RFDateTime> dateTimeOf(const JsonNode& value, RFValueType type, co
         read = ShrZonedTimeParse(value.text(), region, type == RFValueType::date);
     if (!read && type == RFValueType::time)
         read = ShrDateTimeParse(value.text(), ShrDateTimeKind::time, region);
-    return read ? read : shrReadDay(value.text(), ShrDateTimeKind::dateTime, region);
+    return read ? read : ShrDateTimeParse(value.text(), ShrDateTimeKind::dateTime, region);
 }
 
 Converted asDateTime(const JsonNode& value, RFValueType type, const ShrRegion& region) {

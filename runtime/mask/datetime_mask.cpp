@@ -204,17 +204,20 @@ private:
     std::optional<RFValue> readShort(std::u16string_view typed) const override {
         if (m_settings.type == RFValueType::time)
             return std::nullopt;
-        const auto sixDigits = dayOfSixDigits(typed);
-        return sixDigits ? sixDigits : asValue(ShrDayOfThisYearParse(typed, m_region));
+        if (const auto sixDigits = dayOfSixDigits(typed))
+            return sixDigits;
+        const std::vector<RFDateTime> meant = shrMomentsMeant(typed, ShrDateTimeKind::dateTime, m_region);
+        const bool lacksYear = !ShrDateTimeParse(typed, ShrDateTimeKind::dateTime, m_region);
+        return asValue(meant.size() == 1 && lacksYear ? std::optional(meant[0]) : std::nullopt);
     }
 
     // A day as a value of the mask, with the time that was there before.
     std::optional<RFValue> asValue(std::optional<RFDateTime> day) const {
         if (!day)
             return std::nullopt;
-        if (m_settings.type == RFValueType::datetime)
-            day = (m_original.isNull() ? *day : day->withTimeOf(m_original.view().dateTime)).withMidnight();
-        return RFValueView::ofDateTime(*day, m_settings.type);
+        if (m_settings.type == RFValueType::datetime && !day->hasTime() && !m_original.isNull())
+            day = day->withTimeOf(m_original.view().dateTime);
+        return shrWholeMoment(*day, m_settings.type);
     }
 
     size_t digitsIn(const Field& field) const {

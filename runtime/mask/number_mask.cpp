@@ -96,6 +96,8 @@ private:
         });
     }
     bool isAsTyped(std::u16string_view typed, bool fits) const override {
+        if (shrNumbersMeant(typed, m_region, digitsKept()).size() > 1)
+            return false;
         const size_t sign = typed.find_last_of(u"+-");
         if (sign == typed.npos || sign == 0)
             return fits;
@@ -121,7 +123,7 @@ private:
         // A unit such as "kg" counts for nothing until a digit follows.
         while (!typed.empty() && (ShrIsAlphabetic(typed.back()) || ShrIsBlank(typed.back())))
             typed.remove_suffix(1);
-        const std::optional<std::u16string> number = ShrNumberTextStrip(typed, m_region);
+        const std::optional<std::u16string> number = ShrNumberTextStrip(typed, m_region, digitsKept());
         if (!number)
             return false;
         m_now = {};
@@ -197,6 +199,7 @@ private:
         return m_form.maxFraction > 0 && m_settings.type != RFValueType::longInteger &&
                m_settings.type != RFValueType::unsignedLong;
     }
+    int digitsKept() const { return takesFraction() ? m_form.maxFraction : 0; }
     size_t significantDigits() const {
         const std::u16string whole = parse().whole;
         return whole.size() - std::min(whole.find_first_not_of(u'0'), whole.size());

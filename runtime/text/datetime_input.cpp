@@ -1,7 +1,7 @@
 #include "runtime/text/datetime_input.h"
 
 #include "runtime/text/characters.h"
-#include "runtime/text/folding.h"
+#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/clocks.h"
 
@@ -12,241 +12,215 @@
 
 namespace {
 
-bool isDateSeparator(char16_t c) {
-    return std::u16string_view(u"/-., \u00a0\u202f").find(c) != std::u16string_view::npos;
+constexpr std::u16string_view kDateSigns = u"/-., ";
+
+bool isOneOf(char16_t c, std::u16string_view signs) {
+    return signs.find(c) != signs.npos;
 }
 
-bool isWordCharacter(char16_t c) {
-    return !ShrIsDigit(c) && !isDateSeparator(c) && c != u':';
-}
-
-// The number of the name that the word is or begins, from 1. 0 for none; three letters are enough.
-int nameNumber(std::u16string_view word, std::span<const std::u16string> names) {
-    for (size_t i = 0; i < names.size(); ++i) {
-        bool isShortened = word.size() >= 3 && names[i].size() > word.size();
-        if (shrIsSameText(word, isShortened ? std::u16string_view(names[i]).substr(0, word.size()) : names[i]))
-            return int(i + 1);
-    }
-    return 0;
-}
-
-// "." in Hungary, " г." in Bulgaria.
-std::u16string_view textBehindDates(const ShrRegion& region) {
-    const std::u16string_view pattern = region.shortDate;
-    return pattern.substr(pattern.find_last_of(u"dmyDMY") + 1);
-}
-
+// Takes texts whose words are signs already: "12 G 2026 14h05".
 class Reader {
 public:
-    Reader(std::u16string_view text, const ShrRegion& region) : m_text(ShrTrim(text)), m_region(region) {}
+    explicit Reader(std::u16string_view text) : m_text(text) {}
 
     bool isAtEnd() const { return m_text.empty(); }
+    std::u16string_view rest() const { return m_text; }
 
-    std::optional<RFDateTime> date();
-    std::optional<RFDateTime> time();
-
-    // What stands between a date and its time.
-    bool skipGap() {
-        size_t before = m_text.size();
-        if (m_text.starts_with(u'T'))
-            m_text.remove_prefix(1);
-        m_text = ShrTrim(m_text);
-        return m_text.size() < before;
-    }
-
-private:
-    struct Item {
-        int number = 0;
-        size_t digits = 0;
-        int month = 0; // of a month's name
-    };
-
-    std::u16string_view takeWhile(auto&& predicate) {
-        size_t length = 0;
-        while (length < m_text.size() && predicate(m_text[length]))
-            ++length;
-        std::u16string_view taken = m_text.substr(0, length);
+    std::u16string_view takeAll(std::u16string_view signs) {
+        const size_t length = std::min(m_text.find_first_not_of(signs), m_text.size());
+        const std::u16string_view taken = m_text.substr(0, length);
         m_text.remove_prefix(length);
         return taken;
     }
-    std::optional<Item> number(size_t maxDigits) {
-        std::u16string_view digits = takeWhile(ShrIsDigit);
-        if (digits.empty() || digits.size() > maxDigits)
-            return std::nullopt;
-        Item item{.digits = digits.size()};
-        for (char16_t c : digits)
-            item.number = item.number * 10 + (c - u'0');
-        return item;
+    char16_t takeOne(std::u16string_view signs) {
+        if (m_text.empty() || !isOneOf(m_text[0], signs))
+            return 0;
+        const char16_t taken = m_text[0];
+        m_text.remove_prefix(1);
+        return taken;
     }
-    std::optional<Item> dateItem();
-    int wholeMonthName();
-    std::optional<RFDateTime> arranged(std::span<const Item, 3> items) const;
-    bool acceptTimeSeparator();
-    bool accept(std::u16string_view word);
-    void skipWeekday();
+    std::u16string_view takeDigits() { return takeAll(u"0123456789"); }
+    void skipBlanks() { takeAll(u" "); }
 
+private:
     std::u16string_view m_text;
-    const ShrRegion& m_region;
 };
 
-void Reader::skipWeekday() {
-    std::u16string_view before = m_text;
-    std::u16string_view word = takeWhile(isWordCharacter);
-    static const ShrRegion english;
-    if (nameNumber(word, m_region.days) || nameNumber(word, m_region.shortDays) || nameNumber(word, english.days))
-        takeWhile(isDateSeparator);
-    else
-        m_text = before;
+int numberOf(std::u16string_view digits) {
+    int number = 0;
+    for (const char16_t c : digits)
+        number = number * 10 + (c - u'0');
+    return number;
 }
 
-// Takes a name that is more than letters, such as "5月" or "ก.พ.". Gives its number, 0 when there is none.
-int Reader::wholeMonthName() {
-    for (const auto* names : {&m_region.months, &m_region.shortMonths})
-        for (size_t i = 0; i < names->size(); ++i) {
-            const std::u16string_view name = (*names)[i], behind = m_text.substr(std::min(name.size(), m_text.size()));
-            if (name.empty() || ShrLower(name[0]) != ShrLower(m_text[0]))
-                continue;
-            const bool isEnded = behind.empty() || (!ShrIsDigit(behind[0]) && !isWordCharacter(behind[0]));
-            if (isEnded && std::ranges::any_of(name, isWordCharacter) && accept(name))
-                return int(i + 1);
-        }
-    return 0;
-}
-
-std::optional<Reader::Item> Reader::dateItem() {
-    if (m_text.empty())
+// "14:05:30.5", "14h05", "2 p", "p 2:05"
+std::optional<RFDateTime> readTime(std::u16string_view text, const ShrRegion& region) {
+    const std::u16string point(1, region.decimalPoint);
+    Reader reader(text);
+    reader.takeAll(u" t.");
+    char16_t half = reader.takeOne(u"ap");
+    reader.takeAll(u" .");
+    const std::u16string_view hours = reader.takeDigits();
+    if (hours.empty() || hours.size() > 2)
         return std::nullopt;
-    if (const int month = wholeMonthName())
-        return Item{.month = month};
-    if (ShrIsDigit(m_text[0]))
-        return number(4);
-    static const ShrRegion english;
-    std::u16string_view word = takeWhile(isWordCharacter);
-    for (std::span<const std::u16string> names :
-         {std::span<const std::u16string>(m_region.months), std::span<const std::u16string>(m_region.shortMonths),
-          std::span<const std::u16string>(english.months)})
-        if (int month = nameNumber(word, names))
-            return Item{.month = month};
-    return std::nullopt;
-}
-
-std::optional<RFDateTime> Reader::date() {
-    bool isCompact = m_text.size() >= 8 && std::all_of(m_text.begin(), m_text.begin() + 8, ShrIsDigit);
-    if (isCompact) {
-        int digits = number(8).value_or(Item()).number;
-        return RFDateTime::checkedDate(digits / 10000, digits / 100 % 100, digits % 100);
-    }
-    skipWeekday();
-    Item items[3];
-    for (Item& item : items) {
-        if (&item != items && takeWhile(isDateSeparator).empty())
-            return std::nullopt;
-        auto read = dateItem();
-        if (!read)
-            return std::nullopt;
-        item = *read;
-    }
-    if (!accept(textBehindDates(m_region)))
-        accept(u".");
-    return arranged(items);
-}
-
-// Gives each of the three items its meaning.
-std::optional<RFDateTime> Reader::arranged(std::span<const Item, 3> items) const {
-    std::u16string order;
-    for (char16_t c : ShrLower(m_region.shortDate))
-        if ((c == u'd' || c == u'm' || c == u'y') && order.find(c) == order.npos)
-            order += c;
-    if (order.size() != 3)
-        order = u"mdy";
-
-    auto named = std::ranges::find_if(items, [](const Item& item) { return item.month != 0; });
-    if (items[0].digits == 4) {
-        order = u"ymd";
-    } else if (named != items.end()) {
-        // Only day and year are left: the year is the one with four digits, else the region's order tells.
-        std::erase(order, u'm');
-        size_t place = size_t(named - items.begin());
-        if (items[2].digits == 4)
-            order = u"dy";
-        order.insert(place, 1, u'm');
-    }
-
-    int year = 0, month = 0, day = 0;
-    for (size_t i = 0; i < 3; ++i) {
-        bool isYear = order[i] == u'y';
-        if (items[i].month == 0 && (isYear ? items[i].digits != 2 && items[i].digits != 4 : items[i].digits > 2))
-            return std::nullopt;
-        if ((items[i].month != 0) != (named != items.end() && order[i] == u'm'))
-            return std::nullopt;
-        if (isYear)
-            year = items[i].digits == 4 ? items[i].number : ShrWholeYear(items[i].number);
-        else if (order[i] == u'm')
-            month = items[i].month ? items[i].month : items[i].number;
-        else
-            day = items[i].number;
-    }
-    return RFDateTime::checkedDate(year, month, day);
-}
-
-bool Reader::accept(std::u16string_view word) {
-    if (word.empty() || !shrIsSameText(m_text.substr(0, word.size()), word))
-        return false;
-    m_text.remove_prefix(word.size());
-    return true;
-}
-
-bool Reader::acceptTimeSeparator() {
-    return accept(u":") || accept(m_region.timeSeparator);
-}
-
-std::optional<RFDateTime> Reader::time() {
-    auto hour = number(2);
-    if (!hour)
-        return std::nullopt;
-    int parts[2] = {}; // minute and second
-    int microseconds = 0;
-    bool hasMinute = false;
+    int hour = numberOf(hours), parts[2] = {}, microseconds = 0; // minute and second
+    bool isTime = false, hasSecond = false;
     for (int& part : parts) {
-        if (!acceptTimeSeparator())
+        const bool isMinute = &part == &parts[0];
+        const Reader before = reader;
+        reader.skipBlanks();
+        const char16_t sign = reader.takeOne((isMinute ? u":h" : u":m") + region.timeSeparator);
+        reader.skipBlanks();
+        const std::u16string_view digits = reader.takeDigits();
+        if (sign == 0 || (digits.empty() && sign != u':')) {
+            reader = before;
             break;
-        auto read = number(2);
-        if (!read || read->digits != 2)
+        }
+        if (digits.size() != 2)
             return std::nullopt;
-        part = read->number;
-        hasMinute = true;
-        const std::u16string_view point(&m_region.decimalPoint, 1);
-        bool hasFraction = &part == &parts[1] && (accept(u".") || accept(u",") || accept(u":") || accept(point));
-        if (!hasFraction)
-            continue;
-        std::u16string_view digits = takeWhile(ShrIsDigit);
+        part = numberOf(digits);
+        isTime = true;
+        hasSecond = !isMinute;
+    }
+    if (hasSecond && reader.takeOne(u".,:" + point)) {
+        const std::u16string_view digits = reader.takeDigits();
         if (digits.empty())
             return std::nullopt;
         for (size_t i = 0; i < 6; ++i)
             microseconds = microseconds * 10 + (i < digits.size() ? digits[i] - u'0' : 0);
     }
-    m_text = ShrTrim(m_text);
-    bool isMorning = accept(m_region.beforeNoon) || accept(u"am");
-    bool isAfternoon = !isMorning && (accept(m_region.afterNoon) || accept(u"pm"));
-    if (isMorning || isAfternoon) {
-        if (hour->number < 1 || hour->number > 12)
-            return std::nullopt;
-        hour->number = hour->number % 12 + (isAfternoon ? 12 : 0);
-    } else if (!hasMinute) {
+    reader.skipBlanks();
+    const char16_t unit = reader.takeOne(u"hms");
+    reader.takeAll(u" .");
+    half = half ? half : reader.takeOne(u"ap");
+    reader.takeAll(u" .");
+    if (!reader.isAtEnd() || !(isTime || half || unit == u'h') || (half && (hour < 1 || hour > 12)))
         return std::nullopt;
-    }
-    return RFDateTime::checkedTime(hour->number, parts[0], parts[1], microseconds);
+    if (half)
+        hour = hour % 12 + (half == u'p' ? 12 : 0);
+    return RFDateTime::checkedTime(hour, parts[0], parts[1], microseconds);
 }
 
-// "2026\u5E741\u67089\u65E5": the year, the month and the day have a word behind them.
-std::u16string withoutWordsOfEastAsia(std::u16string_view text) {
-    std::u16string plain;
-    for (const char16_t c : text)
-        if (std::u16string_view(u"\u5E74\u6708\uB144\uC6D4").find(c) != std::u16string_view::npos)
-            plain += u'-';
-        else if (c != u'\u65E5' && c != u'\uC77C')
-            plain += c;
-    return plain;
+// The letters of a pattern in their order, without names of weekdays: "dmy".
+std::u16string orderOf(std::u16string_view pattern) {
+    std::u16string order;
+    for (size_t at = 0; at < pattern.size();) {
+        const char16_t letter = ShrLower(pattern[at]);
+        const size_t end = std::min(pattern.find_first_not_of(pattern[at], at), pattern.size());
+        if (isOneOf(letter, u"dmy") && !(letter == u'd' && end - at > 2) && order.find(letter) == order.npos)
+            order += letter;
+        at = end;
+    }
+    return order;
+}
+
+std::u16string ownOrder(const ShrRegion& region) {
+    const std::u16string own = orderOf(region.shortDate);
+    return own.size() == 3 ? own : u"mdy";
+}
+
+// In which orders a date of numbers may be meant, by the sign between them. A pattern without signs leaves nothing
+// open.
+std::vector<std::u16string> ordersFor(char16_t sign, bool hasYearAtEnd, const ShrRegion& region) {
+    const std::u16string_view pattern = region.shortDate;
+    const std::u16string own = ownOrder(region);
+    const bool hasSigns = pattern.find_first_not_of(u"dmyDMY") != pattern.npos;
+    const bool isOwnSign = sign == u' ' || isOneOf(sign, pattern);
+    if (!hasSigns || (own[0] != u'y' && !(own[0] == u'm' && sign == u'.' && !isOwnSign)))
+        return {own};
+    if (own[0] == u'm')
+        return {u"dmy"};
+    const bool isAlwaysYearFirst = orderOf(region.longDate).starts_with(u'y');
+    if (!hasYearAtEnd && (isOwnSign || isAlwaysYearFirst))
+        return {own};
+    if (sign == u'.' || !(isAlwaysYearFirst || shrWordsOf(region).hasBothOrders))
+        return {u"dmy"};
+    return {u"dmy", u"mdy"};
+}
+
+struct DateItem {
+    std::u16string_view digits;
+    int month = 0; // of a month's name
+};
+
+std::optional<RFDateTime> arranged(std::span<const DateItem, 3> items, std::u16string_view order) {
+    int year = 0, month = 0, day = 0;
+    for (size_t i = 0; i < 3; ++i) {
+        const auto& [digits, named] = items[i];
+        if ((order[i] == u'y' ? digits.size() != 2 && digits.size() != 4 : digits.size() > 2) ||
+            (named != 0 && order[i] != u'm'))
+            return std::nullopt;
+        const int number = numberOf(digits);
+        if (order[i] == u'y')
+            year = digits.size() == 4 ? number : ShrWholeYear(number);
+        else
+            (order[i] == u'm' ? month : day) = named ? named : number;
+    }
+    return RFDateTime::checkedDate(year, month, day);
+}
+
+// All days that the text may be.
+std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& region, ShrYear year) {
+    constexpr size_t kCompact = 8; // 20240131
+    Reader reader(text);
+    if (reader.takeOne(u"w"))
+        reader.takeAll(kDateSigns);
+    std::vector<DateItem> items;
+    std::u16string signs;
+    const std::u16string thisYear = ShrIntegerText(RFDateTime::now().year());
+    while (items.size() < 3) {
+        DateItem item{reader.takeDigits()};
+        if (item.digits.empty())
+            if (const char16_t month = reader.takeOne(u"ABCDEFGHIJKL"))
+                item.month = month - u'A' + 1;
+        if (item.digits.empty() && item.month == 0)
+            break;
+        if (items.empty() && item.digits.size() == kCompact)
+            items = {{item.digits.substr(0, 4)}, {item.digits.substr(4, 2)}, {item.digits.substr(6)}};
+        else
+            items.push_back(item);
+        if (items.size() < 3)
+            signs += reader.takeAll(kDateSigns);
+    }
+    const bool isShort = items.size() == 2 && year == ShrYear::mayLack;
+    reader.takeAll(isShort ? kDateSigns : u" .");
+    if (const Reader before = reader; reader.takeAll(u", "), !reader.takeOne(u"w"))
+        reader = before;
+    if (!reader.isAtEnd() || (items.size() != 3 && !isShort))
+        return {};
+
+    const size_t firstSign = signs.find_first_not_of(u' ');
+    const char16_t sign = firstSign == signs.npos ? u' ' : signs[firstSign];
+    const bool hasYearAtEnd = !isShort && items[2].digits.size() == 4;
+    std::vector<std::u16string> orders = ordersFor(sign, hasYearAtEnd, region);
+    std::u16string own = ownOrder(region);
+    if (isShort) {
+        const auto moveYear = [](std::u16string& order) { std::erase(order, u'y'), order += u'y'; };
+        std::ranges::for_each(orders, moveYear);
+        moveYear(own);
+        items.push_back({thisYear});
+    }
+    const size_t name =
+        size_t(std::ranges::find_if(items, [](const auto& item) { return item.month != 0; }) - items.begin());
+    if (items[0].digits.size() == 4) {
+        orders = {u"ymd"};
+    } else if (name < items.size()) {
+        // Only day and year are left.
+        const bool isYearFirst = !isShort && !hasYearAtEnd && orderOf(region.longDate).starts_with(u'y');
+        orders = {isYearFirst ? u"yd" : u"dy"};
+        orders[0].insert(name, 1, u'm');
+    }
+    std::vector<RFDateTime> days;
+    const auto take = [&](const std::u16string& order) {
+        const auto day = arranged(std::span<const DateItem, 3>(items), order);
+        const auto isIt = [&](const RFDateTime& other) { return RFDateTime::compareDates(*day, other) == 0; };
+        if (day && std::ranges::none_of(days, isIt))
+            days.push_back(*day);
+    };
+    std::ranges::for_each(orders, take);
+    if (days.empty()) // 3.14.2026 has no day in front
+        take(own);
+    return days;
 }
 
 constexpr std::u16string_view kZonesOfGreenwich[] = {u"Z", u"UTC", u"GMT"};
@@ -280,33 +254,50 @@ size_t placeOfZone(std::u16string_view text) {
 
 } // namespace
 
-std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
-    if (text.find_first_of(u"\u5E74\uB144") != text.npos)
-        return ShrDateTimeParse(withoutWordsOfEastAsia(text), kind, region);
-    if (kind == ShrDateTimeKind::time) {
-        Reader reader(text, region);
-        auto time = reader.time();
-        if (time && reader.isAtEnd())
-            return time;
+std::vector<RFDateTime> shrMomentsMeant(std::u16string_view typed, ShrDateTimeKind kind, const ShrRegion& region,
+                                        ShrYear year) {
+    const std::optional<std::u16string> signs = shrWithSignsForWords(ShrTrim(typed), shrWordsOf(region));
+    if (!signs)
+        return {};
+    const std::u16string_view text = *signs;
+    if (kind == ShrDateTimeKind::time)
+        if (const auto time = readTime(text, region))
+            return {*time};
+    if (std::vector<RFDateTime> days = readDate(text, region, year); !days.empty())
+        return days;
+    for (size_t gap = text.find_first_of(u" ,t"); gap != text.npos; gap = text.find_first_of(u" ,t", gap + 1)) {
+        const auto time = readTime(text.substr(std::min(text.find_first_not_of(u" ,t", gap), text.size())), region);
+        if (!time)
+            continue;
+        std::vector<RFDateTime> days = readDate(text.substr(0, gap), region, year);
+        for (RFDateTime& day : days)
+            day = day.withTimeOf(*time);
+        return days;
     }
-    Reader reader(text, region);
-    auto date = reader.date();
-    if (!date)
+    return {};
+}
+
+std::optional<RFValue> shrWholeMoment(const RFDateTime& moment, RFValueType type) {
+    const bool isMidnight = !moment.hasTime() || moment.timeOnly() == RFDateTime::time(0, 0, 0);
+    if (type == RFValueType::time ? moment.hasDate() : !moment.hasDate() || (type == RFValueType::date && !isMidnight))
         return std::nullopt;
-    if (!reader.isAtEnd()) {
-        bool hasGap = reader.skipGap();
-        auto time = reader.time();
-        if (!hasGap || !time || !reader.isAtEnd())
-            return std::nullopt;
-        date = date->withTimeOf(*time);
-    }
+    return RFValueView::ofDateTime(type == RFValueType::date       ? moment.dateOnly()
+                                   : type == RFValueType::datetime ? moment.withMidnight()
+                                                                   : moment,
+                                   type);
+}
+
+std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
+    const std::vector<RFDateTime> meant = shrMomentsMeant(text, kind, region, ShrYear::standsThere);
+    if (meant.size() != 1 || (kind == ShrDateTimeKind::time ? !meant[0].hasTime() : !meant[0].hasDate()))
+        return std::nullopt;
     switch (kind) {
     case ShrDateTimeKind::date:
-        return date->dateOnly();
+        return meant[0].dateOnly();
     case ShrDateTimeKind::time:
-        return date->hasTime() ? std::optional(date->timeOnly()) : std::nullopt;
+        return meant[0].timeOnly();
     default:
-        return date->withMidnight();
+        return meant[0].withMidnight();
     }
 }
 
@@ -315,23 +306,9 @@ std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTime
 }
 
 bool shrDotsTurnOrder(std::u16string_view date, std::u16string_view pattern) {
-    const size_t sign = date.find_first_of(u"./-"), first = pattern.find_first_of(u"dmyDMY");
-    const bool isMonthFirst = first != pattern.npos && ShrLower(pattern[first]) == u'm';
-    return isMonthFirst && pattern.find(u'.') == pattern.npos && sign != date.npos && date[sign] == u'.';
-}
-
-std::optional<RFDateTime> shrReadDay(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
-    const auto readDayFirst = [&] {
-        ShrRegion dayFirst = region;
-        dayFirst.shortDate = u"d.m.yyyy";
-        return ShrDateTimeParse(text, kind, dayFirst);
-    };
-    if (shrDotsTurnOrder(text, region.shortDate))
-        if (const auto day = readDayFirst())
-            return day;
-    const auto own = ShrDateTimeParse(text, kind, region);
-    // Also where years come first, nobody doubts one that stands at the end.
-    return own || text.find(u'.') == text.npos || !shrHasWholeYear(text) ? own : readDayFirst();
+    const size_t sign = date.find_first_of(u"./-");
+    return sign != date.npos && date[sign] == u'.' && pattern.find(u'.') == pattern.npos &&
+           orderOf(pattern).starts_with(u'm');
 }
 
 bool shrHasWholeYear(std::u16string_view date) {
@@ -339,21 +316,11 @@ bool shrHasWholeYear(std::u16string_view date) {
     return std::ranges::any_of(date, [&](char16_t c) { return (digits = ShrIsDigit(c) ? digits + 1 : 0) == 4; });
 }
 
-std::optional<RFDateTime> ShrDayOfThisYearParse(std::u16string_view text, const ShrRegion& region) {
-    text = ShrTrim(text);
-    while (!text.empty() && isDateSeparator(text.back()))
-        text.remove_suffix(1);
-    const std::u16string year = ShrIntegerText(RFDateTime::now().year());
-    const bool isYearFirst = ShrLower(region.shortDate)[0] == u'y';
-    const std::u16string day(text);
-    return shrReadDay(isYearFirst ? year + u'-' + day : day + u'-' + year, ShrDateTimeKind::date, region);
-}
-
 std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16string_view text, const ShrRegion& region) {
     const auto readIn = [&](std::u16string_view order) {
         ShrRegion other = region;
         other.shortDate = order;
-        return shrReadDay(text, ShrDateTimeKind::date, other);
+        return ShrDateTimeParse(text, ShrDateTimeKind::date, other);
     };
     const auto areSame = [](const auto& one, const auto& other) {
         return one && other && RFDateTime::compareDates(*one, *other) == 0;
@@ -366,7 +333,7 @@ std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16strin
     if (isShort &&
         (shrDotsTurnOrder(text, form) || (form.starts_with(u"yyyy") && ShrLower(region.shortDate)[0] != u'y')))
         return std::nullopt;
-    const auto inForm = readIn(form), inRegion = readIn(region.shortDate);
+    const auto inForm = readIn(form.starts_with(u'y') ? u"ymd" : form), inRegion = readIn(region.shortDate);
     if (inForm && inRegion && !areSame(inForm, inRegion) && hasSeparatorOf(region.shortDate) && !hasSeparatorOf(form))
         return std::nullopt;
     if (inForm || isShort)
@@ -374,7 +341,7 @@ std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16strin
     const auto dayFirst = readIn(u"dmy"), monthFirst = readIn(u"mdy");
     if (!dayFirst || !monthFirst || areSame(dayFirst, monthFirst))
         return dayFirst ? dayFirst : monthFirst;
-    return hasSeparatorOf(region.shortDate) ? inRegion : std::nullopt;
+    return hasSeparatorOf(region.shortDate) || hasSeparatorOf(u".") ? inRegion : std::nullopt;
 }
 
 bool shrNamesZone(std::u16string_view text) {

@@ -3,6 +3,7 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/folding.h"
+#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
@@ -20,10 +21,9 @@ constexpr std::u16string_view kFalse[] = {u"false",   u"f",        u"falsch", u"
                                           u"onwaar",  u"fałsz",    u"falskt", u"falsk",  u"usann",
                                           u"epätosi", u"nepravda", u"hamis",  u"yanlış", u"ложь"};
 
-// What the keys for "-", "/", "." and "," give where they write Japanese or Arabic, and the minus sign of texts
 constexpr std::pair<char16_t, char16_t> kSignsOfKeyboards[] = {
-    {u'\u2212', u'-'}, {u'\u30FC', u'-'}, {u'\u30FB', u'/'}, {u'\u3002', u'.'},
-    {u'\u3001', u','}, {u'\u060C', u','}, {u'\u3000', u' '},
+    {u'\u2212', u'-'}, {u'\u30FC', u'-'}, {u'\u30FB', u'/'},      {u'\u3002', u'.'},      {u'\u3001', u','},
+    {u'\u060C', u','}, {u'\u3000', u' '}, {u'\uFFE5', u'\u00A5'}, {u'\uFFE6', u'\u20A9'},
 };
 
 // Takes a sign or text away wherever it stands around the number.
@@ -46,15 +46,20 @@ void takeDashForCents(std::u16string_view& text) {
         text = text.substr(0, end - 1);
 }
 
+// One blank is as good as another, and so is the keyboard's apostrophe.
+char16_t plainSeparator(char16_t sign) {
+    return ShrIsBlank(sign) ? u' ' : sign == u'\u2019' ? u'\'' : sign;
+}
+
 // Copies the digits before the point. False when separators of thousands stand where none belongs.
-bool takeWholePart(std::u16string_view& text, const ShrRegion& region, std::u16string& number) {
+bool takeWholePart(std::u16string_view& text, char16_t separator, int farGroupDigits, std::u16string& number) {
     const size_t start = number.size();
     std::vector<size_t> groups(1); // how many digits each has
     for (; !text.empty(); text.remove_prefix(1)) {
         if (ShrIsDigit(text[0])) {
             number += text[0];
             ++groups.back();
-        } else if (shrSeparatesThousands(text[0], region)) {
+        } else if (separator != 0 && plainSeparator(text[0]) == plainSeparator(separator)) {
             groups.push_back(0);
         } else {
             break;
@@ -69,30 +74,98 @@ bool takeWholePart(std::u16string_view& text, const ShrRegion& region, std::u16s
         return groups.front() <= size &&
                std::all_of(groups.begin() + 1, groups.end() - 1, [size](size_t digits) { return digits == size; });
     };
-    return areOf(3) || areOf(size_t(region.farGroupDigits));
+    return areOf(3) || areOf(size_t(farGroupDigits));
 }
+
+// An amount without what stands around its digits.
+struct Amount {
+    std::u16string_view digits;
+    bool isNegative = false, isPercent = false;
+};
+
+std::optional<Amount> amountIn(std::u16string_view text, const ShrRegion& region) {
+    text = ShrTrim(text);
+    const bool isInParentheses = text.size() > 2 && text.front() == u'(' && text.back() == u')';
+    if (isInParentheses)
+        text = ShrTrim(text.substr(1, text.size() - 2));
+    const bool isPercent = takeAway(text, u"%");
+    takeDashForCents(text);
+    bool hasSign = takeAway(text, u"-");
+    if (!text.empty() && !(ShrIsDigit(text.front()) && ShrIsDigit(text.back()))) {
+        const std::span<const std::u16string> names = shrCurrencyNames(region);
+        if (!takeAway(text, shrWithPlainSigns(region.currencySymbol)))
+            std::ranges::any_of(names, [&](const std::u16string& name) { return takeAway(text, name); });
+    }
+    takeDashForCents(text);
+    hasSign = hasSign || takeAway(text, u"-");
+    if (hasSign && isInParentheses)
+        return std::nullopt;
+    if (!hasSign && !isInParentheses && text.starts_with(u'+'))
+        text.remove_prefix(1);
+    return Amount{text, hasSign || isInParentheses, isPercent};
+}
+
+std::optional<std::u16string> readIn(const ShrNumberWay& way, Amount amount, int farGroupDigits) {
+    std::u16string number(amount.isNegative, u'-');
+    const size_t signLength = number.size();
+    if (!takeWholePart(amount.digits, way.group, farGroupDigits, number))
+        return std::nullopt;
+    if (amount.digits.starts_with(way.point)) {
+        number += u'.';
+        amount.digits.remove_prefix(1);
+    }
+    number += amount.digits; // digits behind the point and an exponent; the rest is no number
+    if (amount.digits.find(u'.') != amount.digits.npos || number.size() == signLength ||
+        (!ShrIsDigit(number[signLength]) && number[signLength] != u'.'))
+        return std::nullopt;
+    if (amount.isPercent) {
+        const RFDecimal hundredth = RFDecimal::fromText(number) * RFDecimal::fromText("0.01");
+        number = hundredth.isNull() ? number + u"e-2" : hundredth.toText();
+    }
+    return rfReadNumber(number) ? std::optional(number) : std::nullopt;
+}
+
+int digitsBehindPoint(std::u16string_view number) {
+    const size_t point = number.find(u'.');
+    return point == number.npos ? 0 : int(number.size() - point - 1);
+}
+
+constexpr char16_t kArabicPoint = u'\u066B';
+constexpr int kDigitsOfThousands = 3;
 
 } // namespace
 
-// Keyboards of Arabic hide the sign of their numbers, and people type a comma.
-static bool isCommaForPoint(const ShrRegion& region) {
-    constexpr char16_t kArabicPoint = u'\u066B';
-    return region.decimalPoint == kArabicPoint && !shrSeparatesThousands(u',', region);
+std::vector<ShrNumberWay> shrNumberWays(const ShrRegion& region) {
+    const char16_t point = region.decimalPoint, group = region.thousandsSeparator;
+    std::vector<ShrNumberWay> ways{{point, group}};
+    if (group == 0) // the numbers of programs
+        return ways;
+    for (const char16_t other : {u' ', u'\''})
+        ways.push_back({point, other});
+    if (point != u'.' && group != u'.')
+        ways.push_back({u'.', group});
+    if (point == u',' && group != u'.')
+        ways.push_back({point, u'.'});
+    if (point == kArabicPoint) // which keyboards hide
+        ways.insert(ways.end(), {{u',', group}, {u'.', u','}});
+    return ways;
 }
 
 bool shrSeparatesThousands(char16_t c, const ShrRegion& region) {
-    // One blank is as good as another, and so is the keyboard's apostrophe.
-    const auto plain = [](char16_t sign) { return ShrIsBlank(sign) ? u' ' : sign == u'\u2019' ? u'\'' : sign; };
-    return c != region.decimalPoint && plain(c) == plain(region.thousandsSeparator);
+    return c != region.decimalPoint && plainSeparator(c) == plainSeparator(region.thousandsSeparator);
 }
 
 bool shrIsDecimalPoint(char16_t c, const ShrRegion& region) {
     return c == region.decimalPoint || (c == u'.' && !shrSeparatesThousands(c, region)) ||
-           (c == u',' && isCommaForPoint(region));
+           (c == u',' && region.decimalPoint == kArabicPoint);
 }
 
 bool shrIsCurrencySign(char16_t c) {
     return u_charType(c) == U_CURRENCY_SYMBOL;
+}
+
+std::span<const std::pair<char16_t, char16_t>> shrSignsOfKeyboards() {
+    return kSignsOfKeyboards;
 }
 
 char16_t shrPlainSign(char16_t typed) {
@@ -108,46 +181,46 @@ char16_t shrPlainSign(char16_t typed) {
 }
 
 std::u16string shrWithPlainSigns(std::u16string_view typed) {
-    std::u16string plain(typed);
-    std::ranges::transform(plain, plain.begin(), shrPlainSign);
+    std::u16string plain;
+    plain.reserve(typed.size());
+    for (const char16_t c : typed)
+        if (c < 0x80 || u_charType(c) != U_FORMAT_CHAR)
+            plain += shrPlainSign(c);
     return plain;
 }
 
-std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const ShrRegion& region) {
-    text = ShrTrim(text);
-    bool isNegative = text.size() > 2 && text.front() == u'(' && text.back() == u')';
-    if (isNegative)
-        text = ShrTrim(text.substr(1, text.size() - 2));
-    bool isPercent = takeAway(text, u"%");
-    takeDashForCents(text);
-    bool hasSign = takeAway(text, u"-");
-    takeAway(text, region.currencySymbol);
-    takeDashForCents(text);
-    hasSign = hasSign || takeAway(text, u"-");
-    if (hasSign && isNegative)
-        return std::nullopt;
-    if (!hasSign && !isNegative && text.starts_with(u'+'))
-        text.remove_prefix(1);
+std::vector<std::u16string> shrNumbersMeant(std::u16string_view text, const ShrRegion& region,
+                                            std::span<const ShrNumberWay> ways, int digitsKept) {
+    const std::optional<Amount> amount = amountIn(text, region);
+    std::vector<std::u16string> numbers;
+    if (!amount)
+        return numbers;
+    for (const ShrNumberWay& way : ways) {
+        std::optional<std::u16string> number = readIn(way, *amount, region.farGroupDigits);
+        if (!number || std::ranges::count(numbers, *number) > 0)
+            continue;
+        numbers.push_back(std::move(*number));
+        if (&way != ways.data())
+            continue;
+        // "2,000" pieces are a thousand times as many elsewhere, and nobody writes 2 like that.
+        if (digitsKept == 0 && way.point == u',' && digitsBehindPoint(numbers[0]) == kDigitsOfThousands)
+            if (std::optional<std::u16string> other = readIn({u'.', u','}, *amount, region.farGroupDigits))
+                numbers.push_back(std::move(*other));
+        return numbers;
+    }
+    const auto isTooFine = [&](const std::u16string& number) { return digitsBehindPoint(number) > digitsKept; };
+    if (numbers.size() > 1 && digitsKept >= 0 && digitsKept < kDigitsOfThousands)
+        std::erase_if(numbers, isTooFine);
+    return numbers;
+}
 
-    std::u16string number = hasSign || isNegative ? u"-" : u"";
-    size_t signLength = number.size();
-    if (!takeWholePart(text, region, number))
-        return std::nullopt;
-    constexpr size_t kThousand = 4; // with the sign
-    if (text.starts_with(u',') && text.size() == kThousand && isCommaForPoint(region))
-        return std::nullopt; // others separate thousands with it
-    if (!text.empty() && shrIsDecimalPoint(text[0], region)) {
-        number += u'.';
-        text.remove_prefix(1);
-    }
-    number += text; // digits behind the point and an exponent; the rest is no number
-    if (number.size() == signLength || (!ShrIsDigit(number[signLength]) && number[signLength] != u'.'))
-        return std::nullopt;
-    if (isPercent) {
-        RFDecimal hundredth = RFDecimal::fromText(number) * RFDecimal::fromText("0.01");
-        number = hundredth.isNull() ? number + u"e-2" : hundredth.toText();
-    }
-    return rfReadNumber(number) ? std::optional(number) : std::nullopt;
+std::vector<std::u16string> shrNumbersMeant(std::u16string_view text, const ShrRegion& region, int digitsKept) {
+    return shrNumbersMeant(text, region, shrNumberWays(region), digitsKept);
+}
+
+std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const ShrRegion& region, int digitsKept) {
+    std::vector<std::u16string> numbers = shrNumbersMeant(text, region, digitsKept);
+    return numbers.size() == 1 ? std::optional(std::move(numbers[0])) : std::nullopt;
 }
 
 std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text) {
@@ -159,25 +232,26 @@ std::optional<double> ShrParseDouble(std::u16string_view text) {
     return number ? rfReadNumber(*number) : std::nullopt;
 }
 
-std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type, const ShrRegion& region) {
+std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type, const ShrRegion& region,
+                                     int digitsKept) {
     if (rfIsText(type))
         return RFValue::parse(typed, type);
     const std::u16string text = shrWithPlainSigns(typed);
     if (ShrTrim(text).empty())
         return RFValueView(type);
     if (rfIsNumeric(type)) {
-        auto number = ShrNumberTextStrip(text, region);
+        const bool isWhole = type == RFValueType::longInteger || type == RFValueType::unsignedLong;
+        const auto number = ShrNumberTextStrip(text, region, isWhole ? 0 : digitsKept);
         return number ? RFValue::parse(*number, type) : std::nullopt;
     }
     if (!rfIsDateTime(type))
         return std::nullopt;
-    auto kind = type == RFValueType::date   ? ShrDateTimeKind::date
-                : type == RFValueType::time ? ShrDateTimeKind::time
-                                            : ShrDateTimeKind::dateTime;
-    auto value = shrReadDay(text, kind, region);
-    if (!value && type == RFValueType::datetime) // copied out of a file, perhaps of another office
-        value = ShrZonedTimeParse(ShrTrim(text), region);
-    return value ? std::optional<RFValue>(RFValueView::ofDateTime(*value, type)) : std::nullopt;
+    const ShrDateTimeKind kind = type == RFValueType::time ? ShrDateTimeKind::time : ShrDateTimeKind::dateTime;
+    const std::vector<RFDateTime> meant = shrMomentsMeant(text, kind, region);
+    std::optional<RFDateTime> moment = meant.size() == 1 ? std::optional(meant[0]) : std::nullopt;
+    if (!moment && type == RFValueType::datetime) // copied out of a file, perhaps of another office
+        moment = ShrZonedTimeParse(ShrTrim(text), region);
+    return moment ? shrWholeMoment(*moment, type) : std::nullopt;
 }
 
 std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type) {

@@ -3,6 +3,7 @@
 #include "platform/rows_by.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 
@@ -12,43 +13,26 @@
 
 namespace {
 
-constexpr std::u16string_view kPatterns[] = {u"d/m/yyyy", u"m/d/yyyy", u"yyyy/m/d"};
-static_assert(std::size(kPatterns) == cvValueCount<ShrDateOrder>());
+constexpr std::u16string_view kOrders[] = {u"dmy", u"mdy", u"ymd"};
+static_assert(std::size(kOrders) == cvValueCount<ShrDateOrder>());
 
-ShrRegion withSigns(char16_t decimalPoint, char16_t thousandsSeparator) {
-    ShrRegion region;
-    region.decimalPoint = decimalPoint;
-    region.thousandsSeparator = thousandsSeparator;
-    region.farGroupDigits = 2; // or 3, as everywhere
-    region.currencySymbol.clear();
-    return region;
-}
+// By the point. Some countries part thousands with blanks or apostrophes, and Arabic has signs of its own.
+constexpr ShrNumberWay kWithPoint[] = {{u'.', u','}, {u'.', u' '}, {u'.', u'\''}, {u'\u066B', u'\u066C'}};
+constexpr ShrNumberWay kWithComma[] = {{u',', u'.'}, {u',', u' '}, {u',', u'\''}, {u'\u066B', u'\u066C'}};
 
-// Some countries part thousands with blanks or apostrophes, and Arabic has signs of its own.
-std::optional<std::u16string> readNumber(std::u16string text, const ShrRegion& region) {
-    constexpr std::u16string_view kThousands = u" '\u066C";
-    constexpr char16_t kArabicPoint = u'\u066B';
-    char16_t own = 0;
-    for (size_t i = 1; i + 1 < text.size(); ++i) {
-        char16_t& c = text[i];
-        if (c == kArabicPoint)
-            c = region.decimalPoint;
-        const char16_t sign = ShrIsBlank(c) ? u' ' : c == u'\u2019' ? u'\'' : c;
-        if (kThousands.find(sign) == kThousands.npos || !ShrIsDigit(text[i - 1]) || !ShrIsDigit(text[i + 1]))
-            continue;
-        if (own != 0 ? own != sign : text.find(region.thousandsSeparator) < i)
-            return std::nullopt;
-        own = sign;
-        c = region.thousandsSeparator;
-    }
-    return ShrNumberTextStrip(text, region);
+std::optional<std::u16string> readNumber(std::u16string_view text, std::span<const ShrNumberWay> ways) {
+    static const ShrRegion ofNobody = [] {
+        ShrRegion region;
+        region.farGroupDigits = 2; // or 3, as everywhere
+        region.currencySymbol.clear();
+        return region;
+    }();
+    std::vector<std::u16string> numbers = shrNumbersMeant(text, ofNobody, ways);
+    return numbers.empty() ? std::nullopt : std::optional(std::move(numbers[0]));
 }
 
 bool isCurrency(std::u16string_view word, const ShrRegion& region) {
-    // Currencies as prices and banks write them at home.
-    constexpr std::u16string_view kWords[] = {u"kr", u"zł", u"Kč", u"Ft",  u"lei", u"лв", u"руб",
-                                              u"TL", u"R$", u"DM", u"US$", u"Fr",  u"Rs", u"грн"};
-    if (std::ranges::find(kWords, word) != std::end(kWords))
+    if (std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0)
         return true;
     if (word.size() == 1 && shrIsCurrencySign(word[0]))
         return true;
@@ -101,16 +85,6 @@ std::optional<ShrDateReadings> readNumbers(std::u16string_view text) {
                             RFDateTime::checkedDate(numbers[2], numbers[0], numbers[1]), std::nullopt}};
 }
 
-std::optional<ShrDateOrder> orderOf(const ShrRegion& region) {
-    const std::u16string pattern = ShrLower(region.shortDate);
-    const size_t first = pattern.find_first_of(u"dmy");
-    if (first == pattern.npos)
-        return std::nullopt;
-    return pattern[first] == u'd'   ? ShrDateOrder::dayFirst
-           : pattern[first] == u'm' ? ShrDateOrder::monthFirst
-                                    : ShrDateOrder::yearFirst;
-}
-
 // Empty where one reading is left, or none.
 ShrPassedValue passedNumber(std::u16string_view text, RFValueType type, const ShrRegion& region) {
     const ShrNumberReadings readings = shrReadNumberInAnyWay(text, region);
@@ -144,13 +118,12 @@ ShrPassedValue passedMoment(std::u16string_view text, RFValueType type, const Sh
 } // namespace
 
 ShrNumberReadings shrReadNumberInAnyWay(std::u16string_view text, const ShrRegion& region) {
-    static const ShrRegion withPoint = withSigns(u'.', u','), withComma = withSigns(u',', u'.');
     std::u16string plain = shrWithPlainSigns(text);
     std::u16string currency = takeCurrency(plain, region);
     const auto isOfWord = [](char16_t c) { return ShrIsLetter(c) && c != u'e' && c != u'E'; };
     if (std::ranges::any_of(plain, isOfWord)) // as in most texts
         return {{}, {}, std::move(currency)};
-    return {readNumber(plain, withPoint), readNumber(plain, withComma), std::move(currency)};
+    return {readNumber(plain, kWithPoint), readNumber(plain, kWithComma), std::move(currency)};
 }
 
 bool ShrDateReadings::areSame() const {
@@ -181,10 +154,9 @@ std::u16string ShrDateReadings::daysIn(const std::vector<ShrDateOrder>& orders) 
 }
 
 ShrDateOrders::ShrDateOrders(const ShrRegion& region, bool isOrderKnown)
-    : m_regions{region, region, region}, m_own(isOrderKnown ? orderOf(region) : std::nullopt) {
+    : m_regions{region, region, region}, m_own(isOrderKnown ? std::optional(region) : std::nullopt) {
     for (size_t order = 0; order < m_regions.size(); ++order)
-        if (!m_own || size_t(*m_own) != order)
-            m_regions[order].shortDate = kPatterns[order];
+        m_regions[order].shortDate = kOrders[order];
 }
 
 static bool beginsWithDay(std::u16string_view text) {
@@ -202,9 +174,10 @@ ShrDateReadings ShrDateOrders::read(std::u16string_view text, bool isForDay) con
         if (!readings[order])
             readings[order] = ShrDateTimeParse(plain, ShrDateTimeKind::dateTime, m_regions[order]);
     }
-    // Two digits in front are a year to those who write it first, and may be one where dates look like 26-01-31.
+    // Two digits in front may be a year where dates look like 26-01-31, and to those who write it first.
+    const std::optional<ShrDateOrder> usual = m_own ? ownOrder(plain, readings) : std::nullopt;
     const bool mayBeginWithYear =
-        shrHasWholeYear(plain) || m_own == ShrDateOrder::yearFirst ||
+        shrHasWholeYear(plain) || usual == ShrDateOrder::yearFirst ||
         (signOf(plain) == u'-' && std::ranges::none_of(plain, [](char16_t c) { return ShrIsAlphabetic(c); }));
     // 31.11.26 is a day that there is not, and none of 2031.
     if (!mayBeginWithYear && (readings.orders().size() > 1 || beginsWithDay(plain)))
@@ -212,13 +185,24 @@ ShrDateReadings ShrDateOrders::read(std::u16string_view text, bool isForDay) con
     return readings;
 }
 
+// That in which people of the region read it.
+std::optional<ShrDateOrder> ShrDateOrders::ownOrder(std::u16string_view text, const ShrDateReadings& readings) const {
+    const std::vector<RFDateTime> meant = shrMomentsMeant(text, ShrDateTimeKind::dateTime, *m_own);
+    for (const ShrDateOrder order : readings.orders())
+        if (meant.size() == 1 && RFDateTime::compareDates(*readings.in(order), meant[0]) == 0)
+            return order;
+    return std::nullopt;
+}
+
 // Nobody writes the month first with dots.
 bool ShrDateOrders::isToldBySigns(std::u16string_view text) const {
-    return signOf(text) == u'.' && (m_own != ShrDateOrder::yearFirst || shrHasWholeYear(text));
+    return signOf(text) == u'.' && usual(text) == ShrDateOrder::dayFirst;
 }
 
 std::optional<ShrDateOrder> ShrDateOrders::usual(std::u16string_view text) const {
-    return isToldBySigns(text) ? ShrDateOrder::dayFirst : m_own;
+    if (m_own)
+        return ownOrder(text, read(text, false));
+    return signOf(text) == u'.' ? std::optional(ShrDateOrder::dayFirst) : std::nullopt;
 }
 
 ShrPassedValue shrReadPassed(std::u16string_view text, RFValueType type, const ShrRegion& region) {

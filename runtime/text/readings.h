@@ -42,8 +42,10 @@ public:
     bool isToldBySigns(std::u16string_view text) const;
 
 private:
+    std::optional<ShrDateOrder> ownOrder(std::u16string_view text, const ShrDateReadings& readings) const;
+
     std::array<ShrRegion, 3> m_regions;
-    std::optional<ShrDateOrder> m_own;
+    std::optional<ShrRegion> m_own;
 };
 
 // A value that a program passes as a text. The plain forms of programs and databases count first, 1234.5 and

@@ -1,7 +1,6 @@
 #include "rf/engine/query/criterion.h"
 
 #include "runtime/text/characters.h"
-#include "runtime/text/number_input.h"
 #include "runtime/text/scanner.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
@@ -18,16 +17,12 @@ bool isReference(std::u16string_view text) {
 }
 
 // As SQL takes it. Unlike a field, a criterion may also hold a number that SQL alone would read: "1.5" in Germany.
-std::optional<std::u16string> numberOf(std::u16string_view typed, const ShrRegion& region) {
+std::optional<std::u16string> numberOf(std::u16string_view typed, const ShrRegion& region, int digitsKept) {
     const std::u16string text = shrWithPlainSigns(typed);
-    const auto belongs = [&](char16_t c) {
-        return ShrIsDigit(c) || std::u16string_view(u"+-eE").find(c) != std::u16string_view::npos ||
-               shrIsDecimalPoint(c, region) || shrSeparatesThousands(c, region);
-    };
-    if (!std::ranges::all_of(text, belongs))
-        return {};
-    const auto number = ShrNumberTextStrip(text, region);
-    return number || !rfReadNumber(text) ? number : std::optional(text);
+    const std::vector<std::u16string> numbers = shrNumbersMeant(text, region, digitsKept);
+    if (numbers.empty())
+        return rfReadNumber(text) ? std::optional(text) : std::nullopt;
+    return numbers.size() == 1 ? std::optional(numbers[0]) : std::nullopt;
 }
 
 // A zero would end the statement; the others stand for arguments while it is being built.
@@ -41,8 +36,8 @@ bool hasHalfCharacter(std::u16string_view text) {
 
 class Parser {
 public:
-    Parser(std::u16string_view text, RFValueType type, const ShrRegion& region)
-        : m_text(text), m_scanner(text), m_type(type), m_region(region) {}
+    Parser(std::u16string_view text, RFValueType type, const ShrRegion& region, int digitsKept)
+        : m_text(text), m_scanner(text), m_type(type), m_region(region), m_digitsKept(digitsKept) {}
 
     std::optional<RFCriterion> parse() {
         if (auto connector = takeWord(u"and"); connector || (connector = takeWord(u"or")))
@@ -62,6 +57,8 @@ private:
     // A text may begin with a word of the grammar, too: "In der Au 5".
     bool readComparison() {
         const std::u16string_view rest = ShrTrim(m_scanner.rest());
+        if (isNumeric() && addNumber(rest))
+            return true;
         if (isPhrase(rest, {u"is", u"null"}))
             return askForNull(u"=");
         if (isPhrase(rest, {u"is", u"not", u"null"}))
@@ -139,7 +136,7 @@ private:
     }
 
     bool addNumber(std::u16string_view text) {
-        const auto number = numberOf(text, m_region);
+        const auto number = numberOf(text, m_region, m_digitsKept);
         return number && add(*number);
     }
 
@@ -152,6 +149,7 @@ private:
     ShrTokenizer m_scanner;
     const RFValueType m_type;
     const ShrRegion& m_region;
+    const int m_digitsKept;
     RFCriterion m_criterion;
 };
 
@@ -166,8 +164,9 @@ std::optional<std::u16string_view> RFCriterion::reference() const {
                                                            : std::nullopt;
 }
 
-std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region) {
-    return Parser(text, type, region).parse();
+std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region,
+                                            int digitsKept) {
+    return Parser(text, type, region, digitsKept).parse();
 }
 
 const ShrRegion& rfRegionOfSql() {
@@ -189,7 +188,7 @@ std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, 
     for (std::u16string value : meant->values) {
         // Some regions read "1.125" as 1125, but none reads "1.1250" so. Only such a value gets the zero, for it would
         // turn "1.25" into 1250.
-        if (value.find(u'.') != value.npos && numberOf(value, to) != value)
+        if (value.find(u'.') != value.npos && numberOf(value, to, kShrAnyDigits) != value)
             value.insert(std::min(value.find_first_of(u"eE"), value.size()), 1, u'0');
         translated.append(separator) += value;
         separator = u", ";

@@ -1,7 +1,7 @@
 // What people type into one cell in query mode: "> 5", "like A%", "in (1, 2)", "is null", "or Smith".
 #pragma once
 
-#include "runtime/region.h"
+#include "runtime/text/number_input.h"
 #include "runtime/value/value.h"
 
 #include <optional>
@@ -24,7 +24,8 @@ struct RFCriterion {
 
 // Nothing when the text is no criterion for a column of the type. Numbers may be written as in the region, "1.000,50",
 // or as in SQL; between the commas of a list they have no decimal comma.
-std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region);
+std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region,
+                                            int digitsKept = kShrAnyDigits);
 
 // The region of criteria that mean the same in every country: in definitions, saved ones, and those that a host sets.
 const ShrRegion& rfRegionOfSql();

@@ -16,8 +16,8 @@ int signOf(int order) {
 
 std::optional<RFDateTime> readDateTime(std::u16string_view text) {
     if (text.find(u':') == text.npos)
-        return shrReadDay(text, ShrDateTimeKind::date, *ShrUserRegion());
-    if (const auto both = shrReadDay(text, ShrDateTimeKind::dateTime, *ShrUserRegion()); both && both->hasDate())
+        return ShrDateTimeParse(text, ShrDateTimeKind::date, *ShrUserRegion());
+    if (const auto both = ShrDateTimeParse(text, ShrDateTimeKind::dateTime, *ShrUserRegion()); both && both->hasDate())
         return both;
     return ShrDateTimeParse(text, ShrDateTimeKind::time);
 }

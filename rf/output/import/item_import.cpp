@@ -5,6 +5,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/save_as.h"
@@ -120,10 +121,8 @@ bool RFItemImport::isFilled(int column) const {
     return m_targets[size_t(column)].isFilled;
 }
 
-bool RFItemImport::isWhole(int column) const {
-    const RFColumnDef& definition = table().columns[size_t(column)];
-    return definition.type == RFValueType::longInteger || definition.type == RFValueType::unsignedLong ||
-           (definition.type == RFValueType::decimal && definition.scale == 0);
+int RFItemImport::digitsKept(int column) const {
+    return rfDigitsKept(table().columns[size_t(column)]);
 }
 
 bool RFItemImport::isCode(int column, std::u16string_view text) const {
@@ -183,19 +182,15 @@ bool RFItemImport::putCode(int column, Text text) {
     return true;
 }
 
-// "1,000" is 1 in some regions, and a thousand where the file may come from.
-bool RFItemImport::mayMeanThousands(std::u16string_view text, int column) const {
-    return isWhole(column) && m_region.decimalPoint == u',' && text.size() > 4 && text[text.size() - 4] == u',';
-}
-
 // Most files are written by programs, whose plain forms are read much faster.
-std::optional<RFValue> RFItemImport::parse(std::u16string_view text, RFValueType type) const {
-    if (std::optional<RFValue> value = RFValue::parse(text, type, m_region.decimalPoint))
+std::optional<RFValue> RFItemImport::parse(std::u16string_view text, RFValueType type, int digitsKept) const {
+    const bool isPlain = digitsKept != 0 || text.find(m_region.decimalPoint) == text.npos;
+    if (std::optional<RFValue> value = isPlain ? RFValue::parse(text, type, m_region.decimalPoint) : std::nullopt)
         return value;
     if (rfIsDateTime(type))
         if (const std::optional<RFDateTime> moment = ShrZonedTimeParse(text, m_region, type == RFValueType::date))
             return RFValue(RFValueView::ofDateTime(*moment, RFValueType::datetime)).convertedTo(type);
-    if (std::optional<RFValue> value = ShrParseValue(text, type, m_region))
+    if (std::optional<RFValue> value = ShrParseValue(text, type, m_region, digitsKept))
         return value;
     return ShrParseAnswer(text, type);
 }
@@ -209,9 +204,7 @@ std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
         const bool fits = column.length <= 1 || text->size() < column.length;
         return fits ? std::optional(RFValueView::ofText(*text, column.type)) : std::nullopt;
     }
-    if (mayMeanThousands(*text, number))
-        return std::nullopt;
-    std::optional<RFValue> value = parse(*text, column.type);
+    std::optional<RFValue> value = parse(*text, column.type, rfDigitsKept(column));
     if (!value || value->isNull())
         return value ? std::optional(value->view()) : std::nullopt;
     if (column.type == RFValueType::decimal) {

@@ -6,7 +6,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/given_item.h"
-#include "runtime/region.h"
+#include "runtime/text/number_input.h"
 
 #include <functional>
 #include <optional>
@@ -27,7 +27,8 @@ public:
     int columnCount() const;
     bool isFilled(int column) const;     // calculated columns and blobs are not
     bool takesAnyText(int column) const; // also an empty one
-    bool isWhole(int column) const;      // takes no fractions
+    int digitsKept(int column) const;    // behind the point; below 0 where that is not known
+    bool isWhole(int column) const { return digitsKept(column) == 0; }
     bool isCode(int column, std::u16string_view text) const;
 
     void beginRow(); // with the first values of all columns
@@ -44,9 +45,8 @@ private:
     struct Target;
 
     void findTargets();
-    std::optional<RFValue> parse(std::u16string_view text, RFValueType type) const;
+    std::optional<RFValue> parse(std::u16string_view text, RFValueType type, int digitsKept = kShrAnyDigits) const;
     std::optional<RFValueView> convert(int column, Text text) const;
-    bool mayMeanThousands(std::u16string_view text, int column) const;
     bool meetsRules(int column, Text text) const;
     template <typename Work>
     std::invoke_result_t<Work> whileChecking(Text text, Work work) const;

@@ -1,4 +1,5 @@
 // Rows that a host hands over as arrays of typed values.
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/import/import.h"
@@ -37,7 +38,7 @@ std::optional<RFValue> fromText(std::u16string_view text, const RFColumnDef& col
         return RFValueView::ofText(column.length > 1 ? text.substr(0, column.length - 1) : text);
     if (ShrTrim(text).empty())
         return rfIsNumeric(column.type) ? std::optional<RFValue>(RFValueView::ofNumber(0)) : std::nullopt;
-    return ShrParseValue(text, column.type, region);
+    return ShrParseValue(text, column.type, region, rfDigitsKept(column));
 }
 
 // The month counts from 1 here. What the type does not use may hold anything.

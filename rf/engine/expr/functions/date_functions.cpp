@@ -101,12 +101,12 @@ std::u16string_view dayName(RFExprEvaluator& e, RFWithDate date) {
 
 template <ShrDateTimeKind Kind>
 RFDateTime parse(RFExprEvaluator& e, std::u16string_view text) {
-    return shrReadDay(text, Kind, e.context.instance.formats.region()).value_or(RFDateTime());
+    return ShrDateTimeParse(text, Kind, e.context.instance.formats.region()).value_or(RFDateTime());
 }
 
 template <ShrDateTimeKind Kind>
 bool isOfKind(RFExprEvaluator& e, std::u16string_view text) {
-    return shrReadDay(text, Kind, e.context.instance.formats.region()).has_value();
+    return ShrDateTimeParse(text, Kind, e.context.instance.formats.region()).has_value();
 }
 
 constexpr int kToday = 130, kRelativeDate = 129;

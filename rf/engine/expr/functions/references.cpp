@@ -68,7 +68,7 @@ RFDateTime dateColumn(const RFExprNode& node, RFExprEvaluator& e) {
     auto kind = token == kDateColumn   ? ShrDateTimeKind::date
                 : token == kTimeColumn ? ShrDateTimeKind::time
                                        : ShrDateTimeKind::dateTime;
-    return shrReadDay(criteria, kind, e.context.instance.formats.region()).value_or(RFDateTime());
+    return ShrDateTimeParse(criteria, kind, e.context.instance.formats.region()).value_or(RFDateTime());
 }
 
 // Computed fields

@@ -43,25 +43,28 @@ std::u16string dayInFormat(RFInstance& instance, int row, const RFProperty& form
     return text;
 }
 
-// The order of day, month and year in which the text is read as kDay.
-std::u16string orderOf(std::u16string_view text, ShrRegion region) {
-    const std::u16string usual = region.shortDate;
-    for (const std::u16string& order :
-         {usual, std::u16string(u"dmy"), std::u16string(u"m.d.y"), std::u16string(u"ymd"), std::u16string(u"ydm")}) {
-        region.shortDate = order;
-        const auto read = ShrDateTimeParse(text, ShrDateTimeKind::date, region);
-        if (read && !shrDotsTurnOrder(text, order) && RFDateTime::compareDates(*read, kDay) == 0)
-            return order;
-    }
-    return usual;
-}
-
 // The sign behind the first number, such as "." in 10.05.2026.
 char16_t separatorIn(std::u16string_view date) {
     constexpr std::u16string_view kDigits = u"0123456789";
     const size_t number = date.find_first_of(kDigits);
     const size_t end = number == date.npos ? number : date.find_first_not_of(kDigits, number);
     return end == date.npos ? u'\0' : date[end];
+}
+
+// A pattern in which the text is read as kDay.
+std::u16string patternOf(std::u16string_view text, ShrRegion region) {
+    const std::u16string usual = region.shortDate, sign(1, separatorIn(text));
+    const auto isKDay = [&](const std::u16string& pattern) {
+        region.shortDate = pattern;
+        const auto read = ShrDateTimeParse(text, ShrDateTimeKind::date, region);
+        return read && RFDateTime::compareDates(*read, kDay) == 0;
+    };
+    if (isKDay(usual) && !shrDotsTurnOrder(text, usual))
+        return usual;
+    for (const std::u16string_view order : {u"dmy", u"mdy", u"ymd", u"ydm"})
+        if (std::u16string pattern = order[0] + sign + order[1] + sign + order[2]; isKDay(pattern))
+            return pattern;
+    return usual;
 }
 
 // What a format writes around its numbers, such as "$".
@@ -141,7 +144,9 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValue
     if (const RFProperty shown = formatOfEditor(instance, column, value.type)) {
         const RFRowPass pass(*instance.columns);
         const std::u16string text = formatted(instance, row, shown, value);
-        if (areSame(rfReadTypedText(instance, row, column, text), RFValue(value)))
+        const bool hasYear = !hasDay(value.type) ||
+                             ShrDateTimeParse(text, ShrDateTimeKind::date, rfRegionOfEditor(instance, row, column));
+        if (hasYear && areSame(rfReadTypedText(instance, row, column, text), RFValue(value)))
             return text;
         if (rfRegionOfEditor(instance, row, column).shortDate != instance.formats.region().shortDate)
             return rfInstanceValueDataText(instance, value);
@@ -189,25 +194,32 @@ ShrRegion rfRegionOfEditor(RFInstance& instance, int row, const RFColumnGob& col
     const RFProperty own = isCriterion ? rfFormatOfCriteria(column) : nullptr;
     const RFProperty format = own ? own : formatOfEditor(instance, column, type);
     if (format && hasDay(type))
-        region.shortDate = orderOf(dayInFormat(instance, row, format, type), region);
+        region.shortDate = patternOf(dayInFormat(instance, row, format, type), region);
     return region;
+}
+
+int rfDigitsKept(const RFColumnDef& column) {
+    const bool isWhole = column.type == RFValueType::longInteger || column.type == RFValueType::unsignedLong;
+    return column.type == RFValueType::decimal ? column.scale : isWhole ? 0 : kShrAnyDigits;
 }
 
 std::optional<RFValue> rfReadTypedText(RFInstance& instance, int row, const RFColumnGob& column,
                                        std::u16string_view text) {
     const RFRowPass pass(*instance.columns);
-    const RFValueType type = instance.columns->columns[size_t(column.column)].type;
+    const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
+    const RFValueType type = definition.type;
+    const int digitsKept = rfDigitsKept(definition);
     // What comes from elsewhere, such as a spreadsheet, counts as if it were typed into the mask.
     const bool isForMask = hasDay(type) && !text.empty();
     if (const auto mask = isForMask ? rfMaskOfItem(instance, row, column) : nullptr)
         return mask->paste(text) ? mask->value() : std::nullopt;
     ShrRegion region = rfRegionOfEditor(instance, row, column);
-    const std::optional<RFValue> value = ShrParseValue(text, type, region);
+    const std::optional<RFValue> value = ShrParseValue(text, type, region, digitsKept);
     const RFProperty format = formatOfEditor(instance, column, type);
     if (!value && format && rfIsNumeric(type)) {
         const RFValue one = RFValue::parse(u"1", type).value_or(RFValue());
         region.currencySymbol = signIn(formatted(instance, row, format, one));
-        return ShrParseValue(text, type, region);
+        return ShrParseValue(text, type, region, digitsKept);
     }
     if (format || !column.format || !hasDay(type))
         return value;
@@ -218,7 +230,7 @@ std::optional<RFValue> rfReadTypedText(RFInstance& instance, int row, const RFCo
     const char16_t separator = separatorIn(text);
     if (separator == separatorIn(edited))
         return value;
-    region.shortDate = orderOf(shown, region);
+    region.shortDate = patternOf(shown, region);
     const std::optional<RFValue> valueAsShown = ShrParseValue(text, type, region);
     return separator == separatorIn(shown) || areSame(value, valueAsShown) ? valueAsShown : std::nullopt;
 }

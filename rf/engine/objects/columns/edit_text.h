@@ -10,6 +10,7 @@
 #include <string>
 
 class RFColumnGob;
+struct RFColumnDef;
 struct RFInstance;
 
 // A value in its plain form: numbers without groups, dates as 2024-01-31. Empty for null.
@@ -28,6 +29,8 @@ RFProperty rfFormatOfCriteria(const RFColumnGob& column);
 // for editing puts day, month and year in another order is typed in that one. So is a criterion for a column with a
 // mask; what is typed into the mask itself has been read already.
 ShrRegion rfRegionOfEditor(RFInstance&, int row, const RFColumnGob& column, bool isCriterion = false);
+// How many digits the column keeps behind the point of a number; below 0 where that is not known.
+int rfDigitsKept(const RFColumnDef& column);
 // What people typed into the column, as its value; nothing when it is none. A date may also stand as its item shows it,
 // if its separators tell that from the way of the region; one that could be two days is refused.
 std::optional<RFValue> rfReadTypedText(RFInstance&, int row, const RFColumnGob& column, std::u16string_view text);

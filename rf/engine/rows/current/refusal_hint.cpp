@@ -11,18 +11,13 @@
 
 namespace {
 
-bool isWhole(const RFColumnDef& column) {
-    return column.type == RFValueType::longInteger || column.type == RFValueType::unsignedLong ||
-           (column.type == RFValueType::decimal && column.scale == 0);
-}
-
 RFValue exampleFor(const RFColumnDef& column) {
     const RFDateTime day = RFDateTime::date(2026, 12, 31), time = RFDateTime::time(13, 45, 0);
     if (column.type == RFValueType::time)
         return RFValueView::ofDateTime(time, column.type);
     if (rfIsDateTime(column.type))
         return RFValueView::ofDateTime(column.type == RFValueType::date ? day : day.withTimeOf(time), column.type);
-    return RFValue::parse(isWhole(column) ? u"12" : u"1234.5", column.type).value_or(RFValue());
+    return RFValue::parse(rfDigitsKept(column) == 0 ? u"12" : u"1234.5", column.type).value_or(RFValue());
 }
 
 // Whether a month has no such day, as in "31.6.2026": with the 28th the text is a date.
@@ -51,7 +46,7 @@ std::u16string faultOf(RFInstance& instance, int row, const RFColumnGob& column,
     const auto number = ShrParseValue(typed, RFValueType::decimal, instance.formats.region());
     if (!number || number->isNull())
         return {};
-    const int digits = isWhole(definition) ? 0 : definition.type == RFValueType::decimal ? definition.scale : -1;
+    const int digits = rfDigitsKept(definition);
     if (digits < 0 || number->view().decimal.rounded(digits) == number->view().decimal)
         return u"That number does not fit here. ";
     return digits == 0 ? u"Only whole numbers fit here. "

@@ -211,26 +211,18 @@ private:
     std::optional<RFValue> read(const std::u16string& text) {
         const RFColumnGob* object = definition().object;
         if (!object)
-            return ShrParseValue(text, definition().type, m_instance.formats.region());
+            return ShrParseValue(text, definition().type, m_instance.formats.region(), rfDigitsKept(definition()));
         if (rfFindCode(m_instance, *object, text) >= 0)
             return rfValueOfCode(m_instance, *object, text);
-        std::optional<RFValue> value = rfReadTypedText(m_instance, m_row - 1, *object, text);
-        if (!value && rfIsDateTime(definition().type))
-            value = dayOfThisYear(text, *object);
+        const std::optional<RFValue> value = rfReadTypedText(m_instance, m_row - 1, *object, text);
         if (!value || value->isNull() || !rfIsDateTime(value->type()))
             return value;
         // The rule reads dates in the usual order, or with the year first.
-        const auto usual = ShrParseValue(text, value->type(), m_instance.formats.region());
-        if (!usual || rfCompareValues(*usual, *value) != 0)
+        const auto kind = value->type() == RFValueType::time ? ShrDateTimeKind::time : ShrDateTimeKind::dateTime;
+        const auto usual = ShrDateTimeParse(text, kind, m_instance.formats.region());
+        if (!usual || rfCompareValues(RFValueView::ofDateTime(*usual, value->type()), *value) != 0)
             m_checkedText = value->view().asText();
         return value;
-    }
-
-    std::optional<RFValue> dayOfThisYear(const std::u16string& text, const RFColumnGob& object) const {
-        const auto day = ShrDayOfThisYearParse(text, rfRegionOfEditor(m_instance, m_row - 1, object));
-        return day && definition().type != RFValueType::time
-                   ? std::optional<RFValue>(RFValueView::ofDateTime(day->withMidnight(), definition().type))
-                   : std::nullopt;
     }
 
     bool isUnlisted(const RFColumnGob& object, const RFValueView& value) const {

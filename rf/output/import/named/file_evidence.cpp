@@ -73,7 +73,7 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
         rows.read([&] {
             for (const auto& [field, target] : fields)
                 if (field < rows.values.size())
-                    look(rows.values[field], field, target.type, target.isWhole);
+                    look(rows.values[field], field, target.type, target.digitsKept == 0);
             return RFPatience::goesOn(++count);
         });
     } catch (const RFUnreadableFile&) { // the import reports it when it gets there

@@ -11,7 +11,7 @@
 
 struct RFFileField {
     RFValueType type;      // none: debit or credit
-    bool isWhole;          // takes no fractions
+    int digitsKept;        // behind the point; below 0 where that is not known
     std::u16string column; // that it goes to
 };
 using RFFileFields = std::map<size_t, RFFileField>;

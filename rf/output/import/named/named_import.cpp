@@ -90,7 +90,7 @@ public:
             mapByPlace();
         RFFileFields fields;
         for (const auto& [field, column] : m_targets)
-            fields[field] = {typeOf(column), m_items.isWhole(column), nameOf(column)};
+            fields[field] = {typeOf(column), m_items.digitsKept(column), nameOf(column)};
         m_unclear.setFields(std::move(fields));
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);

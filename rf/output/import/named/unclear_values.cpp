@@ -5,6 +5,7 @@
 #include "runtime/settings.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/clocks.h"
 #include "runtime/value/datetime_text.h"
@@ -91,8 +92,12 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
         return {};
     const ShrDateReadings readings = m_orders.read(text, m_fields[field].type == RFValueType::date);
     std::vector<ShrDateOrder> orders = readings.orders();
-    if (orders.empty())
+    if (orders.empty()) {
+        const std::vector<RFDateTime> meant = shrMomentsMeant(text, ShrDateTimeKind::dateTime, m_region);
+        if (meant.size() == 1 && m_fields[field].type != RFValueType::time)
+            guess(Guess::year, field, text, rfDateTimeText(meant[0]) + u": days without a year are those of this year");
         return {std::u16string(text)};
+    }
     if (readings.areSame())
         orders.resize(1);
     else if (!findOrder(field, text, orders))
@@ -148,7 +153,7 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
 RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16string_view text) {
     if (isPlainNumber(text))
         return {std::u16string(text)};
-    const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].isWhole, m_region);
+    const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].digitsKept == 0, m_region);
     if (!readings.currency.empty()) {
         const std::u16string& known = m_currencies.try_emplace(field, readings.currency).first->second;
         if (known != readings.currency)
@@ -170,6 +175,9 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     if (!usual)
         return {std::u16string(text)};
     const bool isKnown = m_rows.hasCommas || rfHasCountry(m_region);
+    const int digitsKept = m_fields[field].digitsKept;
+    if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
+        return {{}, u"it may be " + *usual + u" or " + *other};
     if (isOther)
         guess(Guess::number, field, text,
               inRegion(*usual) +

@@ -1,0 +1,230 @@
+#include "runtime/text/region_words.h"
+
+#include "platform/locale.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
+
+#include <unicode/uchar.h>
+#include <unicode/ucurr.h>
+
+#include <algorithm>
+#include <deque>
+#include <mutex>
+
+namespace {
+
+// Months are "A" to "L". A blank stands for words that only part the numbers of a date, "t" for one before the time.
+constexpr char16_t kJanuary = u'A', kDecember = u'L', kWeekday = u'w', kBetween = u' ', kBeforeTime = u't';
+constexpr char16_t kHour = u'h', kMinute = u'm', kSecond = u's', kBeforeNoon = u'a', kAfterNoon = u'p';
+
+constexpr std::pair<std::u16string_view, char16_t> kWordsEverywhere[] = {
+    {u"h", kHour},        {u"uhr", kHour},      {u"ч", kHour},         {u"時", kHour},       {u"时", kHour},
+    {u"點", kHour},       {u"点", kHour},       {u"시", kHour},        {u"min", kMinute},    {u"分", kMinute},
+    {u"분", kMinute},     {u"s", kSecond},      {u"秒", kSecond},      {u"초", kSecond},     {u"am", kBeforeNoon},
+    {u"pm", kAfterNoon},  {u"t", kBeforeTime},  {u"à", kBeforeTime},   {u"às", kBeforeTime}, {u"um", kBeforeTime},
+    {u"at", kBeforeTime}, {u"kl", kBeforeTime}, {u"klo", kBeforeTime}, {u"年", kBetween},    {u"月", kBetween},
+    {u"日", kBetween},    {u"년", kBetween},    {u"월", kBetween},     {u"일", kBetween},    {u"st", kBetween},
+    {u"nd", kBetween},    {u"rd", kBetween},    {u"th", kBetween},     {u"er", kBetween},    {u"º", kBetween},
+};
+
+bool isOfWord(char16_t c) {
+    return ShrIsLetter(c) || (c >= 0x80 && (U_GET_GC_MASK(c) & (U_GC_L_MASK | U_GC_M_MASK)) != 0);
+}
+
+// "tháng11" for "tháng 11"
+std::u16string lettersOf(std::u16string_view name) {
+    std::u16string letters = ShrLower(name);
+    const bool hasNumberBehind = !name.empty() && isOfWord(name[0]);
+    std::erase_if(letters, [&](char16_t c) { return !isOfWord(c) && !(hasNumberBehind && ShrIsDigit(c)); });
+    return letters;
+}
+
+class WordList {
+public:
+    void add(std::u16string_view name, char16_t sign) {
+        const std::u16string letters = lettersOf(name);
+        if (!letters.empty() && std::ranges::count(m_words, letters, &ShrRegionWords::Word::letters) == 0)
+            m_words.push_back({letters, sign});
+    }
+    // "7月" is the number of a month, and a word behind it.
+    void addMonths(std::span<const std::u16string> names) {
+        for (size_t i = 0; i < names.size(); ++i)
+            add(names[i], !names[i].empty() && ShrIsDigit(names[i][0]) ? kBetween : char16_t(kJanuary + i));
+    }
+    void addWeekdays(std::span<const std::u16string> names) {
+        for (const std::u16string& name : names)
+            if (std::ranges::none_of(name, ShrIsDigit))
+                add(name, kWeekday);
+    }
+    // Those of "d 'de' mmmm 'de' yyyy".
+    void addFromPattern(std::u16string_view pattern) {
+        std::u16string word;
+        bool isQuoted = false;
+        for (const char16_t c : std::u16string(pattern) + u' ') {
+            isQuoted = isQuoted != (c == u'\'');
+            if (c != u'\'' && isOfWord(c) &&
+                (isQuoted || std::u16string_view(u"dmyDMY").find(c) == std::u16string_view::npos))
+                word += c;
+            else if (!word.empty())
+                add(std::exchange(word, {}), kBetween);
+        }
+    }
+    std::vector<ShrRegionWords::Word> take() { return std::move(m_words); }
+
+private:
+    std::vector<ShrRegionWords::Word> m_words;
+};
+
+std::vector<std::u16string> namesOfCurrency(const std::u16string& code, const std::string& language) {
+    std::vector<std::u16string> names{code};
+    const auto add = [&](const char16_t* name, int32_t length, UErrorCode status) {
+        const std::u16string whole = name && U_SUCCESS(status) ? shrWithPlainSigns({name, size_t(length)}) : code;
+        const std::u16string first = whole.substr(0, whole.find(u' ')); // the riyal of its country
+        names.insert(names.end(), {whole, first, ShrLower(first)});
+    };
+    for (const UCurrNameStyle style : {UCURR_SYMBOL_NAME, UCURR_NARROW_SYMBOL_NAME}) {
+        UErrorCode status = U_ZERO_ERROR;
+        int32_t length = 0;
+        add(ucurr_getName(code.c_str(), language.c_str(), style, nullptr, &length, &status), length, status);
+    }
+    for (const char* const count : {"one", "few", "many", "other"}) {
+        UErrorCode status = U_ZERO_ERROR;
+        int32_t length = 0;
+        add(ucurr_getPluralName(code.c_str(), language.c_str(), nullptr, count, &length, &status), length, status);
+    }
+    for (const ShrCurrencyAtHome& known : kShrCurrenciesAtHome)
+        if (known.code == code)
+            names.insert(names.end(), {std::u16string(known.name), std::u16string(known.name) + u'.'});
+    std::ranges::sort(names,
+                      [](const auto& a, const auto& b) { return std::pair(b.size(), a) < std::pair(a.size(), b); });
+    names.erase(std::unique(names.begin(), names.end()), names.end());
+    return names;
+}
+
+// Where words have no capitals, the next one may follow at once.
+bool endsAt(std::u16string_view text, size_t end) {
+    const char16_t last = text[end - 1];
+    return end == text.size() || !isOfWord(text[end]) || ShrLower(last) == ShrUpper(last);
+}
+
+// How much of the text the word takes. Full stops and blanks may stand between its letters.
+size_t lengthOf(std::u16string_view word, std::u16string_view text) {
+    size_t at = 0;
+    for (const char16_t letter : word) {
+        while (at > 0 && at < text.size() && (text[at] == u'.' || text[at] == u' '))
+            ++at;
+        if (at == text.size() || ShrLower(text[at++]) != letter)
+            return 0;
+    }
+    return endsAt(text, at) ? at : 0;
+}
+
+// Three letters are enough for the name of a month or a day, if they begin no other one.
+char16_t signOfBeginning(std::u16string_view letters, const ShrRegionWords& known) {
+    constexpr size_t kEnough = 3;
+    char16_t sign = 0;
+    for (const ShrRegionWords::Word& word : known.words) {
+        const bool isName = (word.sign >= kJanuary && word.sign <= kDecember) || word.sign == kWeekday;
+        if (!isName || letters.size() < kEnough || !word.letters.starts_with(letters))
+            continue;
+        if (sign != 0 && sign != word.sign)
+            return 0;
+        sign = word.sign;
+    }
+    return sign;
+}
+
+} // namespace
+
+static ShrRegionWords findWords(const ShrRegion& region) {
+    const CVLocaleSettings locale = cvLocaleSettings(ShrFromUtf8(region.language));
+    const auto setting = [&](std::u16string_view key) {
+        const auto found = locale.find(key);
+        return found == locale.end() ? std::u16string() : found->second;
+    };
+    std::array<std::u16string, 12> monthsAlone;
+    for (size_t i = 0; i < monthsAlone.size(); ++i)
+        monthsAlone[i] = setting(u"sMonthAloneName" + ShrIntegerText(int64_t(i + 1)));
+
+    const std::u16string code = setting(u"sCurrencyCode");
+
+    static const ShrRegion english;
+    WordList words;
+    words.add(region.beforeNoon, kBeforeNoon);
+    words.add(region.afterNoon, kAfterNoon);
+    for (const std::span<const std::u16string> names :
+         {std::span<const std::u16string>(region.months), std::span<const std::u16string>(monthsAlone),
+          std::span<const std::u16string>(region.shortMonths)})
+        words.addMonths(names);
+    for (const auto& [word, sign] : kWordsEverywhere)
+        words.add(word, sign);
+    words.addWeekdays(region.days);
+    words.addWeekdays(region.shortDays);
+    words.addFromPattern(region.longDate);
+    words.addFromPattern(region.shortDate);
+    words.addMonths(english.months);
+    words.addWeekdays(english.days);
+    return {.words = words.take(),
+            .currencies =
+                code.empty() ? std::vector<std::u16string>() : namesOfCurrency(code, ShrToUtf8(setting(u"sLanguage"))),
+            .firstDayOfWeek = (rfReadLeadingInteger(setting(u"iFirstDayOfWeek"), 6) + 1) % 7,
+            .hasBothOrders = setting(u"sCountry") == u"CA"};
+}
+
+// A region has no identity of its own: copies of it differ in the order of their dates, and settings may change while
+// the program runs. So the words are found again by those that they were made of.
+const ShrRegionWords& shrWordsOf(const ShrRegion& region) {
+    struct Known {
+        ShrRegion region;
+        ShrRegionWords words;
+    };
+    static std::mutex mutex;
+    static std::deque<Known> all;
+    thread_local const Known* last = nullptr;
+    const auto isIt = [&](const Known& known) {
+        const ShrRegion& other = known.region;
+        return other.language == region.language && other.months == region.months &&
+               other.longDate == region.longDate && other.days == region.days && other.beforeNoon == region.beforeNoon;
+    };
+    if (last && isIt(*last))
+        return last->words;
+    const std::lock_guard lock(mutex);
+    const auto found = std::ranges::find_if(all, isIt);
+    last = found != all.end() ? &*found : &all.emplace_back(Known{region, findWords(region)});
+    return last->words;
+}
+
+std::span<const std::u16string> shrCurrencyNames(const ShrRegion& region) {
+    const std::vector<std::u16string>& names = shrWordsOf(region).currencies;
+    const bool isOfCountry = std::ranges::count(names, shrWithPlainSigns(region.currencySymbol)) > 0;
+    return isOfCountry ? std::span(names) : std::span<const std::u16string>();
+}
+
+std::optional<std::u16string> shrWithSignsForWords(std::u16string_view text, const ShrRegionWords& known) {
+    std::u16string signs;
+    while (!text.empty()) {
+        if (!isOfWord(text[0])) {
+            signs += ShrIsBlank(text[0]) ? u' ' : text[0];
+            text.remove_prefix(1);
+            continue;
+        }
+        size_t length = 0;
+        char16_t sign = 0;
+        for (const ShrRegionWords::Word& word : known.words)
+            if (const size_t taken = lengthOf(word.letters, text); taken > length) {
+                length = taken;
+                sign = word.sign;
+            }
+        if (length == 0) {
+            length = size_t(std::ranges::find_if_not(text, isOfWord) - text.begin());
+            sign = signOfBeginning(ShrLower(text.substr(0, length)), known);
+        }
+        if (sign == 0)
+            return std::nullopt;
+        signs += sign;
+        text.remove_prefix(length);
+    }
+    return signs;
+}
