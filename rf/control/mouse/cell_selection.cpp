@@ -8,6 +8,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/band_places.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
@@ -170,6 +171,13 @@ std::vector<RFObjectRef> rfFieldsAcross(RFInstance& instance, int row) {
     return fields;
 }
 
+std::vector<RFObjectRef> rfFieldsInOrder(RFInstance& instance, int row) {
+    std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
+    if (rfIsDefinedFromRight(instance))
+        std::ranges::reverse(fields);
+    return fields;
+}
+
 RFSeenCells rfSeenCells(RFInstance& instance, const RFCellRange& range) {
     const bool isAllMeant = !rfFormHabits(instance).cellsArePasted();
     RFSeenCells cells;
@@ -180,9 +188,13 @@ RFSeenCells rfSeenCells(RFInstance& instance, const RFCellRange& range) {
     std::ranges::copy_if(range.objects, std::back_inserter(cells.fields), [&](const RFObjectRef& field) {
         return field && (isAllMeant || rfObjectIsSeen(instance, *field.get(), range.firstRow()));
     });
-    if (!isAllMeant) // a column may have moved since
-        std::ranges::stable_sort(
-            cells.fields, {}, [&](const RFObjectRef& field) { return field.get()->GetX(instance, range.firstRow()); });
+    if (isAllMeant)
+        return cells;
+    // A column may have moved since.
+    std::ranges::stable_sort(cells.fields, {},
+                             [&](const RFObjectRef& field) { return field.get()->GetX(instance, range.firstRow()); });
+    if (rfIsDefinedFromRight(instance))
+        std::ranges::reverse(cells.fields);
     return cells;
 }
 

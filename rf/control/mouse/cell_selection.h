@@ -11,10 +11,12 @@ void rfSetCellSelection(RFInstance&, std::vector<RFCellRange> ranges);
 void rfClearCellSelection(RFInstance&);
 // Columns and computed fields that are seen in a row counted from 0, from left to right.
 std::vector<RFObjectRef> rfFieldsAcross(RFInstance&, int row);
+// The same in the order of the columns, which a copied block keeps in every program: the first may stand at the right.
+std::vector<RFObjectRef> rfFieldsInOrder(RFInstance&, int row);
 // The visible cells of a range, without hidden columns, columns without width and rows of closed branches. For older
 // hosts, all cells of the range.
 struct RFSeenCells {
-    std::vector<RFObjectRef> fields; // from left to right
+    std::vector<RFObjectRef> fields; // in the order of the columns; for older hosts from left to right
     std::vector<int> rows;           // from 0
 };
 RFSeenCells rfSeenCells(RFInstance&, const RFCellRange&);

@@ -275,10 +275,10 @@ private:
     std::u16string m_guessedYear;
 };
 
-// The cells to the right of the corner and in the rows below. In a form, fields above or below the corner's own line do
-// not count.
+// The cells from the corner on, in the order of the columns, and in the rows below. In a form, fields above or below
+// the corner's own line do not count.
 RFSeenCells cellsFrom(RFInstance& instance, int row, const RFGob& corner, size_t most) {
-    const std::vector<RFObjectRef> all = rfFieldsAcross(instance, row);
+    const std::vector<RFObjectRef> all = rfFieldsInOrder(instance, row);
     RFSeenCells cells;
     for (int below = row; below < instance.report->RowCount() && cells.rows.size() < most; ++below)
         if (rfTreeIsRowShown(instance, below))

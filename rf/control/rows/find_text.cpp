@@ -109,7 +109,7 @@ Found nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
         if (!RFPatience::goesOn(step))
             return {.isGivenUp = true};
         const int row = (current + step) % count;
-        const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
+        const std::vector<RFObjectRef> fields = rfFieldsInOrder(instance, row);
         const std::optional<int> level = headingWith(instance, row, folded, step > 0 ? 0 : levelsPassed);
         if (level && !fields.empty())
             return {{fields.front(), row}, branchOf(instance, row, *level)};

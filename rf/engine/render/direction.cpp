@@ -44,6 +44,10 @@ bool hasScriptFromRight(const RFGob& object) {
 
 } // namespace
 
+bool rfIsDefinedFromRight(const RFInstance& instance) {
+    return !rfIsMirrored(instance) && rfRunsFromRight(instance);
+}
+
 bool rfHasLettersFromRight(std::u16string_view text) {
     constexpr char16_t kFirst = 0x590;
     return std::ranges::any_of(text, [](char16_t c) {

@@ -46,11 +46,6 @@ Span down(const RFBoxGob& box) {
     return {top, top + rfDesignedValue(box.height)};
 }
 
-// Whether the definition begins at the right. A tree is defined from the left and mirrored when it is shown.
-bool beginsAtRight(const RFInstance& instance) {
-    return rfRunsFromRight(instance) && !rfIsMirrored(instance);
-}
-
 int64_t beginOf(const RFBoxGob& box, bool isFromRight) {
     return isFromRight ? -across(box).end : across(box).start;
 }
@@ -81,7 +76,7 @@ const RFTextGob* lastTextBefore(const RFDataGob& object, auto isOnWay, auto begi
 }
 
 const RFTextGob* labelBefore(const RFDataGob& object) {
-    const bool isFromRight = beginsAtRight(object.band->instance);
+    const bool isFromRight = rfIsDefinedFromRight(object.band->instance);
     return lastTextBefore(
         object, [&](const RFBoxGob& box) { return down(box).shares(down(object)); },
         [&](const RFBoxGob& box) { return beginOf(box, isFromRight); });
@@ -265,7 +260,7 @@ std::vector<const RFGob*> rfReadingOrder(RFInstance& instance, const RFBand& ban
                           {rect.left, rect.top, rect.right, rect.bottom},
                           instance.presentation == RFPresentation::label ? rfPlaceInLine(*object) : 0});
     }
-    if (beginsAtRight(instance))
+    if (rfIsDefinedFromRight(instance))
         for (CVRect& box : places | std::views::transform(&Place::box))
             std::tie(box.left, box.right) = std::pair(-box.right, -box.left);
     findLines(places);
@@ -311,7 +306,7 @@ RFReadTable::RFReadTable(RFInstance& instance) {
     for (const auto& object : m_headings.front()->band->objects)
         if (isHeading(*object) && add(*object))
             m_headings.push_back(static_cast<const RFTextGob*>(object.get()));
-    std::ranges::sort(m_columns, {}, [isFromRight = beginsAtRight(instance)](const RFBoxGob* column) {
+    std::ranges::sort(m_columns, {}, [isFromRight = rfIsDefinedFromRight(instance)](const RFBoxGob* column) {
         return beginOf(*column, isFromRight);
     });
 }

@@ -49,11 +49,6 @@ Span spanOf(RFInstance& instance, const RFGob& object) {
     return {unitsOf(instance, box.x), box.gridWidth.value_or(unitsOf(instance, box.width))};
 }
 
-// Whether the columns are defined from right to left. Those of a mirrored tree are not: it is only painted so.
-bool beginsAtRight(const RFInstance& instance) {
-    return !rfIsMirrored(instance) && rfRunsFromRight(instance);
-}
-
 // The left half of the object decides. Where columns begin at the right, the caller passes mirrored spans, and the
 // right half decides.
 bool standsOver(const Span& object, const Span& column) {
@@ -72,7 +67,7 @@ RFGridColumn& columnFor(RFInstance& instance, const RFGob& object, std::span<RFG
     const Span span = spanOf(instance, object);
     // What spans several columns in one of several header rows belongs to the first of them.
     if (object.band->kind == RFBandKind::header && instance.report->headers.size() > 1) {
-        if (beginsAtRight(instance)) {
+        if (rfIsDefinedFromRight(instance)) {
             for (size_t i = columns.size(); i-- > 0;)
                 if (standsOver(span.mirrored(), spans[i].mirrored()))
                     return columns[i];
@@ -339,7 +334,7 @@ void RFGridColumns::place(bool movesDrawings) {
     const RFUnits units = screenUnits(m_instance);
     Mover mover(m_instance);
     int64_t x = kGridGap;
-    const bool keepsRightEdges = beginsAtRight(m_instance);
+    const bool keepsRightEdges = rfIsDefinedFromRight(m_instance);
     for (RFGridColumn& column : m_columns) {
         // The first column of a tree has room for its buttons, and each level begins behind its own.
         const auto indentOf = [&](const RFGob& object) {
@@ -464,7 +459,7 @@ void RFGridColumns::breakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
     if (sheetWidth <= 0)
         return;
 
-    m_isFromRight = !m_instance.isNestedChild && beginsAtRight(m_instance);
+    m_isFromRight = !m_instance.isNestedChild && rfIsDefinedFromRight(m_instance);
     const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(kGridGap));
     const int32_t names = repeatNamesOfRows();
     const int32_t firstSheet = origin / sheetWidth;
