@@ -763,20 +763,101 @@ rf.rfSetDBvendor(window, "SQLite"), rf.rfSetDBdatabase(window, sys.argv[3]); pri
     def test_what_a_server_saved_before_it_was_ended_is_not_saved_twice(self):
         self.assertEqual(self.send(self.OFFICE, *self.laptop.GetChangeBlob(0)), "0 0")  # and the answer gets lost
         self.laptop.title[1] = "castle"
-        self.assertEqual(self.send(self.OFFICE, *self.laptop.GetChangeBlob(0)),
-                         "0 -1 Row 4: The new row may be saved already, for the table has one like it. Nothing was saved.")
-        self.laptop.DeleteRow(3)
         self.assertEqual(self.send(self.OFFICE, *self.laptop.GetChangeBlob(0)), "0 0")
         self.assertEqual(self.titles(), ["castle", "door", "gate"])
 
     def test_a_server_that_keeps_nothing_finds_out_what_it_has_saved(self):
         self.assertEqual(self.send(self.STATELESS, *self.laptop.GetFullState()), "0")  # and the answer gets lost
         self.laptop.title[1] = "castle"
-        self.assertEqual(self.send(self.STATELESS, *self.laptop.GetFullState()),
-                         "-1 Row 3: The new row may be saved already, for the table has one like it. Nothing was saved.")
-        self.laptop.DeleteRow(3)
         self.assertEqual(self.send(self.STATELESS, *self.laptop.GetFullState()), "0")
         self.assertEqual(self.titles(), ["castle", "door", "gate"])
+
+
+class Offices(unittest.TestCase):
+    """Laptops send their changes to the office's copy, which saves them."""
+    JOBS = """release 25; detail(height=20) table(retrieve="select no, title, hours from job where hours < 9" update="job" updatewhere=2
+        column=(type=long name=no dbname="no" key=yes identity=yes)
+        column=(type=char(9) name=title dbname="title" update=yes) column=(type=long name=hours dbname="hours" update=yes))"""
+
+    def setUp(self):
+        self.file = self.enterContext(tempfile.TemporaryDirectory()) + "/jobs.db"
+        self.database = self.enterContext(contextlib.closing(sqlite3.connect(self.file, isolation_level=None)))
+        self.database.executescript("""create table job (no integer primary key autoincrement, title text, hours int);
+            insert into job (title, hours) values ('roof', 1), ('door', 2)""")
+        self.office, self.laptop, self.colleague = [self.copy() for _ in range(3)]
+
+    def copy(self, state=None):
+        if state is None:
+            copy = self.enterContext(rf.open(self.JOBS))
+        else:
+            made = rf.methods.RestoreFullState(None, state, len(state))[1]
+            rf.rfCreateWindow(None, None, rf.RF_DATA_STORE, 0, 0, 0, 0, 0, None, None, made)
+            copy = self.enterContext(rowframe.Report(rf, made))
+        rf.rfSetDBvendor(copy.GetWindow(), "SQLite"), rf.rfSetDBdatabase(copy.GetWindow(), self.file)
+        state or copy.Retrieve(0, [])
+        return copy
+
+    def send(self, sender, to=None):
+        block, length, _ = sender.GetChangeBlob(0)
+        return (to or self.office).SetChangeBlob(ctypes.string_at(block, length), length, 0) if length > 0 else None
+
+    def save(self, sender, is_answered=True):
+        self.assertEqual(self.send(sender), 0)
+        self.assertEqual(self.office.Update(0, 0), 0, rf.rfGetFailure())
+        is_answered and self.send(self.office, sender)
+
+    def jobs(self):
+        return self.database.execute("select title, hours from job order by no").fetchall()
+
+    def test_what_the_office_types_is_not_overwritten(self):
+        self.office.hours[1], self.laptop.title[1] = 5, "tower"
+        self.assertEqual(self.send(self.laptop), -1)
+        self.assertEqual(rf.rfGetFailureKind(), rf.RF_FAILURE_LOCKED)
+        self.assertIn("Somebody else is changing the row", rf.rfGetFailure())
+        self.assertEqual((self.office.Update(0, 0), self.jobs()[0]), (0, ("roof", 5)))
+        self.save(self.laptop)
+        self.assertEqual(self.jobs()[0], ("tower", 5))
+
+    def test_changes_that_a_colleague_hands_on_are_saved_once(self):
+        self.laptop.title[self.laptop.InsertRow(0)] = "gate"
+        self.send(self.laptop, self.colleague)
+        self.save(self.colleague)
+        self.database.execute("update job set title = 'big gate' where title = 'gate'")
+        self.save(self.laptop)
+        self.assertEqual([title for title, _ in self.jobs()], ["roof", "door", "big gate"])
+        self.assertEqual([self.send(each) for each in (self.colleague, self.laptop)], [None, None])
+
+    def test_an_older_file_undoes_nothing(self):
+        row = self.laptop.InsertRow(0)
+        self.laptop.title[row], self.laptop.hours[row] = "gate", 1
+        file = ctypes.string_at(*self.laptop.GetFullState()[:2])
+        self.laptop.hours[row] = 2
+        self.save(self.laptop)
+        older = self.copy(file)
+        self.save(older)
+        self.assertEqual(self.jobs()[2:], [("gate", 2)])
+        self.assertEqual(older.hours[row], 2)
+
+    def test_a_row_that_its_change_takes_out_of_the_select_is_saved(self):
+        self.laptop.hours[1] = 9
+        self.save(self.laptop, is_answered=False)
+        self.assertEqual(self.office.Retrieve(0, []), 1)
+        self.save(self.laptop)
+        self.assertIsNone(self.send(self.laptop))
+
+    def test_a_commit_saves_no_row_that_was_refused(self):
+        self.database.execute("create unique index one on job (title)")
+        host = rf.rfCreateTransaction(("SQLite", self.file))
+        rf.rfTransactionConnect(host), self.office.SetTransaction(host)
+        try:
+            self.laptop.hours[1], self.colleague.title[2] = 5, "roof"
+            self.assertEqual((self.send(self.laptop), self.office.Update(0, 1)), (0, 0))
+            self.assertEqual((self.send(self.colleague), self.office.Update(0, 1)), (0, -1))
+            rf.rfTransactionCommit(host), self.office.ResetUpdate()
+            self.assertEqual((self.send(self.colleague), self.office.Update(0, 1)), (0, -1), "it is still to be saved")
+            self.assertEqual(self.jobs(), [("roof", 5), ("door", 2)])
+        finally:
+            rf.rfFreeTransaction(host)
 
 
 unittest.main(argv=sys.argv[:1])

@@ -9,8 +9,10 @@
 namespace {
 
 constexpr int kPlaceBits = 17;
-constexpr size_t kSize = sizeof(uint64_t) << kPlaceBits; // a megabyte
-constexpr uint64_t kProcessBits = 0xffff;
+constexpr size_t kPlaces = size_t(1) << kPlaceBits;
+constexpr size_t kSize = 2 * kPlaces * sizeof(uint64_t); // two megabytes
+constexpr int kProcessBitCount = 16;
+constexpr uint64_t kProcessBits = (1 << kProcessBitCount) - 1;
 
 // Similar numbers get places far from each other.
 uint64_t scattered(uint64_t number) {
@@ -42,13 +44,27 @@ CVSharedMarks::CVSharedMarks() {
     if (isOurs && posix_fallocate(file, 0, off_t(kSize)) == 0) {
         void* const start = mmap(nullptr, kSize, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
         m_marks = start == MAP_FAILED ? nullptr : static_cast<Mark*>(start);
+        m_numbers = m_marks ? m_marks + kPlaces : nullptr;
     }
     close(file);
 }
 
-void CVSharedMarks::set(uint64_t what, uint64_t process) {
-    if (m_marks)
-        m_marks[placeOf(what)] = (scattered(what) & ~kProcessBits) | (process & kProcessBits);
+// The bits that a mark has for the process tell with a number what it belongs to.
+void CVSharedMarks::set(uint64_t what, uint64_t process, int64_t number) {
+    if (!m_marks)
+        return;
+    const int64_t kept = int64_t(uint64_t(number) << kProcessBitCount);
+    const bool isKept = kept >> kProcessBitCount == number;
+    m_numbers[placeOf(what)] = uint64_t(isKept ? kept : 0) | (scattered(what) & kProcessBits);
+    m_marks[placeOf(what)] = (scattered(what) & ~kProcessBits) | (process & kProcessBits);
+}
+
+std::optional<int64_t> CVSharedMarks::numberOf(uint64_t what) const {
+    if (!m_marks || ((m_marks[placeOf(what)] ^ scattered(what)) & ~kProcessBits) != 0)
+        return std::nullopt;
+    const uint64_t kept = m_numbers[placeOf(what)];
+    const bool isOfMark = ((kept ^ scattered(what)) & kProcessBits) == 0;
+    return isOfMark ? std::optional(int64_t(kept) >> kProcessBitCount) : std::nullopt;
 }
 
 bool CVSharedMarks::isSetByAnother(uint64_t what, uint64_t process) const {

@@ -1,17 +1,32 @@
-// What the processes of one user on this machine tell each other: that something has been done, and that somebody else
-// did it. A server's workers need it, for each gets what another one may have had before. Old marks make way for new
-// ones, and where there is no shared memory nobody hears of any.
+// What the processes of one user on this machine tell each other: that something has been done, that somebody else did
+// it, and a number that came of it. A server's workers need it, for each gets what another one may have had before. Old
+// marks make way for new ones, and where there is no shared memory nobody hears of any.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
+#include <utility>
 
 class CVSharedMarks {
 public:
     static CVSharedMarks& ofUser();
 
-    void set(uint64_t what, uint64_t process);
+    void set(uint64_t what, uint64_t process, int64_t number = 0);
     bool isSetByAnother(uint64_t what, uint64_t process) const;
+    // Nothing when nobody has done it; 0 for a number that is too large.
+    std::optional<int64_t> numberOf(uint64_t what) const;
+
+    // For tests: while it lives, nobody here has done anything, as on another machine.
+    class Elsewhere {
+    public:
+        Elsewhere() : m_marks(std::exchange(ofUser().m_marks, nullptr)) {}
+        ~Elsewhere() { ofUser().m_marks = m_marks; }
+        Elsewhere(const Elsewhere&) = delete;
+
+    private:
+        std::atomic<uint64_t>* const m_marks;
+    };
 
 private:
     using Mark = std::atomic<uint64_t>;
@@ -19,4 +34,5 @@ private:
     CVSharedMarks();
 
     Mark* m_marks = nullptr;
+    Mark* m_numbers = nullptr; // behind them, where processes of older releases have nothing
 };

@@ -7,6 +7,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/changes/receipts.h"
 #include "rf/storage/drop_down_rows.h"
 #include "rf/storage/report_file.h"
 #include "rf/storage/stored_parts.h"
@@ -106,6 +107,11 @@ void dropLists(const ShrStorage& storage) {
         dropLists(*each);
 }
 
+bool isSaved(RFInstance& own, const RFRowOrigin& origin) {
+    const auto receipt = RFReceipts::ofProcess().find(RFReceipts::placeOf(*own.columns), origin.name);
+    return receipt && receipt->has(origin.label);
+}
+
 // The name of a changed row that the server's report has not retrieved, which is refused. Nothing when there is none.
 std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
     RFKnownRows& known = own.states.of<RFKnownRows>();
@@ -122,6 +128,8 @@ std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
                 known.has(*own.columns, [&](int column) { return buffer->item(index, column, true); }))
                 continue;
             const RFRowAccount& account = ledger.account(row.id);
+            if (account.origin && isSaved(own, *account.origin)) // and out of the select by that
+                continue;
             if (!isDeletion || !account.origin || !account.mayBeSaved)
                 return rfRecordName(copy, *buffer, index);
             ledger.passOverDeletion(row); // the row was already deleted

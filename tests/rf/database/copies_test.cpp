@@ -2,6 +2,7 @@
 // out of order, and the database refuses what it likes. The laptop is closed and opened again, the office retrieves, a
 // second laptop and a colleague write into the table. In the end it has what the user sees, and nothing is left to
 // save.
+#include "platform/process/shared_marks.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/changes/data_blob.h"
@@ -464,6 +465,7 @@ TEST_P(Copies, JsonTellsOfASignatureThatOthersHaveChanged) {
 TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
     if (GetParam().way == Way::fullStates)
         return;
+    const CVSharedMarks::Elsewhere machine;
     for (const auto& [isJson, retrieves] : {std::pair(false, true), {true, true}, {false, false}, {true, false}}) {
         begin();
         m_client->report->DeleteRow(3);
@@ -504,7 +506,10 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
 // Another process of the server must not insert the row again either, even when the very same bytes come to it.
 TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
     const bool isState = GetParam().way == Way::fullStates;
-    for (const bool isAnew : {false, true}) {
+    for (const auto& [isAnew, isOneMachine] : {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
+        std::optional<CVSharedMarks::Elsewhere> machine;
+        if (!isOneMachine)
+            machine.emplace();
         begin();
         m_client->columns->rows().ledger.savedBy = isAnew ? RFReceipts::process() : 1;
         const int row = m_client->report->InsertRow(0) - 1;
@@ -514,7 +519,7 @@ TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
         m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(u"b"));
         Blob changes;
         std::string state;
-        for (const int saved : {0, GetParam().isNumbered ? -1 : 0}) {
+        for (const int saved : {0, GetParam().isNumbered && !isOneMachine ? -1 : 0}) {
             if (isState && (isAnew || state.empty()))
                 state = *rfGetFullState(*m_client);
             else if (!isState && (isAnew || changes.empty()))
@@ -529,8 +534,8 @@ TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
             } else {
                 EXPECT_EQ(server->report->SetChangeBlob(changes), 0);
             }
-            EXPECT_EQ(server->report->Update(), saved) << isAnew << m_message;
-            EXPECT_EQ(stored().size(), 4) << isAnew;
+            EXPECT_EQ(server->report->Update(), saved) << isAnew << isOneMachine << m_message;
+            EXPECT_EQ(stored().size(), 4) << isAnew << isOneMachine;
         }
     }
 }
@@ -569,7 +574,7 @@ TEST_P(Copies, ANewRowIsInsertedOnceWhicheverWorkerGetsTheSameBytes) {
     ASSERT_EQ(waitpid(other, &status, 0), other);
     ASSERT_EQ(status, 0);
     ASSERT_EQ(stored().size(), 4);
-    EXPECT_EQ(save(), GetParam().isNumbered ? -1 : 0) << m_message;
+    EXPECT_EQ(save(), 0) << m_message;
     EXPECT_EQ(stored().size(), 4);
 }
 
@@ -588,6 +593,7 @@ TEST(Receipts, AForkedProcessHasANameOfItsOwn) {
 TEST_P(Copies, ANewRowThatAnEndedProcessMayHaveInsertedStaysRefused) {
     if (GetParam().way == Way::changes || !GetParam().isNumbered)
         return;
+    const CVSharedMarks::Elsewhere machine;
     begin();
     edit('i');
     EXPECT_EQ(send()->report->Update(), 0) << m_message;

@@ -1,5 +1,6 @@
 // What copies of earlier releases have sent and stored is read for good. keep.py beside this tells how the files came
 // about.
+#include "platform/process/shared_marks.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/changes/receipts.h"
@@ -98,6 +99,7 @@ TEST(EarlierReleases, ChangesAndAnswersAreUnderstood) {
 TEST(EarlierReleases, WhatWasSavedBeforeAnUpgradeIsNotSavedTwice) {
     forEachRelease([](Release& release) {
         const std::string changes = release.file("changes");
+        const CVSharedMarks::Elsewhere machine; // the process of that release tells nothing
         for (const int result : {0, -1, -1}) {
             std::destroy_at(&RFReceipts::ofProcess());
             std::construct_at(&RFReceipts::ofProcess());

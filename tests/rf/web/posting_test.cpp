@@ -367,7 +367,7 @@ TEST(PostedActions, DoNotSaveANewRowThatAnotherReportHasSaved) {
             ASSERT_GT(host->instance->report->Retrieve(), 0);
             EXPECT_EQ(host->post("Update", page + "((ModifyRow 1 ((1 1 )) ((3 0 '50'))))"), result);
             if (result < 0) {
-                EXPECT_THAT(ShrToUtf8(rfGetFailure()), testing::HasSubstr("may be saved already"));
+                EXPECT_THAT(ShrToUtf8(rfGetFailure()), testing::HasSubstr("may have been saved before"));
             }
             EXPECT_EQ(database.query(u"select count(*) from people"), count);
         }

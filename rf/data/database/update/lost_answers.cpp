@@ -50,7 +50,7 @@ private:
         if (!account.origin || !mayBeDue || m_rows.written.has(row.id))
             return std::nullopt;
         const RFRowLabel& label = account.origin->label;
-        const std::optional<Receipt> receipt = m_receipts.find(m_place, {account.origin->firstCopy, label.number});
+        const std::optional<Receipt> receipt = m_receipts.find(m_place, account.origin->name);
         if (receipt && receipt->isDeletion)
             return row.flags.has(RFRowFlag::excluded) ? passOver(updated) : comeBack(updated), std::nullopt;
         if (row.isNew() && !(receipt && receipt->isNew))
@@ -58,7 +58,7 @@ private:
         // Another report of this process has inserted the row.
         const bool wasTakenBefore = row.isNew() && account.isForOthers();
         if (receipt && receipt->isNew && (row.isNew() || !knowsNumberOf(updated, *receipt)))
-            becomeStored(updated, receipt->written);
+            becomeStored(updated, receipt->written, knowledgeOf(account, *receipt));
         if (wasTakenBefore && isGone(updated))
             return comeBack(updated), std::nullopt;
         if (receipt && receipt->has(label) && account.origin->changes == row.changes) {
@@ -95,9 +95,10 @@ private:
                     m_rows.setOriginal(row.row(), key, receipt->written[size_t(key)]);
         }
         RFEarlierItems earlier = account.earlier;
-        const bool isFromSender = receipt && !receipt->isNewerThan(account.origin->label);
-        for (int column = 1; isFromSender && column < int(receipt->written.size()); column++)
-            if (receipt->written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column))
+        const RFSenderKnows knows = receipt ? knowledgeOf(account, *receipt) : RFSenderKnows::none;
+        for (int column = 1; receipt && column < int(receipt->written.size()); column++)
+            if (receipt->written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column) &&
+                !account.earlier.isNews(column, row.now(column), knows))
                 earlier.values.emplace_back(column, receipt->written[size_t(column)]);
         learnValues(row, earlier);
     }
@@ -118,23 +119,38 @@ private:
         m_work.alreadyThere.insert(deleted.row().id);
     }
 
+    RFSenderKnows knowledgeOf(const RFRowAccount& account, const Receipt& receipt) const {
+        if (account.isForOthers())
+            return account.senderKnows;
+        if (!receipt.isNewsFor(m_ledger.name(), m_ledger.formerCopies()))
+            return RFSenderKnows::all;
+        return account.origin->isEdited && !receipt.isHandedOn ? RFSenderKnows::whatIsTypedOver : RFSenderKnows::none;
+    }
+
     // The sender takes the row for new, but the database has it. It counts as retrieved with the stored values. Items
-    // that the sender left empty take the stored value.
-    void becomeStored(const RFUpdatedRow& updated, const std::vector<RFValue>& written) {
+    // that the sender left empty take the stored value, and so do those for which that is news.
+    void becomeStored(const RFUpdatedRow& updated, std::vector<RFValue> stored, RFSenderKnows knows) {
         const RFRow& row = updated.row();
         for (int column = 1; column < m_work.columns.count(); column++) {
+            if (!rfTravels(m_rows.columns()[size_t(column)]))
+                continue;
+            RFValue& value = stored[size_t(column)];
             const bool isGiven = !isNumbered(column) && (!updated.now(column).isNull() || rfIsEmptied(row, column));
-            if (!isGiven && rfTravels(m_rows.columns()[size_t(column)]))
-                updated.buffer.SetItem(updated.index, column, written[size_t(column)]);
+            const std::optional<RFValue> base =
+                m_ledger.account(row.id).earlier.baseOf(column, updated.now(column), value, knows);
+            if (isGiven && base)
+                value = *base;
+            else
+                updated.buffer.SetItem(updated.index, column, value);
         }
-        updated.buffer.setOriginals(updated.index, {.values = written});
+        updated.buffer.setOriginals(updated.index, {.values = std::move(stored)});
     }
 
     // The sender has deleted a new row that was already inserted here, so it must be deleted in the database.
     void deleteInserted(int32_t id) {
         const RFRowLabel label = {m_ledger.lastSender, id, 0};
-        const uint64_t firstCopy = rfFirstCopyOf(label, m_ledger.formerCopies());
-        const std::optional<Receipt> inserted = m_receipts.find(m_place, {firstCopy, id});
+        const RFRowName name = rfNameOf(label, m_ledger.formerCopies());
+        const std::optional<Receipt> inserted = m_receipts.find(m_place, name);
         if (!inserted || !inserted->isNew)
             return;
         RFDataBuffer& deleted = m_work.columns.deleted;
@@ -143,64 +159,113 @@ private:
             if (rfTravels(m_rows.columns()[size_t(column)]))
                 deleted.SetItem(deleted.rowCount() - 1, column, inserted->written[size_t(column)]);
         row.flags = RFRowFlag::excluded;
-        m_ledger.noteOrigin(row, {.label = label, .firstCopy = firstCopy, .isNew = true});
+        m_ledger.noteOrigin(row, {.label = label, .name = name, .isNew = true});
         m_ledger.openAccount(id).mayBeSaved = false; // it needs to be deleted only once
     }
 
+    // Whether a row that is new for its sender is saved, and what the database has of it then.
+    enum class Saved { no, yes, unknown };
+    struct Answer {
+        Saved saved = Saved::no;
+        std::vector<RFValue> stored = {};
+    };
+
     RFUpdateFailure learnOfNew(const RFUpdatedRow& row) {
-        const RFRowAccount& account = m_ledger.account(row.row().id);
-        const RFRowLabel first = {account.origin->firstCopy, account.origin->label.number};
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
-        // True when only this process would have saved the row. As there is no receipt, it is not saved, unless by a
-        // process that has ended.
-        const bool isOfThisProcess = !account.isForOthers() && m_ledger.savedBy == RFReceipts::process() &&
-                                     !m_receipts.isInsertedElsewhere(m_place, first);
-        if (isDeletion && isOfThisProcess)
+        if (isDeletion && isSavedHereAlone(row)) { // and there is no receipt
             passOver(row);
-        if (isDeletion || !account.mayBeSaved)
             return std::nullopt;
-        const std::vector<int>& keys = m_work.builder.identity.keys;
-        if (std::ranges::none_of(keys, [&](int key) { return isNumbered(key) || row.now(key).isNull(); })) {
+        }
+        Answer answer = askProcesses(row);
+        if (answer.saved == Saved::unknown)
+            answer = isDeletion || !m_ledger.account(row.row().id).mayBeSaved ? Answer() : askDatabase(row);
+        if (answer.saved == Saved::unknown)
+            return ask(row);
+        if (answer.saved == Saved::yes) {
+            becomeStored(row, std::move(answer.stored), RFSenderKnows::none);
+            learnOfStored(row, std::nullopt);
+        }
+        return std::nullopt;
+    }
+
+    // True when only this process would have saved the row.
+    bool isSavedHereAlone(const RFUpdatedRow& row) const {
+        const RFRowAccount& account = m_ledger.account(row.row().id);
+        return !account.isForOthers() && m_ledger.savedBy == RFReceipts::process() &&
+               !m_receipts.isInsertedElsewhere(m_place, account.origin->name);
+    }
+
+    // What others on this machine have inserted is known by its key.
+    Answer askProcesses(const RFUpdatedRow& row) {
+        const std::optional<int64_t> key = m_receipts.keyOf(m_place, m_ledger.account(row.row().id).origin->name);
+        if (key == RFReceipts::kDeleted)
+            return {Saved::no};
+        std::optional<std::vector<RFValue>> stored;
+        if (key && !hasGivenKey(row))
+            stored = findNumbered(row, *key);
+        else if (key && *key == RFReceipts::digestOf(keyOf(row)))
+            stored = findByKey(row);
+        return stored ? Answer{Saved::yes, std::move(*stored)} : Answer{Saved::unknown};
+    }
+
+    Answer askDatabase(const RFUpdatedRow& row) {
+        const RFRowAccount& account = m_ledger.account(row.row().id);
+        if (hasGivenKey(row)) {
+            auto stored = findByKey(row);
+            if (!stored)
+                return {Saved::no};
             // A report that has retrieved would know the row. Without this check, a sender could change any row of the
             // table by calling it new.
             const bool mayBeAny = account.isForOthers() ? !m_hasRetrieved : account.mayBeAny;
-            if (const auto found = mayBeAny ? findByKey(row, account.earlier) : std::nullopt) {
-                becomeStored(row, *found);
-                learnOfStored(row, std::nullopt);
-            }
-            return std::nullopt;
+            return mayBeAny && isExplained(row, *stored) ? Answer{Saved::yes, std::move(*stored)}
+                                                         : Answer{Saved::unknown};
         }
-        // A row with the same values may be another one that a user has typed twice. So the table is not searched when
-        // it is unlikely that the row was saved, and otherwise only rows with a higher number count, if there are
-        // numbers.
+        // Rows with a higher number than the sender knew may be the one in question. Only where another machine was to
+        // save it, is each of them worth a question: otherwise one with the same values.
         const bool isNumberless = account.newestNumber.empty();
-        const bool isUnlikely = isOfThisProcess ? account.isUnseen || isNumberless : account.isUnseen && isNumberless;
-        if (isUnlikely || !hasDouble(row, account.earlier, account.newestNumber))
-            return std::nullopt;
-        constexpr std::u16string_view kWhy = u"The new row may be saved already, for the table has one like it.";
+        const bool isUnlikely =
+            isSavedHereAlone(row) ? account.isUnseen || isNumberless : account.isUnseen && isNumberless;
+        return {!isUnlikely && hasCandidate(row, !account.mayBeSavedFar) ? Saved::unknown : Saved::no};
+    }
+
+    bool hasGivenKey(const RFUpdatedRow& row) const {
+        return std::ranges::none_of(m_work.builder.identity.keys,
+                                    [&](int key) { return isNumbered(key) || row.now(key).isNull(); });
+    }
+    std::vector<RFValue> keyOf(const RFUpdatedRow& row) const {
+        std::vector<RFValue> key;
+        for (const int column : m_work.builder.identity.keys)
+            key.emplace_back(row.now(column));
+        return key;
+    }
+
+    // Nobody can know whether the row is saved, but somebody can look.
+    RFUpdateFailure ask(const RFUpdatedRow& row) {
+        RFRowAccount& account = m_ledger.openAccount(row.row().id);
+        constexpr std::u16string_view kDoubt = u"This row may have been saved before.";
         if (account.origin->way == Way::posted) { // the user of the web page reads the message and decides
-            m_ledger.openAccount(row.row().id).mayBeSaved = false;
-            return RFUpdateError::refused(std::u16string(kWhy) + u" Save again if it is another one.");
+            account.mayBeSaved = false;
+            return RFUpdateError::refused(std::u16string(kDoubt) + u" Save again if it is another one.");
         }
         m_ledger.refuse(account.origin->label, {});
-        return RFUpdateError::refused(std::u16string(kWhy));
+        return RFUpdateError::refused(std::u16string(kDoubt) +
+                                      u" Delete it if the table has it, or else enter it anew.");
     }
 
     // All values that the sender has given the item so far. Empty when one of them was null, since the database may
     // have filled in a default.
-    std::vector<RFValueView> givenTo(const RFUpdatedRow& row, int column, const RFEarlierItems& earlier) const {
+    std::vector<RFValueView> givenTo(const RFUpdatedRow& row, int column) const {
         std::vector<RFValueView> given = {row.now(column)};
-        for (const auto& [each, value] : earlier.values)
-            if (each == column)
-                given.push_back(value);
+        for (const RFValueView& value : sentIn(column, m_ledger.account(row.row().id).earlier))
+            given.push_back(value);
         return std::ranges::any_of(given, &RFValueView::isNull) ? std::vector<RFValueView>() : given;
     }
 
-    // The stored row with the same key. Nothing when its other values show that it is a different row.
-    std::optional<std::vector<RFValue>> findByKey(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
+    // The stored row with the key that the new one has now.
+    std::optional<std::vector<RFValue>> findByKey(const RFUpdatedRow& row) {
         std::vector<int> columns;
         for (int column = 1; column < m_work.columns.count(); column++)
-            if (isWritten(column))
+            if (isWritten(column) || isNumbered(column))
                 columns.push_back(column);
         const auto found = m_work.findNow(row, RFValueVersion::current, columns);
         if (!found.isAlone)
@@ -208,27 +273,52 @@ private:
         std::vector<RFValue> values;
         for (int column = 0; column < m_work.columns.count(); column++)
             values.emplace_back(column > 0 ? row.now(column) : RFValueView());
-        for (size_t i = 0; i < columns.size(); i++) {
-            const std::vector<RFValueView> given = givenTo(row, columns[i], earlier);
-            const auto isFound = [&](const RFValueView& value) {
-                return m_work.stored.isSame(columns[i], found.values[i], value);
-            };
-            if (!given.empty() && std::ranges::none_of(given, isFound))
-                return std::nullopt;
+        for (size_t i = 0; i < columns.size(); i++)
             values[size_t(columns[i])] = found.values[i];
-        }
         return values;
     }
+    // The one with this number. A database may have given that to another row meanwhile.
+    std::optional<std::vector<RFValue>> findNumbered(const RFUpdatedRow& row, int64_t number) {
+        const auto numbered = std::ranges::find_if(
+            m_work.columns.columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
+        if (numbered == m_work.columns.columns.end())
+            return std::nullopt;
+        const int column = int(numbered - m_work.columns.columns.begin());
+        const RFValue before = row.now(column);
+        const auto value = RFValue(RFValueView::ofDecimal(RFDecimal::fromInteger(number))).convertedTo(numbered->type);
+        row.buffer.SetItem(row.index, column, value.value_or(before));
+        const auto stored = findByKey(row);
+        if (stored && isExplained(row, *stored, Explained::inPart))
+            return stored;
+        row.buffer.SetItem(row.index, column, before);
+        return std::nullopt;
+    }
+    // Whether the stored values are such that the sender has given.
+    enum class Explained { whole, inPart };
+    bool isExplained(const RFUpdatedRow& row, const std::vector<RFValue>& stored, Explained wanted = Explained::whole) {
+        int same = 0, others = 0;
+        for (int column = 1; column < m_work.columns.count(); column++) {
+            const std::vector<RFValueView> given = givenTo(row, column);
+            if (!isWritten(column) || isNumbered(column) || given.empty())
+                continue;
+            const bool isGiven = std::ranges::any_of(given, [&](const RFValueView& value) {
+                return m_work.stored.isSame(column, stored[size_t(column)], value);
+            });
+            ++(isGiven ? same : others);
+        }
+        return others == 0 || (wanted == Explained::inPart && same > 0);
+    }
 
-    // Whether the table has a row with the values of the new one that the sender does not know.
-    bool hasDouble(const RFUpdatedRow& row, const RFEarlierItems& earlier, const std::string& newestNumber) {
+    // Whether the table has a row that the sender does not know and that may be the new one.
+    bool hasCandidate(const RFUpdatedRow& row, bool hasSameValues) {
+        const std::string& newestNumber = m_ledger.account(row.row().id).newestNumber;
         const std::vector<int>& keys = m_work.builder.identity.keys;
         std::u16string sql = u"SELECT " + m_work.builder.fields(keys) + u" FROM " + m_work.stored.table;
         std::vector<ShrDbBind> values;
         std::u16string_view joint = u" WHERE ";
         for (int column = 1; column < m_work.columns.count(); column++) {
-            const std::vector<RFValueView> given = givenTo(row, column, earlier);
-            if (!isWritten(column) || isNumbered(column) || given.empty())
+            const std::vector<RFValueView> given = givenTo(row, column);
+            if (!hasSameValues || !isWritten(column) || isNumbered(column) || given.empty())
                 continue;
             sql.append(std::exchange(joint, u" AND ")).append(u"(");
             for (const RFValueView& value : given) {
@@ -240,11 +330,13 @@ private:
         }
         for (int column = 1; column < m_work.columns.count() && !newestNumber.empty(); column++)
             if (isNumbered(column)) // the number has nothing but digits
-                sql.append(u" AND ")
+                sql.append(std::exchange(joint, u" AND "))
                     .append(m_work.builder.fields({column}))
                     .append(u" > ")
                     .append(ShrFromUtf8(newestNumber));
-        ShrDbStatement* const statement = values.empty() ? nullptr : m_work.runner.prepare(sql);
+        if (joint == u" WHERE ") // nothing tells one from another
+            return !hasSameValues;
+        ShrDbStatement* const statement = m_work.runner.prepare(sql);
         if (!statement)
             return false;
         const std::vector<ShrDbWanted> wanted = rfWantedFor(m_work.columns, keys);

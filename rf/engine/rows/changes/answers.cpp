@@ -6,7 +6,7 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
     const Items& items = record.items.empty() ? record.notes.saved : record.items;
     const RFRowPlace place = m_merged.find(own.number);
     const RFRowAccount& account = m_ledger.account(own.number);
-    if (account.isForOthers()) // it is saved here, so no answer can be meant
+    if (account.isForOthers() && m_ledger.saves) // so no answer can be meant
         return;
     std::optional<RFSentVersion> saved = m_ledger.version(own.number, place ? &place.row() : nullptr, own.version);
     if (!place && record.isDeleted() && account.isGone)
@@ -98,6 +98,7 @@ void RFAnswers::noteAnswer(const RFRowLabel& own) {
         return;
     RFRowAccount& account = m_ledger.openAccount(own.number);
     account.answered = std::max(account.answered, own.version);
+    account.wasRequested = false;
     account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(own.version));
     account.earlier = {};
 }

@@ -16,6 +16,14 @@ struct RFRowLabel {
     bool operator==(const RFRowLabel&) const = default;
 };
 
+// The name of a row, which goes with it wherever it travels: the first copy that had it, as a digest, and its number
+// there. By this every process knows what it has saved of the row, whoever has sent that.
+struct RFRowName {
+    uint64_t copy = 0;
+    int32_t number = 0;
+    auto operator<=>(const RFRowName&) const = default;
+};
+
 // An earlier name of a copy.
 struct RFFormerCopy {
     uint64_t copy = 0;

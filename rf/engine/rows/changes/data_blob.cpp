@@ -130,6 +130,20 @@ RFDateTime RF_MI_DATA_BLOB_ITER::ReadDateTime() {
 }
 
 std::optional<std::u16string> RF_MI_DATA_BLOB_ITER::ReadText() {
+    std::optional<std::u16string> text = readCharacters();
+    if (text)
+        text->resize(std::min(text->find(u'\0'), text->size()));
+    return text;
+}
+
+std::u16string RF_MI_DATA_BLOB_ITER::readWholeText() {
+    std::u16string text = readCharacters().value_or(u"");
+    if (text.ends_with(u'\0'))
+        text.pop_back();
+    return text;
+}
+
+std::optional<std::u16string> RF_MI_DATA_BLOB_ITER::readCharacters() {
     constexpr int32_t kNullText = -1;
     int32_t count = ReadInt32();
     if (count == kNullText)
@@ -141,6 +155,5 @@ std::optional<std::u16string> RF_MI_DATA_BLOB_ITER::ReadText() {
     std::u16string text(size_t(count), u'\0');
     for (char16_t& c : text)
         c = char16_t(read(2));
-    text.resize(std::min(text.find(u'\0'), text.size()));
     return text;
 }

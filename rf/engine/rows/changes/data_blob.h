@@ -50,6 +50,7 @@ public:
     RFDecimal ReadDecimal();
     RFDateTime ReadDateTime();
     std::optional<std::u16string> ReadText(); // nothing for a null text
+    std::u16string readWholeText();           // with what stands behind a zero, where older releases do not look
 
     bool isGood() const { return m_isGood; }
     bool isAtEnd() const { return m_rest.empty(); }
@@ -58,6 +59,7 @@ public:
 private:
     RF_MI_DATA_BLOB_ITER() = default;
     uint64_t read(int bytes);
+    std::optional<std::u16string> readCharacters();
 
     std::span<const std::byte> m_rest, m_zones;
     bool m_isGood = true;

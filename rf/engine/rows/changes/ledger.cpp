@@ -16,13 +16,45 @@ void append(std::vector<RFFormerCopy>& copies, const std::vector<RFFormerCopy>& 
         copies.erase(copies.begin(), copies.end() - kMostCopies);
 }
 
+// As RFReceipts::keyOf gives it.
+int64_t keyIn(const RFColumnTable& table, const std::vector<RFValue>& written) {
+    std::vector<RFValue> key;
+    for (const int column : RFRowIdentity(table).keys) {
+        if (table.columns[size_t(column)].flags.has(RFColumnFlag::identity))
+            return int64_t(written[size_t(column)].view().asNumber());
+        key.push_back(written[size_t(column)]);
+    }
+    return RFReceipts::digestOf(key);
+}
+
 } // namespace
 
-uint64_t rfFirstCopyOf(const RFRowLabel& row, const std::vector<RFFormerCopy>& formerCopies) {
-    for (const RFFormerCopy& former : formerCopies)
-        if (row.number <= former.lastNumber)
-            return former.copy;
-    return row.copy;
+RFRowName rfNameOf(const RFRowLabel& row, const std::vector<RFFormerCopy>& formerCopies) {
+    const auto first =
+        std::ranges::find_if(formerCopies, [&](const RFFormerCopy& former) { return row.number <= former.lastNumber; });
+    return {rfCopyDigest(first == formerCopies.end() ? row.copy : first->copy), row.number};
+}
+
+bool RFEarlierItems::has(int column, const RFValueView& value) const {
+    return std::ranges::any_of(
+        values, [&](const auto& each) { return each.first == column && rfIsSameValue(each.second, value); });
+}
+
+const RFValue* RFEarlierItems::before(int column, const RFValueView& now) const {
+    const auto last = std::ranges::find_if(values.rbegin(), values.rend(), [&](const auto& each) {
+        return each.first == column && !rfIsSameValue(each.second, now);
+    });
+    return last == values.rend() ? nullptr : &last->second;
+}
+
+std::optional<RFValue> RFEarlierItems::baseOf(int column, const RFValueView& now, const RFValue& stored,
+                                              RFSenderKnows knows) const {
+    if (!isNews(column, now, knows))
+        return stored;
+    const RFValue* const earlier = before(column, now);
+    if (!earlier)
+        return std::nullopt;
+    return has(column, stored) ? stored : *earlier;
 }
 
 RFRowLedger::~RFRowLedger() {
@@ -51,7 +83,19 @@ void RFRowLedger::rowChanges(RFRow& row) {
         }
         m_standings[size_t(row.place)] = has(row, RFRowStanding::named) ? RFRowStanding::named : RFRowStanding();
     }
-    m_lastVersion = std::max(m_lastVersion, ++row.changes);
+    row.changes += isAsItWasOpened(row) ? firstStep() : 1;
+    m_lastVersion = std::max(m_lastVersion, row.changes);
+}
+
+bool RFRowLedger::isAsItWasOpened(const RFRow& row) const {
+    const std::optional<RFRowOrigin>& origin = account(row.id).origin;
+    return origin && origin->way == RFRowOrigin::Way::opened && origin->changes == row.changes;
+}
+
+// A file may be opened twice, and its rows changed in other ways each time. No two such versions have the same number.
+int32_t RFRowLedger::firstStep() {
+    constexpr uint64_t kLongest = 1 << 16;
+    return 1 + int32_t(name() % kLongest);
 }
 
 void RFRowLedger::itemIsSet(const RFRow& row, int column) {
@@ -68,10 +112,11 @@ void RFRowLedger::keepReceipt(const RFRow& row, const RFRowVersion* earlier) {
     RFReceipts::Receipt receipt{.isDeletion = earlier ? !earlier->exists() : row.flags.has(RFRowFlag::excluded)};
     if (!earlier) // else it may have been another version of the sender
         receipt.versions[label.copy] = label.version;
+    receipt.messages[label.copy] = origin->message;
+    receipt.isHandedOn = origin->isHandedOn;
     RFReceipts& receipts = RFReceipts::ofProcess();
     const std::u16string place = RFReceipts::placeOf(*m_store.reports().front());
-    const RFRowLabel first = {origin->firstCopy, label.number};
-    const std::optional<RFReceipts::Receipt> known = origin->isNew ? receipts.find(place, first) : std::nullopt;
+    const std::optional<RFReceipts::Receipt> known = origin->isNew ? receipts.find(place, origin->name) : std::nullopt;
     receipt.isNew = !receipt.isDeletion && origin->isNew && !(known && known->isNew);
     receipt.written.resize(m_store.columns().size());
     // The receipt has the sender's own values. What somebody has changed here since is news for the sender, except in
@@ -85,7 +130,7 @@ void RFRowLedger::keepReceipt(const RFRow& row, const RFRowVersion* earlier) {
             receipt.written[size_t(column)] =
                 earlier ? earlier->values[size_t(column)] : RFValue(row.item(column).view(type));
     }
-    receipts.keep(place, first, receipt);
+    receipts.keep(place, origin->name, receipt, receipt.isNew ? keyIn(table, receipt.written) : 0);
     if (const auto refused = m_refusals.find(label.copy); refused != m_refusals.end())
         std::erase_if(refused->second, [&](const auto& each) {
             return each.first == label.number && each.second.version <= label.version;
@@ -109,9 +154,9 @@ void RFRowLedger::deletionIsSaved(const RFRow& row) {
         std::vector<RFValue> key;
         for (const int column : RFRowIdentity(*m_store.reports().front()).keys)
             key.emplace_back(row.original(column).view(m_store.columns()[size_t(column)]));
-        deletions.emplace_back(account.origin->label, rfKeyDigest(key));
+        settled.push_back({account.origin->label, rfKeyDigest(key)});
     }
-    account.isGone = !account.isForOthers(); // of those `deletions` tells
+    account.isGone = !account.isForOthers(); // of those `settled` tells
 }
 
 void RFRowLedger::rowLeaves(const RFRow& row) {
@@ -181,6 +226,7 @@ void RFRowLedger::noteRequested(const RFRow& row) {
     if (row.flags.has(RFRowFlag::excluded) && account.requested != row.changes)
         account.deletions.push_back(row.changes);
     account.requested = row.changes;
+    account.wasRequested = true;
 }
 
 void RFRowLedger::refuse(const RFRowLabel& row, RFRowVersion found) {
@@ -210,6 +256,7 @@ void RFRowLedger::forgetRefusals(uint64_t copy, const std::map<int32_t, bool>& n
 void RFRowLedger::noteRefusal(const RFRow& row, int32_t version, const std::set<int>& contested) {
     RFRowAccount& account = m_accounts[row.id];
     account.answered = std::max(account.answered, version);
+    account.wasRequested = false;
     account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(version));
     account.earlier = {};
     account.refused = row.changes;

@@ -16,8 +16,10 @@
 // - An item is written only if its sender has set it. It comes with the value on which the change rests, and with those
 //   that were sent since and not answered. The database has one of them: it is written. It has the new one: that is
 //   done. It has another one, which is somebody else's: a conflict, and the change stays at its sender.
-// - A new row is inserted unless it is there already. What this process has inserted it knows by its receipts
-//   (receipts.h); where others may have done it, the database is asked.
+// - A new row is inserted unless it is there already. Its name (copy_names.h) goes with it wherever it travels, and by
+//   that the processes of this machine know what they have inserted (receipts.h). Where others may have done it, the
+//   database is asked, and in the end somebody who can look.
+// - What somebody types here and has not saved stays. Changes of the same row wait until it is.
 // - What is in no commit yet is not saved. Whoever does not hear that it is sends it again.
 //
 // The row store tells the ledger what happens to a row: it changes, leaves, or counts as saved. What travels is noted
@@ -41,11 +43,25 @@
 class RFColumnTable;
 class RFRowStore;
 
+// What the sender of a row knows of the values that were saved of it. Whoever goes on from an older file may write over
+// what he has saved since, but only by what he types now.
+enum class RFSenderKnows : uint8_t { all, whatIsTypedOver, none };
+
 // What the database may have of a row by now, since nobody has answered yet: values that were sent before, by column,
 // and of blobs their digests.
 struct RFEarlierItems {
     std::vector<std::pair<int, RFValue>> values;
     std::map<int, std::vector<std::string>> blobs;
+
+    bool has(int column, const RFValueView& value) const;
+    // What the item held before its user changed it, since others were first told of the row.
+    const RFValue* before(int column, const RFValueView& now) const;
+    bool isNews(int column, const RFValueView& now, RFSenderKnows knows) const {
+        return knows == RFSenderKnows::none || (knows == RFSenderKnows::whatIsTypedOver && has(column, now));
+    }
+    // The value on which a change rests when the database has this one. Nothing when there is no change: the sender had
+    // the item like that when others were first told of it, and the stored value is news.
+    std::optional<RFValue> baseOf(int column, const RFValueView& now, const RFValue& stored, RFSenderKnows knows) const;
 };
 
 // A row as it was sent, and which of its items had been set by then since it was last known to be saved.
@@ -69,9 +85,12 @@ struct RFRowOrigin {
     };
     RFRowLabel label;
     int32_t changes = 0; // how often it had changed here by then
+    int32_t message = 0; // by which it came
     Way way = Way::taken;
-    uint64_t firstCopy = 0; // the first copy that had the row, with the same number
-    bool isNew = false;     // for the copy that it came from; or it is to be inserted again
+    RFRowName name = {};
+    bool isHandedOn = false; // that copy had it from another one
+    bool isEdited = false;   // there, since it came or was made
+    bool isNew = false;      // for the copy that it came from; or it is to be inserted again
 };
 
 struct RFRowAccount {
@@ -89,11 +108,14 @@ struct RFRowAccount {
     std::set<int> contested; // columns that they had changed, too, and nobody has set again since
     // It was sent before, and nobody has answered: the database is asked what it has of the row.
     bool mayBeSaved = false;
+    bool wasRequested = false;  // others were to save it, and nobody has answered
+    bool mayBeSavedFar = false; // by another machine, which tells nobody here
     // Of a new row: the highest number that its copy knew when others were first told of it. If the database has the
     // row, it has a higher one.
     std::string newestNumber;
     // As far as anybody knows no other process has got the row. But the same message may come twice.
     bool isUnseen = false;
+    RFSenderKnows senderKnows = RFSenderKnows::all;
     // It came with a full state, and may be any row of the table that has its key.
     bool mayBeAny = false;
     // The row as an open transaction has written it. It is kept once the sender wants other values.
@@ -111,8 +133,8 @@ struct RFRowAccount {
     }
 };
 
-// The first copy that had the row, by the same number. The oldest stand first.
-uint64_t rfFirstCopyOf(const RFRowLabel& row, const std::vector<RFFormerCopy>& formerCopies);
+// The name of a row whose copy has had other names before. The oldest stand first.
+RFRowName rfNameOf(const RFRowLabel& row, const std::vector<RFFormerCopy>& formerCopies);
 
 class RFRowLedger {
 public:
@@ -144,10 +166,19 @@ public:
     bool saves = false;         // this copy saves what others have sent, and does not hand it on
     // The last save failed, and rows that others had sent for it would make the next one fail, too.
     bool isSaveRefused = false;
+    // Such a row. It is not saved, whatever else the host has committed.
+    bool isRefusedHere(const RFRow& row) const {
+        return isSaveRefused && row.isUnsaved() && !row.flags.has(RFRowFlag::written) && account(row.id).isForOthers();
+    }
     uint64_t savedBy = 0; // the process that answered last, or handed out the rows
 
-    // Deleted rows of which the last sender is to hear, with their keys as digests. They may be gone here.
-    std::vector<std::pair<RFRowLabel, std::string>> deletions;
+    // Rows that are gone here, and of which the last sender is to hear that they are saved.
+    struct Settled {
+        RFRowLabel label;
+        std::string key = {};            // of a deleted one, as a digest
+        std::vector<RFValue> saved = {}; // of any other
+    };
+    std::vector<Settled> settled;
     // A row that could not be saved for its sender, because somebody else had changed it.
     struct Refusal {
         int32_t version = 0;
@@ -202,6 +233,9 @@ public:
 
 private:
     static constexpr int32_t kVersionsOfLife = 1 << 14;
+
+    bool isAsItWasOpened(const RFRow&) const;
+    int32_t firstStep();
 
     RFRowStore& m_store;
     uint64_t m_name = 0; // made when somebody asks

@@ -16,8 +16,15 @@
 
 namespace {
 
-uint64_t markOf(const RFRowLabel& first) {
-    return first.copy + uint64_t(first.number); // copies have random names
+uint64_t digestOf(std::u16string_view text) {
+    return std::stoull(cvKeyedHash("", ShrToUtf8(text)).substr(0, 16), nullptr, 16);
+}
+
+uint64_t markOf(const RFRowName& row) {
+    return row.copy + uint64_t(row.number); // copies have random names
+}
+uint64_t markOf(const std::u16string& place, const RFRowName& row) {
+    return digestOf(place) + markOf(row);
 }
 
 } // namespace
@@ -38,7 +45,7 @@ uint64_t rfNewCopyName() {
 }
 
 uint64_t rfCopyDigest(uint64_t name) {
-    return std::stoull(cvKeyedHash("", ShrToUtf8(ShrIntegerText(int64_t(name)))).substr(0, 16), nullptr, 16);
+    return digestOf(ShrIntegerText(int64_t(name)));
 }
 
 uint64_t RFReceipts::process() {
@@ -47,7 +54,12 @@ uint64_t RFReceipts::process() {
     const std::scoped_lock lock(mutex);
     if (named.first != getpid()) // servers fork their workers from a process that may have worked already
         named = {getpid(), rfNewCopyName()};
+    CVSharedMarks::ofUser().set(named.second, named.second);
     return named.second;
+}
+
+bool RFReceipts::isOfThisMachine(uint64_t process) {
+    return CVSharedMarks::ofUser().numberOf(process).has_value();
 }
 
 RFReceipts& RFReceipts::ofProcess() {
@@ -70,35 +82,58 @@ std::u16string RFReceipts::placeOf(RFColumnTable& table) {
     return ShrIntegerText(int64_t(table.rows().ledger.name())); // what nobody else can mean
 }
 
-void RFReceipts::keep(const std::u16string& place, const RFRowLabel& first, const Receipt& receipt) {
+bool RFReceipts::Receipt::isNewsFor(uint64_t copy, const std::vector<RFFormerCopy>& formerCopies) const {
+    return std::ranges::any_of(messages, [&](const auto& each) {
+        const auto isSource = [&](const RFFormerCopy& former) {
+            return former.copy == each.first && former.message >= each.second;
+        };
+        return each.first != copy && std::ranges::none_of(formerCopies, isSource);
+    });
+}
+
+void RFReceipts::keep(const std::u16string& place, const RFRowName& row, const Receipt& receipt, int64_t key) {
     const std::scoped_lock lock(m_mutex);
-    Receipt& known = m_rows.open({first.copy, first.number})[place];
+    Receipt& known = m_rows.open(row)[place];
     for (const auto& [copy, version] : receipt.versions) {
         if (version < known.versions[copy]) // an old message that came again
             return;
         known.versions[copy] = version;
     }
+    for (const auto& [copy, message] : receipt.messages)
+        known.messages[copy] = std::max(known.messages[copy], message);
     if (receipt.isNew)
-        CVSharedMarks::ofUser().set(markOf(first), process());
+        CVSharedMarks::ofUser().set(markOf(row), process());
+    if (receipt.isNew || receipt.isDeletion)
+        CVSharedMarks::ofUser().set(markOf(place, row), process(), receipt.isDeletion ? kDeleted : key);
     known.isNew = receipt.isDeletion ? false : known.isNew || receipt.isNew;
     known.isDeletion = receipt.isDeletion;
+    known.isHandedOn |= receipt.isHandedOn;
     known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
     for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++)
         if (receipt.written[column].type() != RFValueType::none)
             known.written[column] = receipt.written[column];
 }
 
-std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowLabel& first) const {
+std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowName& row) const {
     const std::scoped_lock lock(m_mutex);
-    const auto* const places = m_rows.find({first.copy, first.number});
+    const auto* const places = m_rows.find(row);
     return places && places->contains(place) ? std::optional(places->at(place)) : std::nullopt;
 }
 
-bool RFReceipts::isInsertedElsewhere(const std::u16string& place, const RFRowLabel& first) const {
-    if (CVSharedMarks::ofUser().isSetByAnother(markOf(first), process()))
+int64_t RFReceipts::digestOf(const std::vector<RFValue>& key) {
+    constexpr size_t kDigits = 11; // a mark has room for them
+    return std::stoll(rfKeyDigest(key).substr(0, kDigits), nullptr, 16);
+}
+
+std::optional<int64_t> RFReceipts::keyOf(const std::u16string& place, const RFRowName& row) const {
+    return CVSharedMarks::ofUser().numberOf(markOf(place, row));
+}
+
+bool RFReceipts::isInsertedElsewhere(const std::u16string& place, const RFRowName& row) const {
+    if (CVSharedMarks::ofUser().isSetByAnother(markOf(row), process()))
         return true;
     const std::scoped_lock lock(m_mutex);
-    const auto* const places = m_rows.find({first.copy, first.number});
+    const auto* const places = m_rows.find(row);
     return places &&
            std::ranges::any_of(*places, [&](const auto& each) { return each.first != place && each.second.isNew; });
 }

@@ -52,31 +52,39 @@ class RFReceipts {
 public:
     static RFReceipts& ofProcess();
     static uint64_t process(); // a random name
+    // A process of this user here. What it has inserted is known, although it may have ended.
+    static bool isOfThisMachine(uint64_t process);
     // Where a report saves: the same row may go into several databases. Another way to log in is another place.
     static std::u16string placeOf(RFColumnTable&);
 
-    // What was saved of a row, whoever of its copies has sent that: a file may be opened twice, as after a crash, and
-    // each opening has a name of its own. The row is called by the first copy that had it.
+    // What was saved of a row, whoever has sent that: a file may be opened twice, as after a crash, and a colleague may
+    // hand changes on.
     struct Receipt {
         std::map<uint64_t, int32_t> versions; // the last one of each copy
+        std::map<uint64_t, int32_t> messages; // by which they came
         bool isNew = false;                   // it was inserted
         bool isDeletion = false;
+        bool isHandedOn = false;           // somebody else than its user has sent it
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
 
         bool has(const RFRowLabel& row) const {
             const auto version = versions.find(row.copy);
             return version != versions.end() && row.version <= version->second;
         }
-        // Its sender may have opened an older file: what was saved since then it does not know.
-        bool isNewerThan(const RFRowLabel& row) const {
-            return std::ranges::any_of(versions, [&](const auto& each) { return each.second > row.version; });
-        }
+        // A copy knows what it has sent itself, and what its former copies had sent until it was made of them. It does
+        // not know what came from a later copy of the file, or from a colleague who has handed the changes on.
+        bool isNewsFor(uint64_t copy, const std::vector<RFFormerCopy>& formerCopies) const;
     };
-    void keep(const std::u16string& place, const RFRowLabel& first, const Receipt& receipt);
-    std::optional<Receipt> find(const std::u16string& place, const RFRowLabel& first) const;
+    void keep(const std::u16string& place, const RFRowName&, const Receipt&, int64_t key = 0);
+    std::optional<Receipt> find(const std::u16string& place, const RFRowName&) const;
     // Whether another process of this user has inserted the row, or this one by another login, which may lead to the
     // same database.
-    bool isInsertedElsewhere(const std::u16string& place, const RFRowLabel& first) const;
+    bool isInsertedElsewhere(const std::u16string& place, const RFRowName&) const;
+    // The key of a row that some process of this user here has inserted: the number that the database gave it, or the
+    // digest of one that it brought; kDeleted when the row is gone again. Nothing when nobody knows of it.
+    std::optional<int64_t> keyOf(const std::u16string& place, const RFRowName&) const;
+    static int64_t digestOf(const std::vector<RFValue>& key);
+    static constexpr int64_t kDeleted = -1;
 
     // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.
     bool isLate(const std::u16string& place, uint64_t copy, int32_t message) const;
@@ -97,5 +105,5 @@ private:
 
     mutable std::mutex m_mutex;
     RFNewest<std::pair<std::u16string, uint64_t>, Customer, 10'000> m_customers; // most of them never come back
-    RFNewest<std::pair<uint64_t, int32_t>, std::map<std::u16string, Receipt>, 50'000> m_rows;
+    RFNewest<RFRowName, std::map<std::u16string, Receipt>, 50'000> m_rows;
 };

@@ -20,7 +20,7 @@ public:
           m_ledger(table.rows().ledger), m_database(RFReceipts::placeOf(table)), m_merged(table), m_answers(m_merged) {
         for (const auto& [id, account] : m_ledger.accounts())
             if (account.origin)
-                m_taken[{account.origin->label.copy, account.origin->label.number}] = id;
+                m_taken[account.origin->name] = id;
         m_ownNames[rfCopyDigest(m_ledger.name())] = m_ledger.name();
         for (const RFFormerCopy& former : m_ledger.formerCopies())
             m_ownNames[rfCopyDigest(former.copy)] = former.copy;
@@ -57,6 +57,7 @@ private:
     using Place = RFRowPlace;
     using Way = RFRowOrigin::Way;
     using Values = RFKnownRows::StoredValues;
+    using Receipt = RFReceipts::Receipt;
 
     // Older releases do not tell who sends.
     void nameSender() {
@@ -77,7 +78,7 @@ private:
                 named[labelOf(record).number] = record.notes.wasSent;
         m_receipts.begin(m_database, m_sender.name, m_sender.message, named);
         m_ledger.forgetRefusals(m_sender.name, named);
-        m_ledger.deletions.clear();
+        m_ledger.settled.clear();
         for (const RFFormerCopy& former : m_sender.formerCopies)
             if (!m_isUnnamed)
                 m_receipts.end(m_database, former.copy, former.message);
@@ -110,9 +111,11 @@ private:
         const std::optional<int32_t> number = told ? m_ledger.ownNumber(*told) : std::nullopt;
         if (!number)
             return std::nullopt;
-        // Another copy may have gone on under a former name of this one. Its later versions are unknown here.
+        // Another copy may have gone on under a former name of this one. Its later versions are unknown here, and so
+        // are those from before the last file: who saves them tells again.
         const std::optional<RFRowOrigin>& origin = m_ledger.account(*number).origin;
-        const bool isKnown = told->copy == m_ledger.name() || (origin && told->version <= origin->changes);
+        const bool isKnown = told->copy == m_ledger.name() ||
+                             (origin && told->copy == origin->label.copy && told->version <= origin->changes);
         return Label{m_ledger.name(), isKnown ? *number : 0, told->version};
     }
     // An older release may give back what it got, or tell that it is saved.
@@ -166,60 +169,126 @@ private:
     // Takes a changed row of the sender, which is to be saved here.
     void take(RFRowRecord& record) {
         const Label label = labelOf(record);
-        Place place = findTaken(label);
-        if (isRefused(label, record, place) || (place && isAsItCame(place, label)))
+        const RFRowName name = record.notes.name.value_or(rfNameOf(label, m_sender.formerCopies));
+        Place place = findTaken(label, name);
+        if (staysRefused(label, record, place) || (place && isAsItCame(place, label)))
             return;
-        const Label first = {rfFirstCopyOf(label, m_sender.formerCopies), label.number};
-        const std::optional<RFReceipts::Receipt> receipt = m_receipts.find(m_database, first);
+        const std::optional<Receipt> receipt = m_receipts.find(m_database, name);
         const bool isGone = receipt && receipt->isDeletion;
         if (isGone && record.isDeleted())
             return tellDeleted(label, record);
-        const RFRowOrigin origin{.label = label, .firstCopy = first.copy, .isNew = record.isNew() || isGone};
-        if (receipt && receipt->isNew && (record.isNew() || !knowsNumberOf(receipt->written, record))) {
-            if (place && place.row().isNew() && !m_rows.written.has(place.row().id)) {
-                m_merged.remove(place);
-                place = {};
-            }
-            becomeStored(record, receipt->written);
+        const RFRowOrigin origin{.label = label,
+                                 .message = m_sender.message,
+                                 .name = name,
+                                 .isHandedOn = record.notes.name.has_value(),
+                                 .isEdited = record.notes.isEdited,
+                                 .isNew = record.isNew() || isGone};
+        const RFSenderKnows knows = receipt ? knowledgeOf(*receipt, record) : RFSenderKnows::all;
+        if (knows != RFSenderKnows::all && isOlderThanSaved(*receipt, label, record))
+            takeLater(record, receipt->written);
+        const bool isInserted =
+            receipt && receipt->isNew && (record.isNew() || !knowsNumberOf(receipt->written, record));
+        if (isInserted) {
+            if (place && place.row().isNew() && !m_rows.written.has(place.row().id))
+                m_merged.remove(std::exchange(place, {}));
+            becomeStored(record, receipt->written, knows);
         }
 
-        if (place && !place.row().isNew() && !record.isNew() && !knowsKeyOf(place, record))
-            place = {};
-        if (!place)
-            place = record.isNew() ? findDouble(label, record) : findStored(record);
-        if (place && !place.row().isNew() && record.isNew())
-            becomeStored(record, storedValues(place));
+        place = placeOf(record, place, label, name, knows);
+        if (place && isBeingEdited(place))
+            return refuse(record, u"Somebody else is changing the row, and has not saved it yet",
+                          ShrFailureKind::locked);
         const bool isNew = place ? place.row().isNew() : isGone || record.isNew();
-        if (!place && !isNew && m_knownRows.areRetrieved()) {
-            // The row is not here any more. When it was to be deleted, that was done before, or by somebody else.
-            const bool isDone = record.isDeleted() && (origin.isNew || record.notes.wasSent);
-            return isDone ? tellDeleted(label, record) : refuse(record);
-        }
+        const bool isHere = place || isNew || isInserted || (receipt && receipt->isNew && hasKeyOf(*receipt, record));
+        if (!isHere && m_knownRows.areRetrieved())
+            return answerForGone(label, record, receipt);
         const bool isMade = !place;
         if (isMade)
             place = m_merged.add(*m_target);
         write(place, origin, record, isNew, isMade);
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
-        RFRowAccount& account = m_ledger.openAccount(place.row().id);
-        account.earlier = record.notes.earlier;
-        account.deletions = record.notes.deletions;
-        account.mayBeSaved = isNew ? !isGone && isInDoubt(label, record) : record.notes.wasSent;
-        account.newestNumber = record.notes.newestNumber;
-        account.isUnseen = !m_isUnnamed && !m_receipts.isInsertedElsewhere(m_database, first) &&
-                           (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process());
+        noteDoubts(place, record, isNew && !isGone);
+        m_ledger.openAccount(place.row().id).senderKnows = knows;
         if (receipt && !isNew && !record.isDeleted() && isSaved(*receipt, label, record) &&
             !m_rows.written.has(place.row().id))
             tellAgain(place);
     }
 
+    RFSenderKnows knowledgeOf(const Receipt& receipt, const RFRowRecord& record) const {
+        if (!receipt.isNewsFor(m_sender.name, m_sender.formerCopies))
+            return RFSenderKnows::all;
+        return record.notes.isEdited && !receipt.isHandedOn ? RFSenderKnows::whatIsTypedOver : RFSenderKnows::none;
+    }
+
+    // The row here that the sender means. One that is new for the sender may be stored already.
+    Place placeOf(RFRowRecord& record, Place taken, const Label& label, const RFRowName& name, RFSenderKnows knows) {
+        const bool isOther = taken && !taken.row().isNew() && !record.isNew() && !knowsKeyOf(taken, record);
+        Place place = isOther ? Place() : taken;
+        if (!place)
+            place = record.isNew() ? findInserted(label, name, record) : findStored(record);
+        if (place && !place.row().isNew() && record.isNew())
+            becomeStored(record, storedValues(place), knows);
+        return place;
+    }
+
+    // Somebody has typed into the row here, and not for the sender.
+    bool isBeingEdited(const Place& place) const {
+        const RFRow& row = place.row();
+        const std::optional<RFRowOrigin>& origin = m_ledger.account(row.id).origin;
+        const bool isAsOthersHaveIt = origin && (origin->way == Way::taken || origin->changes == row.changes);
+        return row.isUnsaved() && !row.flags.has(RFRowFlag::written) && !isAsOthersHaveIt &&
+               !m_rows.written.has(row.id);
+    }
+
+    // The row is not here any more. When it was to be deleted, that was done before, or by somebody else. A change may
+    // be saved, and have taken the row out of the select.
+    void answerForGone(const Label& label, const RFRowRecord& record, const std::optional<Receipt>& receipt) {
+        if (record.isDeleted() && record.notes.wasSent)
+            return tellDeleted(label, record);
+        if (record.isDeleted() || !receipt || !isSaved(*receipt, label, record))
+            return refuse(record);
+        std::vector<RFValue> saved;
+        for (const RFItemRecord& item : record.items)
+            saved.push_back(item.value);
+        m_ledger.settled.push_back({.label = label, .saved = std::move(saved)});
+    }
+
+    // What the database is asked when the row is to be saved.
+    void noteDoubts(const Place& place, const RFRowRecord& record, bool isInserted) {
+        RFRowAccount& account = m_ledger.openAccount(place.row().id);
+        const Label& label = account.origin->label;
+        const RFRowName& name = account.origin->name;
+        account.earlier = record.notes.earlier;
+        account.deletions = record.notes.deletions;
+        account.mayBeSaved = place.row().isNew() ? isInserted && isInDoubt(label, name, record) : record.notes.wasSent;
+        account.mayBeSavedFar =
+            record.notes.wasRequested && m_sender.savedBy != 0 && !RFReceipts::isOfThisMachine(m_sender.savedBy);
+        account.newestNumber = record.notes.newestNumber;
+        account.isUnseen = !m_isUnnamed && !m_receipts.isInsertedElsewhere(m_database, name) &&
+                           (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process());
+    }
+
     // Whether the row was saved already. The answer got lost, or went to the sender under a former name.
-    bool isSaved(const RFReceipts::Receipt& receipt, const Label& label, const RFRowRecord& record) const {
+    bool isSaved(const Receipt& receipt, const Label& label, const RFRowRecord& record) const {
         const auto hasJustThat = [&](const Label& name) {
             const auto version = receipt.versions.find(name.copy);
             return version != receipt.versions.end() && version->second == name.version;
         };
-        return receipt.has(label) || (!record.notes.isEdited && std::ranges::any_of(namesOf(label), hasJustThat));
+        return receipt.has(label) || isOlderThanSaved(receipt, label, record) ||
+               (!record.notes.isEdited && std::ranges::any_of(namesOf(label), hasJustThat));
+    }
+    // The sender has opened an older file, and not changed the row since.
+    bool isOlderThanSaved(const Receipt& receipt, const Label& label, const RFRowRecord& record) const {
+        return !record.notes.isEdited && !m_sender.formerCopies.empty() &&
+               label.number <= m_sender.formerCopies.back().lastNumber &&
+               receipt.has({m_sender.formerCopies.back().copy, label.number, label.version});
+    }
+    // What was saved since the sender's file was written takes the place of what is in it.
+    void takeLater(RFRowRecord& record, const std::vector<RFValue>& written) const {
+        for (size_t column = 1; column < std::min(written.size(), record.items.size()); column++)
+            if (written[column].type() != RFValueType::none && !m_merged.isNumbered(int(column)))
+                record.items[column] = {written[column], std::nullopt, std::move(record.items[column].blob)};
     }
     void tellAgain(const Place& place) const {
         for (int column = 1; column < m_table.count(); column++)
@@ -231,17 +300,18 @@ private:
     }
 
     // Makes a stored row of one that is new for its sender, who does not know yet that the database has it. What was
-    // written there counts as its original values.
-    void becomeStored(RFRowRecord& record, const std::vector<RFValue>& written) const {
+    // written there counts as its original values, as far as the sender knows it.
+    void becomeStored(RFRowRecord& record, const std::vector<RFValue>& written, RFSenderKnows knows) const {
         for (int column = 1; column < int(record.items.size()); column++) {
             RFItemRecord& item = record.items[size_t(column)];
             if (!m_merged.travels(column))
                 continue;
             const RFValue& known = written[size_t(column)];
-            if (isFilledIn(record, column) || m_merged.isNumbered(column))
+            const std::optional<RFValue> base = record.notes.earlier.baseOf(column, item.value, known, knows);
+            if (isFilledIn(record, column) || m_merged.isNumbered(column) || !base)
                 item = {known, std::nullopt};
             else if (item.original || !rfIsSameValue(item.value, known))
-                item.original = known;
+                item.original = base;
         }
         record.flags.set(RFRowFlag::isNew, false);
         record.flags.set(RFRowFlag::modified);
@@ -257,6 +327,12 @@ private:
         return true;
     }
 
+    bool hasKeyOf(const Receipt& receipt, const RFRowRecord& record) const {
+        return std::ranges::all_of(m_merged.identity.keys, [&](int column) {
+            return rfIsSameValue(record.items[size_t(column)].stored(), receipt.written[size_t(column)]);
+        });
+    }
+
     std::vector<RFValue> storedValues(const Place& place) const {
         std::vector<RFValue> values(size_t(m_table.count()));
         for (int column = 1; column < m_table.count(); column++)
@@ -269,56 +345,64 @@ private:
         std::vector<RFValue> key;
         for (const int column : m_merged.identity.keys)
             key.push_back(record.items[size_t(column)].stored());
-        m_ledger.deletions.emplace_back(label, rfKeyDigest(key));
+        m_ledger.settled.push_back({label, rfKeyDigest(key)});
     }
 
     // Somebody else had changed the row when it was to be saved, and its sender has not heard of it, or not corrected
     // it since. The row stays changed at its sender, and the others are saved without it.
-    bool isRefused(const Label& label, const RFRowRecord& record, const Place& place) {
+    bool staysRefused(const Label& label, const RFRowRecord& record, const Place& place) {
+        const RFRowLedger::Refusal* known = nullptr;
         bool isUncorrected = record.notes.isRefused;
-        std::optional<RFRowLedger::Refusal> refusal;
-        for (const Label& name : namesOf(label)) {
-            const RFRowLedger::Refusal* const known = m_ledger.refusal(name);
-            if (!known)
-                continue;
-            refusal = *known;
-            isUncorrected |= label.version <= refusal->version && (name.copy == label.copy || !record.notes.isEdited);
-            break;
-        }
-        const bool isGone = refusal && !refusal->found.exists();
-        if (refusal && (isUncorrected || isGone)) // the answer may have gone to an earlier copy of the sender
-            m_ledger.refuse(label, refusal->found);
-        const std::optional<RFRowOrigin> origin = place ? m_ledger.account(place.row().id).origin : std::nullopt;
-        const bool isPending = refusal && origin && origin->way == Way::taken && place.row().isUnsaved() &&
-                               origin->changes == place.row().changes;
-        if (isPending && isGone) {
-            m_merged.remove(place);
-        } else if (isPending) { // our row is as old as the sender's
-            place.buffer->setOriginals(place.index, refusal->found);
-            place.buffer->restoreRow(place.index);
-            // Or the same version would count as taken when it comes again.
-            m_ledger.openAccount(place.row().id).origin.reset();
+        for (const Label& name : namesOf(label))
+            if (!known && (known = m_ledger.refusal(name)))
+                isUncorrected |= label.version <= known->version && (name.copy == label.copy || !record.notes.isEdited);
+        if (!known) {
             if (isUncorrected)
-                giveBack(place);
+                refuse(record, kChangedByOthers, ShrFailureKind::conflict);
+            return isUncorrected;
         }
+        const RFRowLedger::Refusal refusal = *known;
+        const bool isGone = !refusal.found.exists();
+        if (place)
+            takeBackRefused(place, refusal, isUncorrected);
+        if (!isGone && !isUncorrected)
+            return false;
+        m_ledger.refuse(label, refusal.found); // the answer may have gone to an earlier copy of the sender
         if (isGone && record.isDeleted())
             tellDeleted(label, record);
         else if (isGone && record.isNew())
-            refuse(record, u"A new row may be saved already, for the table has one like it", ShrFailureKind::rule);
-        else if (isUncorrected || isGone)
-            refuse(record, isGone ? u"Somebody else has deleted the row" : u"Somebody else has changed the row",
-                   ShrFailureKind::conflict, refusal ? &refusal->found : nullptr);
-        return isUncorrected || isGone;
+            refuse(record, u"A new row may have been saved before", ShrFailureKind::rule);
+        else
+            refuse(record, isGone ? u"Somebody else has deleted the row" : kChangedByOthers, ShrFailureKind::conflict,
+                   &refusal.found);
+        return true;
+    }
+    static constexpr char16_t kChangedByOthers[] = u"Somebody else has changed the row";
+
+    // Our row waits as the sender had it when the update failed.
+    void takeBackRefused(const Place& place, const RFRowLedger::Refusal& refusal, bool isUncorrected) {
+        const std::optional<RFRowOrigin> origin = m_ledger.account(place.row().id).origin;
+        const bool isPending =
+            origin && origin->way == Way::taken && place.row().isUnsaved() && origin->changes == place.row().changes;
+        if (!isPending)
+            return;
+        if (!refusal.found.exists())
+            return m_merged.remove(place);
+        place.buffer->setOriginals(place.index, refusal.found);
+        place.buffer->restoreRow(place.index);
+        // Or the same version would count as taken when it comes again.
+        m_ledger.openAccount(place.row().id).origin.reset();
+        if (isUncorrected)
+            giveBack(place);
     }
 
     // The sender's row, as it was taken before.
-    Place findTaken(const Label& label) {
-        for (const Label& name : namesOf(label)) {
-            if (const auto taken = m_taken.find({name.copy, name.number}); taken != m_taken.end())
-                return m_merged.find(taken->second);
-            if (const std::optional<int32_t> number = m_ledger.ownNumber(name); number && !m_isUnnamed)
+    Place findTaken(const Label& label, const RFRowName& name) {
+        if (const auto taken = m_taken.find(name); taken != m_taken.end())
+            return m_merged.find(taken->second);
+        for (const Label& each : namesOf(label))
+            if (const std::optional<int32_t> number = m_ledger.ownNumber(each); number && !m_isUnnamed)
                 return m_merged.find(*number); // this copy began with a state of the sender
-        }
         return {};
     }
     // Whether the row was taken in this version before, and was not changed here since.
@@ -363,14 +447,13 @@ private:
     // Another process may have inserted the new row, be it one that has ended since, or this one by another way to log
     // in: the database is asked when the row is to be saved. That the row was not sent before says little, for the same
     // bytes may come twice. Older releases do not even tell that.
-    bool isInDoubt(const Label& label, const RFRowRecord& record) const {
-        const Label first = {rfFirstCopyOf(label, m_sender.formerCopies), label.number};
+    bool isInDoubt(const Label& label, const RFRowName& name, const RFRowRecord& record) const {
         const bool isFollowed = record.notes.wasSent || m_isUnnamed ? m_receipts.hasFollowed(m_database, label)
                                                                     : m_sender.savedBy == RFReceipts::process();
-        return !isFollowed || m_receipts.isInsertedElsewhere(m_database, first);
+        return !isFollowed || m_receipts.isInsertedElsewhere(m_database, name);
     }
-    Place findDouble(const Label& label, const RFRowRecord& record) {
-        const Place place = isInDoubt(label, record) && m_knownRows.areRetrieved() ? findStored(record) : Place();
+    Place findInserted(const Label& label, const RFRowName& name, const RFRowRecord& record) {
+        const Place place = isInDoubt(label, name, record) && m_knownRows.areRetrieved() ? findStored(record) : Place();
         return place && looksLike(place, record) ? place : Place();
     }
     bool looksLike(const Place& place, const RFRowRecord& record) const {
@@ -397,10 +480,7 @@ private:
     }
     // The value may be what the sender retrieved, or sent since then.
     static bool isKnownToSender(const RFRowRecord& record, int column, const RFValueView& value) {
-        return rfIsSameValue(record.items[size_t(column)].stored(), value) ||
-               std::ranges::any_of(record.notes.earlier.values, [&](const auto& earlier) {
-                   return earlier.first == column && rfIsSameValue(earlier.second, value);
-               });
+        return rfIsSameValue(record.items[size_t(column)].stored(), value) || record.notes.earlier.has(column, value);
     }
     // Whether the database fills in the item: the sender does not know the value, and has not touched it. It may not
     // even have the column.
@@ -457,7 +537,7 @@ private:
             place.buffer->leaveNullsToDatabase(place.index);
         m_ledger.note(row, RFRowStanding::taken);
         m_ledger.noteOrigin(row, origin);
-        m_taken[{origin.label.copy, origin.label.number}] = row.id;
+        m_taken[origin.name] = row.id;
         m_named.insert(row.id);
     }
 
@@ -548,7 +628,8 @@ private:
             const Place place = m_merged.find(id);
             if (!place || m_named.contains(id) || !m_ledger.account(id).isForOthers() || m_rows.written.has(id))
                 continue;
-            if (names.contains(name.first) || (m_ledger.isSaveRefused && place.row().isUnsaved()))
+            if (names.contains(m_ledger.account(id).origin->label.copy) ||
+                (m_ledger.isSaveRefused && place.row().isUnsaved()))
                 giveBack(place);
         }
         m_ledger.isSaveRefused = false;
@@ -576,9 +657,9 @@ private:
     RFKnownRows& m_knownRows = m_table.instance.states.of<RFKnownRows>();
     RFMergedRows m_merged;
     RFAnswers m_answers;
-    RFDataBuffer* m_target = nullptr;                        // where the sender has the row
-    std::map<std::pair<uint64_t, int32_t>, int32_t> m_taken; // ids of rows that came from others, by their names there
-    std::unordered_map<uint64_t, uint64_t> m_ownNames;       // by their digests
+    RFDataBuffer* m_target = nullptr;                  // where the sender has the row
+    std::map<RFRowName, int32_t> m_taken;              // ids of rows that came from others
+    std::unordered_map<uint64_t, uint64_t> m_ownNames; // by their digests
     std::unordered_map<size_t, Place> m_byKey;
     std::unordered_set<int32_t> m_heard; // own rows that are saved now
     std::unordered_set<int32_t> m_named; // taken rows that the message still names

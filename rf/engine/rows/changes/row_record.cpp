@@ -6,6 +6,7 @@
 #include "runtime/value/clocks.h"
 
 #include <algorithm>
+#include <charconv>
 #include <utility>
 
 namespace {
@@ -150,6 +151,7 @@ enum class Note : uint8_t {
     refused = 16,
     inState = 32,
     tellsSent = 64, // unlike older releases, whose rows may have been sent without a word of it
+    requested = 128,
 };
 
 // The column of an item that travels; a stream that names another one is not sound.
@@ -160,6 +162,17 @@ int readColumn(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& typ
         return 0;
     }
     return column;
+}
+
+std::optional<RFRowName> nameIn(std::string_view text) {
+    int64_t copy = 0;
+    RFRowName name;
+    const char* const end = text.data() + text.size();
+    const auto [behindCopy, error] = std::from_chars(text.data(), end, copy);
+    if (error != std::errc() || behindCopy == end || std::from_chars(behindCopy + 1, end, name.number).ptr != end)
+        return std::nullopt;
+    name.copy = uint64_t(copy);
+    return name;
 }
 
 } // namespace
@@ -232,6 +245,7 @@ void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
     told.set(Note::saved, !notes.saved.empty());
     told.set(Note::refused, notes.isRefused);
     told.set(Note::inState, notes.wasInState);
+    told.set(Note::requested, notes.wasRequested);
     told.set(Note::tellsSent);
     stream.writeByte(uint8_t(told.word()));
     stream.WriteInt32(notes.number);
@@ -262,7 +276,10 @@ void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
     for (const RFItemRecord& item : notes.saved)
         if (rfTravels(item.value.type()))
             rfWriteItem(stream, item.value);
-    stream.WriteText(ShrFromUtf8(notes.key.empty() ? notes.newestNumber : notes.key)); // no new row has both
+    std::u16string text = ShrFromUtf8(notes.key.empty() ? notes.newestNumber : notes.key); // no new row has both
+    if (notes.name)
+        text += u'\0' + ShrIntegerText(int64_t(notes.name->copy)) + u' ' + ShrIntegerText(notes.name->number);
+    stream.WriteText(text);
 }
 
 RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types) {
@@ -270,6 +287,7 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
     RFRowNotes notes;
     notes.isEdited = told.has(Note::edited);
     notes.wasSent = told.has(Note::sent) || !told.has(Note::tellsSent);
+    notes.wasRequested = told.has(Note::requested);
     notes.isRefused = told.has(Note::refused);
     notes.wasInState = told.has(Note::inState);
     notes.number = readCount(stream);
@@ -296,7 +314,9 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
             if (rfTravels(types[column]))
                 notes.saved[column].value = readValueOrNull(stream, types[column]);
     }
-    notes.key = ShrToUtf8(stream.ReadText().value_or(u""));
+    const std::string text = ShrToUtf8(stream.readWholeText());
+    notes.key = text.substr(0, text.find('\0'));
+    notes.name = nameIn(std::string_view(text).substr(std::min(notes.key.size() + 1, text.size())));
     constexpr size_t kMostDigits = 30; // a digest has more
     const auto isDigit = [](char each) { return each >= '0' && each <= '9'; };
     if (notes.key.size() <= kMostDigits && std::ranges::all_of(notes.key, isDigit))

@@ -19,6 +19,7 @@ struct RFRowNotes {
     std::optional<RFRowLabel> origin = {}; // for the one that it came from
     bool isEdited = false;                 // since it came from there, or it came from no other copy
     bool wasSent = false;                  // to be saved, and nobody has answered
+    bool wasRequested = false;             // the same, and not only in a backup
     bool wasInState = false;               // as it is now: in a backup, or to be saved
     bool isRefused = false;                // others had changed it; nobody has corrected it since
     RFEarlierItems earlier = {};           // what may be stored by now
@@ -27,6 +28,7 @@ struct RFRowNotes {
     std::vector<RFItemRecord> saved = {};  // what the database has of a row that is told without its items
     std::string key = {};                  // of a row that is deleted in the database, as a digest
     std::string newestNumber = {};         // that was known when others were first told of a new row
+    std::optional<RFRowName> name = {};    // when it came from another copy
 };
 
 struct RFRowRecord {

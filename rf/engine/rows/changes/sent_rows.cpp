@@ -38,7 +38,7 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
     record.notes.wasSent |= row.isNew() && account.mayBeSaved;
     if (account.origin) {
         record.id = account.origin->label.number;
-        record.changes = account.origin->label.version + (isSaved ? 0 : row.changes - account.origin->changes);
+        record.changes = account.origin->label.version + !(isSaved || row.changes == account.origin->changes);
     }
     if (isSaved && (!hasNumbers || record.isDeleted() || record.changes == RFRow::kNever)) {
         if (!record.isDeleted() && account.origin) // others know what they have saved themselves
@@ -64,9 +64,12 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
     return record;
 }
 
-RFRowRecord recordOf(const RFRowLabel& deleted, const std::string& key) {
-    RFRowRecord record{{RFRowFlag::excluded, RFRowFlag::written}, deleted.number, deleted.version};
-    record.notes.key = key;
+RFRowRecord recordOf(const RFRowLedger::Settled& row) {
+    RFRowRecord record{RFRowFlag::written, row.label.number, row.label.version};
+    record.flags.set(RFRowFlag::excluded, row.saved.empty());
+    record.notes.key = row.key;
+    for (const RFValue& value : row.saved)
+        record.notes.saved.push_back({value, {}});
     return record;
 }
 
@@ -84,14 +87,15 @@ RFRowRecord recordOf(int32_t number, const RFRowLedger::Refusal& refusal, const 
     return record;
 }
 
-// Rows that the last sender hears of although they may be no rows here any more: what is deleted for it, and what
-// others had changed.
+// Rows that the last sender hears of although they may be no rows here any more: what is saved or deleted for it, and
+// what others had changed.
 std::vector<RFRowRecord> newsOfGoneRows(RFColumnTable& table, RFBufferKind kind) {
     const RFRowLedger& ledger = table.rows().ledger;
     std::vector<RFRowRecord> records;
-    for (const auto& [label, key] : ledger.deletions)
-        if (kind == RFBufferKind::deleted && label.copy == ledger.lastSender)
-            records.push_back(recordOf(label, key));
+    for (const RFRowLedger::Settled& row : ledger.settled)
+        if (kind == (row.saved.empty() ? RFBufferKind::deleted : RFBufferKind::primary) &&
+            row.label.copy == ledger.lastSender)
+            records.push_back(recordOf(row));
     if (ledger.hearsRefusals)
         for (RFRowRecord& record : rfRefusalsOf(table))
             if (kind == (record.isDeleted() ? RFBufferKind::deleted : RFBufferKind::primary))
@@ -165,10 +169,13 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
                      .version = row.changes,
                      .isEdited = !account.origin || row.changes != account.origin->changes,
                      .wasSent = account.awaitsAnswer() || !account.unanswered.empty(),
+                     .wasRequested = account.wasRequested,
                      .isRefused = ledger.isRefused(row)};
     if (account.origin) {
         notes.origin = account.origin->label;
         notes.origin->copy = rfCopyDigest(notes.origin->copy);
+        if (account.isForOthers())
+            notes.name = account.origin->name;
     }
     for (const int32_t deletion : account.deletions)
         if (deletion > account.answered)

@@ -121,10 +121,15 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
             if (!isNamed)
                 ledger.lastSender = ledger.nameOfLife(RFRowLedger::lifeOf(row.changes));
             const RFRowLabel label = {ledger.lastSender, row.id, row.changes};
-            ledger.noteOrigin(row, {.label = label,
-                                    .way = RFRowOrigin::Way::opened,
-                                    .firstCopy = rfFirstCopyOf(label, sender.formerCopies),
-                                    .isNew = row.isNew()});
+            ledger.noteOrigin(row,
+                              {.label = label,
+                               .message = sender.message,
+                               .way = RFRowOrigin::Way::opened,
+                               .name = told != notes.end() && told->second.name ? *told->second.name
+                                                                                : rfNameOf(label, sender.formerCopies),
+                               .isHandedOn = told != notes.end() && told->second.name,
+                               .isEdited = told != notes.end() && told->second.isEdited,
+                               .isNew = row.isNew()});
             if (!isNamed || told == notes.end())
                 continue;
             RFRowAccount& account = ledger.openAccount(row.id);
@@ -135,6 +140,8 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
                 ledger.savedBy == RFReceipts::process() && !told->second.wasSent && !told->second.wasInState;
             account.mayBeAny = true;
             account.deletions = told->second.deletions;
+            account.wasRequested = told->second.wasRequested;
+            account.mayBeSavedFar = account.wasRequested && !RFReceipts::isOfThisMachine(ledger.savedBy);
             if (told->second.wasSent)
                 account.requested = row.changes;
             if (told->second.isRefused)

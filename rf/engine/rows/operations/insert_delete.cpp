@@ -143,9 +143,10 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
     instance.states.of<RFShownChanges>().isProviderStale = true;
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
+    const RFRowLedger& ledger = table.rows().ledger;
     for (RFDataBuffer* buffer : table.buffers())
         for (int index = buffer->rowCount() - 1; index >= 0; index--)
-            if (const RFRow& row = buffer->row(index); !unsaved.contains(&row)) {
+            if (const RFRow& row = buffer->row(index); !unsaved.contains(&row) && !ledger.isRefusedHere(row)) {
                 const int32_t id = row.id;
                 buffer->settleRow(index);
                 table.rows().written.forget(id);
