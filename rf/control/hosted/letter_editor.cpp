@@ -193,10 +193,12 @@ void RFLetterEditor::noteChange() {
 
 // Whoever writes sees the names of the fields, and hears of them afterwards.
 void RFLetterEditor::tellDoubts() const {
-    if (m_band || m_instance.presentation != RFPresentation::richText || !rfMayAskUser(m_instance))
+    if (m_band || !rfMayAskUser(m_instance) || !rfHasLetterDoubts(m_instance))
         return;
-    if (const std::u16string doubts = rfTakeLetterDoubts(m_instance); !doubts.empty())
-        m_control.post([doubts](RFRowframeCtrl& control) { rfShowMessage(control.instance(), doubts); });
+    m_control.post([](RFRowframeCtrl& control) {
+        if (const std::u16string doubts = rfTakeLetterDoubts(control.instance()); !doubts.empty())
+            rfShowMessage(control.instance(), doubts);
+    });
 }
 
 bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {

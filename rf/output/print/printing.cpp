@@ -288,11 +288,11 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     if (!asks && !mayReplace(instance, *chosen, mayAsk))
         return false;
     settings.print.fileName.clear(); // good for one job
-    if (!chosen->fileName.empty() && rfPdfIsReadAloud(instance))
-        return rfPdfPrint(instance, chosen->fileName, chosen->printOf);
     const std::u16string doubts = rfMayAskUser(instance) ? rfTakeLetterDoubts(instance) : std::u16string();
     if (!doubts.empty() && !mayGoOn(instance, *chosen, doubts))
         return false;
+    if (!chosen->fileName.empty() && rfPdfIsReadAloud(instance))
+        return rfPdfPrint(instance, chosen->fileName, chosen->printOf);
     const bool isAccepted = !chosen->fileName.empty() || mayPrintWith(instance, *chosen);
     instance.stopIfEnded();
     return isAccepted && printOn(instance, *chosen, request.showsProgress);

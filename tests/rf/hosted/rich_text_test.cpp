@@ -594,7 +594,6 @@ TEST(Letters, AreNotMadeOfHalfAFile) {
 
 // In the window once the letters are seen, and so before any paper comes out.
 TEST(Letters, TellWhatTheyWillNotSay) {
-    const ScriptedUser user;
     Form form(letter({}, "born " + field("born") + "{\\field{\\*\\fldinst IF " + field("amount") +
                              " > 5 a b}{\\fldrslt stored}}"));
     form.wait();
@@ -603,6 +602,17 @@ TEST(Letters, TellWhatTheyWillNotSay) {
     form.press("PageDown");
     form.wait();
     EXPECT_EQ(form.messages.size(), 1u);
+}
+
+// As when somebody pastes a paragraph and prints at once.
+TEST(Letters, WithNewFieldsAskBeforeTheyArePrinted) {
+    const Folder folder;
+    Form form(letter("print.filename=\"" + folder.path + "/a.pdf\" "));
+    form.instance->report->detail->setText(ShrFromUtf8("{\\rtf1 born " + field("born") + "\\par}"));
+    form.inNextMessageBox([&] { form.press("Escape"); });
+    EXPECT_EQ(form.send(RFM_PRINT), RF_FAILED);
+    EXPECT_FALSE(std::filesystem::exists(folder / "a.pdf"));
+    EXPECT_THAT(form.messages, ElementsAre(testing::AllOf(HasSubstr("\"born\""), HasSubstr("Print nevertheless?"))));
 }
 
 TEST(Letters, ShowNoFileThatIsNoRichText) {

@@ -386,15 +386,21 @@ void rfPrepareLetters(RFRowframe& report) {
     report.instance.isLayoutStale = true;
 }
 
-std::u16string rfTakeLetterDoubts(RFInstance& instance) {
+bool rfHasLetterDoubts(RFInstance& instance) {
     if (instance.presentation != RFPresentation::richText)
-        return {};
+        return false;
     const RFRowframe& report = *instance.report;
     checkedTextOf(instance, *report.detail);
     if (report.settings.richText.hasHeaderFooter)
         for (const RFBand* band : {report.headers.front().get(), report.footer.get()})
             checkedTextOf(instance, *band);
+    return !instance.states.of<ReadTexts>().untold.empty();
+}
+
+std::u16string rfTakeLetterDoubts(RFInstance& instance) {
     std::u16string doubts;
+    if (!rfHasLetterDoubts(instance))
+        return doubts;
     for (const std::u16string& doubt : std::exchange(instance.states.of<ReadTexts>().untold, {}))
         doubts += (doubts.empty() ? u"" : u"\n\n") + doubt;
     return doubts;

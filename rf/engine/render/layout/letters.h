@@ -23,6 +23,7 @@ bool rfReadInitialFile(RFRowframe&);
 
 // What the letters will not say although their texts have it, like a field that does not exist here. Each is told once:
 // to whoever looks or prints, who must not find it on the paper.
+bool rfHasLetterDoubts(RFInstance&);
 std::u16string rfTakeLetterDoubts(RFInstance&);
 
 // The text of a band with the values of a row; on paper a detail is broken over its pages.
