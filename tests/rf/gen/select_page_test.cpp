@@ -207,6 +207,10 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"amount", u" from sale where kind = 'lamp' union all select town, amount from sale where kind = 'desk'",
          true},
         {u"amount", u" from sale where kind = 'lamp' union all select town, amount from sale where id = 1", false},
+        {u"s.amount",
+         u" from sale s join sale t on t.id = s.id where t.kind = 'lamp' union all select s.town, s.amount "
+         u"from sale s join sale t on t.id = 1 where t.kind = 'desk'",
+         false},
         {u"count(*)", u" from sale group by town union all select 'All', count(*) from sale", false},
         {u"amount", u" from sale join (select 1 as n union all select 2) v on n > 0", false},
         {u"amount", u" from sale join colour c on c.code = kind", true},

@@ -11,7 +11,8 @@ constexpr std::u16string_view kComparisons[] = {u"=",  u"==", u"<",       u">", 
                                                 u"<>", u"!=", u"between", u"in", u"is"};
 constexpr std::u16string_view kOfNumbers = u" * / % ^ div mod & | << >> ";
 constexpr std::u16string_view kOfTexts = u" || like ilike glob regexp rlike match similar ~ ~* !~ !~* at time zone ";
-constexpr std::u16string_view kTextFunctions = u" lower upper ucase lcase trim ltrim rtrim replace concat concat_ws ";
+constexpr std::u16string_view kTextFunctions = u" lower upper ucase lcase trim ltrim rtrim replace concat concat_ws "
+                                               u"to_date str_to_date to_number ";
 constexpr std::u16string_view kOfOneType = u" coalesce ifnull nullif nvl isnull greatest least min max abs round ";
 // Functions that take days, by the places where these stand.
 constexpr std::u16string_view kOfDay = u" date datetime julianday unixepoch date_add date_sub adddate subdate last_day "

@@ -21,10 +21,10 @@ std::vector<RFCounted> rfTogether(const std::vector<RFCounted>& a, const std::ve
 bool RFRequirement::excludes(const RFRequirement& other) const {
     constexpr std::pair<std::u16string_view, std::u16string_view> kOpposites[] = {
         {u"=", u"<>"}, {u"=", u"!="}, {u"<", u">="}, {u">", u"<="}};
-    if (column != other.column || value.type() != other.value.type())
+    if (column != other.column || value.type() != other.value.type() || isArgument != other.isArgument)
         return false;
     if (operation == u"=" && other.operation == u"=")
-        return !areEqual(value, other.value);
+        return !isArgument && !areEqual(value, other.value);
     return areEqual(value, other.value) && std::ranges::any_of(kOpposites, [&](const auto& pair) {
                return (pair.first == operation && pair.second == other.operation) ||
                       (pair.second == operation && pair.first == other.operation);

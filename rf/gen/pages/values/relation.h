@@ -44,7 +44,8 @@ struct RFSelectValue {
 struct RFRequirement {
     RFCounted column;
     std::u16string operation;
-    RFValue value;
+    RFValue value;                                   // of an argument, its name
+    bool isArgument = false;                         // two of them may have the same value
     bool excludes(const RFRequirement& other) const; // no row meets both
 };
 

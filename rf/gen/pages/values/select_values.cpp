@@ -303,24 +303,32 @@ bool RFSelectValues::givesSets(int select) const {
 
 void RFSelectValues::findRequirements(int select) {
     Scope& scope = scopeOf(select);
+    size_t count = 0;
+    for (const RFRelation* table : scope.tables) {
+        scope.lines.rows = rfTogether(scope.lines.rows, table->rows);
+        count += table->rows.size();
+    }
+    if (count != scope.lines.rows.size()) // a table is joined with itself: which of its rows would be meant?
+        return;
+    std::vector<RFRequirement>& requirements = scope.lines.requirements;
     for (const RFRelation* table : scope.tables)
-        scope.lines.requirements.insert(scope.lines.requirements.end(), table->requirements.begin(),
-                                        table->requirements.end());
+        requirements.insert(requirements.end(), table->requirements.begin(), table->requirements.end());
     for (const int part : ShrSqlConditions(m_tree, m_tree.selects[size_t(select)].where)) {
         const ShrSqlNode& node = nodeAt(part);
-        const std::optional<RFColumnPlace> place = node.kind == Kind::operation && node.operands.size() == 2
-                                                       ? ownPlace(select, node.operands[0])
-                                                       : std::nullopt;
+        const bool isComparison = node.kind == Kind::operation && node.operands.size() == 2;
+        const std::optional<RFColumnPlace> place = isComparison ? ownPlace(select, node.operands[0]) : std::nullopt;
         if (!place || !place->column)
             continue;
         const RFSelectValue& column = scope.tables[place->table]->columns()[*place->column].value;
-        const ShrSqlNode& literal = nodeAt(node.operands[1]);
-        const std::optional<RFValue> value =
-            literal.kind == Kind::number ? RFValue::parse(literal.name, RFValueType::decimal)
-            : literal.kind == Kind::text ? std::optional<RFValue>(RFValueView::ofText(literal.name))
-                                         : std::nullopt;
+        const ShrSqlNode& other = nodeAt(node.operands[1]);
+        std::optional<RFValue> value;
+        if (other.kind == Kind::number)
+            value = RFValue::parse(other.name, RFValueType::decimal);
+        else if (other.kind == Kind::text || other.kind == Kind::argument)
+            value = RFValueView::ofText(other.name);
         if (value && column.isPlain && column.counted.size() == 1)
-            scope.lines.requirements.push_back({column.counted[0], std::u16string(node.name), *value});
+            requirements.push_back(
+                {column.counted[0], std::u16string(node.name), *value, other.kind == Kind::argument});
     }
 }
 
@@ -330,8 +338,6 @@ void RFSelectValues::writeResult(int select) {
     RFRelation& lines = scope.lines;
     lines.isWhole = true;
     findRequirements(select);
-    for (const RFRelation* table : scope.tables)
-        lines.rows = rfTogether(lines.rows, table->rows);
     if (!read.isUnderstood)
         lines.rows = {RFCounted()};
     std::vector<Shown>& shown = scope.shown;
