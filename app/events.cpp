@@ -40,7 +40,7 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
             rfSetRC(window, kNoMessageBox, instance);
         break;
     case RF_WEB_SERVICE_CALLING:
-        if (!mayCallService(window, toUtf8(reinterpret_cast<const char16_t*>(arguments[0])), arguments[2] != 0))
+        if (!mayCallService(window, toUtf8(reinterpret_cast<const char16_t*>(arguments[3])), arguments[2] != 0))
             rfSetRC(window, kIsDone, instance);
         break;
     case RF_WEB_SERVICE_ERROR:

@@ -23,28 +23,22 @@ Services& services() {
     return theServices;
 }
 
-// "shop.example:8080" of "https://Shop.example:8080/items?wsdl"
-std::string hostOf(std::string address) {
-    if (const size_t scheme = address.find("://"); scheme != address.npos)
-        address.erase(0, scheme + 3);
-    address.resize(std::min(address.find_first_of("/?#"), address.size()));
-    std::ranges::transform(address, address.begin(), [](unsigned char c) { return char(std::tolower(c)); });
-    return address;
-}
-
 } // namespace
 
 void agreeToServices(const Options& options) {
-    for (const std::string& service : options.services)
-        services().known[hostOf(service)] = true;
+    for (std::string host : options.services) {
+        if (host.find('/') != host.npos)
+            throw std::runtime_error("--service takes the name of a host: --service shop.example");
+        std::ranges::transform(host, host.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+        services().known[host] = true;
+    }
     services().isReportRead = !isReportFile(options.report);
     services().canAsk = options.shows;
 }
 
-bool mayCallService(RFWindow window, const std::string& address, bool isOfReport) {
+bool mayCallService(RFWindow window, const std::string& host, bool isOfReport) {
     if (isOfReport && services().isReportRead)
         return true;
-    const std::string host = hostOf(address);
     const auto [entry, isNew] = services().known.try_emplace(host, false);
     if (isNew && services().canAsk) {
         const std::string question =

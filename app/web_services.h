@@ -10,6 +10,6 @@
 
 void agreeToServices(const Options&);
 // Asks the user where there is a window.
-bool mayCallService(RFWindow, const std::string& address, bool isOfReport);
+bool mayCallService(RFWindow, const std::string& host, bool isOfReport);
 // How to agree to the last one that was not called, if there is one.
 void adviseOnServices();

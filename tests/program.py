@@ -643,6 +643,9 @@ refuses("a missing child", "Load of the nested report sales_of_customer",
 # Reports of strangers
 refuses("a composite calls no service that nobody has agreed to", "if you agree .*, add --service 127.0.0.1:",
         with_service + "rowframe theirs/composite.srf -o theirs.pdf")
+refuses("consent is for the host that is really called", "if you agree .*, add --service 127.0.0.1:", with_service +
+        "sed -i 's|\\(http://[^/]*\\)/|\\1?@shop.example/|' theirs/*.srf && grep -rq '?@shop.example' theirs && "
+        "rowframe theirs/composite.srf --service shop.example -o theirs.pdf")
 prints("what a report file brings along is seen", 'webservice=.*method="items"',
        with_service + "rowframe theirs/composite.srf --service $host -o theirs.kvr && rowframe theirs.kvr -o look.srf && cat look.reports.txt")
 works("what a report names may be a pipe, a device or a file without end", """

@@ -15,7 +15,8 @@ extern "C" {
 enum {
     RF_SERVICE_FAILED = -17,      /* what an update answers */
     RF_WEB_SERVICE_ERROR = 1537,  /* event: operation, row, buffer, location, method, text; 1: no message box */
-    RF_WEB_SERVICE_CALLING = 1538 /* event: address, method, 0 when a report inside yours names it; 1: do not call it */
+    RF_WEB_SERVICE_CALLING = 1538 /* event: address, method, 0 when a report inside yours names it, its host
+                                      ("shop.example:8080"), by which you decide; 1: do not call it */
 };
 
 /* For SetWebServiceConnection, which copies it. Null texts and zeros stand for the usual. */

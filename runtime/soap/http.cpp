@@ -228,13 +228,27 @@ std::string ShrUnescapeAddress(const std::string& text) {
     return plain ? plain.get() : text;
 }
 
+std::string ShrHostOf(const std::string& address) {
+    const Address whole = parsed(address);
+    if (!whole)
+        return {};
+    const std::string port = partOf(whole, CURLUPART_PORT, CURLU_NO_DEFAULT_PORT);
+    std::string host = partOf(whole, CURLUPART_HOST, CURLU_PUNYCODE);
+    std::ranges::transform(host, host.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; });
+    return port.empty() ? host : host + ":" + port;
+}
+
 std::string ShrWithoutLogin(std::string_view location) {
     const size_t scheme = location.find("://");
     if (scheme == location.npos)
         return std::string(location);
-    // What is no address may be none because of a slash in its password.
-    const size_t host = scheme + 3, path = parsed(std::string(location)) ? location.find('/', host) : location.npos;
-    const size_t at = location.substr(0, path).rfind('@');
+    if (const Address address = parsed(std::string(location))) {
+        for (const CURLUPart login : {CURLUPART_USER, CURLUPART_PASSWORD, CURLUPART_OPTIONS})
+            curl().url_set(address.get(), login, nullptr, 0);
+        return partOf(address, CURLUPART_URL);
+    }
+    // It may be no address because of a slash in its password.
+    const size_t host = scheme + 3, at = location.rfind('@');
     return at == location.npos || at < host ? std::string(location)
                                             : std::string(location.substr(0, host)).append(location.substr(at + 1));
 }

@@ -45,6 +45,7 @@ private:
 
 bool ShrIsWebAddress(std::string_view location);
 bool ShrIsSameHost(const std::string& address, const std::string& other);             // with the same scheme and port
+std::string ShrHostOf(const std::string& address);                                    // "shop.example:8080"; or empty
 std::string ShrResolveAddress(const std::string& base, const std::string& reference); // empty when it is none
 std::string ShrUnescapeAddress(const std::string& text);                              // "%20" is a blank
 std::string ShrWithoutLogin(std::string_view location);                               // to be shown

@@ -373,6 +373,26 @@ TEST(ServiceRetrieve, AnotherHostIsAskedForThatARequestIsSentOnTo) {
     EXPECT_THAT(server.traffic(), Not(HasSubstr("soap11")));
 }
 
+TEST(ServiceRetrieve, TheHostOfARequestIsTheOneThatIsCalled) {
+    constexpr std::pair<const char*, const char*> kHosts[] = {
+        {"https://Shop.example/items?wsdl", "shop.example"},
+        {"http://shop.example:80", "shop.example"},
+        {"http://evil.example:8080?@shop.example/items", "evil.example:8080"},
+        {"http://evil.example#@shop.example/items", "evil.example"},
+        {"http://shop.example:8080@evil.example/", "evil.example"},
+        {"http://shop.example%2f@evil.example/", "evil.example"},
+        {"http:///evil.example/shop.example", "evil.example"},
+        {"http://2130706433/shop.example", "127.0.0.1"},
+        {"http://[::1]:8080/@shop.example", "[::1]:8080"},
+    };
+    for (const auto& [address, host] : kHosts) {
+        EXPECT_EQ(ShrHostOf(address), host) << address;
+        EXPECT_EQ(ShrHostOf(ShrWithoutLogin(address)), host) << address;
+    }
+    EXPECT_EQ(ShrWithoutLogin("https://ann:secret@shop.example/items?a=b@c"), "https://shop.example/items?a=b@c");
+    EXPECT_EQ(ShrWithoutLogin("https://ann:sec/ret@shop.example/"), "https://shop.example/");
+}
+
 TEST(ServiceRetrieve, TheHostMayRefuseTheCall) {
     const SoapServer& server = SoapServer::get();
     ServiceReport report("long id", clause("items"));
