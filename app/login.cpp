@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr char kConnectionString[] = "'Driver={PostgreSQL Unicode};SERVER=host;DATABASE=name;UID=user'";
+
 std::string askForPassword() {
     termios before{};
     if (!isatty(STDIN_FILENO) || tcgetattr(STDIN_FILENO, &before) != 0)
@@ -52,6 +54,11 @@ std::pair<std::string, std::string> takeSetting(std::string& text) {
     return {name, value};
 }
 
+bool isAnyOf(std::initializer_list<const char*> names, const std::string& name) {
+    return std::ranges::any_of(names, [&](const char* known) { return strcasecmp(known, name.c_str()) == 0; });
+}
+
+// Its messages never quote the text, which may hold a password.
 Login serverLogin(std::string text) {
     constexpr std::pair<const char*, std::string Login::*> kFields[] = {{"SERVER", &Login::server},
                                                                         {"DATABASE", &Login::database},
@@ -59,27 +66,40 @@ Login serverLogin(std::string text) {
                                                                         {"PWD", &Login::password},
                                                                         {"PASSWORD", &Login::password}};
     Login login{.vendor = "ODBC"};
+    bool namesDatabase = false;
     while (!text.empty()) {
         const std::string before = text;
         const auto setting = takeSetting(text);
+        const std::string taken = before.substr(0, before.size() - text.size());
+        if (!setting.first.empty() && taken.find('=') == taken.npos)
+            throw std::runtime_error("a setting of the connection string has no value. Is it the rest of a password "
+                                     "with a semicolon? Write that in braces: PWD={...}");
+        namesDatabase |= isAnyOf({"DRIVER", "DSN", "FILEDSN", "SERVER", "DATABASE", "UID"}, setting.first);
         const auto* field = std::ranges::find_if(
             kFields, [&](const auto& known) { return strcasecmp(known.first, setting.first.c_str()) == 0; });
         if (field != std::end(kFields))
             login.*field->second = setting.second;
         else
-            login.parameters += before.substr(0, before.size() - text.size());
-        if (strcasecmp(setting.first.c_str(), "PORT") == 0)
+            login.parameters += taken;
+        if (isAnyOf({"PORT"}, setting.first))
             login.port = setting.second;
+        if (isAnyOf({"DSN"}, setting.first))
+            login.source = setting.second;
     }
+    if (!namesDatabase)
+        throw std::runtime_error("--db has no ODBC connection string, which looks like " +
+                                 std::string(kConnectionString));
     return login;
 }
 
 } // namespace
 
 std::string Login::databaseName() const {
-    if (server.empty())
-        return database.empty() ? parameters : database;
-    return database + " at " + server + (port.empty() ? "" : ":" + port);
+    if (server.empty() && source.empty())
+        return database;
+    const std::string place = server.empty() ? "" : " at " + server + (port.empty() ? "" : ":" + port);
+    const std::string name = (database.empty() ? source : database) + place;
+    return name.find('=') == name.npos ? name : "the database"; // a semicolon is missing: who knows what that is
 }
 
 Login readLogin(const std::string& target) {
@@ -88,12 +108,12 @@ Login readLogin(const std::string& target) {
     if (access(text.c_str(), R_OK) == 0)
         return {.vendor = "SQLite", .database = text};
     if (errno == EACCES)
-        throw std::runtime_error("cannot read " + text + ": " + std::strerror(errno));
-    // The text is not quoted in the message, as it may hold a password.
-    if (const size_t scheme = text.find("://"); scheme < text.find('='))
-        throw std::runtime_error("--db takes no address like " + text.substr(0, scheme) +
-                                 "://..., but a file or an ODBC connection string: 'Driver={PostgreSQL "
-                                 "Unicode};SERVER=host;DATABASE=name;UID=user'");
+        throw std::runtime_error("cannot read " + (isInFile ? "the database of " + target.substr(1) : text) + ": " +
+                                 std::strerror(errno));
+    if (text.find("://") < text.find('='))
+        throw std::runtime_error(
+            "--db takes no address like postgresql://..., but a file or an ODBC connection string: " +
+            std::string(kConnectionString));
     if (text.find('=') == text.npos)
         throw std::runtime_error(isInFile ? target.substr(1) + " names no database" : "there is no database " + text);
 

@@ -5,8 +5,8 @@
 
 struct Login {
     std::string vendor, server, database, user, password;
-    std::string parameters; // what only the driver understands
-    std::string port;       // also a part of the parameters
+    std::string parameters;   // what only the driver understands
+    std::string port, source; // also parts of the parameters
 
     std::string databaseName() const; // for people
 };

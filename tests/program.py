@@ -426,6 +426,13 @@ says("which report, which database and why, in one line",
      "ROWFRAME_PASSWORD=x rowframe sales.srf --db 'Driver={PostgreSQL Unicode};SERVER=127.0.0.1;PORT=9;DATABASE=shop;UID=a'")
 says("an address as database", r"no address like postgresql://\.\.\.,",
      "rowframe sales.srf --db postgresql://anna:secret@host/shop")
+for login, told in {"host=db user=anna password=SECRET": "no ODBC connection string",
+                    "DSN=shop;UID=anna;PWD=top;SECRET": "Write that in braces",
+                    "DSN=shop PWD=SECRET": "the database: the rows could not be retrieved",
+                    "PWD=SECRET postgresql://host/shop": "no ODBC connection string"}.items():
+    works(f"nothing of a login is shown: {login}", f"""
+        echo '{login}' >conn; ROWFRAME_PASSWORD=x rowframe sales.srf --db @conn 2>said && exit 1
+        grep '{told}' said && ! grep SECRET said""")
 
 # What is told about a report
 says("a letter beside its definition, and its mistyped field", 'field "nme"', "rowframe letters/dear.srf -o dear.pdf")
