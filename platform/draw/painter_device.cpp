@@ -15,16 +15,18 @@
 
 namespace {
 // Rows show the same few pictures in the same size again and again.
-QImage reduced(const QImage& image, const QRect& part, QSize size) {
+QImage reduced(const CVPicture& picture, const QRect& part, QSize size) {
     constexpr qsizetype kKeptBytes = 16 << 20;
     using Key = std::pair<qint64, std::array<int, 6>>;
     thread_local std::map<Key, QImage> known;
     thread_local qsizetype bytes = 0;
-    const Key key{image.cacheKey(), {part.x(), part.y(), part.width(), part.height(), size.width(), size.height()}};
+    const Key key{picture.key(), {part.x(), part.y(), part.width(), part.height(), size.width(), size.height()}};
     if (const auto found = known.find(key); found != known.end())
         return found->second;
-    const QImage small =
-        (part == image.rect() ? image : image.copy(part)).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const bool isWhole = part == QRect(0, 0, picture.size().width, picture.size().height);
+    const QImage small = isWhole
+                             ? picture.qt(size)
+                             : picture.qt().copy(part).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     if ((bytes += small.sizeInBytes()) > kKeptBytes) {
         known.clear();
         bytes = small.sizeInBytes();
@@ -164,7 +166,7 @@ void CVPainterDevice::drawPicture(const CVPicture& picture, const CVRect& target
         m_painter->worldTransform().mapRect(cvToQt(target)).size() * m_painter->device()->devicePixelRatioF();
     const bool isRaster = m_painter->paintEngine()->type() == QPaintEngine::Raster;
     if (isRaster && !shown.isEmpty() && source.width() > 2 * shown.width() && source.height() > 2 * shown.height())
-        m_painter->drawImage(cvToQt(target), reduced(picture.qt(), cvToQt(source), shown));
+        m_painter->drawImage(cvToQt(target), reduced(picture, cvToQt(source), shown));
     else
         m_painter->drawImage(onWholeDots(*m_painter, cvToQt(target), cvToQt(source).size()), picture.qt(),
                              QRectF(cvToQt(source)));

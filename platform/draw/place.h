@@ -6,6 +6,7 @@
 
 #include <QTransform>
 
+#include <cmath>
 #include <vector>
 
 class CVPlaces {
@@ -26,6 +27,10 @@ public:
     }
     void clip(const QRectF& area) { m_places.back().clip &= transform().mapRect(area); }
     const QTransform& transform() const { return m_places.back().transform; }
+    QSizeF sizeOnPage(QSizeF size) const {
+        return {size.width() * std::hypot(transform().m11(), transform().m12()),
+                size.height() * std::hypot(transform().m21(), transform().m22())};
+    }
     const QRectF& clipOnPage() const { return m_places.back().clip; }
     CVRect clipBounds() const {
         const QRect bounds = m_places.back().transform.inverted().mapRect(m_places.back().clip).toAlignedRect();

@@ -34,6 +34,7 @@ CVRecording CVRecorder::take() {
     m_recording.m_lines.reserve(page.m_lines.size());
     m_recording.m_characters.reserve(page.m_characters.size());
     *m_places = CVPlaces(page.m_metrics.size);
+    m_heldBytes = 0;
     return page;
 }
 
@@ -43,6 +44,7 @@ void CVRecorder::clear() {
     m_recording.m_characters.clear();
     m_recording.elements.clear();
     *m_places = CVPlaces(metrics().size);
+    m_heldBytes = 0;
 }
 
 template <typename Step>
@@ -146,7 +148,18 @@ void CVRecorder::drawSlice(const CVSlice& slice, const CVPen& pen, const CVBrush
 }
 
 void CVRecorder::drawPicture(const CVPicture& picture, const CVRect& target, const CVRect& source, int transparency) {
+    if (picture && !target.isEmpty() && !source.isEmpty())
+        holdPoints(picture, QSizeF(double(picture.size().width) * target.width() / source.width(),
+                                   double(picture.size().height) * target.height() / source.height()));
     add([=](CVDevice& device) { device.drawPicture(picture, target, source, transparency); });
+}
+
+// The points are at hand now. Without those that the page shows, it reads the file again.
+void CVRecorder::holdPoints(const CVPicture& picture, QSizeF size) {
+    constexpr std::int64_t kMostBytes = 256 << 20; // of a page
+    const QSizeF dots = m_places->sizeOnPage(size);
+    if (m_heldBytes < kMostBytes)
+        m_heldBytes += picture.hold({dots.width() / metrics().dpiX, dots.height() / metrics().dpiY});
 }
 
 void CVRecorder::drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,

@@ -11,6 +11,7 @@
 #include <vector>
 
 class CVPlaces;
+class QSizeF;
 
 class CVRecording {
 public:
@@ -75,6 +76,9 @@ private:
     template <typename Step>
     void add(Step step);
 
+    void holdPoints(const CVPicture& picture, QSizeF size);
+
     CVRecording m_recording;
     std::unique_ptr<CVPlaces> m_places;
+    std::int64_t m_heldBytes = 0; // of pictures on this page
 };

@@ -255,9 +255,8 @@ void PageDevice::placePicture(const std::string& name, const QRectF& target) {
 }
 
 QSizeF PageDevice::inches(QSizeF size) const {
-    const QTransform& place = m_places.transform();
-    return {size.width() * std::hypot(place.m11(), place.m12()) / m_metrics.dpiX,
-            size.height() * std::hypot(place.m21(), place.m22()) / m_metrics.dpiY};
+    const QSizeF dots = m_places.sizeOnPage(size);
+    return {dots.width() / m_metrics.dpiX, dots.height() / m_metrics.dpiY};
 }
 
 void PageDevice::fillGradient(const CVShape& shape, const CVGradient& gradient) {

@@ -10,10 +10,8 @@ namespace cvpdf {
 namespace {
 constexpr int kSmallPicture = 4096; // pixels; below that nothing is won by leaving something out
 constexpr int kPhotographQuality = 90;
-constexpr double kPhotographDpi = 300; // and never less than that
-constexpr double kDrawingDpi = 600;    // whose lines are sharp
-constexpr int kFinestGradient = 1024;  // pixels in either direction
-constexpr double kGlyphSize = 96;      // pixels of the em
+constexpr int kFinestGradient = 1024; // pixels in either direction
+constexpr double kGlyphSize = 96;     // pixels of the em
 
 std::string_view lineOf(const QImage& image, int y, int bytes) {
     return {static_cast<const char*>(static_cast<const void*>(image.constScanLine(y))), std::size_t(bytes)};
@@ -27,6 +25,15 @@ std::string linesOf(const QImage& image, int bytesPerPixel) {
     return content;
 }
 
+std::string entriesOf(QSize size) {
+    return "/Type /XObject /Subtype /Image /Width " + std::to_string(size.width()) + " /Height " +
+           std::to_string(size.height()) + " /BitsPerComponent 8";
+}
+
+std::string colorSpace(bool isGray) {
+    return isGray ? " /ColorSpace /DeviceGray" : " /ColorSpace /DeviceRGB";
+}
+
 QImage onWhite(const QImage& image) {
     QImage ground(image.size(), QImage::Format_RGB32);
     ground.fill(Qt::white);
@@ -34,20 +41,10 @@ QImage onWhite(const QImage& image) {
     return ground;
 }
 
-QByteArray inJpeg(const QImage& image) {
+std::string inJpeg(const QImage& image) {
     QByteArray file;
     QBuffer buffer(&file);
-    return image.save(&buffer, "JPEG", kPhotographQuality) ? file : QByteArray();
-}
-
-// Powers of two, so that a photograph in many sizes is stored a few times at most.
-int divisorFor(QSize pixels, QSizeF inches, double dpi) {
-    const double width = std::max(1., inches.width() * dpi);
-    const double height = std::max(1., inches.height() * dpi);
-    int divisor = 1;
-    while (pixels.width() >= 2 * divisor * width && pixels.height() >= 2 * divisor * height)
-        divisor *= 2;
-    return divisor;
+    return image.save(&buffer, "JPEG", kPhotographQuality) ? file.toStdString() : std::string();
 }
 
 // Draws on a ground that lets through what is not covered.
@@ -66,36 +63,33 @@ public:
 } // namespace
 
 std::string Pictures::add(const CVPicture& picture, QSizeF inches) {
-    const QImage& image = picture.qt();
-    const bool isPhotograph = picture.isPhotograph();
-    const int divisor = divisorFor(image.size(), inches, isPhotograph ? kPhotographDpi : kDrawingDpi);
-    if (divisor == 1 && !isPhotograph)
-        return add(image);
-    std::string& name = m_byKey[{image.cacheKey(), divisor}];
+    const QSize size = picture.sizeOnPaper(inches);
+    const bool isWhole = size == QSize(picture.size().width, picture.size().height);
+    std::string& name = m_byKey[{picture.key(), size.width()}];
     if (!name.empty())
         return name;
-    if (divisor == 1 && m_isColor && !picture.photograph().empty())
-        return name = store(image, picture.photograph());
-    QImage shown = image.scaled(image.size() / divisor, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    if (!isPhotograph)
+    if (isWhole && m_isColor && !picture.photograph().empty())
+        return name = store(writePhotograph(entriesOf(size), picture.isGrayPhotograph(), picture.photograph()));
+    QImage shown = picture.qt(size);
+    if (!picture.isPhotograph())
         return name = storeDrawing(shown);
     if (!m_isColor)
         shown.convertTo(QImage::Format_Grayscale8);
-    const QByteArray file = inJpeg(shown);
-    return name = store(shown, {file.constData(), std::size_t(file.size())});
+    return name = store(
+               writePhotograph(entriesOf(shown.size()), shown.format() == QImage::Format_Grayscale8, inJpeg(shown)));
 }
 
 std::string Pictures::add(const QImage& image) {
-    std::string& name = m_byKey[{image.cacheKey(), 1}];
+    std::string& name = m_byKey[{image.cacheKey(), image.width()}];
     return name.empty() ? name = storeDrawing(image) : name;
 }
 
 std::string Pictures::storeDrawing(const QImage& image) {
-    return store(m_isOpaque && image.hasAlphaChannel() ? onWhite(image) : image);
+    return store(write(m_isOpaque && image.hasAlphaChannel() ? onWhite(image) : image));
 }
 
-std::string Pictures::store(const QImage& image, std::string_view photograph) {
-    m_pictures.push_back(write(image, photograph));
+std::string Pictures::store(int object) {
+    m_pictures.push_back(object);
     return "P" + std::to_string(m_pictures.size());
 }
 
@@ -129,26 +123,23 @@ std::string Pictures::add(const QRawFont& font, quint32 glyph) {
     return name = add(image);
 }
 
-int Pictures::write(const QImage& image, std::string_view photograph) {
-    std::string entries = "/Type /XObject /Subtype /Image /Width " + std::to_string(image.width()) + " /Height " +
-                          std::to_string(image.height()) + " /BitsPerComponent 8";
+int Pictures::write(const QImage& image) {
+    std::string entries = entriesOf(image.size());
     if (image.hasAlphaChannel()) {
         const int mask = m_objects.addStream(entries + " /ColorSpace /DeviceGray",
                                              linesOf(image.convertToFormat(QImage::Format_Alpha8), 1));
         entries += " /SMask " + reference(mask);
     }
-    const bool isGray =
-        !m_isColor || (photograph.empty() ? image.isGrayscale() : image.format() == QImage::Format_Grayscale8);
-    entries += isGray ? " /ColorSpace /DeviceGray" : " /ColorSpace /DeviceRGB";
-    if (!photograph.empty())
-        return m_objects.addStream(entries + " /Filter /DCTDecode", photograph, false);
+    const bool isGray = !m_isColor || image.isGrayscale();
     const QImage plain = image.convertToFormat(isGray ? QImage::Format_Grayscale8 : QImage::Format_RGB888);
-    if (!m_keepsExact && image.width() * image.height() > kSmallPicture) {
-        if (const QByteArray file = inJpeg(plain); !file.isEmpty())
-            return m_objects.addStream(entries + " /Filter /DCTDecode", {file.constData(), std::size_t(file.size())},
-                                       false);
-    }
-    return m_objects.addStream(entries, linesOf(plain, isGray ? 1 : 3));
+    if (!m_keepsExact && image.width() * image.height() > kSmallPicture)
+        if (const std::string file = inJpeg(plain); !file.empty())
+            return writePhotograph(entries, isGray, file);
+    return m_objects.addStream(entries + colorSpace(isGray), linesOf(plain, isGray ? 1 : 3));
+}
+
+int Pictures::writePhotograph(const std::string& entries, bool isGray, std::string_view file) {
+    return m_objects.addStream(entries + colorSpace(isGray) + " /Filter /DCTDecode", file, false);
 }
 
 std::string Pictures::resources() const {

@@ -38,12 +38,13 @@ private:
 
     std::string add(const QImage& image);
     std::string storeDrawing(const QImage& image);
-    std::string store(const QImage& image, std::string_view photograph = {});
-    int write(const QImage& image, std::string_view photograph);
+    std::string store(int object);
+    int write(const QImage& image);
+    int writePhotograph(const std::string& entries, bool isGray, std::string_view file);
 
     Objects& m_objects;
     bool m_keepsExact, m_isOpaque, m_isColor;
-    std::map<std::pair<qint64, int>, std::string> m_byKey; // of the picture, and by what its sides are divided
+    std::map<std::pair<qint64, int>, std::string> m_byKey; // of the picture, and its width
     std::vector<Gradient> m_gradients;
     QHash<std::pair<QRawFont, quint32>, std::string> m_glyphs;
     std::vector<int> m_pictures;

@@ -1,9 +1,11 @@
 #include "platform/draw/pictures/picture.h"
+#include "platform/draw/recording.h"
 
 #include "platform/files.h"
 #include "tests/platform/drawing.h"
 #include "tests/support/picture_difference.h"
 
+#include <QBuffer>
 #include <QImage>
 #include <QImageWriter>
 #include <gtest/gtest.h>
@@ -98,6 +100,31 @@ TEST_F(PictureFile, OfAFewBytesTakesLittleMemory) {
     const long before = memory();
     CVPicture::load(std::as_bytes(std::span(content)));
     EXPECT_LT(memory() - before, 300'000) << "kilobytes";
+}
+
+// A page keeps what it shows of its pictures, which may come by the hundred.
+TEST(Picture, TakesTheMemoryOfItsPlaceOnAPage) {
+    const auto memory = [] {
+        long pages = 0, present = 0;
+        std::ifstream("/proc/self/statm") >> pages >> present;
+        return present * sysconf(_SC_PAGESIZE) >> 20;
+    };
+    const QImage wall = sample().qt().scaled(4000, 3000);
+    for (const char* format : {"PNG", "JPEG"}) {
+        QByteArray file;
+        QBuffer buffer(&file);
+        ASSERT_TRUE(wall.save(&buffer, format));
+        CVRecorder recorder({CVDeviceKind::recording, 96, 96, {800, 1200}});
+        const long before = memory();
+        for (int row = 0; row < 10; ++row)
+            recorder.drawPicture(CVPicture::load(std::as_bytes(std::span(file.constData(), size_t(file.size())))),
+                                 CVRect::at(0, row * 50, 60, 45));
+        const CVRecording page = recorder.take();
+        EXPECT_LT(memory() - before, 250) << format << " of 48 megabytes each";
+        CVPictureDevice paper({800, 1200}, 96, kBlack);
+        page.replay(paper);
+        EXPECT_EQ(cvGreen(paper.picture().pixel({50, 470})), cvGreen(kGreen)) << format;
+    }
 }
 
 TEST_F(PictureFile, IsNoPipe) {

@@ -18,21 +18,46 @@
 #include <list>
 #include <mutex>
 
+// A file takes far less memory than its points. Those of a large picture are read again when somebody wants them later.
 struct CVPicture::Data {
     struct Frame {
         QImage image;
         int delay = 0;
     };
-    std::vector<Frame> frames;
-    QByteArray photograph; // see CVPicture::photograph
-    bool isPhotograph = false;
+    using Frames = std::vector<Frame>;
+
+    Data() = default;
+    explicit Data(Frames all)
+        : size(all.front().image.size()), key(all.front().image.cacheKey()), count(all.size()), drawn(std::move(all)) {}
+    Frames frames(QSize least) const; // no smaller than this
+    Frames frames() const { return frames(size); }
+
+    QSize size;
+    qint64 key = QImage(1, 1, QImage::Format_Mono).cacheKey(); // which no other picture has
+    std::size_t count = 1;
+    Frames drawn; // empty when they are read from the file
+    QByteArray file;
+    std::function<QRgb(QRgb)> change;            // of each point that is read
+    bool isPhotograph = false, isTurned = false; // by its camera
+    bool isPlain = false, isGray = false;        // see CVPicture::photograph
+
+    QImage heldImage(QSize least) const {
+        std::lock_guard lock(mutex);
+        return held.width() >= least.width() && held.height() >= least.height() ? held : QImage();
+    }
+    mutable std::mutex mutex;
+    mutable QImage held; // see CVPicture::hold
 };
 
 namespace {
+using Frame = CVPicture::Data::Frame;
+using Frames = CVPicture::Data::Frames;
+
 constexpr qint64 kAnimationPixels = 64'000'000; // of all frames together; the rest of a longer film is left out
 constexpr std::size_t kRememberedFiles = 64;
 constexpr qint64 kLargestFile = 256 * 1024 * 1024;
-constexpr qint64 kRememberedBytes = 1024 * 1024 * 1024;
+constexpr qint64 kRememberedBytes = 128 * 1024 * 1024, kRememberedPoints = 64 * 1024 * 1024;
+constexpr qint64 kSmallPicture = 256 * 1024;
 const QString kSignature = QStringLiteral("Software"), kMaker = QStringLiteral("rowframe"); // as formats name them
 
 QString toQt(std::u16string_view text) {
@@ -111,21 +136,21 @@ QImage asShown(const QImage& image) {
                                                                : QImage::Format_RGB32);
 }
 
-CVPicture::Data readByProgram(const QByteArray& content) {
+Frames readByProgram(const QByteArray& content) {
     constexpr size_t kLongestAnswer = 512 << 20;
     const std::string answer =
         cvRunGuarded("rowframe-pictures", {}, {content.constData(), size_t(content.size())}, kLongestAnswer).bytes;
     QDataStream frames(QByteArray::fromRawData(answer.data(), qsizetype(answer.size())));
-    CVPicture::Data data;
+    Frames all;
     while (!frames.atEnd()) {
         QImage image;
         qint32 delay = 0;
         frames >> image >> delay;
         if (image.isNull())
             break;
-        data.frames.push_back({asShown(image), delay});
+        all.push_back({asShown(image), delay});
     }
-    return data;
+    return all;
 }
 
 // Of its own accord Qt reads no more than 33 megapixels, and telephones take photographs of 200.
@@ -135,36 +160,113 @@ void admitPhotographs() {
     std::call_once(isSaid, [] { QImageReader::setAllocationLimit(kMegabytes); });
 }
 
-CVPicture::Data read(QByteArray content) {
+// A photograph is read in the size that is wanted, which takes a fraction of the time and memory.
+Frames readFrames(QByteArray content, QSize photograph) {
+    QBuffer buffer(&content);
+    QImageReader reader(&buffer);
+    const QByteArray format = reader.format();
+    if (!isReadHere(format, reader.size(), content))
+        return format.isEmpty() ? Frames() : readByProgram(content);
+    reader.setAutoTransform(true);
+    if (format == "jpeg")
+        reader.setScaledSize(photograph);
+    const QImage first = asShown(reader.read());
+    if (first.isNull())
+        return {};
+    Frames frames{{first, reader.nextImageDelay()}};
+    const qint64 pixels = qint64(first.width()) * first.height();
+    for (qint64 used = pixels * 2; reader.supportsAnimation() && used <= kAnimationPixels; used += pixels) {
+        const QImage next = reader.read();
+        if (next.isNull())
+            break;
+        frames.push_back({next, reader.nextImageDelay()});
+    }
+    return frames;
+}
+
+qint64 memoryOf(const Frames& frames) {
+    qint64 bytes = 0;
+    for (const Frame& frame : frames)
+        bytes += frame.image.sizeInBytes();
+    return bytes;
+}
+
+void changePoints(Frames& frames, const std::function<QRgb(QRgb)>& change) {
+    for (Frame& frame : frames) {
+        QImage& image = frame.image;
+        image.convertTo(QImage::Format_ARGB32);
+        for (int y = 0; y < image.height(); ++y) {
+            const std::span line(static_cast<QRgb*>(static_cast<void*>(image.scanLine(y))), std::size_t(image.width()));
+            std::ranges::transform(line, line.begin(), change);
+        }
+    }
+}
+
+// The points of files that were wanted last.
+class ReadPoints {
+public:
+    Frames find(qint64 picture, QSize least) {
+        std::lock_guard lock(m_mutex);
+        const auto known = std::ranges::find_if(m_entries, [&](const Entry& entry) {
+            const QSize size = entry.frames.front().image.size();
+            return entry.picture == picture && size.width() >= least.width() && size.height() >= least.height();
+        });
+        if (known == m_entries.end())
+            return {};
+        m_entries.splice(m_entries.begin(), m_entries, known);
+        return known->frames;
+    }
+    void add(qint64 picture, const Frames& frames) {
+        std::lock_guard lock(m_mutex);
+        m_entries.push_front({picture, frames});
+        qint64 bytes = 0;
+        const auto isTooMuch = [&](const Entry& entry) {
+            return (bytes += memoryOf(entry.frames)) > kRememberedPoints;
+        };
+        m_entries.erase(std::find_if(std::next(m_entries.begin()), m_entries.end(), isTooMuch), m_entries.end());
+    }
+
+private:
+    struct Entry {
+        qint64 picture;
+        Frames frames;
+    };
+    std::mutex m_mutex;
+    std::list<Entry> m_entries; // the last used first
+};
+
+ReadPoints& readPoints() {
+    static ReadPoints thePoints;
+    return thePoints;
+}
+
+std::shared_ptr<const CVPicture::Data> read(QByteArray content) {
+    constexpr int kLargePhotograph = 1'000'000, kFirstLook = 8; // a part of each side that is quick to read
     cvEnsureApplication();
     admitPhotographs();
     QBuffer buffer(&content);
     QImageReader reader(&buffer);
-    const QByteArray format = reader.format();
     const QSize size = reader.size(), onSheet = cvSizeOnSheet(size);
-    if (!isReadHere(format, size, content))
-        return format.isEmpty() ? CVPicture::Data() : readByProgram(content);
-    reader.setAutoTransform(true);
-    if (onSheet != size)
-        reader.setScaledSize(onSheet);
-    CVPicture::Data data;
-    const QImage first = asShown(reader.read());
-    if (first.isNull())
-        return data;
-    data.isPhotograph = format == "jpeg";
-    if (reader.transformation() == QImageIOHandler::TransformationNone && onSheet == size &&
-        PhotographHead(content).isPlain())
-        data.photograph = content;
-    data.frames.push_back({first, reader.nextImageDelay()});
-    if (!reader.supportsAnimation())
-        return data;
-    const qint64 pixels = qint64(first.width()) * first.height();
-    for (qint64 used = pixels * 2; used <= kAnimationPixels; used += pixels) {
-        const QImage next = reader.read();
-        if (next.isNull())
-            break;
-        data.frames.push_back({next, reader.nextImageDelay()});
-    }
+    const PhotographHead head(content);
+    auto data = std::make_shared<CVPicture::Data>();
+    data->isPhotograph = reader.format() == "jpeg" && isReadHere("jpeg", size, content);
+    data->isTurned = reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
+    data->isPlain = data->isPhotograph && reader.transformation() == QImageIOHandler::TransformationNone &&
+                    onSheet == size && head.isPlain();
+    data->isGray = head.colors == 1;
+    const bool isLarge = qint64(onSheet.width()) * onSheet.height() > kLargePhotograph;
+    Frames frames = readFrames(content, isLarge ? onSheet / kFirstLook : onSheet);
+    if (frames.empty())
+        return nullptr;
+    data->size = !data->isPhotograph ? frames.front().image.size() : data->isTurned ? onSheet.transposed() : onSheet;
+    data->count = frames.size();
+    const bool isSmall = frames.front().image.size() == data->size && memoryOf(frames) <= kSmallPicture;
+    if (!isSmall || data->isPlain)
+        data->file = content;
+    if (isSmall)
+        data->drawn = std::move(frames);
+    else
+        readPoints().add(data->key, frames);
     return data;
 }
 
@@ -186,10 +288,9 @@ public:
         QFile content(info.filePath());
         if (!info.isFile() || info.size() > kLargestFile || !content.open(QIODevice::ReadOnly))
             return nullptr;
-        CVPicture::Data data = read(content.read(info.size()));
-        if (data.frames.empty())
+        const auto shared = read(content.read(info.size()));
+        if (!shared)
             return nullptr;
-        auto shared = std::make_shared<const CVPicture::Data>(std::move(data));
         std::lock_guard lock(m_mutex);
         m_entries.push_front({std::u16string(file), changed, info.size(), shared});
         while (m_entries.size() > 1 && (m_entries.size() > kRememberedFiles || memory() > kRememberedBytes))
@@ -201,8 +302,7 @@ private:
     qint64 memory() const {
         qint64 bytes = 0;
         for (const Entry& entry : m_entries)
-            for (const CVPicture::Data::Frame& frame : entry.data->frames)
-                bytes += frame.image.sizeInBytes();
+            bytes += entry.data->file.size() + memoryOf(entry.data->drawn) + entry.data->heldImage({}).sizeInBytes();
         return bytes;
     }
 
@@ -217,9 +317,24 @@ private:
 };
 } // namespace
 
+CVPicture::Data::Frames CVPicture::Data::frames(QSize least) const {
+    if (!drawn.empty())
+        return drawn;
+    const QSize wanted = isPhotograph ? least : size;
+    if (Frames known = readPoints().find(key, wanted); !known.empty())
+        return known;
+    Frames all = readFrames(file, isTurned ? wanted.transposed() : wanted);
+    if (all.empty()) // it could be read before
+        throw std::bad_alloc();
+    if (change)
+        changePoints(all, change);
+    readPoints().add(key, all);
+    return all;
+}
+
 CVPicture::CVPicture(const QImage& image) {
     if (!image.isNull())
-        m_data = std::make_shared<const Data>(Data{{{image, 0}}});
+        m_data = std::make_shared<const Data>(Data::Frames{{image, 0}});
 }
 
 CVPicture CVPicture::load(std::u16string_view file) {
@@ -233,16 +348,48 @@ CVPicture CVPicture::load(std::u16string_view file) {
 CVPicture CVPicture::load(std::span<const std::byte> bytes) {
     QByteArray content(bytes.size(), Qt::Uninitialized);
     std::ranges::copy(std::as_bytes(bytes), std::as_writable_bytes(std::span(content.data(), bytes.size())).begin());
-    Data data = read(std::move(content));
     CVPicture picture;
-    if (!data.frames.empty())
-        picture.m_data = std::make_shared<const Data>(std::move(data));
+    picture.m_data = read(std::move(content));
     return picture;
 }
 
-const QImage& CVPicture::qt() const {
-    static const QImage none;
-    return m_data ? m_data->frames.front().image : none;
+QImage CVPicture::qt() const {
+    return m_data ? qt(m_data->size) : QImage();
+}
+
+QImage CVPicture::qt(QSize size) const {
+    if (!m_data)
+        return {};
+    const QImage held = m_data->heldImage(size);
+    const QImage image = held.isNull() ? m_data->frames(size).front().image : held;
+    return image.size() == size ? image : image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
+
+std::int64_t CVPicture::hold(QSizeF inches) const {
+    if (!m_data || m_data->isPhotograph || !m_data->drawn.empty())
+        return 0;
+    const QSize shown = sizeOnPaper(inches);
+    if (!m_data->heldImage(shown).isNull())
+        return 0;
+    const QImage image = qt(shown);
+    std::lock_guard lock(m_data->mutex);
+    m_data->held = image;
+    return image.sizeInBytes();
+}
+
+QSize CVPicture::sizeOnPaper(QSizeF inches) const {
+    constexpr double kPhotographDpi = 300; // and never less than that
+    constexpr double kDrawingDpi = 600;    // whose lines are sharp
+    const QSizeF least = (inches * (isPhotograph() ? kPhotographDpi : kDrawingDpi)).expandedTo({1, 1});
+    // Powers of two, so that one in many sizes is stored a few times at most.
+    int divisor = 1;
+    while (size().width >= 2 * divisor * least.width() && size().height >= 2 * divisor * least.height())
+        divisor *= 2;
+    return QSize(size().width, size().height) / divisor;
+}
+
+std::int64_t CVPicture::key() const {
+    return m_data ? m_data->key : 0;
 }
 
 bool CVPicture::isPhotograph() const {
@@ -250,37 +397,46 @@ bool CVPicture::isPhotograph() const {
 }
 
 std::string_view CVPicture::photograph() const {
-    return m_data ? std::string_view(m_data->photograph.constData(), std::size_t(m_data->photograph.size()))
-                  : std::string_view();
+    return m_data && m_data->isPlain ? std::string_view(m_data->file.constData(), std::size_t(m_data->file.size()))
+                                     : std::string_view();
+}
+
+bool CVPicture::isGrayPhotograph() const {
+    return m_data && m_data->isPhotograph && m_data->isGray;
 }
 
 CVSize CVPicture::size() const {
-    return {qt().width(), qt().height()};
+    return m_data ? CVSize{m_data->size.width(), m_data->size.height()} : CVSize();
 }
 
 CVColor CVPicture::pixel(CVPoint at) const {
-    if (!qt().valid(at.x, at.y))
+    const QImage image = qt();
+    if (!image.valid(at.x, at.y))
         return kBlack;
-    const QRgb color = qt().pixel(at.x, at.y);
+    const QRgb color = image.pixel(at.x, at.y);
     return cvRgb(qRed(color), qGreen(color), qBlue(color));
 }
 
-template <typename Change>
-CVPicture CVPicture::withPixels(Change change) const {
+CVPicture CVPicture::withPixels(std::function<QRgb(QRgb)> change) const {
     if (!m_data)
         return {};
-    Data data{m_data->frames};
-    for (Data::Frame& frame : data.frames) {
-        QImage& image = frame.image;
-        image.convertTo(QImage::Format_ARGB32);
-        for (int y = 0; y < image.height(); ++y) {
-            const std::span line(static_cast<QRgb*>(static_cast<void*>(image.scanLine(y))), std::size_t(image.width()));
-            std::ranges::transform(line, line.begin(), change);
-        }
+    std::shared_ptr<Data> changed;
+    if (!m_data->drawn.empty()) {
+        Data::Frames frames = m_data->drawn;
+        changePoints(frames, change);
+        changed = std::make_shared<Data>(std::move(frames));
+    } else {
+        changed = std::make_shared<Data>();
+        changed->size = m_data->size;
+        changed->count = m_data->count;
+        changed->file = m_data->file;
+        changed->isTurned = m_data->isTurned;
+        changed->change =
+            !m_data->change ? change : [first = m_data->change, change](QRgb point) { return change(first(point)); };
     }
-    CVPicture changed;
-    changed.m_data = std::make_shared<const Data>(std::move(data));
-    return changed;
+    CVPicture picture;
+    picture.m_data = changed;
+    return picture;
 }
 
 CVPicture CVPicture::withTransparentColor(CVColor color) const {
@@ -312,15 +468,15 @@ CVPicture CVPicture::grayed() const {
 }
 
 int CVPicture::frameCount() const {
-    return m_data ? int(m_data->frames.size()) : 0;
+    return m_data ? int(m_data->count) : 0;
 }
 
 CVPicture CVPicture::frame(int index) const {
-    return index >= 0 && index < frameCount() ? CVPicture(m_data->frames[std::size_t(index)].image) : CVPicture();
+    return index >= 0 && index < frameCount() ? CVPicture(m_data->frames()[std::size_t(index)].image) : CVPicture();
 }
 
 int CVPicture::frameDelay(int index) const {
-    return index >= 0 && index < frameCount() ? m_data->frames[std::size_t(index)].delay : 0;
+    return index >= 0 && index < frameCount() ? m_data->frames()[std::size_t(index)].delay : 0;
 }
 
 bool CVPicture::save(std::u16string_view file) const {

@@ -5,11 +5,14 @@
 #include "platform/draw/device.h"
 
 #include <cstddef>
+#include <functional>
 #include <span>
 #include <string_view>
 #include <vector>
 
 class QImage;
+class QSize;
+class QSizeF;
 
 class CVPicture {
 public:
@@ -39,15 +42,22 @@ public:
     static bool wasSavedHere(std::u16string_view file); // and not by somebody else
     std::vector<std::byte> png() const;
 
-    const QImage& qt() const;  // for the platform itself
+    // For the platform itself. A copy in another size costs the time and memory of that size, if it is a photograph.
+    QImage qt() const;
+    QImage qt(QSize size) const;
+    // With no more points than are seen on paper in this many inches.
+    QSize sizeOnPaper(QSizeF inches) const;
+    // Keeps them at hand, unless it is a photograph, which is quick to read. Gives the bytes that this costs.
+    std::int64_t hold(QSizeF inches) const;
+    std::int64_t key() const;  // two pictures with the same one are the same
     bool isPhotograph() const; // packed so that it has lost something already
     // The file as it was, when it is a photograph that PDF files can hold as it stands; else empty.
     std::string_view photograph() const;
+    bool isGrayPhotograph() const;
     struct Data;
 
 private:
-    template <typename Change>
-    CVPicture withPixels(Change) const; // of all frames
+    CVPicture withPixels(std::function<unsigned(unsigned)> change) const; // of all frames
     std::vector<std::byte> inFormat(const char* format) const;
 
     std::shared_ptr<const Data> m_data;
