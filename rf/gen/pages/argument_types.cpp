@@ -1,6 +1,7 @@
 #include "rf/gen/pages/argument_types.h"
 
 #include "rf/data/database/retrieve/arguments.h"
+#include "rf/data/database/retrieve/retrieve_text.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
@@ -217,19 +218,24 @@ std::vector<std::vector<ShrDbType>> expectedTypes(const RFInstance& instance, CV
     const std::vector<RFRetrieveArgument>& arguments = instance.report->table->arguments;
     std::vector<std::vector<ShrDbType>> types(arguments.size());
     const auto references = rfFindArgumentRefs(select, arguments);
-    if (!references)
+    if (!references || transaction.connection->isWorking()) // a refused question might end the work of a host
         return types;
     std::u16string question;
+    std::vector<size_t> asked; // for the arguments with these numbers
     size_t end = 0;
     for (const RFArgumentRef& reference : *references) {
-        question.append(select, end, reference.position - end).append(u"?");
+        question.append(select, end, reference.position - end);
         end = reference.position + reference.length;
+        const bool hasType = !rfIsTestedForNull(select.substr(end));
+        question += hasType ? u"?" : u"null";
+        if (hasType)
+            asked.push_back(size_t(reference.argument));
     }
     const auto statement = transaction.connection->prepare(question.append(select, end));
     const auto told = dynamic_cast<ShrDbExpectedArguments*>(statement.get());
     const std::vector<ShrDbType> expected = told ? told->expectedTypes() : std::vector<ShrDbType>();
-    for (size_t i = 0; i < std::min(expected.size(), references->size()); ++i)
-        types[size_t((*references)[i].argument)].push_back(expected[i]);
+    for (size_t i = 0; i < std::min(expected.size(), asked.size()); ++i)
+        types[asked[i]].push_back(expected[i]);
     return types;
 }
 

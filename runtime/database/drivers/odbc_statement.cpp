@@ -744,12 +744,13 @@ bool OdbcStatement::readLong(size_t column, SQLSMALLINT type, Text& text, bool& 
         if (isNull)
             break;
         const size_t room = text.size() - used - terminator;
-        if (left != SQL_NO_TOTAL && size_t(left) / kUnit <= room) {
+        const bool isTold = left >= 0;
+        if (isTold && size_t(left) / kUnit <= room) {
             used += size_t(left) / kUnit;
             break;
         }
         used += room;
-        text.resize(left == SQL_NO_TOTAL ? text.size() * 2 : used - room + size_t(left) / kUnit + terminator);
+        text.resize(!isTold ? text.size() * 2 : used - room + size_t(left) / kUnit + terminator);
     }
     text.resize(used);
     return true;

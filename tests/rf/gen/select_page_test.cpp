@@ -275,13 +275,14 @@ TEST_P(SelectPage, AddsUpNoPricesAndKeysWhateverTheyAreCalled) {
         u"create table told (town varchar(10), discount_percent integer, zip integer, kundennr integer, "
         u"einzelpreis integer, saldo integer, wechselkurs integer, score integer, umsatz integer, beitrag integer, "
         u"account integer, cost_center integer, percentage integer, unit_cost integer, cost integer, discount integer, "
-        u"taux_tva integer, prix_ht integer, listprice integer);"
-        u"insert into told values ('Ayr', 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7)");
+        u"taux_tva integer, prix_ht integer, listprice integer, vk integer, ek_netto integer, mwst integer);"
+        u"insert into told values ('Ayr', 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7)");
     const std::string text = show(u"select * from told", {u"group", u"town"}).text;
     std::string totals;
     for (const std::string name :
-         {"discount_percent", "zip", "kundennr", "einzelpreis", "saldo", "wechselkurs", "score", "umsatz", "beitrag",
-          "account", "cost_center", "percentage", "unit_cost", "cost", "discount", "taux_tva", "prix_ht", "listprice"})
+         {"discount_percent", "zip",      "kundennr", "einzelpreis", "saldo",      "wechselkurs", "score",
+          "umsatz",           "beitrag",  "account",  "cost_center", "percentage", "unit_cost",   "cost",
+          "discount",         "taux_tva", "prix_ht",  "listprice",   "vk",         "ek_netto",    "mwst"})
         totals += text.find("sum(" + name + " for all)") == text.npos ? "" : name + " ";
     EXPECT_EQ(totals, "umsatz beitrag cost ");
 }

@@ -78,13 +78,6 @@ bool wouldMerge(std::u16string_view before, char16_t first) {
     return ShrIsLetter(last) || ShrIsDigit(last) || last == u'_' || last == u'\'';
 }
 
-// Behind an argument: "is null", and "is not null".
-bool isTestedForNull(std::u16string_view rest) {
-    ShrSqlScanner next(rest);
-    next.nextToken();
-    return next.isWord(u"is");
-}
-
 class RetrieveText {
 public:
     RetrieveText(const RFInstance& instance, const CVTransaction& transaction)
@@ -119,7 +112,7 @@ public:
             }
             const bool isInList = lists.has(i);
             const bool isRefused =
-                m_writer.dialect().refusesTypeless && isTestedForNull(std::u16string_view(source).substr(i + 2));
+                m_writer.dialect().refusesTypeless && rfIsTestedForNull(std::u16string_view(source).substr(i + 2));
             const RFRetrievalArgument& argument = m_arguments[m_references[source[++i] - kFirstReference].argument];
             if (!(argument.isArray ? appendArray(argument, isInList)
                                    : appendValue(argument, binds && !isInList && !isRefused, isInList)))
@@ -189,6 +182,12 @@ private:
 
 std::optional<RFRetrieveSql> rfRetrieveBuildSql(const RFInstance& instance, const CVTransaction& transaction) {
     return RetrieveText(instance, transaction).build();
+}
+
+bool rfIsTestedForNull(std::u16string_view behind) {
+    ShrSqlScanner next(behind);
+    next.nextToken();
+    return next.isWord(u"is");
 }
 
 bool rfPromptsForCriteria(const RFInstance& instance) {

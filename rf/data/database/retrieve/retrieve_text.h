@@ -16,5 +16,7 @@ struct RFRetrieveSql {
 
 // Nothing when an argument cannot be written for this database, or the table's text is no select.
 std::optional<RFRetrieveSql> rfRetrieveBuildSql(const RFInstance& instance, const CVTransaction& transaction);
+// Whether "is null" or "is not null" stands behind an argument. Such a place tells no type.
+bool rfIsTestedForNull(std::u16string_view behind);
 // The user is shown the select and adds criteria to it: it holds the values of its arguments then.
 bool rfPromptsForCriteria(const RFInstance& instance);
