@@ -80,6 +80,8 @@ void tellName(const RFInstance& instance, const std::u16string& name, std::vecto
     const int column = instance.names->columnNumber(name);
     const Meaning meant =
         column ? Meaning{.column = column} : Meaning{.field = instance.report->FindObjectByName(name)};
+    if (!meant.column && !meant.field)
+        return;
     std::erase(meanings, meant);
     ShrLog(ShrLogSeverity::warning, ShrNamed(name) + u" means " + placeOf(meant) + u" in expressions, and not " +
                                         placeOf(meanings.front()) +
@@ -112,8 +114,7 @@ private:
     }
 
     const RFExprNode* behindName(const RFExprNode& node) {
-        const RFPropertyExpr* const field =
-            node.text.empty() || node.aggregate ? nullptr : m_instance.names->computedField(node.text);
+        const RFPropertyExpr* const field = rfExprIsField(node) ? m_instance.names->computedField(node.text) : nullptr;
         return field && m_followed.insert(field).second ? field->tree.get() : nullptr;
     }
 

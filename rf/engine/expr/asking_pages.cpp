@@ -17,11 +17,6 @@ bool isOfPages(const RFExprNode& node) {
            (node.aggregate && node.aggregate->range == kOverPage);
 }
 
-bool isField(const RFExprNode& node) {
-    constexpr int kFields[] = {kNumberField, kTextField, kDateField, kTimeField, kDecimalField};
-    return std::ranges::count(kFields, node.operation->token) > 0;
-}
-
 // Whether the expression asks for pages, itself or through the computed fields that it names.
 bool asksForPages(const RFInstance& instance, const RFExprNode& tree) {
     std::vector<const RFExprNode*> waiting = {&tree};
@@ -36,7 +31,7 @@ bool asksForPages(const RFInstance& instance, const RFExprNode& tree) {
                 waiting.push_back(operand.get());
         }
         const RFPropertyExpr* field =
-            isField(node) && instance.names ? instance.names->computedField(node.text) : nullptr;
+            rfExprIsField(node) && instance.names ? instance.names->computedField(node.text) : nullptr;
         if (field && field->tree && std::ranges::count(seen, field) == 0) {
             seen.push_back(field);
             waiting.push_back(field->tree.get());

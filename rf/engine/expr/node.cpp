@@ -17,9 +17,6 @@ void forEachNode(const RFExprNode& tree, auto visit) {
             forEachNode(*part, visit);
 }
 
-bool isField(int token) {
-    return (token >= kNumberField && token <= kTimeField) || token == kDecimalField;
-}
 bool isCall(int token) {
     return (token >= kTextCall && token <= kTimeCall) || token == kDecimalCall;
 }
@@ -95,6 +92,11 @@ bool rfExprIsColumn(const RFExprNode& node) {
     return (token >= kNumberColumn && token <= kDateTimeColumn) || token == kDecimalColumn;
 }
 
+bool rfExprIsField(const RFExprNode& node) {
+    const int token = node.operation->token;
+    return (token >= kNumberField && token <= kTimeField) || token == kDecimalField;
+}
+
 int rfExprPlainColumn(const RFExprNode& tree) {
     return rfExprIsColumn(tree) && tree.rowOffset == 0 && !tree.original ? tree.number : 0;
 }
@@ -114,7 +116,7 @@ RFExprReferences rfExprCollectReferences(const RFExprNode& tree) {
         if (rfExprIsColumn(node)) {
             add(found.columns, int(node.number));
             found.readsOtherRows |= node.rowOffset != 0;
-        } else if (isField(token))
+        } else if (rfExprIsField(node))
             add(found.computedFields, node.text);
         else if (isCall(token))
             add(found.userFunctions, node.text);

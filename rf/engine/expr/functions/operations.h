@@ -313,6 +313,7 @@ inline constexpr RFExprCode call = &Caller<Function>::run;
 } // namespace rfexpr
 
 bool rfExprIsColumn(const RFExprNode& node);
+bool rfExprIsField(const RFExprNode& node); // a computed field by its name
 // The type under which a host's function gets a value.
 VmType rfExprHostType(RFExprType type);
 
