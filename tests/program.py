@@ -414,6 +414,10 @@ refuses("the database's own words", "no such table: nowhere",
 refuses("unknown option", "unknown option --nonsense", "rowframe sales.srf --nonsense")
 refuses("a wrong filter", "no condition", "rowframe sales.srf --db sales.db --filter 'amount >'")
 refuses("no display", "there is no display", "rowframe sales.srf --db sales.db --show")
+works("a page whose text no font can draw is a failure that tells which to install", """
+    echo '<fontconfig><dir>/nowhere</dir><cachedir>fonts</cachedir></fontconfig>' >none.conf
+    FONTCONFIG_FILE=$PWD/none.conf rowframe sales.srf --db sales.db -o textless.pdf 2>said && exit 1
+    grep 'Install fonts.*fonts-dejavu-core' said && [ ! -e textless.pdf ]""")
 works("half a set of pictures",
       "mkdir -p half/x-2.png; ! rowframe sales.srf --db sales.db -o half/x.png && [ ! -e half/x-1.png ]")
 refuses("a photograph with a page's name stays", "holiday-2.png is no page",
@@ -655,6 +659,14 @@ refuses("consent is for the host that is really called", "if you agree .*, add -
         "rowframe theirs/composite.srf --service shop.example -o theirs.pdf")
 prints("what a report file brings along is seen", 'webservice=.*method="items"',
        with_service + "rowframe theirs/composite.srf --service $host -o theirs.kvr && rowframe theirs.kvr -o look.srf && cat look.reports.txt")
+works("a report that is printed publishes no page", r"""
+    mkdir published; cat >publisher.srf <<'END'
+release 25; detail(height=80) table(column=(type=char(40) name=style dbname="style"))
+cssgen(publishPath="published") jsgen(publishPath="published")
+compute(band=detail name=page x="0" y="0" width="700" height="80" expression="describe('rowframe.data.xhtml') + 'printed'")
+data("a")
+END
+    rowframe publisher.srf -o publisher.pdf && pdftotext publisher.pdf - | grep printed && [ -z "$(ls published)" ]""")
 works("what a report names may be a pipe, a device or a file without end", """
     (ulimit -v 4000000; rowframe --version) 2>/dev/null && ulimit -v 4000000 # which the sanitizers do not bear
     mkfifo pipe && for file in $PWD/pipe /dev/zero /proc/self/pagemap; do

@@ -728,6 +728,26 @@ class Service(unittest.TestCase):
             self.assertEqual(rf.rfFreeTransaction(transaction), 1)
 
 
+class Crowded(unittest.TestCase):
+    HOST = """import os, resource, sys; sys.path.insert(0, sys.argv[2] + "/examples"); import rowframe
+rf = rowframe.Library(sys.argv[1], sys.argv[2] + "/include")
+report, file = rf.open('release 25; detail(height=80) table(column=(type=long name=id dbname="id")) text(band=detail text="Bern" %s)'), sys.argv[3]
+window, open_files = report.GetWindow(), []
+resource.setrlimit(resource.RLIMIT_NOFILE, (64, 64))
+try:
+    while True: open_files.append(os.open("/dev/null", os.O_RDONLY))
+except OSError: os.close(open_files.pop())
+print(rf.rfSavePdf(window, file), rf.rfGetFailure(), os.path.exists(file))
+for each in open_files: os.close(each)
+print(rf.rfSavePdf(window, file), os.path.exists(file))""" % BOX
+
+    def test_a_host_with_one_free_file_goes_on(self):
+        with tempfile.TemporaryDirectory() as folder:
+            ran = subprocess.run([sys.executable, "-c", self.HOST, *sys.argv[1:3], folder + "/page.pdf"], capture_output=True)
+            self.assertEqual(ran.stdout.decode().split("\n")[:2],
+                             ["-1 Nothing can be drawn: Too many open files False", "1 True"], ran.stderr)
+
+
 class Servers(unittest.TestCase):
     JOBS = """release 25; table(column=(type=long name=no dbname="no" key=yes identity=yes)
         column=(type=char(9) name=title dbname="title" update=yes) retrieve="select no, title from job" update="job" updatewhere=1)"""

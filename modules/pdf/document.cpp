@@ -91,6 +91,9 @@ bool Document::writePage(const CVRecording& page) {
         return failToWrite(errors);
     m_output->addElements(page.elements);
     page.replay(*device);
+    if (m_output->lacksFonts())
+        return fail(u"The text cannot be drawn, as no font can be read. Install fonts, such as fonts-dejavu-core and "
+                    u"fonts-liberation. If they are installed, too many files may be open.");
     if (const std::optional<char32_t> refused = m_output->refusedCharacter())
         return fail(u"A document for the archive needs a font for every character, and none has " +
                     cvCharacterName(*refused) + u".");

@@ -11,11 +11,15 @@
 #include <QThread>
 #include <QTimer>
 
+#include <algorithm>
 #include <atomic>
 #include <clocale>
 #include <cstdio>
+#include <fcntl.h>
 #include <mutex>
 #include <string>
+#include <system_error>
+#include <unistd.h>
 #include <utility>
 #include <vector>
 
@@ -68,7 +72,18 @@ void silenceFontSearch() {
     });
 }
 
+// Without its own files Qt ends the whole process.
+void requireFreeFiles() {
+    constexpr int kNeeded = 4;
+    int opened[kNeeded];
+    std::ranges::generate(opened, [] { return open("/", O_PATH | O_CLOEXEC); });
+    const auto free = std::ranges::count_if(opened, [](int file) { return file >= 0 && close(file) == 0; });
+    if (free < kNeeded)
+        throw std::system_error(EMFILE, std::generic_category(), "Nothing can be drawn");
+}
+
 void makeApplication(bool forWindows) {
+    requireFreeFiles();
     static int argumentCount = 1;
     static char name[] = "rowframe";
     static char* arguments[] = {name, nullptr};

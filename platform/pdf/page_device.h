@@ -22,6 +22,7 @@ struct Resources {
     QRectF reached = {};                  // of a page, by its printer; empty: all
     bool losesText = false;               // beyond that
     std::optional<char32_t> missing = {}; // the first character that is shown as a box
+    bool lacksFonts = false;              // even for letters that every font has
 
     std::unordered_map<const CVFont::Face*, PlainLetters> letters = {};
     std::pair<const CVFont::Face*, PlainLetters*> lastLetters = {};

@@ -43,8 +43,11 @@ PlainLetters& Resources::lettersOf(const CVFont& font) {
 }
 
 void Resources::noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph) {
-    if (glyphs.indexes[glyph] == 0 && !missing)
-        missing = QStringView(glyphs.meaning(glyph)).toUcs4().value(0, 0xFFFD);
+    if (glyphs.indexes[glyph] != 0 || (missing && lacksFonts))
+        return;
+    const char32_t character = QStringView(glyphs.meaning(glyph)).toUcs4().value(0, 0xFFFD);
+    missing = missing.value_or(character);
+    lacksFonts |= character > U' ' && character <= U'~';
 }
 
 struct PageDevice::Line {

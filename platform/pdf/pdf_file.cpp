@@ -133,7 +133,7 @@ bool CVPdfFile::endSheet() {
     if (!m_document->page)
         return false;
     m_document->writePage();
-    return m_document->objects.isSound() && !refusedCharacter();
+    return m_document->objects.isSound() && !refusedCharacter() && !lacksFonts();
 }
 
 void CVPdfFile::addElements(std::span<const CVElement> elements) {
@@ -142,11 +142,15 @@ void CVPdfFile::addElements(std::span<const CVElement> elements) {
 }
 
 bool CVPdfFile::finish() {
-    return !m_document->pages.empty() && !refusedCharacter() && m_document->finish();
+    return !m_document->pages.empty() && !refusedCharacter() && !lacksFonts() && m_document->finish();
 }
 
 std::optional<char32_t> CVPdfFile::refusedCharacter() const {
     return m_document->options.archive ? m_document->resources.missing : std::nullopt;
+}
+
+bool CVPdfFile::lacksFonts() const {
+    return m_document->resources.lacksFonts;
 }
 
 bool CVPdfFile::losesText() const {

@@ -47,6 +47,7 @@ public:
     bool losesText() const;                   // where the printer does not reach
     // Why a document for the archive failed: those must not show boxes for characters that no font has.
     std::optional<char32_t> refusedCharacter() const;
+    bool lacksFonts() const; // why any document failed: its text would be missing
 
 private:
     struct Document;

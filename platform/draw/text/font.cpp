@@ -51,7 +51,7 @@ CVSize CVFont::textExtent(std::u16string_view text) const {
 }
 
 std::optional<char32_t> CVFont::missingCharacter(std::u16string_view text) const {
-    if (std::ranges::all_of(text, [](char16_t c) { return c >= u' ' && c <= u'~'; }))
+    if (CVGlyphs::of(*this).plainWidth(text))
         return std::nullopt;
     for (std::size_t start = 0, end = 0; start < text.size(); start = end + 1) {
         end = std::min(text.find_first_of(u"\t\r\n", start), text.size());

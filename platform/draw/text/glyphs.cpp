@@ -168,6 +168,8 @@ CVTextMetrics CVGlyphs::metrics() const {
 const CVGlyphs::Page& CVGlyphs::readPage(int number) {
     const double scale = m_scale.width() * m_raw.pixelSize() / m_large.pixelSize();
     Page& page = *(m_pages[std::size_t(number)] = std::make_unique<Page>());
+    if (cvIsStandIn(m_raw))
+        return page;
     for (int i = 0; i < kPageSize; ++i) {
         const char16_t character = char16_t(number * kPageSize + i);
         if (!isPlainCharacter(character))

@@ -30,11 +30,6 @@ struct Cluster {
     double left = 0;
 };
 
-// Where no font serves a script Qt hands out a stand-in that has every character, but neither a name nor a file.
-bool isStandIn(const QRawFont& font) {
-    return !font.isValid() || (font.supportsCharacter(0x10FFFFu) && font.fontTable("head").isEmpty());
-}
-
 class Shaping {
 public:
     Shaping(std::u16string_view text, const QFont& font, bool isRightToLeft, CVGlyphOrder order)
@@ -86,7 +81,7 @@ public:
         for (Glyph& glyph : m_glyphs) {
             if (std::exchange(present, glyph.run) != glyph.run) {
                 const QRawFont font = m_runs[glyph.run].rawFont();
-                isBoxes = isStandIn(font);
+                isBoxes = cvIsStandIn(font);
                 shaped.runs.push_back({isBoxes ? QRawFont::fromFont(m_layout.font()) : font});
             }
             CVShapedText::Run& run = shaped.runs.back();
@@ -182,7 +177,7 @@ private:
             if (glyph.meaning != u" " || !isRightToLeft(former))
                 continue;
             const QRawFont font = m_runs[former.run].rawFont();
-            if (isStandIn(font) || font != m_runs[next.run].rawFont())
+            if (cvIsStandIn(font) || font != m_runs[next.run].rawFont())
                 continue;
             if (const quint32 blank = font.glyphIndexesForString(QStringLiteral(" ")).value(0)) {
                 glyph.run = former.run;
@@ -272,6 +267,10 @@ Formats joinedEmoji(const QString& text) {
 
 Formats cvLettersOfOtherFonts(const QString& text, const QFont& font) {
     return joinedEmoji(text) + (font.italic() ? uprightLetters(text, font) : Formats());
+}
+
+bool cvIsStandIn(const QRawFont& font) {
+    return !font.isValid() || (font.supportsCharacter(0x10FFFFu) && font.fontTable("head").isEmpty());
 }
 
 CVShapedText cvShapeText(std::u16string_view text, const QFont& font, bool isRightToLeft, CVGlyphOrder order) {

@@ -33,6 +33,9 @@ struct CVShapedText {
     CVGlyphOrder order = CVGlyphOrder::any;
 };
 
+// Where no font can be had, Qt hands out a stand-in that has every character, but neither a name nor a file.
+bool cvIsStandIn(const QRawFont& font);
+
 CVShapedText cvShapeText(std::u16string_view text, const QFont& font, bool isRightToLeft, CVGlyphOrder order);
 
 // Many fonts have Arabic or Hebrew only upright: in a text that should be slanted such letters stand rather than become

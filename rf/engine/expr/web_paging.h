@@ -15,3 +15,6 @@ struct RFWebPaging {
     int rowsPerPage = 0; // 0: one page has them all
     int firstRow = 0, endRow = 0;
 };
+
+// Whether describe() in an expression asks: that answers, and publishes no files.
+bool rfIsAskedByExpression(const RFInstance& instance);

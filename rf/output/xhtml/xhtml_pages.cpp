@@ -476,7 +476,7 @@ constexpr RFAttributeCodec kPage = {nullptr,
 } // namespace
 
 std::optional<std::u16string> rfGenerateXHTML(const RFRowframe& report, bool asXml) {
-    if (RFWebPaging::of(report.instance)) // an expression of the page asks for the page itself
+    if (RFWebPaging::of(report.instance) || rfIsAskedByExpression(report.instance))
         return u"";
     return Page(report.instance, asXml).generate();
 }

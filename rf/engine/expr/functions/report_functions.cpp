@@ -1,5 +1,6 @@
 // What expressions can ask the report and the user's files: properties, display texts, fonts, settings.
 #include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/expr/web_paging.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -169,6 +170,11 @@ constexpr RFExprOperation kReportFunctions[] = {
 };
 
 } // namespace
+
+bool rfIsAskedByExpression(const RFInstance& instance) {
+    const Questions* questions = instance.states.find<Questions>();
+    return questions && questions->depth > 0;
+}
 
 std::span<const RFExprOperation> rfReportFunctions() {
     return kReportFunctions;
