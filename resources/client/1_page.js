@@ -86,6 +86,12 @@ $N.hookElementsEvent();
 var RF_shortDateFormat = $A, RF_longDateFormat = $B, RF_timeFormat = $D, RF_dateNames = $E, RF_minutesOfZone = $0, RF_language = $S;
 #es
 
+// What people write there beside it: the words of days, times and money, other ways to write numbers, and the signs that
+// keyboards have in the place of plain ones.
+#s IntlInput
+var RF_words = $A, RF_currencies = $B, RF_numberWays = $D, RF_keyboardSigns = $E, RF_firstDayOfWeek = $0, RF_hasBothOrders = $5;
+#es
+
 #s IntlNumberFormats
 var RF_posCurrencyFormat = $A, RF_negCurrencyFormat = $B, RF_decimalChar = $D, RF_thousandsChar = $E, RF_currencySymbol = $S, RF_farGroupDigits = $0;
 #es

@@ -43,15 +43,20 @@ function RF_PlainDigit(digit) {
         zero--;
     return String((code - zero) % 10);
 }
-
-// One blank is as good as another, and so is the keyboard's apostrophe.
-function RF_SeparatesThousands(c) {
-    return c == RF_thousandsChar || [/\s/, /['\u2019]/].some(function (alike) { return alike.test(c) && alike.test(RF_thousandsChar); });
+// What people type, in the signs of a simple keyboard and without marks of direction.
+function RF_PlainSigns(text) {
+    return text.replace(/[^\x00-\x7f]/gu, c => /\p{Nd}/u.test(c) ? RF_PlainDigit(c) : /\p{Cf}/u.test(c) ? "" :
+        c >= "\uff01" && c <= "\uff5e" ? String.fromCharCode(c.charCodeAt(0) - 0xFEE0) : RF_keyboardSigns[c] || c);
 }
 
-// The number that somebody typed, with "." as its point and nothing around it; null when it is none.
-function RF_StripNumber(typed) {
-    var text = String(typed).trim();
+// One blank is as good as another, and so is the keyboard's apostrophe.
+function RF_PlainSeparator(c) { return /\s/.test(c) ? " " : c == "\u2019" ? "'" : c; }
+function RF_SeparatesThousands(c) { return RF_PlainSeparator(c) == RF_PlainSeparator(RF_thousandsChar); }
+
+// What a text may mean as a number, with "." as its point and nothing around it. The ways to write numbers come from the
+// region; runtime/text/number_input.cpp reads them as this does.
+function RF_NumbersMeant(typed, digitsKept) {
+    var text = RF_PlainSigns(String(typed)).trim();
     function takeAway(sign) {
         var isInFront = sign && text.startsWith(sign), isBehind = sign && !isInFront && text.endsWith(sign);
         text = (isInFront ? text.slice(sign.length) : isBehind ? text.slice(0, -sign.length) : text).trim();
@@ -65,23 +70,43 @@ function RF_StripNumber(typed) {
     var isPercent = takeAway("%");
     takeDashForCents();
     var hasSign = takeAway("-");
-    takeAway(RF_currencySymbol);
+    [RF_PlainSigns(RF_currencySymbol), ...RF_currencies].some(takeAway);
     takeDashForCents();
     hasSign = hasSign || takeAway("-");
+    if (hasSign && isInParentheses)
+        return [];
     if (!hasSign && !isInParentheses)
         text = text.replace(/^\+/, "");
-    var plain = text.replace(/[^\deE+-]/g, function (c) {
-        var separates = RF_SeparatesThousands(c);
-        return c == RF_decimalChar || (c == "." && !separates) ? "." : separates ? "," : "?";
-    });
-    // Separators stand behind every three digits, or where the region has them.
-    var whole = "\\d+|(?!0)\\d{1,3}(,\\d{3})+" + (RF_farGroupDigits == 2 ? "|(?!0)\\d{1,2}(,\\d\\d)*,\\d{3}" : "");
-    if ((hasSign && isInParentheses) || !new RegExp("^((" + whole + ")(\\.\\d*)?|\\.\\d+)([eE][-+]?\\d+)?$$").test(plain))
-        return null;
-    plain = (hasSign || isInParentheses ? "-" : "") + plain.replace(/,/g, "");
-    return !isFinite(plain) ? null : isPercent ? String(RF_Decimal(plain / 100)) : plain;
+    function readIn(way) {
+        var plain = text.replace(/[^\deE+-]/g, c => RF_PlainSeparator(c) == RF_PlainSeparator(way[1]) ? "," : c == way[0] ? "." : "?");
+        // Separators stand behind every three digits, or where the region has them.
+        var whole = "\\d+|(?!0)\\d{1,3}(,\\d{3})+" + (RF_farGroupDigits == 2 ? "|(?!0)\\d{1,2}(,\\d\\d)*,\\d{3}" : "");
+        if (!new RegExp("^((" + whole + ")(\\.\\d*)?|\\.\\d+)([eE][-+]?\\d+)?$$").test(plain))
+            return [];
+        plain = (hasSign || isInParentheses ? "-" : "") + plain.replace(/,/g, "");
+        return !isFinite(plain) ? [] : [isPercent ? String(RF_Decimal(plain / 100)) : plain];
+    }
+    var behindPoint = number => (number.split(".")[1] || "").length, own = readIn(RF_numberWays[0]);
+    if (own.length)
+        return digitsKept == 0 && RF_numberWays[0][0] == "," && behindPoint(own[0]) == 3 ? own.concat(readIn([".", ","])) : own;
+    var numbers = Array.from(new Set(RF_numberWays.flatMap(readIn)));
+    return numbers.length > 1 && digitsKept >= 0 && digitsKept < 3 ? numbers.filter(each => behindPoint(each) <= digitsKept) : numbers;
 }
-function RF_IsNumber(text) { return RF_StripNumber(text) != null; }
+function RF_StripNumber(typed, digitsKept) {
+    var numbers = RF_NumbersMeant(typed, digitsKept);
+    return numbers.length == 1 ? numbers[0] : null;
+}
+// A number with more digits than the script calculates with. It keeps them.
+class RF_ExactNumber extends Number {
+    constructor(digits) { super(digits), this.digits = digits; }
+    toContext() { return this.digits; }
+    toEditText() { return this.digits.replace(".", RF_decimalChar); }
+}
+function RF_Exact(digits) {
+    digits = digits.replace(/^(-?)0+(?=\d)/, "$$1").replace(/(\.\d*?)0+$$/, "$$1").replace(/\.$$/, "");
+    return digits.replace(/\D/g, "").length > 15 && !/e/i.test(digits) ? new RF_ExactNumber(digits) : +digits;
+}
+function RF_IsNumber(text, digitsKept) { return RF_StripNumber(text, digitsKept) != null; }
 function RF_IsValidDisplayOrDataValue(text, codes) {
     return codes.some(function (code) { return code[0] == text || code[1] == text; });
 }
@@ -226,7 +251,7 @@ function RF_WordOf(list, value) {
 
 // What may be typed into a cell in query mode: "> 5", "like A%", "in (1, 2)", "is null", or "or Smith" behind another
 // criterion. Columns of dates and times tell what is one.
-function RF_IsCriterion(text, isNumeric, hasEarlier, isMoment) {
+function RF_IsCriterion(text, isNumeric, hasEarlier, isMoment, digitsKept) {
     if (/^(and|or|in|like)$$/i.test(text))
         return !isNumeric;
     var rest = text.trim(), word = /^[a-z_$$\x80-\uffff](\.?[\w$$\x80-\uffff])*/i;
@@ -239,8 +264,8 @@ function RF_IsCriterion(text, isNumeric, hasEarlier, isMoment) {
         return found[0];
     }
     function isNumber(value) {
-        return (![...value].some(c => /[^-+.\deE]/.test(c) && c != RF_decimalChar && !RF_SeparatesThousands(c)) && RF_StripNumber(value) != null) ||
-            (/^\+?-?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$$/i.test(value) && isFinite(value.replace("+", "")));
+        var numbers = RF_NumbersMeant(value, digitsKept);
+        return numbers.length == 1 || (!numbers.length && /^\+?-?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$$/i.test(value) && isFinite(value.replace("+", "")));
     }
     function isValue(isPattern) {
         var inQuotes = take(quoted), value = inQuotes ? inQuotes.slice(1, -1) : rest;
@@ -259,7 +284,7 @@ function RF_IsCriterion(text, isNumeric, hasEarlier, isMoment) {
 
     if (take(word, "and or") && !hasEarlier)
         return false;
-    if (/^is\s+(not\s+)?null$$/i.test(rest))
+    if (/^is\s+(not\s+)?null$$/i.test(rest) || (isNumeric && isNumber(rest)))
         return true;
     var whole = rest;
     take(word, "not");

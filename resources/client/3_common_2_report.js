@@ -129,7 +129,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
             }
         }, this);
     },
-    store(row, column, value, exactText) {
+    store(row, column, value) {
         var info = this.rows[row][0], before = new Map();
         for (var field of this.peers.flatMap(peer => peer.computedFrom(column)))
             before.set(field.element, JSON.stringify(field.value));
@@ -139,7 +139,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
             this.modifiedCount++;
         info.status |= 1;
         this.mark(row, column, false);
-        info.changed = Object.assign(info.changed || {}, {[column]: value == null ? null : exactText || RF_PlainText(value)});
+        info.changed = Object.assign(info.changed || {}, {[column]: value == null ? null : RF_PlainText(value)});
         for (var peer of this.peers) {
             peer.showItem(row, column);
             peer.showAsBefore(row, column);
@@ -149,7 +149,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         }
     },
 
-    // Taking values: {value, exactText}, or {message}. What a mask leaves out is that of the day picked, or the row's.
+    // Taking values: {value}, or {message}. What a mask leaves out is that of the day picked, or the row's.
     convert(gob, row, text, isCode, picked) {
         var column = this.cols[gob.column], list = gob.codes || gob.options, invalid = this.messages.invalid.replace("%s", () => text);
         var testName = column.test ? column.test.name : "", isText = testName == "RF_IsString", isNumeric = testName.endsWith("Number");
@@ -162,11 +162,11 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (mask)
             plain = plain.trimEnd();
         if (this.bQueryMode) {
-            var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric, this.hasCriterionBefore(row, gob.column), this.momentTest(gob, row));
+            var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric, this.hasCriterionBefore(row, gob.column), this.momentTest(gob, row), gob.scale);
             return isSound ? {value: plain == "null!" && !isCode && !entry ? "" : plain} : {message: this.messages.noCriterion};
         }
         if (!isText)
-            plain = plain.replace(/\p{Nd}/gu, RF_PlainDigit).replace(/\u2212/g, "-");
+            plain = RF_PlainSigns(plain);
         var typingMask = !isCode && !entry && gob.bMasked && plain.trim() && plain.toLowerCase() != "null!" &&
             gob.patternOf(gob.typingMask || gob.editFormat, this.contextOf(row));
         var ownFormat = isNumeric && !isCode && !entry && (typingMask || (gob.editFormat && !column.test(plain) && gob.patternOf(gob.editFormat, this.contextOf(row))));
@@ -180,12 +180,12 @@ Object.assign(HTRF_RowframeClass.prototype, {
                 plain += "%";
         }
         var order = !isCode && !entry && /Date/.test(testName) ? gob.dateOrder(this.contextOf(row)) : undefined;
-        var short = !isCode && !entry && /Date/.test(testName) && !column.test(plain, order) && RF_DateInput.ofThisYear(plain, order);
-        plain = short ? short[0].toContext() : plain;
         var isNull = plain.toLowerCase() == "null!" || (isText ? plain == "" && gob.bNilIsNull : plain.trim() == "");
         if (isNumeric && (isCode || entry) && /^-?\d+\.\d+$$/.test(plain))
             plain = plain.replace(".", RF_decimalChar);
-        var value = isNull || !column.test || !column.test(plain, order) ? null : column.parse(plain, order);
+        var isMoment = /Date|Time/.test(testName), digitsKept = column.parse && column.parse.name == "RF_IntParse" ? 0 : gob.scale;
+        var value = isNull || !column.test ? null : isMoment ? RF_DateInput.typed(plain, column.test, order) :
+            column.test(plain, digitsKept) ? column.parse(plain, digitsKept) : null;
         // The limit counts the letters of a text and the bits of a number.
         var isTooLarge = gob.limit > 0 && (isText ? plain.length > gob.limit :
             isNumeric && (value >= Math.pow(2, gob.limit) || value < -Math.pow(2, gob.limit)));
@@ -196,11 +196,11 @@ Object.assign(HTRF_RowframeClass.prototype, {
         }
         if (this.bClientValidation && (isNull || plain == "") && gob.bRequired)
             return {message: this.ownMessage(column, row, "") || this.messages.required};
-        // Rules read dates in the usual order, or with the year first.
-        var checked = isNull ? null : order && order != RF_shortDateFormat ? RF_PlainText(value) : plain;
+        // Rules read whole dates in the usual order, or with the year first.
+        var checked = isNull ? null : isMoment && (!column.test(plain) || (order && order != RF_shortDateFormat)) ? RF_PlainText(value) : plain;
         if (this.bClientValidation && !this.isValid(gob, row, checked))
             return {message: this.ownMessage(column, row, plain) || (plain ? invalid : this.messages.required)};
-        return {value: isDecimal ? RF_Round(value, gob.scale) : value, exactText: isDecimal ? RF_StripNumber(plain) : null};
+        return {value: isDecimal ? RF_Round(value, gob.scale) : value};
     },
     // What is wrong with it, and how it would pass.
     hintFor(gob, row, text, value) {
@@ -221,7 +221,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
     momentTest(gob, row) {
         var test = this.cols[gob.column].test;
         var order = test && gob.editFormat ? RF_DateInput.orderOf(day => gob.textOf(day, this.contextOf(row), true)) : undefined;
-        return test && /Date|Time/.test(test.name) ? text => !/\d/.test(text) || test(text, order) || /^\d{4}(-(0?[1-9]|1[0-2]))?$$/.test(text.trim()) : null;
+        return test && /Date|Time/.test(test.name) ? text => !/\d/.test(text) || RF_DateInput.typed(text, test, order) || /^\d{4}(-(0?[1-9]|1[0-2]))?$$/.test(text.trim()) : null;
     },
     hasCriterionBefore(row, column) {
         return this.firstRow > 0 || this.rows.some((cells, each) => !(this.bQuerySort && each == 0) &&
@@ -253,8 +253,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (/\r\n/.test(held)) // lines end as they did
             text = text.replace(/\r?\n/g, "\r\n");
         var result = this.convert(gob, row, text, isCode, picked);
-        var isSame = (result.value == null) == (held == null) && RF_PlainText(result.value) == RF_PlainText(held) &&
-            !(result.exactText && result.exactText.length > 15);
+        var isSame = (result.value == null) == (held == null) && RF_PlainText(result.value) == RF_PlainText(held);
         var answer = result.message || isSame ? 0 : this.fire("ItemChanged", row + 1, gob.name, text);
         if (result.message || answer == 1) {
             if (!this.fire("ItemError", row + 1, gob.name, text))
@@ -265,7 +264,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (isSame || answer == 2)
             this.showItem(row, gob.column);
         else
-            this.store(row, gob.column, result.value, result.exactText);
+            this.store(row, gob.column, result.value);
         return true;
     },
     acceptTyped(picked) {

@@ -136,7 +136,7 @@ var RF_Page = window.RF_Page || {
                 return;
             }
             var isNumeric = gob && !rf.bQueryMode && (gob.maskKind == "2" || gob.maskKind == "6");
-            var isForeign = c => !/[\d\s()%+.,'\u2019eE-]/.test(c) && !(RF_decimalChar + RF_thousandsChar + RF_currencySymbol).includes(c);
+            var isForeign = c => !/[\p{Nd}\s()%+.,'\u2019eE-]/u.test(RF_PlainSigns(c)) && !(RF_decimalChar + RF_thousandsChar + RF_currencySymbol + RF_currencies.join("")).includes(c);
             if (mask ? element.selectionEnd == element.value.length && RF_Mask.strip(mask, text) == null : isNumeric && [...event.data].some(isForeign))
                 event.preventDefault();
         },

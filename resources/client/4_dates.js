@@ -54,36 +54,113 @@ function RF_Now() {
     return new RF_TimeClass(now.hour, now.min, now.sec, now.microseconds);
 }
 
-// Reading what people type: numbers in the region's order, names of months, the year first when it has four digits.
+// Reading what people type, as runtime/text/datetime_input.cpp does, by the words and orders of the region.
 var RF_DateInput = {
-    english: {months: "January February March April May June July August September October November December".split(" "),
-              days: "Sunday Monday Tuesday Wednesday Thursday Friday Saturday".split(" ")},
-    numberOf(word, ...lists) {
-        var fits = name => (word.length >= 3 ? name.slice(0, word.length) : name).toLowerCase() == word.toLowerCase();
-        return lists.map(names => names.findIndex(fits) + 1).find(Boolean) || 0;
+    // A sign for each word: "12 G 2026 14h05" for "12 juillet 2026 à 14 h 05". Null when one belongs to no date or time.
+    signsOf(typed) {
+        var text = RF_PlainSigns(typed).trim().toLowerCase(), signs = "", other = "[\\p{L}\\p{M}]";
+        this.words = this.words || RF_words.map(([letters, sign]) => {
+            var last = letters[letters.length - 1], end = last == last.toUpperCase() ? "" : "(?!" + other + ")";
+            return {letters, sign, pattern: new RegExp("^" + [...letters].join("[. ]*") + end, "u")};
+        });
+        while (text) {
+            var run = new RegExp("^" + other + "+", "u").exec(text), length = 1, sign = /\s/.test(text[0]) ? " " : text[0];
+            if (run) {
+                length = 0;
+                for (var word of this.words) {
+                    var found = word.pattern.exec(text);
+                    if (found && found[0].length > length)
+                        length = found[0].length, sign = word.sign;
+                }
+                // Three letters are enough for the name of a month or a day, if they begin no other one.
+                var begun = length ? [] : this.words.filter(each => /[A-Lw]/.test(each.sign) && each.letters.startsWith(run[0])).map(each => each.sign);
+                if (!length && (run[0].length < 3 || new Set(begun).size != 1))
+                    return null;
+                [length, sign] = length ? [length, sign] : [run[0].length, begun[0]];
+            }
+            signs += sign;
+            text = text.slice(length);
+        }
+        return signs;
     },
-    time(text) {
-        var plain = text.trim().split(RF_dateNames.timeSeparator).join(":").toLowerCase();
-        var parts = /^(\d\d?)(?::(\d\d)(?::(\d\d)(?:[.,:](\d+))?)?)?\s*(\D*)$$/.exec(plain);
+    timeIn(signs) {
+        var separator = "\\" + RF_dateNames.timeSeparator, point = "\\" + RF_decimalChar;
+        var parts = signs != null && new RegExp("^[ t.]*([ap]?)[ .]*(\\d\\d?)(?: *[:h" + separator + "] *(\\d\\d)(?: *[:m" + separator + "] *(\\d\\d)" +
+            "(?:[.,:" + point + "](\\d+))?)?)? *([hms]?)[ .]*([ap]?)[ .]*$$").exec(signs);
         if (!parts)
             return null;
-        var hour = +parts[1], half = parts[5], isLate = half && (half == "pm" || half == RF_dateNames.pm.toLowerCase());
-        if (half ? !(isLate || half == "am" || half == RF_dateNames.am.toLowerCase()) || hour < 1 || hour > 12 : !parts[2])
+        var hour = +parts[2], half = parts[1] || parts[7];
+        if (half ? hour < 1 || hour > 12 || (parts[1] && parts[7]) : !parts[3] && parts[6] != "h")
             return null;
-        var time = new RF_TimeClass(half ? hour % 12 + (isLate ? 12 : 0) : hour, +(parts[2] || 0), +(parts[3] || 0),
-                                    +(parts[4] || "").padEnd(6, "0").slice(0, 6));
+        var time = new RF_TimeClass(half ? hour % 12 + (half == "p" ? 12 : 0) : hour, +(parts[3] || 0), +(parts[4] || 0),
+                                    +(parts[5] || "").padEnd(6, "0").slice(0, 6));
         return time.hour < 24 && time.min < 60 && time.sec < 60 ? time : null;
     },
-    date(items, shortDate) {
-        var months = items.map(item => /\d/.test(item) ? 0 : this.numberOf(item, RF_dateNames.months, RF_dateNames.shortMonths, this.english.months) || -1);
-        var order = Array.from(new Set(shortDate.toLowerCase().match(/[dmy]/g))), named = months.findIndex(Boolean);
-        order = /^\d{4}$$/.test(items[0]) ? [..."ymd"] : order.length == 3 ? order : [..."mdy"];
-        if (named >= 0 && !/^\d{4}$$/.test(items[0]))
-            (order = /^\d{4}$$/.test(items[2]) ? [..."dy"] : order.filter(part => part != "m")).splice(named, 0, "m");
-        var [year, month, day] = [..."ymd"].map(part => items[order.indexOf(part)]);
-        if (!/^(\d\d){1,2}$$/.test(year) || !/^\d\d?$$/.test(day) || /\d{3}/.test(month))
-            return null;
-        return RF_CheckedDate(year.length == 4 ? +year : +year + (year < 50 ? 2000 : 1900), months[order.indexOf("m")] || +month, +day);
+    time(text) { return this.timeIn(this.signsOf(text)); },
+    lettersOf(pattern) {
+        return Array.from(new Set((pattern.match(/d+|m+|y+/gi) || []).filter(run => !/^d{3}/i.test(run)).map(run => run[0].toLowerCase()))).join("");
+    },
+    ownOrder(pattern) { return this.lettersOf(pattern).length == 3 ? this.lettersOf(pattern) : "mdy"; },
+    // In which orders a date of numbers may be meant, by the sign between them. A pattern without signs leaves nothing open.
+    ordersFor(sign, hasYearAtEnd, pattern) {
+        var own = this.ownOrder(pattern), isOwnSign = sign == " " || pattern.includes(sign);
+        if (/^[dmy]+$$/i.test(pattern) || (own[0] != "y" && !(own[0] == "m" && sign == "." && !isOwnSign)))
+            return [own];
+        var isAlwaysYearFirst = this.lettersOf(RF_longDateFormat)[0] == "y";
+        if (own[0] == "m" || hasYearAtEnd || !(isOwnSign || isAlwaysYearFirst))
+            return own[0] == "m" || sign == "." || !(isAlwaysYearFirst || RF_hasBothOrders) ? ["dmy"] : ["dmy", "mdy"];
+        return [own];
+    },
+    // All days that the text may be.
+    datesIn(signs, pattern, mayLackYear) {
+        var gap = "([\\/., -]*)", item = "(\\d+(?!\\d)|[A-L])", compact = /^(\d{4})(\d\d)(\d\d)(?!\d)([ .]*)$$/.exec(signs);
+        var found = new RegExp("^(?:w[\\/., -]*)?" + item + gap + item + gap + "(?:" + item + "[ .]*)?(?:[, ]*w)?$$").exec(signs);
+        if (!found && !compact)
+            return [];
+        var items = compact ? compact.slice(1, 4) : [found[1], found[3], found[5]], isShort = !items[2];
+        if (isShort && !mayLackYear)
+            return [];
+        var sign = (compact ? "" : (found[2] + found[4]).trim())[0] || " ", hasYearAtEnd = !isShort && /^\d{4}$$/.test(items[2]);
+        var orders = this.ordersFor(sign, hasYearAtEnd, pattern), own = this.ownOrder(pattern);
+        if (isShort) {
+            orders = orders.map(order => order.replace("y", "") + "y");
+            items[2] = String(RF_Today().year + 1900);
+        }
+        var name = items.findIndex(each => /[A-L]/.test(each));
+        if (/^\d{4}$$/.test(items[0])) {
+            orders = ["ymd"];
+        } else if (name >= 0) { // only day and year are left
+            var rest = !isShort && !hasYearAtEnd && this.lettersOf(RF_longDateFormat)[0] == "y" ? "yd" : "dy";
+            orders = [rest.slice(0, name) + "m" + rest.slice(name)];
+        }
+        var dayIn = function (order) {
+            var [year, month, day] = [..."ymd"].map(part => items[order.indexOf(part)]), named = /[A-L]/.test(month) && month.charCodeAt(0) - 64;
+            return /^(\d\d){1,2}$$/.test(year) && /^\d\d?$$/.test(day) && (named || /^\d\d?$$/.test(month)) ?
+                RF_CheckedDate(year.length == 4 ? +year : +year + (year < 50 ? 2000 : 1900), named || +month, +day) : null;
+        };
+        var days = orders.map(dayIn).filter(Boolean);
+        days = days.length ? days : [dayIn(isShort ? own.replace("y", "") + "y" : own)].filter(Boolean); // 3.14.2026 has no day in front
+        return days.filter((day, at) => !at || day.dayNumber() != days[0].dayNumber());
+    },
+    // [date, time], the time null when there is none; or null, also for what may be two days.
+    read(typed, pattern = RF_shortDateFormat, mayLackYear = false) {
+        var signs = this.signsOf(typed), days = signs == null ? [] : this.datesIn(signs, pattern, mayLackYear), time = null;
+        for (var gap = /[ ,t]+/g, at; !days.length && signs && (at = gap.exec(signs));)
+            if (time = this.timeIn(signs.slice(gap.lastIndex))) {
+                days = this.datesIn(signs.slice(0, at.index), pattern, mayLackYear);
+                break;
+            }
+        return days.length == 1 ? [days[0], time] : null;
+    },
+    // What people type into a field as its value. Neither the day nor the time may get lost.
+    typed(text, test, pattern) {
+        var parts = test == RF_IsTime ? null : this.read(text, pattern, true);
+        return test == RF_IsTime ? this.time(text) : !parts ? null : test == RF_IsDatetime ? new RF_DatetimeClass(parts[0], parts[1]) :
+            parts[1] && parts[1].instant() ? null : parts[0];
+    },
+    monthOf(word) {
+        var sign = this.signsOf(word);
+        return /^[A-L]$$/.test(sign) ? sign.charCodeAt(0) - 64 : 0;
     },
     // What is typed into a mask stands in its order, not in the region's. Gives the year first, or "?" for no value. As in
     // a window, what the mask leaves out stays, and so does the century of a year that is typed again.
@@ -117,7 +194,7 @@ var RF_DateInput = {
             else if (letter == "y")
                 parts.y = word.length > 2 ? +word : hasDate && +word == parts.y % 100 ? parts.y : +word + (word < 50 ? 2000 : 1900);
             else if (letter != "d" || runs[at].length < 3)
-                parts[letter] = +word || (letter == "m" && this.numberOf(word, RF_dateNames.months, RF_dateNames.shortMonths, this.english.months)) || 0;
+                parts[letter] = +word || (letter == "m" && this.monthOf(word)) || 0;
         }
         if (parts.a != null)
             parts.h = parts.h % 12 + (parts.a ? 12 : 0);
@@ -134,45 +211,18 @@ var RF_DateInput = {
         var [dayFirst, monthFirst] = ["dmy", "mdy"].map(order => /\d{4}/.test(text) ? this.read(text, order) : null);
         var isClear = !dayFirst || !monthFirst || dayFirst[0].dayNumber() == monthFirst[0].dayNumber();
         var read = isClear ? dayFirst || monthFirst : text.includes(RF_shortDateFormat.replace(/[dmy]/gi, "")[0]) ? this.read(text) : null;
-        read = read || this.ofThisYear(text);
+        read = read || this.read(text, RF_shortDateFormat, true);
         return !read ? "?" : [read[0], time && (read[1] || time)].filter(Boolean).map(part => part.toContext()).join(" ");
     },
-    // "5.3." or "March 5"
-    ofThisYear(text, order = RF_shortDateFormat) {
-        var day = text.trim().replace(/[\s\/.,-]+$$/, ""), year = RF_Today().year + 1900;
-        return this.read(/^y/i.test(order) ? year + "-" + day : day + "-" + year, order);
-    },
-    // In the place of a name that is more than letters: Japanese months have a number, those of Thailand full stops.
-    withEnglishMonth(text) {
-        var names = [...RF_dateNames.months, ...RF_dateNames.shortMonths], ends = "[^\\p{L}\\d]";
-        var found = names.findIndex(name => /[\d.]/.test(name) && /\p{L}/u.test(name) && new RegExp("(^|" + ends + ")" + name.replace(/\./g, "\\.") + "(" + ends + "|$$)", "iu").test(text));
-        return found < 0 ? text : text.replace(new RegExp(names[found].replace(/\./g, "\\."), "i"), this.english.months[found % 12]);
-    },
-    // [date, time], the time null when there is none; or null. Nobody writes the month first with dots, unless the region
-    // itself does.
-    read(typed, order = RF_shortDateFormat) {
-        return (this.dotsTurnOrder(typed, order) && this.readIn(typed, "dmy")) || this.readIn(typed, order) ||
-            (/\..*\d{4}/.test(typed) && this.readIn(typed, "dmy")) || null;
-    },
-    dotsTurnOrder(typed, order) { return /^[^.\/-]*\./.test(typed) && /^m[^.]*$$/i.test(order); },
-    readIn(typed, order) {
-        var text = typed.trim(), weekday = /^([^\d\s\/.,:-]+)[\s\/.,-]*/.exec(text), item = "(\\d+|[^\\d\\s/.,:-]+)", gap = "[\\s/.,-]+";
-        if (weekday && this.numberOf(weekday[1], RF_dateNames.days, RF_dateNames.shortDays, this.english.days))
-            text = text.slice(weekday[0].length);
-        text = this.withEnglishMonth(text);
-        var behind = RF_shortDateFormat.replace(/^.*[dmy]/i, ""); // each date, as " г." in Bulgaria
-        text = behind ? text.replace(behind, ".") : text;
-        var parts = /^(\d{4})(\d\d)(\d\d)(?:(?:T|\s+)(.+))?$$/.exec(text) || new RegExp("^" + [item, item, item].join(gap) + "\\.?(?:(?:T|\\s+)(.+))?$$").exec(text);
-        var date = parts && this.date(parts.slice(1, 4), order), time = date && parts[4] ? this.time(parts[4]) : null;
-        return date && (time || !parts[4]) ? [date, time] : null;
-    },
-    // That in which a column's own text for a day is that day again.
+    dotsTurnOrder(typed, pattern) { return /^[^.\/-]*\./.test(typed) && !pattern.includes(".") && this.lettersOf(pattern)[0] == "m"; },
+    // The pattern in which a column's own text for a day is that day again.
     orderOf(write) {
         var day = new RF_DatetimeClass(101, 1, 3, 4, 5, 6), text = write(day);
         text = text.replace(RF_dateNames.months[1], "2").replace(RF_dateNames.shortMonths[1], "2"); // a name tells no order
-        return [RF_shortDateFormat, "dmy", "m.d.y", "ymd", "ydm"].find(order => {
-            var read = !this.dotsTurnOrder(text, order) && this.readIn(text, order);
-            return read && read[0].dayNumber() == day.dayNumber();
+        var sign = (/\d(\D)/.exec(text) || [])[1] || " ";
+        return [RF_shortDateFormat, ...["dmy", "mdy", "ymd", "ydm"].map(order => [...order].join(sign))].find(order => {
+            var read = this.read(text, order);
+            return read && !this.dotsTurnOrder(text, order) && read[0].dayNumber() == day.dayNumber();
         });
     }
 };
@@ -218,9 +268,10 @@ var RF_Calendar = {
         cell(line, RF_dateNames.months[month.month] + " " + (month.year + 1900), head).colSpan = 5;
         cell(line, "\u203a", head, turn(31));
         line = table.insertRow();
-        RF_dateNames.shortDays.forEach(name => cell(line, name.slice(0, 2), "color:$#595959"));
+        for (var weekday = 0; weekday < 7; weekday++)
+            cell(line, RF_dateNames.shortDays[(RF_firstDayOfWeek + weekday) % 7].slice(0, 2), "color:$#595959");
         for (let place = 0; place < 42; place++) {
-            let date = RF_DateOfDay(first.dayNumber() - first.weekday() + place);
+            let date = RF_DateOfDay(first.dayNumber() - (first.weekday() + 7 - RF_firstDayOfWeek) % 7 + place);
             line = place % 7 ? line : table.insertRow();
             var look = !date || date.month != month.month ? "color:$#767676" : held && date.dayNumber() == held.dayNumber() ? head : "";
             cell(line, date ? date.day : "", look, date && (() => pick(date)));

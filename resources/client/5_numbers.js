@@ -1,15 +1,15 @@
 // Numbers. Each function gives what the engine's gives.
 
 #s NumberManagement
-function RF_FloatParse(text) {
-    var number = RF_StripNumber(text);
-    return number == null ? null : +number;
+function RF_FloatParse(text, digitsKept) {
+    var number = RF_StripNumber(text, digitsKept);
+    return number == null ? null : RF_Exact(number);
 }
 function RF_IntParse(text) {
-    var number = RF_FloatParse(text);
+    var number = RF_FloatParse(text, 0);
     return Number.isInteger(number) && number >= -0x80000000 && number <= 0xFFFFFFFF ? number : null;
 }
-function RF_IsNonNegativeNumber(text) { return RF_IsNumber(text) && RF_FloatParse(text) >= 0; }
+function RF_IsNonNegativeNumber(text) { return RF_IsNumber(text, 0) && RF_FloatParse(text, 0) >= 0; }
 // A text that only begins with a number counts as that number, unless all of it must be one; any other as 0.
 function RF_ParseFloatString(text, isWhole) {
     var number = RF_FloatParse(text);
@@ -32,9 +32,10 @@ function RF_DecimalMod(a, b) { return b == 0 ? null : RF_DecimalSum(a, -RF_Decim
 #s RF_FormatNumber
 // The digits of a number without zeros around them, and how many of them stand before the point.
 function RF_Digits(number) {
-    var [mantissa, exponent] = Math.abs(number).toExponential().split("e");
-    this.digits = number ? mantissa.replace(".", "") : "";
-    this.whole = number ? +exponent + 1 : 0;
+    var [mantissa, exponent] = Math.abs(number).toExponential().split("e"), exact = number && number.digits;
+    this.digits = exact ? exact.replace(/^[-0.]+|\D|0+$$/g, "") : +number ? mantissa.replace(".", "") : "";
+    var wholeDigits = exact ? exact.replace(/\..*|^-?0*/g, "").length : 0; // the exponent may be that of a rounded number
+    this.whole = wholeDigits || (+number ? +exponent + 1 : 0);
 }
 RF_Digits.prototype = {
     at(place) { return this.digits[this.whole - 1 - place] || "0"; },
@@ -122,7 +123,7 @@ function RF_NumberSections(format) {
     return first && sections.every(Boolean) && (first.hasDigits || first.isGeneral || !first.hasWords) ? sections : RF_NumberSections("[general]");
 }
 function RF_ShowsZero(section, value) {
-    var digits = new RF_Digits(+value);
+    var digits = new RF_Digits(value);
     digits.whole += section.isPercent ? 2 : 0;
     digits.roundTo(section.most);
     return section.hasDigits && !section.exponentDigits && !digits.digits;
@@ -134,12 +135,12 @@ function RF_FormatNumber(format, value) {
     RF_formatColor = sections.some(each => each.color) ? (section ? section.color : 0) : null;
     if (!section || value == null || !isFinite(value) || !(section.hasDigits || section.isGeneral))
         return section ? section.before + section.after : "";
-    var digits = new RF_Digits(+value), exponent = 0, places = Math.max(section.wholePlaces, 1), tail = "";
+    var digits = new RF_Digits(value), exponent = 0, places = Math.max(section.wholePlaces, 1), tail = "";
     digits.whole += section.isPercent && value ? 2 : 0;
     if (section.exponentDigits && value)
         digits.whole -= exponent = Math.floor((digits.whole - 1) / places) * places;
     if (!section.isGeneral) {
-        if (15 - digits.whole > section.most) // what a calculation leaves behind the last digit rounds nothing
+        if (15 - digits.whole > section.most && !value.digits) // what a calculation leaves behind the last digit rounds nothing
             digits.roundTo(15 - digits.whole);
         digits.roundTo(section.most);
     }

@@ -47,6 +47,12 @@ std::u16string filledIn(std::u16string_view script, std::span<const std::u16stri
 
 } // namespace
 
+static bool hasMoreDigitsThanScripts(const RFDecimal& number) {
+    constexpr ptrdiff_t kDigitsOfScripts = 15;
+    char digits[kDecimalTextSize];
+    return std::ranges::count_if(std::string_view(digits, number.write(digits)), ShrIsDigit) > kDigitsOfScripts;
+}
+
 void rfWriteExactNumber(RFMarkup& out, const RFValueView& value) {
     char digits[std::max<size_t>(kDecimalTextSize, 32)];
     const auto written = [&](double number, int precision) {
@@ -67,6 +73,8 @@ void RFScriptValue::writeTo(RFMarkup& out) const {
                           (value.type == RFValueType::decimal || std::isfinite(value.asNumber()));
     if (isNumber && value.type == RFValueType::real) { // the digits that it shows, not those of the nearest double
         out << value.asText();
+    } else if (isNumber && value.type == RFValueType::decimal && hasMoreDigitsThanScripts(value.decimal)) {
+        out << u"RF_Exact('" << value.asText() << u"')";
     } else if (isNumber) {
         rfWriteExactNumber(out, value);
     } else if (rfIsText(value.type) && !value.isNull()) {

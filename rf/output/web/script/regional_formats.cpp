@@ -1,6 +1,8 @@
 #include "rf/output/web/script/regional_formats.h"
 
 #include "platform/locale.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
@@ -14,6 +16,33 @@ std::u16string listOf(std::span<const std::u16string> names) {
     for (const std::u16string& name : names)
         list += (list.empty() ? u'[' : u',') + rfScriptString(name);
     return list + u']';
+}
+
+// A list or an object of the script with an entry for each of them.
+std::u16string listOf(const auto& all, std::u16string_view ends, auto write) {
+    std::u16string list(1, ends[0]);
+    for (const auto& each : all)
+        list += (list.size() > 1 ? u"," : u"") + write(each);
+    return list + ends[1];
+}
+
+void writeInput(RFMarkup& out, const RFClientTemplate& sections, const ShrRegion& region) {
+    const auto quoted = [](char16_t sign) { return rfScriptString({&sign, 1}); };
+    const ShrRegionWords& known = shrWordsOf(region);
+    sections.ExpandSection(
+        out, u"IntlInput",
+        {.numbers = {known.firstDayOfWeek},
+         .flags = {known.hasBothOrders},
+         .a = listOf(known.words, u"[]",
+                     [&](const auto& word) {
+                         return rfJoined(u'[', rfScriptString(word.letters), u',', quoted(word.sign), u']');
+                     }),
+         .b = listOf(shrCurrencyNames(region)),
+         .d = listOf(
+             shrNumberWays(region), u"[]",
+             [&](const ShrNumberWay& way) { return rfJoined(u'[', quoted(way.point), u',', quoted(way.group), u']'); }),
+         .e = listOf(shrSignsOfKeyboards(), u"{}",
+                     [&](const auto& sign) { return rfJoined(quoted(sign.first), u':', quoted(sign.second)); })});
 }
 
 std::u16string rfLocalizeNumberFormat(std::u16string format, const ShrRegion& region) {
@@ -74,6 +103,7 @@ void rfWriteRegionalFormats(RFMarkup& out, const RFClientTemplate& sections, con
                             .d = rfScriptString(region.timePattern()),
                             .e = names,
                             .s = rfScriptString(ShrFromUtf8(cvFileLanguage()))});
+    writeInput(out, sections, region);
     sections.ExpandSection(out, u"IntlNumberFormats",
                            {.numbers = {region.farGroupDigits},
                             .a = rfScriptString(rfLocalizeNumberFormat(region.currencyPattern(false), region)),
