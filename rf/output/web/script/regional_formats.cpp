@@ -37,7 +37,7 @@ void writeInput(RFMarkup& out, const RFClientTemplate& sections, const ShrRegion
                      [&](const auto& word) {
                          return rfJoined(u'[', rfScriptString(word.letters), u',', quoted(word.sign), u']');
                      }),
-         .b = listOf(shrCurrencyNames(region)),
+         .b = listOf(shrCurrencyNames(region), u"[]", [](const auto& name) { return rfScriptString(name); }),
          .d = listOf(
              shrNumberWays(region), u"[]",
              [&](const ShrNumberWay& way) { return rfJoined(u'[', quoted(way.point), u',', quoted(way.group), u']'); }),
