@@ -201,7 +201,7 @@ bool ShrDateOrders::isToldBySigns(std::u16string_view text) const {
 
 std::optional<ShrDateOrder> ShrDateOrders::usual(std::u16string_view text) const {
     if (m_own)
-        return ownOrder(text, read(text, false));
+        return ownOrder(shrWithPlainSigns(text), read(text, false));
     return signOf(text) == u'.' ? std::optional(ShrDateOrder::dayFirst) : std::nullopt;
 }
 

@@ -1,0 +1,126 @@
+// What people write means the same by keys, from a host, out of the clipboard, in a file and in a search. The texts and
+// their values stand in tests/offices/typed_texts.txt; tests/web/offices.py types them into pages.
+#include "platform/desktop/clipboard.h"
+#include "platform/files.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/query/criterion.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "tests/rf/editing/form.h"
+#include "tests/rf/files/saved_report.h"
+
+#include <sstream>
+
+namespace {
+
+struct Kind {
+    const char *type, *before;
+};
+const std::map<std::string, Kind> kKinds = {
+    {"pieces", {"long", "7"}},       {"price", {"decimal(2)", "7"}},  {"weight", {"number", "7"}},
+    {"day", {"date", "1999-01-02"}}, {"clock", {"time", "01:02:03"}}, {"moment", {"datetime", "1999-01-02 03:04:05"}},
+};
+constexpr const char* kRefused = "-";
+
+struct Line {
+    std::string region, kind, value, inFile;
+    std::u16string text;
+};
+
+std::vector<Line> allLines() {
+    const std::string file = std::string(std::getenv("ROWFRAME_SOURCES")) + "/tests/offices/typed_texts.txt";
+    std::istringstream texts(cvReadFile(ShrFromUtf8(file)).value_or(""));
+    const std::string thisYear = std::to_string(RFDateTime::now().year());
+    std::vector<Line> lines;
+    std::string region;
+    for (std::string line; std::getline(texts, line);) {
+        const size_t gap = line.find(' '), sign = line.rfind(" = ");
+        if (line.empty() || line[0] == '#')
+            continue;
+        if (sign == line.npos) {
+            region = line;
+            continue;
+        }
+        std::string value = line.substr(sign + 3);
+        if (value[0] == '@')
+            value.replace(0, 1, thisYear);
+        constexpr std::string_view kInFile = ", file ";
+        const size_t comma = value.find(kInFile);
+        const std::string inFile = comma == value.npos ? value : value.substr(comma + kInFile.size());
+        lines.push_back({region, line.substr(0, gap), value.substr(0, comma), inFile,
+                         ShrFromUtf8(line.substr(gap + 1, sign - gap - 1))});
+    }
+    return lines;
+}
+
+// A form with one item, which keeps its value when a text is refused.
+struct Item : Form {
+    explicit Item(const Line& line)
+        : Form(formOf({{"v", kKinds.at(line.kind).type}}, std::string("data(") + kKinds.at(line.kind).before + ",)",
+                      "processing=1"),
+               0, RF_EX_FORM_HABITS) {
+        instance->formats.setRegion(ShrRegion::named(ShrFromUtf8(line.region)));
+    }
+    std::string value(const Line& line) const {
+        const std::string now = ShrToUtf8(instance->columns->primary.item(0, 1).asText());
+        return now == kKinds.at(line.kind).before ? kRefused : now;
+    }
+};
+
+std::string byKeys(const Line& line) {
+    Item item(line);
+    item.type(line.text + u"\t");
+    return item.value(line);
+}
+
+std::string byHost(const Line& line) {
+    Item item(line);
+    rfSetCurrentText(item.window, line.text.c_str());
+    rfAcceptText(*item.instance->report);
+    return item.value(line);
+}
+
+std::string byClipboard(const Line& line) {
+    Item item(line);
+    cvSetClipboardText(line.text);
+    item.press("Ctrl+V, Tab");
+    return item.value(line);
+}
+
+std::string byFile(const Line& line) {
+    static const Folder folder;
+    Item item(line);
+    const std::u16string file = folder.write("t.csv", "v;w\n\"" + ShrToUtf8(line.text) + "\";1\n");
+    if (rfImportByName(item.window, file.c_str(), 1) != 1)
+        return kRefused;
+    const RFValueView value = item.instance->columns->primary.item(1, 1);
+    return value.isNull() ? kRefused : ShrToUtf8(value.asText());
+}
+
+// Of days and times, a search keeps the text, and reads it where it makes the select.
+std::string bySearch(const Line& line) {
+    Item item(line);
+    const RFColumnDef& column = item.instance->columns->columns[1];
+    const auto meant = rfParseCriterion(line.text, column.type, item.instance->formats.region(), rfDigitsKept(column));
+    if (!meant || meant->values.size() != 1)
+        return kRefused;
+    const std::optional<RFValue> value =
+        rfIsNumeric(column.type) ? RFValue::parse(meant->values[0], column.type)
+                                 : ShrParseValue(meant->values[0], column.type, item.instance->formats.region());
+    return value ? ShrToUtf8(value->view().asText()) : kRefused;
+}
+
+constexpr std::pair<const char*, std::string (*)(const Line&)> kWays[] = {
+    {"keys", byKeys}, {"a host", byHost}, {"the clipboard", byClipboard}, {"a file", byFile}, {"a search", bySearch}};
+
+TEST(Offices, WhatPeopleWriteMeansTheSameOnEveryWay) {
+    const std::vector<Line> lines = allLines();
+    EXPECT_GT(lines.size(), 190U);
+    for (const Line& line : lines)
+        for (const auto& [way, read] : kWays)
+            EXPECT_EQ(read(line), read == byFile ? line.inFile : line.value)
+                << line.region << " " << line.kind << " \"" << ShrToUtf8(line.text) << "\" by " << way;
+}
+
+} // namespace
