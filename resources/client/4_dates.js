@@ -211,7 +211,7 @@ var RF_DateInput = {
         var [dayFirst, monthFirst] = ["dmy", "mdy"].map(order => /\d{4}/.test(text) ? this.read(text, order) : null);
         var isClear = !dayFirst || !monthFirst || dayFirst[0].dayNumber() == monthFirst[0].dayNumber();
         var read = isClear ? dayFirst || monthFirst : text.includes(RF_shortDateFormat.replace(/[dmy]/gi, "")[0]) ? this.read(text) : null;
-        read = read || this.read(text, RF_shortDateFormat, true);
+        read = read || (this.read(text) ? null : this.read(text, RF_shortDateFormat, true));
         return !read ? "?" : [read[0], time && (read[1] || time)].filter(Boolean).map(part => part.toContext()).join(" ");
     },
     dotsTurnOrder(typed, pattern) { return /^[^.\/-]*\./.test(typed) && !pattern.includes(".") && this.lettersOf(pattern)[0] == "m"; },
