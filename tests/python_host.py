@@ -864,6 +864,9 @@ class Offices(unittest.TestCase):
         self.assertEqual(self.office.Retrieve(0, []), 1)
         self.save(self.laptop)
         self.assertIsNone(self.send(self.laptop))
+        self.laptop.DeleteRow(1)
+        self.save(self.laptop)
+        self.assertEqual(self.jobs(), [("door", 2)])
 
     def test_a_commit_saves_no_row_that_was_refused(self):
         self.database.execute("create unique index one on job (title)")

@@ -8,6 +8,7 @@
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/receipts.h"
+#include "rf/engine/rows/store/row_identity.h"
 #include "rf/storage/drop_down_rows.h"
 #include "rf/storage/report_file.h"
 #include "rf/storage/stored_parts.h"
@@ -107,9 +108,11 @@ void dropLists(const ShrStorage& storage) {
         dropLists(*each);
 }
 
-bool isSaved(RFInstance& own, const RFRowOrigin& origin) {
-    const auto receipt = RFReceipts::ofProcess().find(RFReceipts::placeOf(*own.columns), origin.name);
-    return receipt && receipt->has(origin.label);
+// This process has saved the row for its sender before, and that may have taken it out of the select.
+bool wasSavedHere(RFInstance& own, const std::optional<RFRowOrigin>& origin, const RFKnownRows::StoredValues& valueOf) {
+    const auto receipt =
+        origin ? RFReceipts::ofProcess().find(RFReceipts::placeOf(*own.columns), origin->name) : std::nullopt;
+    return receipt && receipt->hasKey(RFRowIdentity(*own.columns).keys, valueOf);
 }
 
 // The name of a changed row that the server's report has not retrieved, which is refused. Nothing when there is none.
@@ -124,11 +127,10 @@ std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
             if (row.isNew()) // calling a row new must not give access to any row of the table
                 ledger.openAccount(row.id).mayBeAny =
                     known.has(*own.columns, [&](int column) { return buffer->item(index, column); });
-            if (row.isNew() || !(row.isUnsaved() || isDeletion) ||
-                known.has(*own.columns, [&](int column) { return buffer->item(index, column, true); }))
-                continue;
+            const auto stored = [&](int column) { return buffer->item(index, column, true); };
             const RFRowAccount& account = ledger.account(row.id);
-            if (account.origin && isSaved(own, *account.origin)) // and out of the select by that
+            if (row.isNew() || !(row.isUnsaved() || isDeletion) || known.has(*own.columns, stored) ||
+                wasSavedHere(own, account.origin, stored))
                 continue;
             if (!isDeletion || !account.origin || !account.mayBeSaved)
                 return rfRecordName(copy, *buffer, index);

@@ -124,7 +124,8 @@ private:
             return account.senderKnows;
         if (!receipt.isNewsFor(m_ledger.name(), m_ledger.formerCopies()))
             return RFSenderKnows::all;
-        return account.origin->isEdited && !receipt.isHandedOn ? RFSenderKnows::whatIsTypedOver : RFSenderKnows::none;
+        const bool isOwn = !receipt.isHandedOn && !account.origin->isHandedOn;
+        return isOwn && account.origin->isEdited ? RFSenderKnows::whatIsTypedOver : RFSenderKnows::none;
     }
 
     // The sender takes the row for new, but the database has it. It counts as retrieved with the stored values. Items

@@ -73,7 +73,7 @@ std::vector<RFFormerCopy> RFRowLedger::formerCopies() const {
 
 void RFRowLedger::rowChanges(RFRow& row) {
     if (isKnownAsItIs(row)) {
-        if (has(row, RFRowStanding::sent)) {
+        if (has(row, RFRowStanding::sent) && row.changes > account(row.id).answered) {
             auto& unanswered = m_accounts[row.id].unanswered;
             unanswered[row.changes] = sentVersionOf(row);
             // Most full states are backups, and a program may change rows for days without saving them.
@@ -125,7 +125,7 @@ void RFRowLedger::keepReceipt(const RFRow& row, const RFRowVersion* earlier) {
     const bool isAsItCame = !earlier && row.changes == origin->changes;
     for (int column = 1; column < int(receipt.written.size()) && !receipt.isDeletion; column++) {
         const RFValueType type = m_store.columns()[size_t(column)];
-        const bool isOfSender = row.hasOriginal(column) && (isAsItCame || rfIsKey(table.columns[size_t(column)]));
+        const bool isOfSender = (row.hasOriginal(column) && isAsItCame) || rfIsKey(table.columns[size_t(column)]);
         if (rfTravels(type) && (receipt.isNew || isOfSender))
             receipt.written[size_t(column)] =
                 earlier ? earlier->values[size_t(column)] : RFValue(row.item(column).view(type));

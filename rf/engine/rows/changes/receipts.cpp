@@ -82,6 +82,13 @@ std::u16string RFReceipts::placeOf(RFColumnTable& table) {
     return ShrIntegerText(int64_t(table.rows().ledger.name())); // what nobody else can mean
 }
 
+bool RFReceipts::Receipt::hasKey(const std::vector<int>& columns,
+                                 const std::function<RFValueView(int column)>& keyOf) const {
+    return !isDeletion && !columns.empty() && std::ranges::all_of(columns, [&](int column) {
+        return size_t(column) < written.size() && rfIsSameValue(written[size_t(column)], keyOf(column));
+    });
+}
+
 bool RFReceipts::Receipt::isNewsFor(uint64_t copy, const std::vector<RFFormerCopy>& formerCopies) const {
     return std::ranges::any_of(messages, [&](const auto& each) {
         const auto isSource = [&](const RFFormerCopy& former) {

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -71,6 +72,8 @@ public:
             const auto version = versions.find(row.copy);
             return version != versions.end() && row.version <= version->second;
         }
+        // Whether it is of the row with this key. Its sender may change that also when the select leaves it out now.
+        bool hasKey(const std::vector<int>& columns, const std::function<RFValueView(int column)>& keyOf) const;
         // A copy knows what it has sent itself, and what its former copies had sent until it was made of them. It does
         // not know what came from a later copy of the file, or from a colleague who has handed the changes on.
         bool isNewsFor(uint64_t copy, const std::vector<RFFormerCopy>& formerCopies) const;

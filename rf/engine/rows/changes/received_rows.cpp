@@ -199,7 +199,8 @@ private:
             return refuse(record, u"Somebody else is changing the row, and has not saved it yet",
                           ShrFailureKind::locked);
         const bool isNew = place ? place.row().isNew() : isGone || record.isNew();
-        const bool isHere = place || isNew || isInserted || (receipt && receipt->isNew && hasKeyOf(*receipt, record));
+        const bool isHere =
+            place || isNew || isInserted || (receipt && receipt->hasKey(m_merged.identity.keys, storedIn(record)));
         if (!isHere && m_knownRows.areRetrieved())
             return answerForGone(label, record, receipt);
         const bool isMade = !place;
@@ -218,7 +219,8 @@ private:
     RFSenderKnows knowledgeOf(const Receipt& receipt, const RFRowRecord& record) const {
         if (!receipt.isNewsFor(m_sender.name, m_sender.formerCopies))
             return RFSenderKnows::all;
-        return record.notes.isEdited && !receipt.isHandedOn ? RFSenderKnows::whatIsTypedOver : RFSenderKnows::none;
+        const bool isOwn = !receipt.isHandedOn && !record.notes.name;
+        return isOwn && record.notes.isEdited ? RFSenderKnows::whatIsTypedOver : RFSenderKnows::none;
     }
 
     // The row here that the sender means. One that is new for the sender may be stored already.
@@ -325,12 +327,6 @@ private:
                 !rfIsSameValue(record.items[size_t(column)].stored(), written[size_t(column)]))
                 return false;
         return true;
-    }
-
-    bool hasKeyOf(const Receipt& receipt, const RFRowRecord& record) const {
-        return std::ranges::all_of(m_merged.identity.keys, [&](int column) {
-            return rfIsSameValue(record.items[size_t(column)].stored(), receipt.written[size_t(column)]);
-        });
     }
 
     std::vector<RFValue> storedValues(const Place& place) const {

@@ -174,7 +174,7 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
     if (account.origin) {
         notes.origin = account.origin->label;
         notes.origin->copy = rfCopyDigest(notes.origin->copy);
-        if (account.isForOthers())
+        if (account.isForOthers() || account.origin->isHandedOn)
             notes.name = account.origin->name;
     }
     for (const int32_t deletion : account.deletions)
