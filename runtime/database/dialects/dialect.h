@@ -56,6 +56,7 @@ struct ShrSqlDialect {
     Flags flags = Flags::numbers;
     bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
     bool lacksEquality = false;              // for some types of columns
+    bool bindsTexts = false;                 // the value of a "?" is a text to its functions: '1' is not 1.00
     bool refusesTypeless = false;            // a "?" whose place tells no type, as in "? is null"
     bool hasLimit = false;                   // "select ... limit 5"
     bool refusesStrangeTexts = false;        // also in a comparison: 'x' must be a value of the enumeration there

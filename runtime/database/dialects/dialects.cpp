@@ -47,6 +47,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .countsChangesOnly = true,
         .flags = Dialect::Flags::bytes,
         .speaksUtf8 = true,
+        .bindsTexts = true,
         .hasLimit = true,
         .takesBatches = true,
         .endsWithCount = true,

@@ -314,6 +314,7 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u"(unit_price + 0) * 2 > :x", u"25,2", "2 3 "},
         {u"((unit_price) between (:x) and 1000)", u"12,6", "2 3 "},
         {u"coalesce(unit_price, :x) > :x", u"12,6", "2 3 "},
+        {u"coalesce(unit_price, :x) between :x and 12.5", u"12,5", "1 "},
         {u"(unit_price < 0 or not (:x >= unit_price))", u"12,6", "2 3 "},
         {u"amount = (select max(s.amount) from sale s where s.unit_price < :x)", u"94,9", "2 "},
         {u"sold = :x", u"2024-02-30", ""},

@@ -8,6 +8,7 @@
 #include "runtime/database/select/painted_select.h"
 #include "runtime/database/select/scanner.h"
 #include "runtime/database/select/sql_text.h"
+#include "runtime/database/select/tokens.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -78,6 +79,25 @@ bool wouldMerge(std::u16string_view before, char16_t first) {
     return ShrIsLetter(last) || ShrIsDigit(last) || last == u'_' || last == u'\'';
 }
 
+// The marked references that stand in functions and in "case", where their type decides about that of the others.
+std::u16string referencesInCalls(std::u16string_view source) {
+    constexpr std::u16string_view kNoFunctions =
+        u" in and or not where on when then else from join as having values any all some exists between like is ";
+    std::u16string references;
+    std::vector<bool> open; // parentheses, and "case"
+    bool isBehindName = false;
+    for (const ShrSqlToken& token : ShrSqlTokens(source)) {
+        if (token.kind == ShrSqlToken::Kind::open || token.isWord(u"case"))
+            open.push_back(isBehindName || token.isWord(u"case"));
+        else if ((token.kind == ShrSqlToken::Kind::close || token.isWord(u"end")) && !open.empty())
+            open.pop_back();
+        else if (token.text.starts_with(kMarker) && std::ranges::count(open, true) > 0)
+            references += token.text[1];
+        isBehindName = token.isName() && !token.isAnyWord(kNoFunctions);
+    }
+    return references;
+}
+
 class RetrieveText {
 public:
     RetrieveText(const RFInstance& instance, const CVTransaction& transaction)
@@ -105,6 +125,8 @@ public:
         m_isCall = m_isProcedure || isCall(source);
         const bool binds = bindsValues();
         const ShrSqlSelectLists lists(source);
+        const ShrSqlDialect& dialect = m_writer.dialect();
+        const std::u16string inCalls = dialect.bindsTexts ? referencesInCalls(source) : u"";
         for (size_t i = 0; i < source.size(); ++i) {
             if (source[i] != kMarker) {
                 m_sql.text += source[i];
@@ -112,10 +134,11 @@ public:
             }
             const bool isInList = lists.has(i);
             const bool isRefused =
-                m_writer.dialect().refusesTypeless && rfIsTestedForNull(std::u16string_view(source).substr(i + 2));
+                dialect.refusesTypeless && rfIsTestedForNull(std::u16string_view(source).substr(i + 2));
             const RFRetrievalArgument& argument = m_arguments[m_references[source[++i] - kFirstReference].argument];
+            const bool losesType = inCalls.find(source[i]) != inCalls.npos && !rfIsText(argument.type);
             if (!(argument.isArray ? appendArray(argument, isInList)
-                                   : appendValue(argument, binds && !isInList && !isRefused, isInList)))
+                                   : appendValue(argument, binds && !isInList && !isRefused && !losesType, isInList)))
                 return std::nullopt;
         }
         return std::move(m_sql);
