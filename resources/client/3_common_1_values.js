@@ -97,11 +97,11 @@ function RF_StripNumber(typed, digitsKept) {
     return numbers.length == 1 ? numbers[0] : null;
 }
 // A number with more digits than the script calculates with. It keeps them.
-class RF_ExactNumber extends Number {
+var RF_ExactNumber = class extends Number {
     constructor(digits) { super(digits), this.digits = digits; }
     toContext() { return this.digits; }
     toEditText() { return this.digits.replace(".", RF_decimalChar); }
-}
+};
 function RF_Exact(digits) {
     digits = digits.replace(/^(-?)0+(?=\d)/, "$$1").replace(/(\.\d*?)0+$$/, "$$1").replace(/\.$$/, "");
     return digits.replace(/\D/g, "").length > 15 && !/e/i.test(digits) ? new RF_ExactNumber(digits) : +digits;
