@@ -675,6 +675,18 @@ works("what a report names may be a pipe, a device or a file without end", """
         (timeout 20 rowframe letter.srf -o letter.pdf || true) 2>&1 | grep 'initial file' || exit 1
     done""")
 
+works("a picture that finds no memory is a failure, and the program ends", r"""
+    (ulimit -v 4000000; rowframe --version) 2>/dev/null || exit 0 # the sanitizers do not bear it
+    /usr/bin/python3 - <<'END'
+import struct, zlib
+part = lambda kind, data: struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
+lines = zlib.compressobj(1)
+open("wall.png", "wb").write(b"\x89PNG\r\n\x1a\n" + part(b"IHDR", struct.pack(">2I5B", 8000, 6200, 8, 2, 0, 0, 0)) +
+    part(b"IDAT", b"".join(lines.compress(bytes(24001)) for _ in range(6200)) + lines.flush()) + part(b"IEND", b""))
+END
+    sed 's/^bitmap.*/bitmap(band=header filename="wall.png" x="0" y="0" width="99" height="99")/' invoice/invoice.srf >wall.srf
+    ulimit -v 300000; timeout 60 rowframe wall.srf --db sales.db -o wall.pdf 2>said; [ $? = 1 ] && grep 'Out of memory' said""")
+
 # Files of others, which only root can make
 somebody = "setpriv --reuid 1001 --regid 1002 --clear-groups"
 if subprocess.run(f"{somebody} test -x {programs}/rowframe", shell=True, capture_output=True).returncode == 0:

@@ -9,6 +9,7 @@
 #include <QEventLoop>
 #include <QPointer>
 #include <QThread>
+#include <QThreadPool>
 #include <QTimer>
 
 #include <algorithm>
@@ -24,6 +25,7 @@
 #include <vector>
 
 namespace {
+constexpr unsigned kPictureStack = 256 << 10;
 std::atomic<int> endedApplications = 0;
 std::atomic<QCoreApplication*> guestApplication = nullptr;
 std::mutex making;
@@ -99,6 +101,9 @@ void makeApplication(bool forWindows) {
     if (!forWindows && (endedApplications > 0 || cvIsHostOfQt()))
         guestApplication = made;
     qInstallMessageHandler(before);
+    // Qt shares the work on large pictures among threads, and waits forever for one that finds no room for its stack.
+    if (!cvIsHostOfQt())
+        QThreadPool::globalInstance()->setStackSize(kPictureStack);
     // The host goes on when the user has closed a window.
     QGuiApplication::setQuitOnLastWindowClosed(false);
 }

@@ -165,12 +165,15 @@ Frames readFrames(QByteArray content, QSize photograph) {
     QBuffer buffer(&content);
     QImageReader reader(&buffer);
     const QByteArray format = reader.format();
-    if (!isReadHere(format, reader.size(), content))
+    const QSize size = reader.size();
+    if (!isReadHere(format, size, content))
         return format.isEmpty() ? Frames() : readByProgram(content);
     reader.setAutoTransform(true);
     if (format == "jpeg")
         reader.setScaledSize(photograph);
     const QImage first = asShown(reader.read());
+    if (first.isNull() && !size.isEmpty() && QImage(size, QImage::Format_RGB32).isNull())
+        throw std::bad_alloc();
     if (first.isNull())
         return {};
     Frames frames{{first, reader.nextImageDelay()}};
