@@ -264,10 +264,9 @@ private:
         };
         const std::string atTop = R"(vertical="top")";
         addLook({}, false, {});
-        for (const std::string_view format : kShrCellFormats) { // dates stand under their headings, as on pages
-            const bool isGeneral = &format == kShrCellFormats;
-            addLook(isGeneral ? u"" : ShrFromUtf8(format), false, isGeneral ? atTop : R"(horizontal="left" )" + atTop);
-        }
+        addLook({}, false, atTop); // general: numbers at the right, texts at the left
+        for (const std::string_view format : std::span(kShrCellFormats).subspan(1))
+            addLook(ShrFromUtf8(format), false, R"(horizontal="left" )" + atTop); // as on pages
         addLook({}, false, atTop + R"( wrapText="1")");
         addLook({}, true, {});
         addLook({}, true, R"(horizontal="right")");
