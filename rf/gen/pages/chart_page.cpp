@@ -65,7 +65,7 @@ public:
         tellOfFigures();
     }
 
-    std::u16string graph() const;
+    std::u16string graph(const RFPageWriter&) const;
 
 private:
     std::u16string textAt(int row, const Column& column) const { return m_rows.item(row, column.number).asText(); }
@@ -86,6 +86,8 @@ private:
     std::optional<std::u16string_view> endOfDates() const;
     size_t columnsInRow() const;
     bool isMostlyEmpty() const;
+    bool hasLongNames(const RFPageWriter&) const;
+    std::u16string_view formatOfMonths() const;
     void tellOfFigures() const;
     std::u16string totalOf(const Column& number) const;
     std::u16string nameOfValues() const;
@@ -240,6 +242,29 @@ bool ChartPage::isMostlyEmpty() const {
     return filled.size() * 2 < places;
 }
 
+// Whether the names of the categories would have to lean below columns. Beside bars there is room for them.
+bool ChartPage::hasLongNames(const RFPageWriter& writer) const {
+    constexpr size_t kMostBars = 30;
+    constexpr double kPlot = 0.85; // of the width
+    const std::set<std::u16string> values = valuesOf(m_columns[0]);
+    const RFLettering letters = writer.letters(kUsualPoints + 1);
+    const double room = kPlot * writer.room() / double(std::max<size_t>(values.size(), 1));
+    return values.size() <= kMostBars && std::ranges::any_of(m_columns[0].widestTexts, [&](const auto& name) {
+               return letters.widestWordOf(name) > room || letters.linesOf(name, room) > 2;
+           });
+}
+
+// "Jan 2026" says more than the first day of each month. Empty for other dates.
+std::u16string_view ChartPage::formatOfMonths() const {
+    bool areMonths = rfIsDateTime(m_columns[0].type);
+    for (int row = 0; row < m_rows.rowCount() && areMonths; ++row) {
+        const RFValueView date = m_rows.item(row, m_columns[0].number);
+        areMonths = date.isNull() || (date.dateTime.hasDate() && date.dateTime.day == 1 &&
+                                      (!date.dateTime.hasTime() || date.dateTime.hour + date.dateTime.minute == 0));
+    }
+    return areMonths ? u"mmm yyyy" : u"";
+}
+
 std::u16string ChartPage::totalOf(const Column& number) const {
     return (isMeasure(number) ? u"avg(" : u"sum(") + number.name + u" for graph)" +
            (m_isInMillions ? u" / 1000000" : u"");
@@ -265,17 +290,18 @@ std::u16string ChartPage::nameOfValues() const {
     return name;
 }
 
-std::u16string ChartPage::graph() const {
+std::u16string ChartPage::graph(const RFPageWriter& writer) const {
     constexpr size_t kMostColumns = 60; // more values are drawn as a line
     const bool isInOrder = rfIsText(m_columns[0].type) ? areTextsInOrder(m_columns[0]) : m_columns[0].words.empty();
     const bool isLong = columnsInRow() > kMostColumns;
     std::u16string graph = u"graph(name=gr_1 band=background x=\"1\" y=\"1\" width=\"1\" height=\"1\" sizetodisplay=1 "
-                           u"border=\"0\" backcolor=\"1073741824\" values.majorgridline=\"2\"";
+                           u"border=\"0\" backcolor=\"1073741824\" values.majorgridline=\"1\"";
     const auto set = [&](std::u16string_view name, std::u16string_view text) {
         graph += rfQuotedAttribute(name, text);
     };
-    constexpr std::u16string_view kColumns = u"7", kLines = u"12";
-    set(u"graphtype", isInOrder && isLong ? kLines : kColumns);
+    constexpr std::u16string_view kBars = u"2", kColumns = u"7", kLines = u"12";
+    const bool hasBars = !isInOrder && m_seriesCount == 1 && hasLongNames(writer);
+    set(u"graphtype", isInOrder && isLong ? kLines : hasBars ? kBars : kColumns);
     if (isMostlyEmpty())
         set(u"plotnulldata", u"1");
     const std::u16string title = rfSyntaxPlainText(m_request.wishes.title), valuesName = nameOfValues();
@@ -289,10 +315,14 @@ std::u16string ChartPage::graph() const {
         set(u"category.dispattr.format", end->empty() ? u"yyyy-mm-dd" : u"yyyy-mm");
     } else {
         set(u"category", m_columns[0].words.empty() ? m_columns[0].name : m_columns[0].shown());
+        if (const std::u16string_view format = formatOfMonths(); !format.empty())
+            set(u"category.dispattr.format", format);
     }
     set(u"category.label", wordsOf(m_columns[0]));
     if (isInOrder) // in whatever order the rows are
         set(u"category.sort", u"1");
+    else if (hasBars) // from the top
+        set(u"category.sort", u"3");
 
     Texts names, values;
     for (const Column& number : m_numbers) {
@@ -314,5 +344,5 @@ std::u16string ChartPage::graph() const {
 
 void rfWriteChartPage(RFPageWriter& writer, const RFPageMaterial& request) {
     writer.turn(true);
-    writer.statement(ChartPage(request).graph());
+    writer.statement(ChartPage(request).graph(writer));
 }

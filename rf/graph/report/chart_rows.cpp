@@ -216,6 +216,15 @@ void findTypes(RFChartData& data, const RFGraphGob& object) {
     data.valueType = typeOfList(object.values, hasValues(RFValueType::date), hasValues(RFValueType::datetime));
 }
 
+// Bars begin at the foot of a chart: for a list that reads downwards, its last category comes first.
+void reverseCategories(RFChartData& data) {
+    for (RFChartSeriesGroup& group : data.groups) {
+        std::ranges::reverse(group.categories);
+        for (RFChartSeriesGroup::Point& point : group.points)
+            point.category = int(group.categories.size()) - 1 - point.category;
+    }
+}
+
 // Puts the groups into a chart. Categories in order are appended one by one. Others are put in unsorted and sorted at
 // the end, which is faster than finding the place of each.
 class Filler {
@@ -347,6 +356,10 @@ RFChartData rfGraphGobReadRows(RFInstance& instance, int row, const RFGraphGob& 
         if (elementOf(object.category, 0) && elementOf(object.values, 0))
             data.groups.push_back(
                 GroupReader(instance, object, rfGraphTypeOf(instance, row, object), int(index), rows).read());
+    constexpr int kLastFirst = 3;
+    if (rfInstanceEvalInteger(instance, row, object.categorySort) == kLastFirst &&
+        rfGraphTypeOf(instance, row, object) != BGRGraphType::scatter)
+        reverseCategories(data);
     findTypes(data, object);
     return data;
 }

@@ -446,10 +446,17 @@ TEST_P(SelectPage, SaysWhatTheDatabaseHasToSayOfAMistake) {
 
 TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
     const std::u16string numbers = u"with recursive n (i) as (select 1 union all select i + 1 from n where i < ";
+    std::u16string names = numbers + u"12) select case i"; // too long to stand below columns
+    for (const char16_t letter : std::u16string_view(u"ABCDEFGHIJKL"))
+        names += u" when " + ShrIntegerText(letter - u'A' + 1) + u" then 'Maschinenbaugesellschaft " + letter + u"'";
+    names += u" end as name, i * 2 as amount from n";
     const struct {
         std::u16string sql;
         const char *attribute, *answer;
     } cases[] = {{u"select kind, amount from sale", "values.label", "Sum of Amount"},
+                 {u"select kind, amount from sale", "graphtype", "7"},
+                 {names, "graphtype", "2"},
+                 {names, "category.sort", "3"},
                  {u"select kind, unit_price from sale", "values.label", "Average of Unit Price"},
                  {u"select id, unit_price from sale", "values.label", "Unit Price"},
                  {u"select kind from sale", "values.label", "Number of rows"},

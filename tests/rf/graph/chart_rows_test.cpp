@@ -15,6 +15,7 @@ TEST(ChartRows, ListsGiveSeriesCategoriesAndPoints) {
         {kTotals, "pears apples | south: 4 3 | north: 12 1"},
         {kTotals + R"(series.sort="1" category.sort="1")", "apples pears | north: 1 12 | south: 3 4"},
         {kTotals + R"(series.sort="2" category.sort="2")", "pears apples | south: 4 3 | north: 12 1"},
+        {kTotals + R"(category.sort="3")", "apples pears | south: 3 4 | north: 1 12"},
         // Without a total the later row replaces the earlier; without series only the first value is shown.
         {R"(category="product" values="amount, 2")", "pears apples | : 10 1"},
         {R"-(series="'all', '@overlay~tmean', 'most'" category="product" values="sum(amount for graph), avg(amount for graph)")-",

@@ -186,6 +186,7 @@ private:
     void addGridLine(int at, BGRLineStyle style) const {
         if (style == kNone || at == m_ends.start)
             return;
+        style = style == BGRLineStyle::solid ? BGRLineStyle(kGridLine) : style;
         const int z = m_graph.is3D ? m_layout.depth : 0;
         const bool isOnFrame = m_graph.is3D && at == m_ends.end; // a paler line would break it up
         if (!m_graph.is3D || (m_graph.seriesAxis.frame != kNone && !(isOnFrame && hasPlane(m_graph.seriesAxis))))

@@ -15,7 +15,7 @@ std::unique_ptr<BGRAxisScale> AutoScale(BGRAXIS& axis, const RFValue* lowest, co
 
 // A large chart has room for more steps than a small one; labels that stand side by side take more of it.
 BGRNumberAxis numberAxisOf(const BGRGRAPH& graph, BGRAxisKind kind) {
-    constexpr int kFewest = 5, kMost = 10, kPixelsAbove = 60, kPixelsBeside = 110;
+    constexpr int kFewest = 5, kMost = 6, kPixelsAbove = 90, kPixelsBeside = 110;
     const bool isHorizontal = (kind == BGRAxisKind::value) == (graph.baseType() == BGRBaseType::bar);
     const double pixels = (isHorizontal ? graph.size.width : graph.size.height) / graph.dotsPerPixel;
     return {.hasOrigin = graph.IsAreaBarOrColumnType(),

@@ -56,6 +56,9 @@ struct BGRPlacedText {
 };
 
 // How a chart wants its shapes painted.
+// A solid line of a grid: paler than the axes where nobody gave it a colour.
+inline constexpr int kGridLine = int(BGRLineStyle::none) + 1;
+
 struct BGRPaintRules {
     bool isModernLook = false;
     bool isSmooth = false; // the modern look of a flat type

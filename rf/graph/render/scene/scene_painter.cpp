@@ -78,7 +78,8 @@ private:
         const bool hasStyle = (code & 0xFF) <= int(BGRLineStyle::none);
         CVPen pen = {hasStyle ? CVPenStyle(code & 0xFF) : CVPenStyle::solid, widthOnDevice(int16_t(code >> 8)),
                      m_isColor ? rgbOf(color) : kBlack};
-        if (m_rules.isModernLook && m_isColor && color == kBlack && code >= 0 && code < int(BGRLineStyle::none))
+        const bool isHairline = (code >= 0 && code < int(BGRLineStyle::none)) || code == kGridLine;
+        if (m_rules.isModernLook && m_isColor && color == kBlack && isHairline)
             pen.color = code == 0 ? kGrey : isDark ? kDarkGrey : kLightGrey;
         return pen;
     }
