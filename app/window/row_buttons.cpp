@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdlib>
 
 namespace {
 
@@ -24,7 +25,7 @@ constexpr Button kButtons[] = {
 constexpr std::string_view kTables[] = {kRowsStyle, kGridStyle, kTreeStyle, kTreeGridStyle};
 
 // In pixels, of which an inch has 96.
-constexpr int kHeight = 23, kWidth = 79, kGap = 4;
+constexpr int kHeight = 23, kWidth = 79, kGap = 6, kFarthest = 16;
 struct Unit {
     double across, down; // of the report's, in a pixel
 };
@@ -36,6 +37,15 @@ std::vector<std::string> ownActions(const Report& report) {
         if (report.answerTo(name + ".type") == "button")
             actions.push_back(report.answerTo(name + ".action"));
     return actions;
+}
+
+// Where the first column begins, so that the buttons stand below it.
+int leftOfColumns(const Report& report, double unit) {
+    double left = kFarthest;
+    for (const std::string& name : split(report.answerTo("rowframe.objects"), '\t'))
+        if (report.answerTo(name + ".type") == "column")
+            left = std::min(left, std::atof(report.answerTo(name + ".x").c_str()) / unit);
+    return std::max(int(std::lround(left)), kGap / 2);
 }
 
 } // namespace
@@ -57,7 +67,7 @@ RowButtons::RowButtons(Report& report) : m_report(report) {
     const auto below = [&](int pixels) { return std::to_string(std::stol(footer) + std::stol(down(pixels))); };
     const bool canSave = report.answerTo("rowframe.table.updatetable") != "?";
     std::string change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
-    int x = kGap / 2;
+    int x = leftOfColumns(report, pixel.across);
     for (const Button& button : kButtons) {
         const bool isLeftOut = button.kind == Button::changesRows && !own.empty(); // the report has its own
         if (isLeftOut || (button.kind != Button::looks && !canSave))

@@ -331,7 +331,7 @@ private:
     // columns.
     int32_t widthOf(const Template& column) const {
         const RFUnits units = {.kind = m_instance.units.kind};
-        return units.toPixelsX(std::max(rfDesignedValue(column.head->width), 0)) + kGridGap;
+        return units.toPixelsX(std::max(rfDesignedValue(column.head->width), 0)) + rfGridGap(m_instance);
     }
 
     int32_t widthOfAll() const {
@@ -429,7 +429,7 @@ private:
     int m_group = 0;
     const bool m_isFromRight = rfRunsFromRight(m_design);
     // Left edge of the next column in pixels; if the report runs from the right, of the last column.
-    int32_t m_left = kGridGap;
+    int32_t m_left = rfGridGap(m_instance);
     std::vector<RFDataGob*> m_heads;
     std::vector<Heading> m_headings;
     std::vector<RFTextGob*> m_titles, m_titlesOfKeys; // the second: titles above repeated columns

@@ -7,6 +7,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/band_places.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/row_geometry.h"
@@ -47,15 +48,19 @@ std::optional<bool> isDescendingBy(const RFInstance& instance, std::u16string_vi
     return found == keys.end() ? std::nullopt : std::optional(found->isDescending);
 }
 
-// The place of the arrow: below the text of the heading, inside its band.
+// The place of the arrow: beside the last line of the heading, on the side where the column has room, or else below it.
 CVRect arrowPlace(RFInstance& instance, const RFTextGob& heading, const CVRect& place) {
-    const CVSize arrow = rfZoomedMetric(instance, {12, 5});
+    const CVSize arrow = rfZoomedMetric(instance, {9, 5}), air = rfZoomedMetric(instance, {4, 0});
     RFShownText buffer;
     const CVFont& font = heading.fontAt(instance, 0);
     const CVSize words = cvMeasureText(heading.GetText(instance, 0, buffer), place.width(), font, CVTextBit::wordBreak);
     const int alignment = rfInstanceEvalInteger(instance, 0, heading.alignment);
     const int free = place.width() - std::min(words.width, place.width());
     const int left = place.left + (alignment == 1 ? free : alignment == 2 ? free / 2 : 0);
+    const int lines = place.top + words.height, beside = arrow.width + air.width;
+    if (free + (rfIsOpenGrid(instance) ? rfGridGap(instance) : 0) >= beside && alignment != 2)
+        return CVRect::at(alignment == 1 ? left - beside : left + words.width + air.width,
+                          lines - (font.metrics().height + arrow.height) / 2, arrow.width, arrow.height);
     const int end = rfBandPlaces(instance).headers[rfHeaderPlace(*heading.band)].bottom;
     return CVRect::at(left + (place.width() - free - arrow.width) / 2,
                       std::min(place.top + words.height - font.metrics().descent, end - arrow.height), arrow.width,

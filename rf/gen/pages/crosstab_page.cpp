@@ -19,7 +19,8 @@
 namespace {
 
 // The crosstab moves its columns together without gaps, so that each column has the gap inside its width.
-constexpr double kPadding = 2, kGap = 7, kLine = 1.5, kBetween = kGap + kLine + 0.5; // half a point for rounding
+constexpr double kPadding = CVLook::kRowPadding, kEdgeOfGrid = 1.5;
+constexpr double kGap = 7, kLine = 1.5, kBetween = kGap + kLine + 0.5; // half a point for rounding
 constexpr std::u16string_view kGrows = u" height.autosize=yes", kNull = u"–", kGrandTotal = u"Grand Total";
 
 struct Column {
@@ -541,7 +542,7 @@ void CrosstabPage::write() {
     m_totalLevels = hasTotals() ? levelsWithTotals() : 0;
     lookAtCells();
     placeColumns();
-    m_writer.edge = RFPageWriter::kEdgeOfGrid;
+    m_writer.edge = kEdgeOfGrid;
     m_writer.say(u"crosstab.dynamic=yes grid.lines=1");
     writeHeaders();
     std::u16string sparse;

@@ -7,9 +7,7 @@
 
 namespace {
 
-constexpr double kPadding = 2, kGap = 8, kWidestGap = 20; // between rows and between columns
-constexpr double kGridGap = 1.3;                          // between the columns of a grid, for its lines
-constexpr double kGridMargin = 8;                         // beside the values of a grid
+constexpr double kPadding = CVLook::kRowPadding, kGap = CVLook::kColumnGap, kWidestGap = CVLook::kWidestColumnGap;
 constexpr double kLongestWords[] = {130, 80}; // width of words that are not broken; links may have no blank at all
 constexpr std::u16string_view kGrows = u" height.autosize=yes";
 
@@ -67,6 +65,7 @@ private:
     void writeTotalsWithLabel(std::u16string_view band, std::u16string_view range, std::u16string_view label,
                               double left);
     void writeSummary();
+    void writeFooterOfGrid();
     double firstTotal() const;
     // The first column in the rows. In a grid it also shows the names of groups and the labels of totals.
     const Column& firstColumn() const { return m_columns[std::min(size_t(m_levels), m_columns.size() - 1)]; }
@@ -94,13 +93,6 @@ TablePage::TablePage(RFPageWriter& writer, const RFPageMaterial& request)
         Column& column = m_columns.emplace_back(known);
         m_hasTotals |= column.hasTotal();
         m_levels = std::max(m_levels, column.groupLevel);
-        // A blank keeps numbers away from the grid line.
-        if (m_isGrid && column.alignment == 1 && column.format.find(u';') == column.format.npos) {
-            column.format += column.format.empty()                    ? u"[general] "
-                             : column.todaysFormat() == column.format ? u" "
-                                                                      : u" + ' '";
-            column.heading += u' ';
-        }
     }
     // Columns of groups come first, in the order of their levels.
     std::ranges::stable_sort(m_columns, {},
@@ -126,12 +118,11 @@ double TablePage::widthOfValues(const Column& column) const {
     double widest = column.ownWidth;
     for (const std::u16string& text : column.widestTexts)
         widest = std::max(widest, column.groupLevel > 0 ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
-    return std::max(widest, bold.widthOf(column.total)) + (m_isGrid ? kGridMargin : 0);
+    return std::max(widest, bold.widthOf(column.total));
 }
 
-// Columns of a grid touch each other. Only the grid line is between them.
 double TablePage::gapOf(const Fit& fit) const {
-    return m_isGrid ? kGridGap : kGap * fit.points / kUsualPoints;
+    return m_isGrid ? CVLook::kCellGap : kGap * fit.points / kUsualPoints;
 }
 
 double TablePage::widthOf(const Column& column, const Fit& fit) const {
@@ -186,7 +177,7 @@ double TablePage::lackingForTyping(const Column& column) const {
     const size_t length = m_request.rows.columns[size_t(column.number)].length;
     const size_t count = length > 1 ? std::min(length - 1, kUsualLetters) : kUsualLetters;
     if (rfIsText(column.type) && count <= kLongestCode) // codes such as EUR have capitals, and must not wrap
-        return std::max(letters().widthOf(std::u16string(count, u'M')) + kGridMargin - column.width, 0.0);
+        return std::max(letters().widthOf(std::u16string(count, u'M')) - column.width, 0.0);
     const std::u16string text = rfIsText(column.type) ? std::u16string(count, u'n')
                                 : column.isNumber()   ? column.usualNumber()
                                                       : u"";
@@ -199,6 +190,8 @@ void TablePage::chooseFit() {
     Fit best = kFits[0];
     for (const double longestWord : kLongestWords)
         for (Fit fit : kFits) {
+            if (m_isGrid && fit.points < kUsualPoints) // a window scrolls
+                continue;
             fit.longestWord = longestWord;
             const int sheets = fewest > 1 ? placeColumns(fit) : INT_MAX;
             best = sheets < fewest ? fit : best;
@@ -270,16 +263,12 @@ int TablePage::placeColumns(const Fit& fit) {
 void TablePage::writeHeader() {
     const RFLettering bold = letters(true);
     double top = RFPageWriter::kEdge;
-    if (!m_request.wishes.title.empty() && !m_isGrid)
-        top = m_writer.title(u"header", m_request.wishes.title);
-    else if (!m_request.wishes.title.empty())
-        top = m_writer.titleOverGrid(m_request.wishes.title, m_width + 0.5);
-    else if (m_isGrid)
-        top = 0;
+    if (!m_request.wishes.title.empty()) // in the header of a grid, it would be no wider than a column
+        top = m_writer.title(m_isGrid ? u"foreground" : u"header", m_request.wishes.title);
     int lines = 1;
     for (const Column& column : m_columns)
         lines = std::max(lines, bold.linesOf(column.heading, widthOfHeading(column)));
-    const double bottom = top + lines * bold.lineHeight() + (m_isGrid ? kPadding : 0);
+    const double bottom = top + lines * bold.lineHeight();
     const auto writeHeading = [&](const Column& column, std::u16string_view name) {
         const double width = widthOfHeading(column);
         const double height = bold.linesOf(column.heading, width) * bold.lineHeight();
@@ -393,9 +382,31 @@ void TablePage::writeSummary() {
     m_writer.band(u"summary", kPadding + (namesStandAbove() ? 3 : 2) * line());
 }
 
+// In a grid, a text is no wider than its column. The page number stands in the last that has room for it, or else in
+// the widest, and the number of rows in the first other one that has room.
+void TablePage::writeFooterOfGrid() {
+    const RFLettering small = m_writer.letters(kFooterPoints);
+    const double height = small.lineHeight();
+    const Column* ofPages = &*std::ranges::max_element(m_columns, {}, &Column::width);
+    const Column* ofRows = nullptr;
+    for (const Column& column : m_columns) {
+        if (isInRows(column) && column.width >= small.widthOf(u"Page 10 of 10"))
+            ofPages = &column;
+        if (isInRows(column) && column.width >= small.widthOf(u"10000 rows") && !ofRows)
+            ofRows = &column;
+    }
+    if (ofRows && ofRows != ofPages)
+        m_writer.compute(u"footer", u"rowcount() + if(rowcount() = 1, ' row', ' rows')",
+                         {ofRows->x, height, ofRows->width, height}, {kFooterPoints, false, RFSide::begin, true});
+    m_writer.pageNumber({ofPages->x, height, ofPages->width, height}, RFSide::end);
+    m_writer.band(u"footer", 2 * height + 1);
+}
+
 void TablePage::write() {
-    if (m_isGrid) // columns of a grid begin at the edge
-        m_writer.edge = RFPageWriter::kEdgeOfGrid;
+    if (m_isGrid) { // it places its columns itself
+        m_writer.edge = CVLook::kCellGap;
+        m_writer.say(u"grid.lines=4");
+    }
     chooseFit();
     m_writer.mirroredWidth = m_isGrid ? m_width : std::max(m_width, m_writer.room());
     m_writer.isTurnedWhole = m_isTree && m_writer.isFromRight;
@@ -413,11 +424,7 @@ void TablePage::write() {
         m_writer.band(u"footer", m_writer.footer(m_width));
         return;
     }
-    // In a grid, the page number cannot be wider than its column, so that it stands in the widest.
-    const Column& widest = *std::ranges::max_element(m_columns, {}, &Column::width);
-    const double height = m_writer.letters(kFooterPoints).lineHeight();
-    m_writer.pageNumber({widest.x, height, widest.width, height}, RFSide::begin);
-    m_writer.band(u"footer", 2 * height + 1);
+    writeFooterOfGrid();
 }
 
 } // namespace

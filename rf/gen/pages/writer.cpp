@@ -117,11 +117,10 @@ void RFPageWriter::rule(std::u16string_view band, double left, double right, dou
 }
 
 double RFPageWriter::title(std::u16string_view band, std::u16string_view words) {
-    constexpr int kMostPoints = 14, kFewestPoints = 10;
     if (words.empty())
         return 0;
-    int points = kMostPoints;
-    while (points > kFewestPoints && letters(points, true).linesOf(words, room()) > 1)
+    int points = CVLook::kMostTitlePoints;
+    while (points > CVLook::kFewestTitlePoints && letters(points, true).linesOf(words, room()) > 1)
         --points;
     const RFLettering lettering = letters(points, true);
     const double height = lettering.lineHeight() * (lettering.linesOf(words, room()) + 0.5);
@@ -131,20 +130,6 @@ double RFPageWriter::title(std::u16string_view band, std::u16string_view words) 
              {sheet * sheetWidth(), kEdge, width, height}, // a single & underlines
              {double(points), true});
     return height + kEdge;
-}
-
-double RFPageWriter::titleOverGrid(std::u16string_view words, double widthOfGrid) {
-    if (words.empty())
-        return 0;
-    const size_t start = m_objects.size();
-    const double height = title(u"foreground", words);
-    const std::u16string title = m_objects.substr(start);
-    m_objects.resize(start);
-    text(u"foreground", u"", {-edge, 0, (isFromRight ? widthOfGrid : room()) + edge, height}, {},
-         u" background.mode=\"2\" background.color=\"1073741824\"");
-    m_objects += title;
-    rule(u"foreground", -edge, widthOfGrid, height, 0.75);
-    return height;
 }
 
 void RFPageWriter::pageNumber(const RFPlace& place, RFSide side) {

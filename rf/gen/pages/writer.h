@@ -2,10 +2,11 @@
 // languages that are written from right to left, everything is mirrored.
 #pragma once
 
+#include "platform/draw/look.h"
 #include "rf/gen/pages/columns.h"
 #include "rf/gen/pages/lettering.h"
 
-inline constexpr int kUsualPoints = 9, kFooterPoints = 8;
+inline constexpr int kUsualPoints = CVLook::kPoints, kFooterPoints = CVLook::kFooterPoints;
 
 struct RFPlace {
     double x = 0, y = 0, width = 0, height = 0;
@@ -25,7 +26,7 @@ class RFPageWriter {
 public:
     // `kMargin` is the margin of the paper. Objects also keep a distance from the left and upper edges, because a
     // window has no margins.
-    static constexpr double kMargin = 42.5, kEdge = 8, kEdgeOfGrid = 1.5;
+    static constexpr double kMargin = CVLook::kPageMargin, kEdge = CVLook::kEdge;
 
     RFPageWriter(std::u16string_view face, bool isFromRight, std::u16string table)
         : face(face), isFromRight(isFromRight), table(std::move(table)) {}
@@ -61,8 +62,6 @@ public:
 
     // Return the height that they need.
     double title(std::u16string_view band, std::u16string_view words);
-    // For a grid, whose lines begin at the upper edge.
-    double titleOverGrid(std::u16string_view words, double widthOfGrid);
     double footer(double widthOfRows);
     void pageNumber(const RFPlace&, RFSide);
 

@@ -1,5 +1,6 @@
 #include "rf/output/html/positioned_renderer.h"
 
+#include "platform/draw/look.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/label_layout.h"
@@ -42,6 +43,7 @@ void RFHTMLAbsPositionRenderer::BeginDocument() {
     const auto heads = m_instance.layout->shownGridColumns();
     if (!heads || !rfGridLinesVisible(m_instance))
         return;
+    m_gridStart = heads->empty() ? 0 : m_items.fromUnitsX(rfDesignedValue(heads->front()->x));
     for (const RFDataGob* head : *heads)
         m_gridEdges.push_back(
             m_items.fromUnitsX(rfDesignedValue(head->x) + head->gridWidth.value_or(rfDesignedValue(head->width))));
@@ -66,6 +68,17 @@ void RFHTMLAbsPositionRenderer::writeGridLines(const RFBand& band, int32_t heigh
     RFWebStyle cell;
     cell.x = cell.y = 0;
     cell.height = height;
+    if (rfIsOpenGrid(m_instance) && !m_gridEdges.empty()) { // a rule below the headings
+        cell.font = m_items.font({.isPlaceholder = true});
+        cell.x = m_gridStart;
+        cell.y = height - m_items.fromPixels(1);
+        cell.width = m_gridEdges.back() - m_gridStart;
+        cell.height = m_items.fromPixels(1);
+        cell.backgroundColor = kBlack;
+        m_writer->writeElement(u"DIV", {&cell});
+        m_out << u"</DIV>\r\n";
+        return;
+    }
     for (const int32_t edge : m_gridEdges) {
         if (edge != m_gridEdges.back() && m_items.isUnderHeading(band, edge))
             continue;
@@ -142,9 +155,15 @@ RFTag RFHTMLAbsPositionRenderer::lineTag(const RFBand& band, const RFWebStyle& s
 // Objects that screen readers pass over go into the cell before them, or else into the next one.
 void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& style,
                                           std::span<const RFGob* const> objects, bool isHeading) {
-    if (!std::exchange(m_isInTable, true))
-        m_out << u"<TABLE CLASS=rfrows>\r\n" << (isHeading ? u"<THEAD>" : u"");
-    else if (m_isInHeadings && !isHeading)
+    if (!std::exchange(m_isInTable, true)) {
+        m_out << u"<TABLE CLASS=";
+        if (rfIsOpenGrid(m_instance) && !m_gridEdges.empty())
+            m_out << u"\"rfrows rfopen\" STYLE=\"--rf-start:" << RFLengthText{m_gridStart, m_items.isInPixels()}
+                  << u";--rf-width:" << RFLengthText{m_gridEdges.back() - m_gridStart, m_items.isInPixels()} << u'"';
+        else
+            m_out << u"rfrows";
+        m_out << u">\r\n" << (isHeading ? u"<THEAD>" : u"");
+    } else if (m_isInHeadings && !isHeading)
         m_out << u"</THEAD>";
     m_isInHeadings = isHeading;
     m_writer->writeElement(u"TR", lineTag(band, style));
@@ -243,6 +262,13 @@ void RFHTMLAbsPositionRenderer::writeRulesForPaper() {
                 u"[data-newpage]{break-before:page}}</STYLE>\r\n";
     if (!m_table || !m_table->isTable())
         return;
+    if (rfIsOpenGrid(m_instance)) { // pale lines between the rows, whose own colours stay
+        const std::u16string pale = rfWebColorText(GetSysColor(CVLook::kPaleLine));
+        head << u"<STYLE TYPE=\"text/css\">.rfopen>TBODY>TR,.rfopen>TR{background-repeat:no-repeat;background-image:"
+                u"linear-gradient("
+             << pale << u',' << pale
+             << u");background-position:var(--rf-start) 100%;background-size:var(--rf-width) 1px}</STYLE>\r\n";
+    }
     // The headings lie over their band, and on further sheets of paper at the same place.
     const RFLengthText headings{m_headingsHeight, m_items.isInPixels()};
     head << u"<STYLE TYPE=\"text/css\">.rfrows,.rfrows THEAD,.rfrows TBODY,.rfrows TD,.rfrows TH{display:contents}"

@@ -40,4 +40,5 @@ private:
     int32_t m_contentHeight = 0, m_contentWidth = 0;
     int32_t m_layerHeight = 0;        // of what stands behind and before the bands
     std::vector<int32_t> m_gridEdges; // the right edges of its columns
+    int32_t m_gridStart = 0;          // the left edge of the first
 };

@@ -35,6 +35,19 @@ TEST(GridLines, AreShownWhereAskedAndStandOut) {
         expectPixels(grid(settings).paint(100, 80), {{{20, 20}, color}}, settings);
 }
 
+// The first column begins at 16 and ends at 54, the second begins 16 pixels behind it.
+TEST(GridLines, OfOpenGridsStandBetweenRowsAlone) {
+    const CVColor pale = GetSysColor(CVSystemColor::scrollBar);
+    expectPixels(grid("grid.lines=4").paint(120, 80), {{{30, 10}, kBlack},
+                                                       {{30, 20}, pale},
+                                                       {{60, 20}, pale},
+                                                       {{107, 20}, pale},
+                                                       {{5, 20}, kWhite},
+                                                       {{115, 20}, kWhite},
+                                                       {{53, 15}, kWhite},
+                                                       {{107, 15}, kWhite}});
+}
+
 TEST(GridLines, DoNotCutOffRepeatedValues) {
     expectPixels(grid("grid.color=255", "sparse(names=\"city\")").paint(100, 80),
                  {{{20, 20}, kWhite}, {{60, 20}, kRed}, {{20, 30}, kRed}, {{20, 40}, kRed}});

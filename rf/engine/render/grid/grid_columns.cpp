@@ -1,5 +1,6 @@
 #include "rf/engine/render/grid/grid_columns.h"
 
+#include "platform/draw/look.h"
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
@@ -278,11 +279,19 @@ void RFGridColumns::resize(int index, int32_t width) {
     place();
 }
 
+bool rfIsOpenGrid(const RFInstance& instance) {
+    return rfIsGrid(instance.presentation) && RFGridLines(instance.report->settings.grid.lines) == RFGridLines::open;
+}
+
+int rfGridGap(const RFInstance& instance) {
+    constexpr int kForLines = 2, kPixelsPerInch = 96, kPointsPerInch = 72;
+    return rfIsOpenGrid(instance) ? int(CVLook::kCellGap * kPixelsPerInch / kPointsPerInch) : kForLines;
+}
+
 bool rfGridLinesVisible(const RFInstance& instance) {
-    constexpr int kNever = 1, kOnScreen = 2, kOnPaper = 3;
-    const int lines = instance.report->settings.grid.lines;
-    return rfIsGrid(instance.presentation) && lines != kNever &&
-           lines != (instance.units.isOnPaper() ? kOnScreen : kOnPaper);
+    const RFGridLines elsewhere = instance.units.isOnPaper() ? RFGridLines::onScreen : RFGridLines::onPaper;
+    const RFGridLines lines{instance.report->settings.grid.lines};
+    return rfIsGrid(instance.presentation) && lines != RFGridLines::none && lines != elsewhere;
 }
 
 // Numbers the tab stops 10, 20, 30 from left to right. In columns of a computed field, objects above and below it are
@@ -333,7 +342,8 @@ void RFGridColumns::place(bool movesDrawings) {
     RFRowframe& report = *m_instance.report;
     const RFUnits units = screenUnits(m_instance);
     Mover mover(m_instance);
-    int64_t x = kGridGap;
+    const int gap = rfGridGap(m_instance);
+    int64_t x = gap;
     const bool keepsRightEdges = rfIsDefinedFromRight(m_instance);
     for (RFGridColumn& column : m_columns) {
         // The first column of a tree has room for its buttons, and each level begins behind its own.
@@ -371,7 +381,7 @@ void RFGridColumns::place(bool movesDrawings) {
             if (!isUpperHeader && (&box != column.object || !box.width->isConstant()))
                 mover.set(box.width, std::max<int64_t>(0, int64_t(width) - indentOf(box)));
         }
-        x += int64_t(units.toPixelsX(width)) + kGridGap;
+        x += int64_t(units.toPixelsX(width)) + gap;
     }
     hideWithColumns();
     breakAtSheets(m_sheetWidth, m_origin, m_frame);
@@ -460,7 +470,7 @@ void RFGridColumns::breakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
         return;
 
     m_isFromRight = !m_instance.isNestedChild && rfIsDefinedFromRight(m_instance);
-    const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(kGridGap));
+    const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(rfGridGap(m_instance)));
     const int32_t names = repeatNamesOfRows();
     const int32_t firstSheet = origin / sheetWidth;
     int32_t shift = 0, lastRight = origin - frame;

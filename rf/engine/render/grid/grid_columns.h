@@ -8,7 +8,10 @@
 #include <unordered_map>
 #include <unordered_set>
 
-inline constexpr int kGridGap = 2; // pixels before every column
+// What "grid.lines" says. Open columns stand apart, and only their rows have lines between them, as in a table on paper.
+enum class RFGridLines { all = 0, none = 1, onScreen = 2, onPaper = 3, open = 4 };
+bool rfIsOpenGrid(const RFInstance&);
+int rfGridGap(const RFInstance&); // pixels before every column
 
 struct RFGridColumn {
     RFDataGob* object;

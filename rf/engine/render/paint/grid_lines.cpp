@@ -1,4 +1,5 @@
 // The lines between the rows and columns of grids.
+#include "platform/draw/look.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
@@ -58,6 +59,8 @@ bool isInside(std::span<const GridColumn> spans, int edge) {
 }
 
 CVColor lineColor(RFInstance& instance) {
+    if (rfIsOpenGrid(instance) && (instance.units.isOnPaper() || instance.report->settings.grid.lineColor < 0))
+        return GetSysColor(CVLook::kPaleLine);
     if (instance.units.isOnPaper())
         return kBlack;
     const int32_t own = instance.report->settings.grid.lineColor;
@@ -83,6 +86,7 @@ public:
         }
         if (m_columns.empty())
             return;
+        m_left = m_isOpen ? std::max(m_left, m_columns.front().left) : m_left;
         if (rfIsMirrored(instance)) { // the first column reaches to the right edge, with the buttons of the tree
             m_columns.back().right = rfInstanceReportToClientX(instance, rfMirroredX(instance, 0, 0), isSecondPane);
             m_left = m_columns.front().left - m_width;
@@ -131,11 +135,17 @@ public:
                 from = column.right;
             }
         }
-        horizontal(m_places.rows.top, m_left, m_right);
+        if (m_isOpen)
+            m_device.fillRect({m_left, m_places.rows.top - m_width, m_right, m_places.rows.top},
+                              rfResolveColor(kWindowTextColor));
+        else
+            horizontal(m_places.rows.top, m_left, m_right);
     }
 
     // The frame of the grid on paper and in nested reports. In a window the edge of the window is enough.
     void paintOuterLines() const {
+        if (m_isOpen)
+            return;
         const int top = m_places.headers.front().top;
         const bool isFramed = m_instance.units.isOnPaper() || m_instance.isNestedChild;
         if (isFramed || m_places.headers.size() > 1)
@@ -151,7 +161,7 @@ private:
             m_device.fillRect({from, bottom - m_width, to, bottom}, m_color);
     }
     void vertical(int edge, int from, int to) const {
-        if (m_style.showsVerticalLines)
+        if (m_style.showsVerticalLines && !m_isOpen)
             m_device.fillRect({edge - m_width, from, edge, to}, m_color);
     }
 
@@ -186,6 +196,7 @@ private:
     CVDevice& m_device;
     const RFBandPlaces& m_places;
     const RFGridStyle m_style;
+    const bool m_isOpen = rfIsOpenGrid(m_instance);
     const CVColor m_color;
     const int m_width, m_origin;
     int m_left, m_right = 0;

@@ -1,0 +1,18 @@
+// How things look where nobody has said otherwise. Paper is the model: windows and web pages take their distances,
+// lines and letters from here, too. Lengths are in points.
+#pragma once
+
+#include "platform/draw/color.h"
+
+struct CVLook {
+    static constexpr int kPoints = 9, kFooterPoints = 8, kMostTitlePoints = 14, kFewestTitlePoints = 10; // letters
+
+    static constexpr double kPageMargin = 42.5;
+    static constexpr double kEdge = 8; // of a page or a window, around all that it shows
+    static constexpr double kColumnGap = 8, kWidestColumnGap = 20;
+    static constexpr double kCellGap = 12;   // between the columns of a grid, which people move and widen
+    static constexpr double kRowPadding = 2; // above and below the texts of a row
+
+    static constexpr double kHeadingRule = 1, kTotalRule = 0.5, kRowRule = 0.25;
+    static constexpr CVSystemColor kPaleLine = CVSystemColor::scrollBar; // of rows; dark themes have a dark one
+};
