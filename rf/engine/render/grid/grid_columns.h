@@ -8,7 +8,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
-// What "grid.lines" says. Open columns stand apart, and only their rows have lines between them, as in a table on paper.
+// What "grid.lines" says. Open columns stand apart, and only their rows have lines between them, as in a table on
+// paper.
 enum class RFGridLines { all = 0, none = 1, onScreen = 2, onPaper = 3, open = 4 };
 bool rfIsOpenGrid(const RFInstance&);
 int rfGridGap(const RFInstance&); // pixels before every column
