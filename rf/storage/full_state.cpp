@@ -8,7 +8,6 @@
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/receipts.h"
-#include "rf/engine/rows/store/row_identity.h"
 #include "rf/storage/drop_down_rows.h"
 #include "rf/storage/report_file.h"
 #include "rf/storage/stored_parts.h"
@@ -108,11 +107,11 @@ void dropLists(const ShrStorage& storage) {
         dropLists(*each);
 }
 
-// This process has saved the row for its sender before, and that may have taken it out of the select.
+// The row was saved for its sender before, and that may have taken it out of the select.
 bool wasSavedHere(RFInstance& own, const std::optional<RFRowOrigin>& origin, const RFKnownRows::StoredValues& valueOf) {
-    const auto receipt =
-        origin ? RFReceipts::ofProcess().find(RFReceipts::placeOf(*own.columns), origin->name) : std::nullopt;
-    return receipt && receipt->hasKey(RFRowIdentity(*own.columns).keys, valueOf);
+    const std::optional<int64_t> key =
+        origin ? RFReceipts::ofProcess().keyOf(RFReceipts::placeOf(*own.columns), origin->name) : std::nullopt;
+    return key && key == RFReceipts::keyIn(*own.columns, valueOf);
 }
 
 // The name of a changed row that the server's report has not retrieved, which is refused. Nothing when there is none.

@@ -204,7 +204,7 @@ private:
         std::optional<std::vector<RFValue>> stored;
         if (key && !hasGivenKey(row))
             stored = findNumbered(row, *key);
-        else if (key && *key == RFReceipts::digestOf(keyOf(row)))
+        else if (key == RFReceipts::keyIn(m_work.columns, [&](int column) { return row.now(column); }))
             stored = findByKey(row);
         return stored ? Answer{Saved::yes, std::move(*stored)} : Answer{Saved::unknown};
     }
@@ -232,12 +232,6 @@ private:
     bool hasGivenKey(const RFUpdatedRow& row) const {
         return std::ranges::none_of(m_work.builder.identity.keys,
                                     [&](int key) { return isNumbered(key) || row.now(key).isNull(); });
-    }
-    std::vector<RFValue> keyOf(const RFUpdatedRow& row) const {
-        std::vector<RFValue> key;
-        for (const int column : m_work.builder.identity.keys)
-            key.emplace_back(row.now(column));
-        return key;
     }
 
     // Nobody can know whether the row is saved, but somebody can look.

@@ -16,17 +16,6 @@ void append(std::vector<RFFormerCopy>& copies, const std::vector<RFFormerCopy>& 
         copies.erase(copies.begin(), copies.end() - kMostCopies);
 }
 
-// As RFReceipts::keyOf gives it.
-int64_t keyIn(const RFColumnTable& table, const std::vector<RFValue>& written) {
-    std::vector<RFValue> key;
-    for (const int column : RFRowIdentity(table).keys) {
-        if (table.columns[size_t(column)].flags.has(RFColumnFlag::identity))
-            return int64_t(written[size_t(column)].view().asNumber());
-        key.push_back(written[size_t(column)]);
-    }
-    return RFReceipts::digestOf(key);
-}
-
 } // namespace
 
 RFRowName rfNameOf(const RFRowLabel& row, const std::vector<RFFormerCopy>& formerCopies) {
@@ -125,12 +114,15 @@ void RFRowLedger::keepReceipt(const RFRow& row, const RFRowVersion* earlier) {
     const bool isAsItCame = !earlier && row.changes == origin->changes;
     for (int column = 1; column < int(receipt.written.size()) && !receipt.isDeletion; column++) {
         const RFValueType type = m_store.columns()[size_t(column)];
-        const bool isOfSender = (row.hasOriginal(column) && isAsItCame) || rfIsKey(table.columns[size_t(column)]);
+        const bool isOfSender = row.hasOriginal(column) && (isAsItCame || rfIsKey(table.columns[size_t(column)]));
         if (rfTravels(type) && (receipt.isNew || isOfSender))
             receipt.written[size_t(column)] =
                 earlier ? earlier->values[size_t(column)] : RFValue(row.item(column).view(type));
     }
-    receipts.keep(place, origin->name, receipt, receipt.isNew ? keyIn(table, receipt.written) : 0);
+    receipts.keep(place, origin->name, receipt, RFReceipts::keyIn(table, [&](int column) {
+                      return earlier && earlier->exists() ? earlier->values[size_t(column)].view()
+                                                          : row.item(column).view(m_store.columns()[size_t(column)]);
+                  }));
     if (const auto refused = m_refusals.find(label.copy); refused != m_refusals.end())
         std::erase_if(refused->second, [&](const auto& each) {
             return each.first == label.number && each.second.version <= label.version;
@@ -154,9 +146,9 @@ void RFRowLedger::deletionIsSaved(const RFRow& row) {
         std::vector<RFValue> key;
         for (const int column : RFRowIdentity(*m_store.reports().front()).keys)
             key.emplace_back(row.original(column).view(m_store.columns()[size_t(column)]));
-        settled.push_back({account.origin->label, rfKeyDigest(key)});
+        deletions.emplace_back(account.origin->label, rfKeyDigest(key));
     }
-    account.isGone = !account.isForOthers(); // of those `settled` tells
+    account.isGone = !account.isForOthers(); // of those `deletions` tells
 }
 
 void RFRowLedger::rowLeaves(const RFRow& row) {

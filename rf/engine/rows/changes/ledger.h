@@ -172,13 +172,8 @@ public:
     }
     uint64_t savedBy = 0; // the process that answered last, or handed out the rows
 
-    // Rows that are gone here, and of which the last sender is to hear that they are saved.
-    struct Settled {
-        RFRowLabel label;
-        std::string key = {};            // of a deleted one, as a digest
-        std::vector<RFValue> saved = {}; // of any other
-    };
-    std::vector<Settled> settled;
+    // Deleted rows of which the last sender is to hear, with their keys as digests. They may be gone here.
+    std::vector<std::pair<RFRowLabel, std::string>> deletions;
     // A row that could not be saved for its sender, because somebody else had changed it.
     struct Refusal {
         int32_t version = 0;

@@ -7,6 +7,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/row_record.h"
+#include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/transaction.h"
 #include "runtime/text/text.h"
 
@@ -82,13 +83,6 @@ std::u16string RFReceipts::placeOf(RFColumnTable& table) {
     return ShrIntegerText(int64_t(table.rows().ledger.name())); // what nobody else can mean
 }
 
-bool RFReceipts::Receipt::hasKey(const std::vector<int>& columns,
-                                 const std::function<RFValueView(int column)>& keyOf) const {
-    return !isDeletion && !columns.empty() && std::ranges::all_of(columns, [&](int column) {
-        return size_t(column) < written.size() && rfIsSameValue(written[size_t(column)], keyOf(column));
-    });
-}
-
 bool RFReceipts::Receipt::isNewsFor(uint64_t copy, const std::vector<RFFormerCopy>& formerCopies) const {
     return std::ranges::any_of(messages, [&](const auto& each) {
         const auto isSource = [&](const RFFormerCopy& former) {
@@ -110,8 +104,7 @@ void RFReceipts::keep(const std::u16string& place, const RFRowName& row, const R
         known.messages[copy] = std::max(known.messages[copy], message);
     if (receipt.isNew)
         CVSharedMarks::ofUser().set(markOf(row), process());
-    if (receipt.isNew || receipt.isDeletion)
-        CVSharedMarks::ofUser().set(markOf(place, row), process(), receipt.isDeletion ? kDeleted : key);
+    CVSharedMarks::ofUser().set(markOf(place, row), process(), receipt.isDeletion ? kDeleted : key);
     known.isNew = receipt.isDeletion ? false : known.isNew || receipt.isNew;
     known.isDeletion = receipt.isDeletion;
     known.isHandedOn |= receipt.isHandedOn;
@@ -127,8 +120,14 @@ std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place,
     return places && places->contains(place) ? std::optional(places->at(place)) : std::nullopt;
 }
 
-int64_t RFReceipts::digestOf(const std::vector<RFValue>& key) {
+int64_t RFReceipts::keyIn(const RFColumnTable& table, const std::function<RFValueView(int column)>& valueOf) {
     constexpr size_t kDigits = 11; // a mark has room for them
+    std::vector<RFValue> key;
+    for (const int column : RFRowIdentity(table).keys) {
+        if (table.columns[size_t(column)].flags.has(RFColumnFlag::identity))
+            return int64_t(valueOf(column).asNumber());
+        key.emplace_back(valueOf(column));
+    }
     return std::stoll(rfKeyDigest(key).substr(0, kDigits), nullptr, 16);
 }
 

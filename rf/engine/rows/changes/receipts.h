@@ -72,8 +72,6 @@ public:
             const auto version = versions.find(row.copy);
             return version != versions.end() && row.version <= version->second;
         }
-        // Whether it is of the row with this key. Its sender may change that also when the select leaves it out now.
-        bool hasKey(const std::vector<int>& columns, const std::function<RFValueView(int column)>& keyOf) const;
         // A copy knows what it has sent itself, and what its former copies had sent until it was made of them. It does
         // not know what came from a later copy of the file, or from a colleague who has handed the changes on.
         bool isNewsFor(uint64_t copy, const std::vector<RFFormerCopy>& formerCopies) const;
@@ -83,10 +81,11 @@ public:
     // Whether another process of this user has inserted the row, or this one by another login, which may lead to the
     // same database.
     bool isInsertedElsewhere(const std::u16string& place, const RFRowName&) const;
-    // The key of a row that some process of this user here has inserted: the number that the database gave it, or the
-    // digest of one that it brought; kDeleted when the row is gone again. Nothing when nobody knows of it.
+    // The key of a row that some process of this user here has saved, as `keyIn` gives it, or kDeleted. Nothing when
+    // nobody knows of it. Whoever has sent the row may change it again, also when the select leaves it out by now.
     std::optional<int64_t> keyOf(const std::u16string& place, const RFRowName&) const;
-    static int64_t digestOf(const std::vector<RFValue>& key);
+    // The number that the database has given a row, or else the digest of its key.
+    static int64_t keyIn(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf);
     static constexpr int64_t kDeleted = -1;
 
     // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.

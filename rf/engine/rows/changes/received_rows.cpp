@@ -78,7 +78,7 @@ private:
                 named[labelOf(record).number] = record.notes.wasSent;
         m_receipts.begin(m_database, m_sender.name, m_sender.message, named);
         m_ledger.forgetRefusals(m_sender.name, named);
-        m_ledger.settled.clear();
+        m_ledger.deletions.clear();
         for (const RFFormerCopy& former : m_sender.formerCopies)
             if (!m_isUnnamed)
                 m_receipts.end(m_database, former.copy, former.message);
@@ -174,8 +174,9 @@ private:
         if (staysRefused(label, record, place) || (place && isAsItCame(place, label)))
             return;
         const std::optional<Receipt> receipt = m_receipts.find(m_database, name);
+        const std::optional<int64_t> savedKey = m_receipts.keyOf(m_database, name);
         const bool isGone = receipt && receipt->isDeletion;
-        if (isGone && record.isDeleted())
+        if (record.isDeleted() && (isGone || savedKey == RFReceipts::kDeleted))
             return tellDeleted(label, record);
         const RFRowOrigin origin{.label = label,
                                  .message = m_sender.message,
@@ -199,13 +200,14 @@ private:
             return refuse(record, u"Somebody else is changing the row, and has not saved it yet",
                           ShrFailureKind::locked);
         const bool isNew = place ? place.row().isNew() : isGone || record.isNew();
-        const bool isHere =
-            place || isNew || isInserted || (receipt && receipt->hasKey(m_merged.identity.keys, storedIn(record)));
-        if (!isHere && m_knownRows.areRetrieved())
-            return answerForGone(label, record, receipt);
         const bool isMade = !place;
+        const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
+        if (mayBeStrange && savedKey != RFReceipts::keyIn(m_table, storedIn(record)))
+            return answerForGone(label, record);
         if (isMade)
             place = m_merged.add(*m_target);
+        if (isMade && !isNew)
+            m_knownRows.noteClaimed(place.row());
         write(place, origin, record, isNew, isMade);
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
@@ -243,17 +245,9 @@ private:
                !m_rows.written.has(row.id);
     }
 
-    // The row is not here any more. When it was to be deleted, that was done before, or by somebody else. A change may
-    // be saved, and have taken the row out of the select.
-    void answerForGone(const Label& label, const RFRowRecord& record, const std::optional<Receipt>& receipt) {
-        if (record.isDeleted() && record.notes.wasSent)
-            return tellDeleted(label, record);
-        if (record.isDeleted() || !receipt || !isSaved(*receipt, label, record))
-            return refuse(record);
-        std::vector<RFValue> saved;
-        for (const RFItemRecord& item : record.items)
-            saved.push_back(item.value);
-        m_ledger.settled.push_back({.label = label, .saved = std::move(saved)});
+    // The row is not here any more. When it was to be deleted, that was done before, or by somebody else.
+    void answerForGone(const Label& label, const RFRowRecord& record) {
+        record.isDeleted() && record.notes.wasSent ? tellDeleted(label, record) : refuse(record);
     }
 
     // What the database is asked when the row is to be saved.
@@ -341,7 +335,7 @@ private:
         std::vector<RFValue> key;
         for (const int column : m_merged.identity.keys)
             key.push_back(record.items[size_t(column)].stored());
-        m_ledger.settled.push_back({label, rfKeyDigest(key)});
+        m_ledger.deletions.emplace_back(label, rfKeyDigest(key));
     }
 
     // Somebody else had changed the row when it was to be saved, and its sender has not heard of it, or not corrected

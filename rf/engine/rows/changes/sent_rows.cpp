@@ -64,12 +64,9 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
     return record;
 }
 
-RFRowRecord recordOf(const RFRowLedger::Settled& row) {
-    RFRowRecord record{RFRowFlag::written, row.label.number, row.label.version};
-    record.flags.set(RFRowFlag::excluded, row.saved.empty());
-    record.notes.key = row.key;
-    for (const RFValue& value : row.saved)
-        record.notes.saved.push_back({value, {}});
+RFRowRecord recordOf(const RFRowLabel& deleted, const std::string& key) {
+    RFRowRecord record{{RFRowFlag::excluded, RFRowFlag::written}, deleted.number, deleted.version};
+    record.notes.key = key;
     return record;
 }
 
@@ -87,15 +84,14 @@ RFRowRecord recordOf(int32_t number, const RFRowLedger::Refusal& refusal, const 
     return record;
 }
 
-// Rows that the last sender hears of although they may be no rows here any more: what is saved or deleted for it, and
-// what others had changed.
+// Rows that the last sender hears of although they may be no rows here any more: what is deleted for it, and what
+// others had changed.
 std::vector<RFRowRecord> newsOfGoneRows(RFColumnTable& table, RFBufferKind kind) {
     const RFRowLedger& ledger = table.rows().ledger;
     std::vector<RFRowRecord> records;
-    for (const RFRowLedger::Settled& row : ledger.settled)
-        if (kind == (row.saved.empty() ? RFBufferKind::deleted : RFBufferKind::primary) &&
-            row.label.copy == ledger.lastSender)
-            records.push_back(recordOf(row));
+    for (const auto& [label, key] : ledger.deletions)
+        if (kind == RFBufferKind::deleted && label.copy == ledger.lastSender)
+            records.push_back(recordOf(label, key));
     if (ledger.hearsRefusals)
         for (RFRowRecord& record : rfRefusalsOf(table))
             if (kind == (record.isDeleted() ? RFBufferKind::deleted : RFBufferKind::primary))
