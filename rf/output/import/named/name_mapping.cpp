@@ -55,9 +55,11 @@ Found find(const std::vector<Index>& indexes, const std::u16string& key) {
 
 // Columns are mostly called in ASCII: "libelle", "empfaenger".
 std::u16string withoutMarks(char16_t letter) {
-    constexpr std::pair<char16_t, std::u16string_view> kGerman[] = {
-        {u'\u00E4', u"ae"}, {u'\u00F6', u"oe"}, {u'\u00FC', u"ue"}, {u'\u00DF', u"ss"}};
-    for (const auto& [other, letters] : kGerman)
+    constexpr std::pair<char16_t, std::u16string_view> kLetters[] = {
+        {u'\u00E4', u"ae"}, {u'\u00F6', u"oe"}, {u'\u00FC', u"ue"}, {u'\u00DF', u"ss"}, // German
+        {u'\u0142', u"l"},  {u'\u00F8', u"o"},  {u'\u0111', u"d"},  {u'\u0131', u"i"},  // have no mark of their own
+        {u'\u00E6', u"ae"}, {u'\u0153', u"oe"}, {u'\u00F0', u"d"},  {u'\u00FE', u"th"}, {u'\u0127', u"h"}};
+    for (const auto& [other, letters] : kLetters)
         if (letter == other)
             return std::u16string(letters);
     UErrorCode error = U_ZERO_ERROR;
@@ -99,7 +101,7 @@ std::u16string rfListOfNames(std::span<const std::u16string> names) {
 std::u16string rfPlainName(std::u16string_view name) {
     std::u16string plain;
     for (const char16_t c : keyOf(name))
-        if (std::u16string_view(u" _-.:@#").find(c) == std::u16string_view::npos)
+        if (std::u16string_view(u" _-.:@#/()[]").find(c) == std::u16string_view::npos)
             plain += withoutMarks(c);
     return plain;
 }

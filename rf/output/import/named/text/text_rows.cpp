@@ -2,6 +2,7 @@
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/text/text_habits.h"
+#include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/no_value.h"
 #include "runtime/text/text.h"
@@ -43,6 +44,7 @@ public:
         if (const ShrBrokenLetters& broken = m_lines.brokenLetters(); broken.count > 0)
             (rfIsCodePageChosen() ? remark : doubt) = doubtOf(broken);
         m_namesLine = m_rowLine;
+        m_headings = m_lines.fields().size();
         if (hasNames)
             names = lineAsNames();
         else
@@ -86,25 +88,13 @@ public:
             m_lines.findSeparator(m_request.region);
             readLine();
         } while (m_rowLine < m_namesLine);
+        m_headings = m_lines.fields().size();
     }
 
-    // Lines without values count as rows between others, but not at the end.
     bool next() override {
-        if (m_blankRows == 0 && !m_isHeld)
-            m_isHeld = findRow();
-        if (m_blankRows > 0 && m_isHeld) {
-            --m_blankRows;
-            m_values.assign(names.size(), {Kind::empty});
-            values = m_values;
-            return true;
-        }
-        if (!std::exchange(m_isHeld, false))
+        if (!std::exchange(m_isHeld, false) && !findRow())
             return false;
-        if (m_lines.filled() > names.size())
-            throw RFUnreadableFile(RF_IMPORT_DAMAGED,
-                                   place() + u" has " + ShrIntegerText(int64_t(m_lines.filled())) + u" values, and " +
-                                       (m_namesLine == 1 ? u"the first line" : u"line " + ShrIntegerText(m_namesLine)) +
-                                       u" has " + ShrIntegerText(int64_t(names.size())));
+        noteHeadless();
         if (!m_lines.hasEnd() && m_lines.textOf(m_lines.fields().back()).ends_with(u'\uFFFD'))
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" is cut off: it ends with half a character");
         // Spreadsheets leave out empty fields at the end of a line, but they always end the line.
@@ -141,7 +131,20 @@ private:
         m_lines.readLine();
     }
 
-    // Spreadsheets write a separator for each column that they ever had.
+    // Spreadsheets write a separator for each column that they ever had, and some banks more values than headings.
+    // Where the headings have no place for a value, a separator has parted it.
+    void noteHeadless() {
+        if (m_lines.filled() <= names.size())
+            return;
+        if (m_lines.fields().size() != m_headings)
+            throw RFUnreadableFile(RF_IMPORT_DAMAGED,
+                                   place() + u" has " + ShrIntegerText(int64_t(m_lines.filled())) + u" values, and " +
+                                       (m_namesLine == 1 ? u"the first line" : u"line " + ShrIntegerText(m_namesLine)) +
+                                       u" has " + ShrIntegerText(int64_t(names.size())));
+        if (!std::exchange(m_isHeadlessTold, true))
+            ShrLog(ShrLogSeverity::warning, place() + u" has values without a heading, which are left out");
+    }
+
     std::vector<std::u16string> lineAsNames() const {
         std::vector<std::u16string> line;
         for (const RFTextLines::Field& field : std::span(m_lines.fields()).first(m_lines.filled()))
@@ -192,7 +195,6 @@ private:
             readLine();
             if (m_lines.filled() > 0 || names.size() < 2)
                 return true;
-            ++m_blankRows;
         }
         return false;
     }
@@ -227,8 +229,9 @@ private:
 
     int m_rowLine = 1, m_namesLine = 1;
     std::vector<RFNamedValue> m_values;
-    bool m_isHeld = false; // the row is still to be given out, behind the blank ones
-    int m_blankRows = 0;
+    size_t m_headings = 0; // with the blank ones at their end
+    bool m_isHeadlessTold = false;
+    bool m_isHeld = false; // the row is still to be given out
     bool m_hasShortLines = false;
     size_t m_fewestDecimals = std::u16string::npos; // of the last fields
 };
