@@ -2,7 +2,6 @@
 #include "include/rowframe/dialogs.h"
 #include "rf/api/entry.h"
 #include "rf/control/dialogs/dialogs.h"
-#include "rf/control/rows/heading_sort.h"
 #include "rf/data/patience.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/rows/operations/sql_habits.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
+#include "rf/output/bands/people_order.h"
 
 #include <algorithm>
 #include <bit>

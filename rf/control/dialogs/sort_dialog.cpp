@@ -3,13 +3,13 @@
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/drag_lists.h"
 #include "rf/control/dialogs/report_dialog.h"
-#include "rf/control/rows/heading_sort.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/output/bands/people_order.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -76,6 +76,33 @@ TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
     }
 }
 
+// As in a window.
+TEST(PostedOrder, KeepsGroupsTogetherAndSortsByWhatIsRead) {
+    constexpr char kFleet[] = R"x(release 25; rowframe(units=1 htmlrf=yes) detail(height=20)
+        table(column=(type=char(2) name=land dbname="land") column=(type=long name=boat dbname="boat" values="Swan	1/Duck	2/Gull	3/")
+              column=(type=long key=yes name=id dbname="id"))
+        group(level=1 header.height=20 trailer.height=0 by=("land"))
+        column(band=detail id=2 radiobuttons.columns=3 x="0" y="0" width="90" height="18")
+        data("DE", 1, 10, "DE", 2, 20, "FR", 3, 30, "FR", 1, 40, "FR", 2, 50))x";
+    constexpr std::pair<const char*, const char*> kOrders[] = {
+        {"boat A", "DE,2,20|DE,1,10|FR,2,50|FR,3,30|FR,1,40"},
+        {"id D", "DE,2,20|DE,1,10|FR,2,50|FR,1,40|FR,3,30"},
+        {"land D, boat D", "FR,1,40|FR,3,30|FR,2,50|DE,1,10|DE,2,20"},
+    };
+    for (const auto& [keys, rows] : kOrders) {
+        WebReport report(kFleet, "rowframe.htmlgen.pagesize=2");
+        report.page();
+        EXPECT_EQ(report.post("PageLast", report.context() + "()"), 0);
+        EXPECT_EQ(report.post("Sort", report.context() + "((SortString '" + keys + "'))"), 1) << keys;
+        EXPECT_EQ(report.rows(), rows) << keys;
+        EXPECT_EQ(RFWebGenState::of(*report.instance).firstRow, 0) << "a new order begins with its first row";
+        report.page();
+        WebReport later(kFleet, "rowframe.htmlgen.pagesize=2");
+        EXPECT_EQ(later.post("", report.context() + "()"), 0);
+        EXPECT_EQ(later.rows(), rows) << keys << ", for a host that has started anew";
+    }
+}
+
 // Many servers number rows with more digits than a double holds. The page was made before the rows moved.
 TEST(PostedChanges, FindRowsByLongNumbers) {
     WebReport report(R"x(release 25; rowframe(units=1 htmlrf=yes) detail(height=20)

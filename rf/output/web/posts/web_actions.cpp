@@ -12,6 +12,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/data_work.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -20,6 +21,7 @@
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
+#include "rf/output/bands/people_order.h"
 #include "rf/output/web/posts/kept_order.h"
 #include "rf/output/web/posts/known_pages.h"
 #include "rf/output/web/posts/page_offer.h"
@@ -29,6 +31,7 @@
 #include "runtime/reason.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 namespace {
@@ -85,10 +88,15 @@ void sayItWithoutServer(RFInstance& instance, RFWebKeyword action) {
                   *kind);
 }
 
-bool namesField(const RFSortKey& key) {
+// Or the words that a field shows for its values.
+bool namesField(const RFInstance& instance, const RFSortKey& key) {
     const RFExprNode& tree = *key.key->tree;
     const RFExprReferences used = rfExprCollectReferences(tree);
-    return tree.operands.empty() && !tree.aggregate && used.columns.size() + used.computedFields.size() == 1;
+    const bool isField =
+        tree.operands.empty() && !tree.aggregate && used.columns.size() + used.computedFields.size() == 1;
+    return isField || std::ranges::any_of(instance.columns->columns, [&](const RFColumnDef& column) {
+               return rfSortKeyOf(instance, column.name) == key.key->source;
+           });
 }
 
 class WebAction {
@@ -189,7 +197,7 @@ public:
         case retrieve:
             return m_instance.isQueryMode ? 0 : reload();
         case sort:
-            return sortRows(m_context.sortText.value_or(m_report.table ? m_report.table->sort : u""));
+            return sortForVisitor();
         case update:
             return m_instance.isQueryMode ? 0 : updateRows();
         default:
@@ -236,7 +244,8 @@ private:
         if (m_page.generation != 0 || m_report.output->htmlGen->runtime.disableDataContext)
             return 0;
         if (m_context.knownSort && *m_context.knownSort != (m_report.table ? m_report.table->sort : u""))
-            sortRows(*m_context.knownSort); // what is refused leaves the order that the report has
+            if (judgeSort(*m_context.knownSort) == 0) // else it keeps the order that it has
+                sortRows(*m_context.knownSort);
         for (const RFActionChange& change : m_context.history) {
             RFDataWork::stopIfGivenUp();
             if (change.isCriteria() && !rfAcceptPostedCriteria(m_instance, change))
@@ -389,11 +398,23 @@ private:
         return showFrom(firstRow), kSaved;
     }
 
+    // As the window does it, and from the first row on.
+    int sortForVisitor() {
+        const std::u16string present = m_report.table ? m_report.table->sort : u"";
+        const std::u16string text = m_context.sortText.value_or(present);
+        if (const int refusal = judgeSort(text))
+            return refusal;
+        const int result = sortRows(text == present ? text : rfOrderForPeople(m_report, text));
+        return result < 0 ? result : (showFrom(0), result);
+    }
+
     // The report's own order may have expressions. Visitors can only name fields, each of them once.
     int judgeSort(std::u16string_view text) const {
         constexpr size_t kLongestKey = 300;
         const RFRowframe& owner = m_report.rowOwner();
-        const size_t fields = owner.instance.columns->columns.size() + owner.computedFields.size();
+        const size_t fields = 2 * (owner.instance.columns->columns.size() + owner.computedFields.size());
+        if (RFFormHabits& habits = owner.instance.states.of<RFFormHabits>(); !habits.columnsSortByWords())
+            habits.turnOn(false); // somebody sorts, though there is no window
         if (owner.table && text == owner.table->sort)
             return 0;
         if (text.size() > fields * kLongestKey)
@@ -402,12 +423,16 @@ private:
         const std::vector<RFSortKey> keys = rfReadSortKeys(owner.instance, text, false, message);
         if (!message.empty() && keys.empty())
             return kNoRow;
-        return keys.size() <= fields && std::ranges::all_of(keys, namesField) ? 0 : kRefused;
+        std::set<std::u16string_view> names;
+        return std::ranges::all_of(keys,
+                                   [&](const RFSortKey& key) {
+                                       return names.insert(key.key->source).second && namesField(owner.instance, key);
+                                   })
+                   ? 0
+                   : kRefused;
     }
 
     int sortRows(std::u16string text) {
-        if (const int refusal = judgeSort(text))
-            return refusal;
         const int result = m_report.SetSort(text);
         m_instance.stopIfEnded();
         RFPageRequest::of(m_instance).hasSort |= result >= 0;

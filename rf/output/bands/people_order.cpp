@@ -1,0 +1,96 @@
+#include "rf/output/bands/people_order.h"
+
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/form_habits.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/output/bands/reading.h"
+#include "rf/output/saveas/stored_data.h"
+#include "runtime/database/select/sql_text.h"
+#include "runtime/text/folding.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// People may call a column as its heading and files do: "incl. VAT d, count(*)".
+std::u16string withNamesOfColumns(const RFRowframe& report, std::u16string_view text) {
+    const RFColumnTable& table = *report.rowOwner().instance.columns;
+    std::u16string keys;
+    for (const std::u16string_view key : ShrSqlSplitList(text)) {
+        const std::u16string_view end = key.substr(std::min(key.find_last_of(u' '), key.size()));
+        const bool hasDirection = ShrEqualsIgnoringCase(end, u" a") || ShrEqualsIgnoringCase(end, u" d");
+        const std::u16string_view called = ShrTrim(key.substr(0, key.size() - (hasDirection ? end.size() : 0)));
+        const std::u16string* name = nullptr;
+        for (int number = 1; number < table.count() && (!name || !ShrEqualsIgnoringCase(*name, called)); ++number) {
+            const RFColumnDef& column = table.columns[size_t(number)];
+            if (ShrEqualsIgnoringCase(column.name, called) ||
+                (!name && (shrIsSameText(rfSavedName(column, number), called) ||
+                           shrIsSameText(rfPrintedHeading(report, column.name, nullptr), called))))
+                name = &column.name;
+        }
+        keys.append(keys.empty() ? u"" : u", ").append(name ? *name : called).append(hasDirection ? end : u"");
+    }
+    return keys;
+}
+
+} // namespace
+
+std::span<const RFSortKey> rfShownOrder(const RFInstance& instance) {
+    return rfFlawsOfRows(instance).isUnarranged ? std::span<const RFSortKey>() : instance.columns->owner().sortKeys;
+}
+
+std::optional<bool> rfIsDescendingBy(const RFInstance& instance, std::u16string_view key) {
+    const std::span<const RFSortKey> keys = rfShownOrder(instance);
+    const auto found = std::ranges::find_if(keys, [&](const RFSortKey& other) { return other.key->source == key; });
+    return found == keys.end() ? std::nullopt : std::optional(found->isDescending);
+}
+
+std::u16string rfDirected(std::u16string_view key, bool isDescending) {
+    return std::u16string(key) + (isDescending ? u" d, " : u" a, ");
+}
+
+std::u16string rfSortKeyOf(const RFInstance& instance, std::u16string_view name) {
+    const auto& columns = instance.columns->columns;
+    const auto column = std::ranges::find(columns, name, &RFColumnDef::name);
+    const RFColumnGob* object = name.empty() || column == columns.end() ? nullptr : column->object;
+    const bool showsWords = object && !object->editAs<RFCheckBoxSettings>() &&
+                            (object->edit.control().listsReport || !object->codeTable(instance).entries.empty());
+    return showsWords && rfFormHabits(instance).columnsSortByWords() ? u"lookupdisplay(" + std::u16string(name) + u")"
+                                                                     : std::u16string(name);
+}
+
+std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view typed) {
+    RFInstance& owner = report.rowOwner().instance;
+    const std::u16string text = withNamesOfColumns(report, typed);
+    std::u16string message;
+    std::vector<RFSortKey> wanted = rfReadSortKeys(owner, text, false, message);
+    if (wanted.empty() && !ShrTrim(text).empty())
+        return std::u16string(typed); // the sort itself reports the error
+    std::u16string order;
+    const auto add = [&](const std::u16string& key, bool isDescending) {
+        const std::u16string words = rfSortKeyOf(owner, key);
+        if (words != key)
+            order += rfDirected(words, isDescending);
+        order += rfDirected(key, isDescending); // so that different codes with the same text stay separate
+    };
+    for (const auto& group : report.groups)
+        for (const RFProperty& by : group->breaks) {
+            const auto own =
+                std::ranges::find(wanted, by->source, [](const RFSortKey& key) { return key.key->source; });
+            add(by->source,
+                own == wanted.end() ? rfIsDescendingBy(owner, by->source).value_or(false) : own->isDescending);
+            if (own != wanted.end())
+                wanted.erase(own);
+        }
+    if (order.empty() && std::ranges::all_of(wanted, [&](const RFSortKey& key) {
+            return rfSortKeyOf(owner, key.key->source) == key.key->source;
+        }))
+        return text;
+    for (const RFSortKey& key : wanted)
+        add(key.key->source, key.isDescending);
+    return order;
+}
