@@ -79,8 +79,8 @@ RFWebElement RFWebElements::ofColumn(const RFColumnGob& column, const RFWebItem&
         return querySort;
     if (m_instance.isQueryMode && m_args.inputForm && rfInstanceUsesQueryPlainEdit(m_instance, column, item.row))
         return field;
-    if (column.options.has(RFDataOption::isPicture))
-        return picture;
+    if (!rfWebHasField(column))
+        return column.options.has(RFDataOption::isPicture) ? picture : text;
     const size_t codes = column.codeTable(m_instance).entries.size();
     const bool isProtected = rfWebIsProtected(item.style);
     switch (column.edit.control().form) {
@@ -183,6 +183,10 @@ const RFHtmlLink& rfWebLinkOf(const RFGob& object) {
 const RFProperty& rfWebAppendedOf(const RFGob& object) {
     return object.kind == RFObjectKind::bitmap ? static_cast<const RFBitmapGob&>(object).appendedHtml
                                                : static_cast<const RFTextualGob&>(object).appendedHtml;
+}
+
+bool rfWebHasField(const RFColumnGob& column) {
+    return !column.options.has(RFDataOption::isPicture) && column.edit.control().form != RFEditForm::richText;
 }
 
 bool rfWebIsProtected(const RFWebStyle& style) {

@@ -93,6 +93,8 @@ private:
 const RFHtmlLink& rfWebLinkOf(const RFGob&);
 const RFProperty& rfWebAppendedOf(const RFGob&);
 
+// A page can have a field for it: it only shows pictures and rich texts.
+bool rfWebHasField(const RFColumnGob&);
 // Nobody can change the item as the page stands.
 bool rfWebIsProtected(const RFWebStyle&);
 // The value of the row is markup, not a text.

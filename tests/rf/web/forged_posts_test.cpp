@@ -33,9 +33,14 @@ bool isUntouched(WebReport& report) {
 }
 
 TEST(ForgedPost, GetsNothingThatItsPageDidNotOffer) {
-    const std::string toRead = pageWith(""), toTurn = pageWith(kField + button("header", 4)),
-                      toSave = pageWith(kField + button("header", 13)),
-                      ownRows = pageWith(kField + button("detail", 10, "visible=\"1\tif(id = 2, 1, 0)\""));
+    const std::string
+        toRead = pageWith(""),
+        toTurn = pageWith(kField + button("header", 4)), toSave = pageWith(kField + button("header", 13)),
+        toSee =
+            pageWith(R"(column(band=detail id=2 tabsequence=10 bitmapname=yes x="0" y="0" width="90" height="18") )"),
+        toReadLetters = pageWith(
+            R"(column(band=detail id=2 tabsequence=10 richedit.autoselect=yes x="0" y="0" width="90" height="18") )"),
+        ownRows = pageWith(kField + button("detail", 10, "visible=\"1\tif(id = 2, 1, 0)\""));
     const struct {
         const std::string& page;
         const char *action, *context;
@@ -54,6 +59,8 @@ TEST(ForgedPost, GetsNothingThatItsPageDidNotOffer) {
         {toRead, "", "(htmlrf 0)(7 (InsertRow 0 ((1 0 '9')(2 0 'New'))))()"},
         {toRead, "", "(htmlrf 0)(7 (ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))()"},
         {toRead, "", "(htmlrf 0)(7 (ModifyRow 0 ((1 0 '1')) ((2 0 'x')))(Seal ''))()"},
+        {toSee, "", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 '/x.png'))))"},
+        {toReadLetters, "", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"},
         {toTurn, "DeleteRow", "(htmlrf 0)(7 )((Row 1))"},
         {toTurn, "Update", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((1 0 '9'))))"},
         {toTurn, "", "(htmlrf 0)(7 (ModifyRow 0 ((1 0 '1')) ((1 0 '9'))))()"},

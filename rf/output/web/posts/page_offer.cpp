@@ -12,6 +12,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/web/page_elements.h"
 #include "rf/output/web/script/client_script.h"
 
 #include <algorithm>
@@ -40,7 +41,8 @@ bool isShownIn(int row, const RFButtonGob& button, RFWebKeyword action, const RF
 
 bool isField(const RFGob& object) {
     return object.kind == RFObjectKind::column && rfIsTabStop(object) &&
-           !rfIsDisplayOnly(static_cast<const RFColumnGob&>(object));
+           !rfIsDisplayOnly(static_cast<const RFColumnGob&>(object)) &&
+           rfWebHasField(static_cast<const RFColumnGob&>(object));
 }
 
 // A browser sends a code as it is written, without blanks that a database would add.

@@ -27,6 +27,7 @@
 #include "runtime/reason.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -63,6 +64,7 @@ public:
     // The action is judged first, as the user saw the page: changes may well close the button that saves them.
     void changes(RFWebKeyword action) {
         m_isTrusted = false;
+        m_changed.clear();
         const int row = m_instance.isQueryMode ? kNone : rowOfAction();
         if (!m_offer.hasButton(action, row)) {
             ShrLog(ShrLogSeverity::warning, u"A post was refused: the report shows no button for what it wants. If the "
@@ -316,6 +318,13 @@ private:
         return rfTableSetItemTyped(table().owner(), {int(buffer), row + 1, number}, value) == RFItemResult::done;
     }
 
+    // A page names each item once. Whoever names it again has the rules checked for that.
+    bool isFirstFor(const RFActionChange& change, int32_t row) {
+        return change.kind == RFWebKeyword::insertRow || std::ranges::all_of(change.values, [&](const Item& item) {
+                   return m_changed.emplace(row, item.column).second;
+               });
+    }
+
     // One value may open the column of another, or close it, and rules read other items: each is judged before any of
     // its round is stored. What is refused keeps nothing else from its row.
     int store(const RFActionChange& change, RFBufferKind buffer, int row) {
@@ -328,7 +337,7 @@ private:
         if (!m_seen.isAsSeen(table().buffer(buffer).row(row), change))
             return kOthersChange;
         RFActionChange refused{.kind = change.kind, .row = change.row, .keys = change.keys};
-        if (change.values.size() >= size_t(table().count()) && !m_isTrusted) // no page names a column twice
+        if (!isFirstFor(change, table().buffer(buffer).row(row).id) && !m_isTrusted)
             return note(refused, kRefused), 0;
         std::vector<Item> waiting = change.values;
         while (!waiting.empty()) {
@@ -368,6 +377,7 @@ private:
     int m_roomForNewRows = m_offer.roomForNewRows();
     std::vector<Refusal> m_refusals;
     int m_refusedCount = 0;
+    std::set<std::pair<int32_t, int>> m_changed; // items that the post has named, by row and column
     RFKnownPages::NewRows m_inserted;
 };
 
