@@ -304,16 +304,16 @@ for answer in "maybe", "5":
             rf"printf 'name,paid\nGus,{answer}\n' >answers.csv && {answers}")
 for guess in ('"4.00638E+12" in code is a long number that a spreadsheet has shortened',
               '"1,250" in price is 1250, as your region writes it, and not 1.250',
-              "The last row has the sum of price"):
+              "Left out, as they are sums or balances of the other rows: line 5"):
     prints(f"is told: {guess}",
            re.escape(guess), "LC_ALL=en_US.UTF-8 rowframe --db guesses.db --select 'select * from p' --import guesses.csv 2>&1 || true")
-prints("a last row that has a value for each column, but calls itself a sum, is told", "The last row has the sum of price",
+prints("a last row that has a value for each column, but calls itself a sum, is left out", "Left out, .*: line 4",
        r"printf 'code,price\nA,5.00\nB,6.50\nTotal:,11.50\n' >total.csv && "
        "rowframe --db guesses.db --select 'select code, price from p' --import total.csv 2>&1")
 for doubt, file, content in (
         ("shortened: save all its digits", "codes.csv", r"name;code\nx;4.00638E+12\n"),
-        ("Take it out of the file", "sums.csv", r"name;price\nA;5\nB;6\nTotal;11\n"),
-        ("Take it out of the file", "balances.csv", r"name;price\nAnfangssaldo;5\nB;6\nEndsaldo;11\n"),
+        ("line 4 may be a sum.*select name as .name - Razem.", "sums.csv", r"name;price\nA;5\nB;6\nRazem;11\n"),
+        ("line 2 may be a sum or a balance", "balances.csv", r"name;price\nStan na start;5\nB;6\nStan na koniec;11\n"),
         ("leave the field empty, and else put it in quotes", "nulls.csv", r"name,code\nx,NULL\n"),
         ("a select without this column", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
         ("Call it .D/C. if it says", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
@@ -327,6 +327,9 @@ for doubt, file, content in (
     refuses(f"nobody saves unseen what may mean something else: {file}", doubt, f"""{write}
         rowframe --db unseen.db --select 'select * from p' --import {file} --update; result=$?
         [ $(sqlite3 unseen.db 'select count(*) from p') = 0 ] || exit 0; exit $result""")
+prints("a select leaves out what it names", "^A.5.00$|^B.6.00$", r"""
+    printf 'name;price\nStan na start;5\nA;5\nB;6\nRazem;11\nStan na koniec;16\n' >named.csv
+    rowframe --db unseen.db --select 'select name as "name - Razem - Stan na start - Stan na koniec", price from p' --import named.csv""", times=2)
 refuses("what decides calls the column as its table does", "select code as .goods ware.", """
     echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}}]' >lamps.json
     rowframe --db unseen.db --select 'select id, name, price, code as ware from p' --import lamps.json --update""")

@@ -15,6 +15,7 @@
 #include "rf/output/import/item_import.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/column_names.h"
+#include "rf/output/import/named/file_proofs.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/unclear_values.h"
 #include "runtime/database/describe/table_columns.h"
@@ -22,6 +23,7 @@
 #include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -48,13 +50,6 @@ void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
 }
 
-// "Summe:", "Grand Total", "Gesamt"; banks end with "Endsaldo", which is the opening balance and all payments.
-bool callsItselfSum(std::u16string_view text) {
-    const std::u16string words = ShrLower(text);
-    return std::ranges::any_of(std::array{u"sum", u"total", u"gesamt", u"somm", u"saldo", u"balance"},
-                               [&](const char16_t* word) { return words.find(word) != words.npos; });
-}
-
 // The columns of the database's table that stay empty when an INSERT leaves them out.
 std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std::u16string_view table) {
     const auto filled = ShrDbFilledColumns(transaction, table);
@@ -73,14 +68,14 @@ class NamedImport {
 public:
     NamedImport(RFRowframe& report, const std::u16string& file, RFNamedRows& rows, const ShrRegion& region,
                 bool usesCommas, RFFileFormat format, RFUnclearValues::Opener openAgain)
-        : m_report(report), m_file(file), m_rows(rows), m_region(region), m_format(format),
-          m_unclear(rows, region, usesCommas,
-                    [this, open = std::move(openAgain)] {
-                        std::unique_ptr<RFNamedRows> again = open();
-                        if (again->hasNames)
-                            findNames(*again);
-                        return again;
-                    }),
+        : m_report(report), m_file(file), m_rows(rows), m_region(region), m_format(format), m_usesCommas(usesCommas),
+          m_openAgain([this, open = std::move(openAgain)] {
+              std::unique_ptr<RFNamedRows> again = open();
+              if (again->hasNames)
+                  findNames(*again);
+              return again;
+          }),
+          m_unclear(rows, region, usesCommas, m_openAgain),
           m_items(report, region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
 
     int run() {
@@ -88,6 +83,7 @@ public:
             mapByName();
         else
             mapByPlace();
+        findProofs();
         RFFileFields fields;
         for (const auto& [field, column] : m_targets)
             fields[field] = {typeOf(column), m_items.digitsKept(column), nameOf(column)};
@@ -102,9 +98,12 @@ public:
         try {
             m_rows.read([&] {
                 findSides();
+                if (!isRecord(m_rowOfFile))
+                    return ++m_rowOfFile, true;
                 if (count == 0)
                     tellUntyped();
                 result = importRow();
+                ++m_rowOfFile;
                 return result == 0 && RFPatience::goesOn(++count);
             });
             reason = work.reason(u"");
@@ -112,8 +111,6 @@ public:
             reason = error.reason;
             result = error.result;
         }
-        if (result == 0)
-            noteSum(count);
         m_items.finish();
         discardUnfinishedRow();
         tellStrangers();
@@ -138,13 +135,35 @@ private:
         const bool isOne = std::ranges::count_if(columns, isKey) == 1;
         const std::u16string& table = m_report.rowOwner().table->updateTable;
         rows.findNames({
-            .find = [&](auto names) { return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names)); },
+            .find = [&](auto names) { return rfFindColumns(names, namesOfColumns(names)); },
             .isKey = [&](int column) { return isOne && isKey(columns[size_t(column)]); },
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
             .isAmount = [&](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); },
             .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
         });
+    }
+
+    // A select can also say what a column does not take: "Item - Total" are the items without the row that says
+    // "Total".
+    std::vector<RFColumnNames> namesOfColumns(std::span<const std::u16string> fields) {
+        constexpr std::u16string_view kWithout = u" - ";
+        std::vector<RFColumnNames> columns = rfNamesOfColumns(m_report, m_format, fields);
+        for (size_t column = 0; column < columns.size(); ++column)
+            for (std::u16string& name : columns[column]) {
+                const size_t end = name.find(kWithout);
+                if (end == name.npos || end == 0 || std::ranges::count(fields, name) > 0)
+                    continue;
+                std::vector<std::u16string>& words = m_without[int(column)];
+                words.clear();
+                for (size_t at = end; at != name.npos;) {
+                    const size_t begin = at + kWithout.size();
+                    at = name.find(kWithout, begin);
+                    words.push_back(name.substr(begin, at - begin));
+                }
+                name.resize(end);
+            }
+        return columns;
     }
 
     void mapByName() {
@@ -157,7 +176,7 @@ private:
                                 : u". A row has several of them: a select without this column takes the rest"));
         RFNameMapping mapping;
         if (!m_rows.names.empty())
-            mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names));
+            mapping = rfMapByName(m_rows.names, namesOfColumns(m_rows.names));
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint +
                                                             (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
@@ -222,6 +241,51 @@ private:
             m_others.push_back(field);
     }
 
+    // The rows are read once more: what they prove changes how each of them is taken. Documents come from programs,
+    // which write nothing but records.
+    void findProofs() {
+        if (m_format == RFFileFormat::xml || m_format == RFFileFormat::json)
+            return;
+        RFFileProofs::Fields fields = {.amounts = {}, .numbers = m_others};
+        for (const auto& [field, column] : m_targets) {
+            if (!rfIsNumeric(typeOf(column)) || m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key))
+                continue;
+            fields.numbers.push_back(field);
+            if (!m_items.isWhole(column))
+                fields.amounts.push_back(field);
+        }
+        if (fields.numbers.size() == m_others.size())
+            return;
+        m_proofs = RFFileProofs(RFFileTable(*m_openAgain(), m_region, m_usesCommas), fields);
+        warnOf(m_proofs.sums(), u"Left out, as they are sums or balances of the other rows: ");
+        for (const size_t amount : fields.amounts)
+            if (m_proofs.hasSigns(amount))
+                ShrLog(ShrLogSeverity::warning, m_rows.names[amount] +
+                                                    u" has no signs: the balance beside it tells what "
+                                                    u"went out, which is below 0");
+    }
+
+    bool isRecord(size_t row) {
+        for (const auto& [field, column] : m_targets)
+            if (const auto words = m_without.find(column); words != m_without.end() && rfIsText(typeOf(column)))
+                for (const std::u16string& word : words->second)
+                    if (shrIsSameText(ShrTrim(valueOf(field).text), word))
+                        return false;
+        if (m_proofs.mayBeSum(row))
+            askForSum();
+        return m_proofs.isRecord(row);
+    }
+
+    void askForSum() {
+        std::u16string advice = u". Take it out of the file if it is";
+        for (const auto& [field, column] : m_targets)
+            if (const std::u16string_view text = ShrTrim(valueOf(field).text);
+                !text.empty() && rfIsText(typeOf(column)))
+                advice = u". If it is, a select leaves it out, as in: " +
+                         selectAs(column, m_rows.names[field] + u" - " + std::u16string(text));
+        m_doubts.add(m_rows.place() + u" may be a sum or a balance of the other rows" + advice);
+    }
+
     // Some banks write each amount without a sign, and "D" or "C" in a field of its own. The first value of each field
     // that has no column tells whether it may be one.
     void findSides() {
@@ -282,11 +346,14 @@ private:
         if (hasSign || value.text.find_first_of(u"123456789") == value.text.npos)
             return value;
         for (const size_t side : sides)
-            if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text)) {
-                m_signedText = (*isTaken ? u"-" : u"") + std::u16string(value.text);
-                return {value.kind, m_signedText};
-            }
+            if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text))
+                return withSign(value, *isTaken);
         return value;
+    }
+
+    RFNamedValue withSign(const RFNamedValue& value, bool isNegative) {
+        m_signedText = (isNegative ? u"-" : u"") + std::u16string(value.text);
+        return {value.kind, m_signedText};
     }
 
     RFNamedValue valueOf(size_t field) const {
@@ -301,8 +368,16 @@ private:
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
             const auto sides = m_sides.find(target.field);
-            const RFNamedValue value = valueOf(target.field);
-            if (!importItem(target, sides == m_sides.end() ? value : signedAmount(value, sides->second)))
+            const std::optional<int> sign = m_proofs.signOf(m_rowOfFile, target.field);
+            RFNamedValue value = valueOf(target.field);
+            if (sign.value_or(0) != 0)
+                value = withSign(value, *sign < 0);
+            else if (sides != m_sides.end())
+                value = signedAmount(value, sides->second);
+            else if (sign && m_proofs.table()->number(m_rowOfFile, target.field) != 0)
+                m_doubts.add(m_rows.place() + u": nothing tells whether " + std::u16string(value.text) +
+                             u" came in or went out. Give it its sign");
+            if (!importItem(target, value))
                 return RF_IMPORT_REJECTED;
         }
         m_unfinishedRow = 0;
@@ -314,38 +389,6 @@ private:
         const int row = m_unfinishedRow != 0 ? m_items.table().primary.FindRowById(m_unfinishedRow) : -1;
         if (row >= 0)
             m_report.DiscardRows(row + 1, row + 1);
-    }
-
-    // Warns when the last row is the sum of the others: in a file people see that, but here it becomes a row like them.
-    void noteSum(int count) const {
-        const RFDataBuffer& rows = m_items.table().primary;
-        const int last = m_items.row();
-        const bool isCalledSum = std::ranges::any_of(m_targets, [&](const Target& target) {
-            return rfIsText(typeOf(target.column)) && callsItselfSum(rows.item(last, target.column).text);
-        });
-        const int fewestSummands = isCalledSum ? 2 : 3; // 3 may follow 1 and 2 by chance
-        const auto isGap = [&](const Target& target) {
-            return rows.item(last, target.column).isNull() && !rows.item(last - 1, target.column).isNull();
-        };
-        if (count <= fewestSummands || (!isCalledSum && std::ranges::none_of(m_targets, isGap)))
-            return;
-        for (const Target& target : m_targets) {
-            const RFValueView value = rows.item(last, target.column);
-            if (!rfIsNumeric(typeOf(target.column)) || value.isNull())
-                continue;
-            int summands = 0;
-            RFDecimal sum = RFDecimal::fromText("0");
-            for (int row = last - count + 1; row < last; ++row)
-                if (const RFValueView item = rows.item(row, target.column); !item.isNull() && item.asNumber() != 0) {
-                    sum = sum + item.asDecimal();
-                    ++summands;
-                }
-            if (summands >= fewestSummands && sum == value.asDecimal()) {
-                m_doubts.add(u"The last row has the sum of " + nameOf(target.column) +
-                             u" above it, and is imported like the others. Take it out of the file if it is a sum");
-                return;
-            }
-        }
     }
 
     RFValueType typeOf(int column) const { return m_items.table().columns[size_t(column)].type; }
@@ -446,6 +489,8 @@ private:
     RFNamedRows& m_rows;
     const ShrRegion m_region;
     const RFFileFormat m_format;
+    const bool m_usesCommas;
+    const RFUnclearValues::Opener m_openAgain;
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
@@ -456,6 +501,9 @@ private:
         m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
+    std::map<int, std::vector<std::u16string>> m_without; // by column: what the select takes off
+    RFFileProofs m_proofs;
+    size_t m_rowOfFile = 0; // counted from 0, with those that are left out
 };
 
 // Whether the report has a template for XML imports. Its texts and attributes name the columns then.

@@ -1,0 +1,112 @@
+#include "rf/output/import/named/file_table.h"
+
+#include "rf/data/patience.h"
+#include "rf/output/import/named/file_evidence.h"
+#include "runtime/text/characters.h"
+
+#include <algorithm>
+
+namespace {
+
+using Kind = RFNamedValue::Kind;
+
+// Of a plain number with a point. Nothing when it has more digits than amounts have.
+std::optional<int64_t> unitsOf(std::u16string_view text) {
+    constexpr size_t kMostDigits = 18;
+    const bool isNegative = text.starts_with(u'-');
+    text.remove_prefix(isNegative || text.starts_with(u'+'));
+    int64_t units = 0, scale = 0;
+    if (text.empty() || text.size() > kMostDigits)
+        return std::nullopt;
+    for (const char16_t c : text) {
+        if (c == u'.' && scale == 0) {
+            scale = RFFileTable::kUnits;
+            continue;
+        }
+        if (!ShrIsDigit(c) || units > INT64_MAX / 1000000000 || (scale == 1 && c != u'0'))
+            return std::nullopt;
+        if (scale == 1)
+            continue;
+        units = units * 10 + (c - u'0');
+        scale /= 10;
+    }
+    units *= scale == 0 ? RFFileTable::kUnits : scale;
+    return isNegative ? -units : units;
+}
+
+} // namespace
+
+RFFileTable::RFFileTable(RFNamedRows& rows, const ShrRegion& region, bool usesCommas)
+    : m_fields(rows.names.size()), m_words(m_fields), m_hasPlainNumbers(rows.hasPlainNumbers) {
+    const auto textsOfRow = [&] {
+        std::vector<std::u16string> texts;
+        for (const RFNamedValue& value : rows.values)
+            texts.emplace_back(value.text);
+        texts.resize(m_fields);
+        return texts;
+    };
+    try {
+        int count = 0;
+        rows.read([&] {
+            for (size_t field = 0; field < m_fields; ++field) {
+                int64_t number = 0;
+                m_cells.push_back(field < rows.values.size() ? read(rows.values[field], field, region, number)
+                                                             : Cell::blank);
+                m_numbers.push_back(number);
+            }
+            m_unit = rows.at().unit;
+            m_places.push_back(rows.at().number);
+            if (count == 0)
+                m_firstTexts = textsOfRow();
+            m_lastTexts = textsOfRow();
+            return RFPatience::goesOn(++count);
+        });
+    } catch (const RFUnreadableFile&) { // the import reports it when it gets there
+    }
+    if (m_hasCommas != m_hasPoints ? m_hasCommas : usesCommas && !rows.hasCommas)
+        for (const Unclear& unclear : m_unclear)
+            m_numbers[unclear.cell] = unclear.other;
+}
+
+RFFileTable::Cell RFFileTable::read(const RFNamedValue& value, size_t field, const ShrRegion& region, int64_t& number) {
+    const std::u16string_view text = ShrTrim(value.text);
+    if (text.empty() || value.kind == Kind::null)
+        return Cell::blank;
+    constexpr size_t kLongestAmount = 30;
+    const bool isCode = text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1]);
+    const bool mayBeNumber = !isCode && text.size() <= kLongestAmount && text.find(u'%') == text.npos &&
+                             std::ranges::any_of(text, ShrIsDigit);
+    if (mayBeNumber && (m_hasPlainNumbers || std::ranges::all_of(text, ShrIsDigit))) {
+        if (const std::optional<int64_t> units = unitsOf(text)) {
+            number = *units;
+            return Cell::number;
+        }
+    } else if (mayBeNumber) {
+        const ShrNumberReadings readings = rfReadNumberOfFile(text, false, region);
+        const std::optional<int64_t> withPoint = readings.withPoint ? unitsOf(*readings.withPoint) : std::nullopt,
+                                     withComma = readings.withComma ? unitsOf(*readings.withComma) : std::nullopt;
+        if (withPoint || withComma) {
+            number = withPoint ? *withPoint : *withComma;
+            m_hasPoints |= !withComma;
+            m_hasCommas |= !withPoint;
+            if (withPoint && withComma && withPoint != withComma)
+                m_unclear.push_back({m_numbers.size(), *withComma});
+            return Cell::number;
+        }
+    }
+    auto& [first, second] = m_words[field];
+    if (first.empty())
+        first = text;
+    if (text == first)
+        return Cell::firstWord;
+    if (second.empty())
+        second = text;
+    return text == second ? Cell::secondWord : Cell::text;
+}
+
+const std::array<std::u16string, 2>* RFFileTable::wordsOf(size_t field) const {
+    for (size_t row = 0; row < rows(); ++row)
+        if (cell(row, field) != Cell::firstWord && cell(row, field) != Cell::secondWord)
+            return nullptr;
+    return m_words[field][1].empty() ? nullptr : &m_words[field];
+}
