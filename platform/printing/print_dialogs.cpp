@@ -1,13 +1,16 @@
 #include "platform/printing/print_dialogs.h"
 
 #include "platform/desktop/application.h"
+#include "platform/desktop/kept_input.h"
 #include "platform/dialogs/dialog.h"
 #include "platform/dialogs/file_box.h"
 #include "platform/dialogs/modal.h"
 #include "resources/dialogs/tables.h"
 
+#include <QAccessible>
 #include <QGuiApplication>
 #include <QProgressDialog>
+#include <QWindow>
 
 #include <algorithm>
 #include <map>
@@ -184,16 +187,31 @@ class CVProgressDialog::Window : public QProgressDialog {
 public:
     Window() { QGuiApplication::setOverrideCursor(Qt::ArrowCursor); }
     ~Window() override { QGuiApplication::restoreOverrideCursor(); }
+
+    // Whoever types goes on in their window, and gets no box in between. A screen reader tells only of one that takes
+    // the focus.
+    void keepOtherInput() {
+        if (!QAccessible::isActive()) {
+            setAttribute(Qt::WA_ShowWithoutActivating);
+            setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+        }
+        winId();
+        windowHandle()->setTransientParent(QGuiApplication::focusWindow()); // the desktop keeps it in front of that
+        m_others.emplace(*this, [this] { canceled(); });
+    }
+
+private:
+    std::optional<CVKeptInput> m_others;
 };
 
-CVProgressDialog::CVProgressDialog(std::u16string_view caption, std::function<void()> cancel, bool isModal) {
+CVProgressDialog::CVProgressDialog(std::u16string_view caption, std::function<void()> cancel, bool isAlone) {
     cvEnsureApplication();
     m_window = std::make_unique<Window>();
     m_window->setWindowTitle(cvQtText(caption));
     m_window->setRange(0, 0);
     m_window->setMinimumDuration(0);
-    if (isModal)
-        m_window->setWindowModality(Qt::ApplicationModal);
+    if (isAlone)
+        m_window->keepOtherInput();
     QObject::connect(m_window.get(), &QProgressDialog::canceled, std::move(cancel));
 }
 

@@ -24,10 +24,10 @@ struct CVPrintChoice {
 // Nothing when the user gives up.
 std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before);
 
-// Stays open while a job runs. It may keep the user from all other windows meanwhile.
+// Stays open while a job runs. What people type and click in other windows may wait until it is gone (kept_input.h).
 class CVProgressDialog {
 public:
-    CVProgressDialog(std::u16string_view caption, std::function<void()> cancel, bool isModal = false);
+    CVProgressDialog(std::u16string_view caption, std::function<void()> cancel, bool isAlone = false);
     ~CVProgressDialog();
     void show(std::u16string_view text);
 

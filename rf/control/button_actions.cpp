@@ -22,6 +22,7 @@
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/engine/rows/tree/branch_keys.h"
+#include "runtime/reason.h"
 
 #include <algorithm>
 #include <set>
@@ -255,6 +256,8 @@ int update(In in) {
     // A successful save changes nothing that is visible, so a screen reader says it. Errors have had a message box.
     if (result == 1 && in.control.window() && in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) == 0)
         in.control.accessible().say(u"Saved");
+    if (result == RF_FAILED && in.control.window() && ShrKindOfFailure() == ShrFailureKind::cancelled)
+        in.control.editor().explain(u"Nothing was saved.");
     return result;
 }
 

@@ -70,12 +70,14 @@ bool RFPatience::ask() {
         m_begin = now;
     if (m_isCancelled || now < m_nextLook || now - m_begin < kMoment)
         return !m_isCancelled;
-    if (!m_dialog)
+    const RFRaisedFlag asking(m_isAsking);
+    if (!m_dialog) {
         m_dialog = std::make_unique<CVProgressDialog>(
             m_work, [this] { m_isCancelled = true; }, true);
-    m_dialog->show(m_rows > 0 ? rfFormatMessage(u"%ld rows", {m_rows}) : u"Waiting for the database");
-    {
-        const RFRaisedFlag asking(m_isAsking);
+        m_isCancelled |= !cvProcessMessages() || m_instance.hasEnded(); // keys from before the box do not answer it
+    }
+    if (m_dialog && !m_isCancelled) {
+        m_dialog->show(m_rows > 0 ? rfFormatMessage(u"%ld rows", {m_rows}) : u"Waiting for the database");
         m_isCancelled |= !cvProcessMessages(kAnswers) || m_instance.hasEnded();
     }
     m_nextLook = std::chrono::steady_clock::now() + kPause;

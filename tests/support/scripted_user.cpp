@@ -29,6 +29,9 @@ public:
     QWidget* front() const {
         if (QWidget* modal = QApplication::activeModalWidget())
             return modal;
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible() && showsLongWork(window))
+                return window;
         if (QWidget* active = QApplication::activeWindow(); active && active->isVisible())
             return active;
         for (QWidget* window : QApplication::topLevelWidgets())
@@ -38,7 +41,7 @@ public:
     }
 
     QWindow* activeWindow() {
-        if (QWidget* window = front(); window && !window->isActiveWindow())
+        if (QWidget* window = front(); window && !window->isActiveWindow() && !showsLongWork(window))
             window->activateWindow();
         m_user.wait();
         EXPECT_TRUE(front()) << "no window is open";
@@ -65,9 +68,14 @@ public:
 private:
     bool eventFilter(QObject* watched, QEvent* event) override {
         auto* dialog = event->type() == QEvent::Show ? qobject_cast<QDialog*>(watched) : nullptr;
-        if (dialog && dialog->isModal() && !event->spontaneous())
+        if (dialog && (dialog->isModal() || showsLongWork(dialog)) && !event->spontaneous())
             QTimer::singleShot(0, this, [this, dialog = QPointer(dialog)] { attend(dialog); });
         return false;
+    }
+
+    // Such a box leaves the keys with the window, and lets them wait.
+    static bool showsLongWork(const QWidget* window) {
+        return qobject_cast<const QProgressDialog*>(window) && window->testAttribute(Qt::WA_ShowWithoutActivating);
     }
 
     static bool playNext(std::deque<std::function<void()>>& scripts) {
@@ -94,7 +102,7 @@ private:
         } else if (!playNext(forDialogs)) {
             ADD_FAILURE() << "nobody expected the dialog " << m_user.title();
         }
-        if (dialog && dialog->isVisible()) {
+        if (dialog && dialog->isVisible() && !showsLongWork(dialog)) {
             ADD_FAILURE() << "the dialog stays open: " << m_user.title();
             dialog->done(0);
         }

@@ -59,6 +59,28 @@ TEST_P(Patience, EndsSavingWhileSomebodyElseHasTheLock) {
     EXPECT_EQ(database.query(u"select a from t"), "1\n7\n");
 }
 
+// Who types on while a save waits finds all of it where it belongs, and has cancelled nothing.
+TEST_P(Patience, LosesNoKeyAndLetsNoneAnswer) {
+    form->press("Alt+L");
+    form->click(cell(2, 2));
+    form->press("Ctrl+A");
+    form->type(u"7");
+    const auto other = database.connect();
+    ASSERT_TRUE(ShrDbExecuteImmediate(*other, u"update t set a = 5 where id = 2"));
+    form->inNextDialog([&] {
+        form->press("Space, Up, Ctrl+A");
+        form->type(u"1125");
+        form->press("Tab");
+        ASSERT_TRUE(ShrDbRollback(*other));
+    });
+    form->press("Alt+S");
+    EXPECT_TRUE(form->messages.empty());
+    EXPECT_EQ(database.query(u"select a from t"), "1\n7\n");
+    for (int round = 0; round < 100 && form->item(1, 2) == "1"; ++round)
+        form->wait();
+    EXPECT_EQ(form->describe(u"rowframe.data"), "1\t1125\r\n2\t7");
+}
+
 TEST_P(Patience, EndsARetrieveThatGoesOnForEver) {
     if (isMariaDb())
         GTEST_SKIP() << "it counts to 1000 only";
