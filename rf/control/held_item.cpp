@@ -21,11 +21,18 @@ void RFHeldItem::forgetIfLeft(const RFInstance& instance) {
         m_before.reset();
 }
 
-bool RFHeldItem::putBack(RFInstance& instance) const {
+bool RFHeldItem::isUnsaved(const RFInstance& instance) const {
     const RFDataBuffer& rows = instance.columns->primary;
     const int row = m_before ? rows.FindRowById(m_before->rowId) : -1;
-    if (row < 0)
+    return row >= 0 &&
+           (instance.isQueryMode || rows.row(row).isNew() || rfItemBefore(rows, row, m_before->column).wasChanged);
+}
+
+bool RFHeldItem::putBack(RFInstance& instance) const {
+    if (!isUnsaved(instance))
         return false;
+    const RFDataBuffer& rows = instance.columns->primary;
+    const int row = rows.FindRowById(m_before->rowId);
     const RFItemChange now = rfItemBefore(rows, row, m_before->column);
     const bool countsTheSame = now.wasChanged == m_before->wasChanged && now.wasRowChanged == m_before->wasRowChanged;
     if (rfIsSameValue(now.before, m_before->before) && (countsTheSame || instance.isQueryMode))
@@ -35,8 +42,6 @@ bool RFHeldItem::putBack(RFInstance& instance) const {
         rfAcceptCriteriaText(*instance.report, criterion.isNull() ? u"" : criterion.text, m_before->column, row + 1);
         return true;
     }
-    if (!rows.row(row).isModified()) // it was saved
-        return false;
     RFUserChanges& changes = instance.states.of<RFUserChanges>();
     RFItemChange change = *m_before;
     change.after = now.before;

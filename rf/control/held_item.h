@@ -1,5 +1,6 @@
 // The value of the current item before the user began to choose from its list or radio buttons. Esc restores it until
-// the choice is confirmed, another item becomes current, or the row is saved.
+// the choice is confirmed, another item becomes current, or the item is saved: from then on the row itself has the
+// value to come back to.
 #pragma once
 
 #include "rf/engine/rows/current/user_changes.h"
@@ -10,7 +11,7 @@ class RFHeldItem {
 public:
     void hold(RFInstance&); // as it is now
     void holdUntilLeft(RFInstance& instance) {
-        if (!m_before)
+        if (!isUnsaved(instance))
             hold(instance);
     }
     void forget() { m_before.reset(); }
@@ -21,6 +22,8 @@ public:
     bool putBack(RFInstance&) const;
 
 private:
+    bool isUnsaved(const RFInstance&) const; // what was chosen since then
+
     std::optional<RFItemChange> m_before;
     size_t m_changes = 0; // the number of the user's changes at that time
 };

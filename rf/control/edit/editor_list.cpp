@@ -117,14 +117,7 @@ void RFInPlaceEditor::closeList() {
         return;
     m_list->window()->close();
     m_control.heldItem().forget();
-    m_isMarked = false;
     noticeChange();
-}
-
-// A click outside the list drops an entry that was only reached by keys and not confirmed.
-void RFInPlaceEditor::pressedElsewhere(CVPoint point) {
-    if (m_isMarked && isListOpen() && !m_rect.contains(point))
-        revert();
 }
 
 void RFInPlaceEditor::toggleList() {
@@ -196,7 +189,7 @@ void RFInPlaceEditor::stepList(int direction) {
 void RFInPlaceEditor::searchList(std::u16string_view typed) {
     if (m_letterPace.beginsWord())
         m_search.clear();
-    if (!hasUnknownWord() && m_search.empty())
+    if (m_search.empty())
         m_beforeSearch.hold(m_instance);
     lookFor(m_search + std::u16string(typed));
 }
@@ -227,7 +220,6 @@ void RFInPlaceEditor::refuseWord() {
         return;
     store(m_search, std::nullopt);
     m_field.setText(m_text);
-    m_isMarked = false;
     explain(rfFormatMessage(u"\"%s\" is not in this list.", {m_search}));
 }
 
@@ -249,7 +241,6 @@ bool RFInPlaceEditor::shortenUnknownWord() {
 void RFInPlaceEditor::suggest(Typing typing) {
     const Item item = m_item;
     const RFListPlan plan = *m_plan.list;
-    m_isMarked = false;
     const bool isSearching = typing != Typing::none && (plan.filters || plan.completes);
     if (isSearching)
         openList();
@@ -302,7 +293,6 @@ void RFInPlaceEditor::pick(int index) {
 // The choice is accepted later, when the list has finished its work, if the user is still at the item.
 void RFInPlaceEditor::choose(std::u16string text, std::u16string code) {
     m_control.heldItem().holdUntilLeft(m_instance);
-    m_isMarked = isListOpen();
     store(std::move(text), std::move(code));
     m_field.setText(m_text);
     if (m_plan.look.kind == CVEditorLook::Kind::choice) // a long word is seen from its beginning

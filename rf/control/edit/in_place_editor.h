@@ -67,7 +67,6 @@ public:
     void pickCode(std::u16string_view code);    // and closes the list
     std::optional<std::u16string> chosenCode(); // of the entry that the list has marked
     bool hasPicked() const;                     // an entry, and not confirmed it yet
-    void pressedElsewhere(CVPoint point);       // or on the item's own button
 
 private:
     struct Item {
@@ -171,7 +170,6 @@ private:
 
     std::unique_ptr<RFChoiceList> m_list;
     std::u16string m_listed; // the code table that a plain list was filled from
-    bool m_isMarked = false; // an entry was reached by keys in the open list, and is not confirmed yet
     std::u16string m_search;
     RFHeldItem m_beforeSearch;
     RFLetterPace m_letterPace;

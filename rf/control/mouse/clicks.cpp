@@ -209,7 +209,6 @@ struct RFMouse::Press {
 
 int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     cancel();
-    m_control.editor().pressedElsewhere(event.point);
     if (!isOverEditor && pressTreeNode(event.point))
         return 0;
     const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();

@@ -180,10 +180,10 @@ TEST(Fields, NorDoesOneInAMaskWithACodeTable) {
     EXPECT_EQ(form.item(1, 1), "L");
 }
 
-TEST(Fields, WhatWasOnlyMarkedInAListIsNotChosenByAClickElsewhere) {
+TEST(Fields, WhatOneSeesInAListStaysHoweverOneLeavesIt) {
     for (const auto& [act, stored] : std::initializer_list<std::pair<void (*)(Form&), const char*>>{
-             {[](Form& form) { form.press("F4, Down"), form.click(cell(1, 2)); }, "L"},
-             {[](Form& form) { form.press("F4, Down"), form.click(cell(2, 1)); }, "L"},
+             {[](Form& form) { form.press("F4, Down"), form.click(cell(1, 2)); }, "D"},
+             {[](Form& form) { form.press("F4"), form.type(u"C"), form.click(cell(2, 2)); }, "C"},
              {[](Form& form) { form.press("F4, Down, F4"), form.click(cell(1, 2)); }, "D"},
              {[](Form& form) { form.press("F4, Down, Return"), form.click(cell(1, 2)); }, "D"},
              {[](Form& form) { form.type(u"D"), form.click(cell(1, 2)); }, "D"},

@@ -90,6 +90,40 @@ TEST(DropDownList, EscapeTakesBackWhatWasNotConfirmed) {
     }
 }
 
+// From a save on the database has the choice, so Esc never goes back behind it.
+TEST(DropDownList, EscapeComesBackToWhatWasSavedMeanwhile) {
+    struct {
+        std::string look;
+        const char* next;
+    } const looks[] = {{"ddlb.allowedit=no", "Down"}, {"radiobuttons.columns=5", "Right"}};
+    for (const auto& [look, next] : looks) {
+        Form form(formOf({{"land", "char(20)", look, kCountries}}, R"(data("E",))"), 0, RF_EX_FORM_HABITS);
+        const bool isList = look.starts_with("ddlb");
+        const auto goOn = [&] { isList ? form.type(u"g") : form.press(next); };
+        goOn();
+        const std::string saved = form.item(1, 1);
+        EXPECT_NE(saved, "E") << look;
+        form.instance->report->ResetUpdate();
+        goOn();
+        EXPECT_NE(form.item(1, 1), saved) << look;
+        form.press("Escape");
+        EXPECT_EQ(form.item(1, 1), saved) << look;
+        EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0) << look;
+    }
+}
+
+TEST(DropDownList, AWordThatItHasNotChangesNoOtherItem) {
+    Form form(formOf({{"land", "char(20)", "ddlb.allowedit=no", kCountries},
+                      {"next", "char(20)", "ddlb.allowedit=no", kCountries}},
+                     R"(data("E", "D",))"),
+              0, RF_EX_FORM_HABITS);
+    form.type(u"50");
+    form.press("Tab, Backspace");
+    form.type(u"x");
+    form.press("Escape");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "P\tD");
+}
+
 TEST(DropDownList, ShowsTheBeginningOfALongWord) {
     Form form(listForm("ddlb.allowedit=no"));
     form.press("Down");
@@ -358,7 +392,7 @@ TEST_F(DropDownReport, IsChosenFromByItsNumbersOnlyWherePeopleSeeThem) {
         }
 }
 
-TEST_F(DropDownReport, IsLeftAsItWasByAnUnknownWordAndByAClickElsewhere) {
+TEST_F(DropDownReport, IsLeftAsItWasByAnUnknownWordAndTakesWhatOneSees) {
     Form form(people(""), 0, RF_EX_FORM_HABITS);
     open(form);
     form.type(u"Aylesbury");
@@ -367,7 +401,7 @@ TEST_F(DropDownReport, IsLeftAsItWasByAnUnknownWordAndByAClickElsewhere) {
     EXPECT_EQ(form.edited(), "Ayr");
     form.click(cell(1, 2));
     EXPECT_FALSE(form.isListOpen());
-    EXPECT_EQ(form.item(1, 1), "2");
+    EXPECT_EQ(form.item(1, 1), "1");
 }
 
 TEST_F(DropDownReport, TakesAnythingAsASearchAndKeepsItsOwnFilter) {
