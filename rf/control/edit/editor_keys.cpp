@@ -211,7 +211,7 @@ void RFInPlaceEditor::tellLackOfRoom() {
         dropNote();
 }
 
-// A key should have led to another item, but there is none. After typing, Enter begins a new line if the text may have
+// A key should have led to another item, but there is none. After typing, Enter begins a new line in a field for
 // several. Otherwise the next typed letters must not replace this text, so they wait until the user decides.
 void RFInPlaceEditor::findNoNextItem(CVKey key) {
     m_control.heldItem().forget();
@@ -220,8 +220,9 @@ void RFInPlaceEditor::findNoNextItem(CVKey key) {
     if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice ||
         !rfFormHabits(m_instance).arrivalSelectsText() || !(isAtWork() || (key == CVKey::tab && !m_text.empty())))
         return;
-    if (key == CVKey::enter && !m_visit.isWaiting() && m_plan.takesEnter && !m_plan.look.isReadOnly &&
-        rfFormHabits(m_instance).enterBeginsLines() && enterText())
+    const bool isForLines = m_plan.takesEnter && !m_plan.growsToLines && !m_plan.look.isReadOnly;
+    if (key == CVKey::enter && !m_visit.isWaiting() && isForLines && rfFormHabits(m_instance).enterBeginsLines() &&
+        enterText())
         return type(u"\n");
     letLettersWait();
     m_control.accessible().say(u"Nothing follows");

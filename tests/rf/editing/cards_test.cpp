@@ -59,7 +59,7 @@ TEST(Cards, EnterNeverLeavesThePerson) {
         const char* rows;
     } const cases[] = {
         {u"Cy\n3\n", "Cy\t3\t\r\nBob\t2\this note"},
-        {u"Cy\n3\nline\nsecond\n", "Cy\t3\tline\nsecond\r\nBob\t2\this note"}, // nowhere else is room for it
+        {u"Cy\n3\nline\nsecond", "Cy\t3\tline\r\nBob\t2\this note"}, // it may be the next card's name: it waits for F2
         {u"\n\n\n\nx", "Ann\t1\tx\r\nBob\t2\this note"},
         {u"\t\tline\t\n\n", "Ann\t1\tline\r\nBob\t2\this note"}, // only looks whether something follows
         {u"\t\tline\tDi\n4", "Ann\t1\tline\r\nDi\t4\this note"},
