@@ -326,7 +326,7 @@ bool RFInPlaceEditor::changeValueByArrow(int direction, CVHeldKeys held) {
 bool RFInPlaceEditor::isAtCell() const {
     if (!rfIsGrid(m_instance.presentation) || !rfCellAtHand(m_control))
         return false;
-    const bool isWhole = m_plan.look.kind == CVEditorLook::Kind::choice || isAllSelected();
+    const bool isWhole = m_plan.look.kind == CVEditorLook::Kind::choice || (isAllSelected() && !m_visit.isAtWork());
     return !hasItem() || (isWhole && !m_instance.columns->typed);
 }
 
@@ -339,7 +339,8 @@ bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
     if (!isText || (isAtCell() && !block->isOneLine()))
         return rfPasteCells(m_control, *block, RFPasteTarget::cell);
     // As in spreadsheets: pasted lines are cells while the whole cell is selected, and text once the cursor is in it.
-    if (rfPasteCells(m_control, *block, m_plan.takesEnter && !isAtCell() ? RFPasteTarget::lines : RFPasteTarget::line))
+    const bool isInText = m_visit.isAtWork() || (m_plan.takesEnter && !isAtCell());
+    if (rfPasteCells(m_control, *block, isInText ? RFPasteTarget::text : RFPasteTarget::line))
         return true;
     std::u16string cell = block->corner().text;
     const bool isPlain = cell == text && cell.find(u'\n') == cell.npos; // the field can paste it

@@ -40,9 +40,9 @@ std::optional<int> rfStretchCells(RFRowframeCtrl&, CVKey, CVHeldKeys);
 // changes no password. Nothing when there are no cells, false when the user has ended it: then the clipboard stays.
 std::optional<bool> rfCopyCells(RFRowframeCtrl&); // cell_selection_text.cpp
 
-// Pasted texts, in a window with the habits of forms (pasted_cells.cpp) What else could take the pasted text: an editor
-// of one line, of several lines, or none.
-enum class RFPasteTarget { line, lines, cell };
+// Pasted texts, in a window with the habits of forms (pasted_cells.cpp). What else could take the pasted text: a field
+// of one line, a text that the cursor is in or that has several lines, or nothing.
+enum class RFPasteTarget { line, text, cell };
 // Puts a block of cells into the items from the current one on, all of it or nothing. Computed and protected ones stay.
 // New rows make room for it where a button makes them. False for a text that belongs into the one item.
 bool rfPasteCells(RFRowframeCtrl&, const RFCellBlock&, RFPasteTarget);

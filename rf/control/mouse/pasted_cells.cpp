@@ -120,11 +120,10 @@ bool isBlock(RFInstance& instance, const RFCellBlock& block, RFPasteTarget targe
     const int column = instance.columns->currentColumn;
     if (target == RFPasteTarget::cell || (block.isOneCell() && plainValueIn(instance, column, block.corner())))
         return true;
-    const bool hasColumns = block.width() > 1;
     const bool isText = rfIsText(instance.columns->columns[size_t(column)].type);
     // In a form, an edit field takes several lines, such as an address, as one text.
-    return target == RFPasteTarget::line ? hasColumns || (block.height() > 1 && (!isText || rfIsList(instance)))
-                                         : hasColumns && rfIsGrid(instance.presentation) && !instance.columns->typed;
+    return target == RFPasteTarget::line &&
+           (block.width() > 1 || (block.height() > 1 && (!isText || rfIsList(instance))));
 }
 
 // Fills cells with a block, as often as it goes into them: all of them, or when a value is refused, none.
