@@ -84,6 +84,7 @@ void CVEditor::hide() {
     if (field.window()->focusWidget() == &field)
         m_fields->frame.setFocus();
     field.hide();
+    m_fields->handMouseOn();
 }
 
 bool CVEditor::isShown() const {

@@ -327,6 +327,7 @@ bool CVEditor::Fields::takeMouse(QWidget& receiver, QEvent& event) {
         return false;
     if (mouse->action == CVMouseAction::pressed)
         frame.takeFocus();
+    m_isHeld = mouse->isLeftDown;
     const bool pastes = mouse->button == CVButton::middle && look.kind == CVEditorLook::Kind::guided;
     const bool isTaken = !m_owner || m_owner->mouseUsed(*mouse) || pastes || look.kind == CVEditorLook::Kind::choice;
     if (mouse->button == CVButton::right && m_owner)
@@ -336,7 +337,7 @@ bool CVEditor::Fields::takeMouse(QWidget& receiver, QEvent& event) {
         if (m_isPressed && hasLines() && !mouse->held.shift)
             deselect();
     } else if (isTaken && std::exchange(m_isPressed, false))
-        letGo(receiver, static_cast<QMouseEvent&>(event));
+        letGo(receiver);
     // A field selects with every move of a held button, also when it never got the press.
     const bool isOthersDrag = mouse->action == CVMouseAction::moved && mouse->isLeftDown && !m_isPressed;
     m_isPressed &= mouse->action != CVMouseAction::released;
@@ -368,11 +369,21 @@ bool CVEditor::Fields::takeWheel(QWheelEvent& event) {
 }
 
 // Tells the field that the button is up, as the owner drags something else now. Otherwise it would go on selecting.
-void CVEditor::Fields::letGo(QWidget& receiver, const QMouseEvent& event) {
+void CVEditor::Fields::letGo(QWidget& receiver) {
     const QScopedValueRollback passing(m_isLettingGo, true);
-    QMouseEvent release(QEvent::MouseButtonRelease, event.position(), event.globalPosition(), Qt::LeftButton,
-                        Qt::NoButton, event.modifiers());
+    const QPoint place = QCursor::pos();
+    QMouseEvent release(QEvent::MouseButtonRelease, receiver.mapFromGlobal(place), place, Qt::LeftButton, Qt::NoButton,
+                        QGuiApplication::keyboardModifiers());
     QCoreApplication::sendEvent(&receiver, &release);
+}
+
+// Qt tells nobody of a drag whose widget is hidden.
+void CVEditor::Fields::handMouseOn() {
+    if (!std::exchange(m_isHeld, false))
+        return;
+    if (std::exchange(m_isPressed, false))
+        letGo(hasLines() ? *lines.viewport() : line);
+    frame.grabMouse();
 }
 
 // The menu comes once the button is up, unless the owner took the press or the release for a menu of its own.

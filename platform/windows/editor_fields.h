@@ -12,7 +12,8 @@
 class CVEditor::Fields : public QObject {
 public:
     Fields(CVEditorOwner& owner, CVFrame& frame);
-    void leave(); // the owner is gone
+    void leave();       // the owner is gone
+    void handMouseOn(); // to the window, once the field is hidden: what began here may go on there
 
     bool isRich() const { return look.kind == CVEditorLook::Kind::rich; }
     bool hasLines() const { return look.kind == CVEditorLook::Kind::lines || isRich(); }
@@ -44,7 +45,7 @@ private:
     void followRightButton(QWidget& receiver, const QMouseEvent& event, bool isTaken);
     bool openMenu(const QContextMenuEvent& event);
     void deselect();
-    void letGo(QWidget& receiver, const QMouseEvent& event);
+    void letGo(QWidget& receiver);
     QString fitted(QString typed) const;
     void changed();
 
@@ -54,4 +55,5 @@ private:
     QTimer m_rest;
     bool m_isMenuDue = false;
     bool m_isPressed = false, m_isLettingGo = false; // the left button, as the field knows it
+    bool m_isHeld = false;                           // in truth
 };

@@ -112,6 +112,8 @@ bool CVFrame::event(QEvent* event) {
                 });
             takeFocus();
         }
+        if (!mouse->isLeftDown && mouseGrabber() == this)
+            releaseMouse();
         tell([&](CVWindowOwner& owner) { owner.mouseUsed(*mouse); });
         event->accept();
         return true;

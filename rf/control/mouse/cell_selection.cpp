@@ -3,6 +3,7 @@
 #include "platform/desktop/timer.h"
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/control_window.h"
+#include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -81,8 +82,11 @@ public:
     }
     void finish(CVPoint) override { abandon(); }
     void abandon() override {
-        if (!m_isWaiting)
-            rfSetCellSelection(m_instance, m_marks.cells);
+        if (m_isWaiting)
+            return;
+        rfSetCellSelection(m_instance, m_marks.cells);
+        if (rfFormHabits(m_instance).arrivalSelectsText()) // whoever marks cells has left the text where they began
+            m_control.editor().beginAnew();
     }
     bool coversEditor() const override { return !m_isWaiting; }
 

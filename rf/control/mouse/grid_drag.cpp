@@ -126,9 +126,15 @@ public:
     void finish(CVPoint point) override {
         const CVPoint inView = rfWindowToView(m_instance, point);
         const std::vector<Stretch> columns = stretchesAt(m_instance, inView);
-        if (!columns.empty())
-            moveColumn(m_instance, indexOf(columns, m_column.get()),
-                       DropIndexAt(columns, turned(m_instance, inView.x)));
+        if (columns.empty())
+            return;
+        const int own = indexOf(columns, m_column.get()), x = turned(m_instance, inView.x);
+        const bool isClicked =
+            own < int(columns.size()) && columns[size_t(own)].left <= x && x < columns[size_t(own)].right;
+        if (!isClicked &&
+            rfFormHabits(m_instance).markedCellsAreErased()) // Delete is not meant for a column that was moved
+            rfClearCellSelection(m_instance);
+        moveColumn(m_instance, own, DropIndexAt(columns, x));
     }
 
 private:

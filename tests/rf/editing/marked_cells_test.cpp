@@ -331,6 +331,50 @@ TEST(MarkedCells, AreFilledByAllOfAPasteThatIsGivenUpOrNone) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(MarkedCells, AreNoneWhereTheCursorIsInAText) {
+    for (const char* note : {"", "old"})
+        for (const char* look : {"", "height.autosize=yes"})
+            for (const char16_t* mail : {u"Dear all,\r\nno lamps\r\nAnna", u"tel.\t12"}) {
+                Form form(formOf({{"note", "char(99)", look}, {"a"}},
+                                 std::string("data(\"") + note + R"(", "a", "hers", "b", "his", "c",))",
+                                 "processing=1"),
+                          0, RF_EX_FORM_HABITS);
+                cvSetClipboardText(mail);
+                form.press("F2, Ctrl+V, Shift+Tab, Tab");
+                form.send(RFM_ACCEPTTEXT);
+                EXPECT_THAT(form.item(1, 1), testing::StartsWith(note + ShrToUtf8(mail).substr(0, 4)));
+                EXPECT_THAT(form.describe(u"rowframe.data"), testing::EndsWith("\ta\r\nhers\tb\r\nhis\tc"));
+            }
+}
+
+TEST(MarkedCells, AreSweptFromTheCellThatWasJustClicked) {
+    for (const char* look : {"", "height.autosize=yes"}) {
+        Form form(formOf({{"a", "char(9)", look}, {"b", "char(9)", look}},
+                         R"(data("1~n2", "2", "3", "4~n5", "5", "6",))", "processing=1"),
+                  0, RF_EX_FORM_HABITS);
+        form.click(cell(1, 1));
+        form.pressMouse(Form::kWindow, cell(1, 1));
+        form.moveMouse(Form::kWindow, cell(2, 1));
+        form.moveMouse(Form::kWindow, cell(3, 2));
+        form.releaseMouse(Form::kWindow, cell(3, 2));
+        EXPECT_EQ(form.describe(u"rowframe.selected"), "1/3/a/b") << look;
+        form.press("Ctrl+C");
+        form.click(cell(2, 2));
+        form.type(u"new\t");
+        EXPECT_EQ(form.item(2, 2), "new") << look;
+    }
+}
+
+// A column that is dragged to its place is not meant to be emptied there.
+TEST(MarkedCells, AreNotThoseOfAColumnThatWasMoved) {
+    Form form(formOf({{"a"}, {"b"}, {"c"}}, R"(data("1", "2", "3", "4", "5", "6",))", "processing=1"), 0,
+              RF_EX_FORM_HABITS);
+    for (const int to : {200, 10, 100}) {
+        form.drag({120, 10}, {to, 10});
+        EXPECT_EQ(form.describe(u"rowframe.selected") == "", to != 100) << to;
+    }
+}
+
 TEST(MarkedCells, BeginWhereSomebodyIsAlsoIfThatCannotBeChanged) {
     constexpr int kLeftWithShift = 5;
     Form form(formOf({{"no", "long", "tabsequence=0"}, {"a"}}, R"(data(1, "a", 2, "b", 3, "c",))", "processing=1"), 0,
