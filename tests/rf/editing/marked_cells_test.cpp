@@ -135,6 +135,20 @@ TEST(MarkedCells, AreARectangleWithASize) {
     }
 }
 
+// As other programs have them, whichever side the first column stands on.
+TEST(MarkedCells, KeepTheOrderOfTheirColumnsFromTheRight) {
+    std::u16string definition = formOf({{"name", "char(20)", "righttoleft=1"}, {"weight", "long"}},
+                                       R"(data("شاي", 5, "بن", 7,))", "processing=1");
+    for (const auto& [from, to] : {std::pair(u"x=\"2\"", u"x=\"166\""), {u"x=\"84\"", u"x=\"2\""}})
+        definition.replace(definition.find(from), std::u16string_view(from).size(), to);
+    Form form(definition, 0, RF_EX_FORM_HABITS);
+    form.press("Shift+Down, Shift+Left, Ctrl+C, Escape");
+    EXPECT_EQ(cvClipboardText(), u"\u0634\u0627\u064A\t5\r\n\u0628\u0646\t7");
+    cvSetClipboardText(u"\u0633\u0643\u0631\t9");
+    form.press("Ctrl+V, Down");
+    EXPECT_EQ(form.describe(u"rowframe.data"), ShrToUtf8(u"\u0633\u0643\u0631\t9\r\n\u0628\u0646\t7"));
+}
+
 // Nobody sees the column in the middle, and the first one cannot be changed.
 TEST(MarkedCells, AreThoseThatAreSeen) {
     struct {
