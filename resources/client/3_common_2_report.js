@@ -212,10 +212,12 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (words.length > 0)
             return "\nWrite it like " + words[0][0] + (words.length > 1 ? " or " + words[words.length - 1][0] : "") + ".";
         var isNumeric = kind.endsWith("Number"), number = isNumeric ? RF_StripNumber(text) : null;
-        var fault = number == null ? "" : isWhole && number % 1 ? "Only whole numbers fit here. " :
+        var digitsKept = isWhole ? 0 : gob.scale, meanings = isNumeric ? RF_NumbersMeant(text, digitsKept) : [], hidden = "\u066b";
+        var typeable = text => text.replace(RF_decimalChar, RF_decimalChar == hidden ? "." : RF_decimalChar);
+        var fault = meanings.length > 1 ? "It may be " + meanings.map(each => typeable(each.replace(".", RF_decimalChar))).join(" or ") + ". " : number == null ? "" : isWhole && number % 1 ? "Only whole numbers fit here. " :
             gob.scale > 0 && value != null ? "It has more than " + gob.scale + " digits behind the decimal sign. " : "That number does not fit here. ";
         var example = isNumeric ? (isWhole ? 12 : 1234.5) : column.parse(kind == "RF_IsTime" ? "13:45" : kind == "RF_IsDate" ? "2026-12-31" : "2026-12-31 13:45");
-        return "\n" + fault + "Write it like " + gob.textOf(example, this.contextOf(row), true) + ".";
+        return "\n" + fault + "Write it like " + typeable(gob.textOf(example, this.contextOf(row), true)) + ".";
     },
     // Words such as "today" and the beginning of a date, "2020-12", may mean something to the database.
     momentTest(gob, row) {

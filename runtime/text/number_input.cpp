@@ -155,6 +155,10 @@ bool shrSeparatesThousands(char16_t c, const ShrRegion& region) {
     return c != region.decimalPoint && plainSeparator(c) == plainSeparator(region.thousandsSeparator);
 }
 
+char16_t shrTypedPoint(const ShrRegion& region) {
+    return region.decimalPoint == kArabicPoint ? u'.' : region.decimalPoint;
+}
+
 bool shrIsDecimalPoint(char16_t c, const ShrRegion& region) {
     return c == region.decimalPoint || (c == u'.' && !shrSeparatesThousands(c, region)) ||
            (c == u',' && region.decimalPoint == kArabicPoint);

@@ -21,6 +21,8 @@ struct ShrNumberWay {
 // others that fit must give the same number.
 std::vector<ShrNumberWay> shrNumberWays(const ShrRegion& region);
 
+// The decimal sign that people there find on their keyboards: that of Arabic is hidden.
+char16_t shrTypedPoint(const ShrRegion& region);
 bool shrIsDecimalPoint(char16_t c, const ShrRegion& region);
 bool shrIsCurrencySign(char16_t c);
 bool shrSeparatesThousands(char16_t c, const ShrRegion& region);

@@ -123,4 +123,15 @@ TEST(Offices, WhatPeopleWriteMeansTheSameOnEveryWay) {
                 << line.region << " " << line.kind << " \"" << ShrToUtf8(line.text) << "\" by " << way;
 }
 
+TEST(Offices, ARefusalTellsWhatATextMayMean) {
+    for (const auto& [line, hint] : {std::pair(Line{"pt_PT", "weight", "", "", u"1.250"}, "It may be 1,250 or 1250."),
+                                     {{"fr_CA", "day", "", "", u"12/7/26"}, "It may be 2026-07-12 or 2026-12-07."},
+                                     {{"ar_SA", "weight", "", "", u"x1"}, "Write it like 1234.5."}}) {
+        Item item(line);
+        item.type(line.text + u"\t");
+        ASSERT_EQ(item.messages.size(), 1U);
+        EXPECT_THAT(item.messages[0], testing::HasSubstr(hint));
+    }
+}
+
 } // namespace

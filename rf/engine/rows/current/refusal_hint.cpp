@@ -7,7 +7,11 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
+#include "runtime/value/datetime_text.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -39,8 +43,26 @@ bool isMissingInItsMonth(RFInstance& instance, int row, const RFColumnGob& colum
     return false;
 }
 
+// "It may be 1250 or 1,25. ", for a text that means more than one value.
+std::u16string doubtOf(const ShrRegion& region, const RFColumnDef& column, std::u16string_view typed) {
+    const std::u16string text = shrWithPlainSigns(typed);
+    std::vector<std::u16string> meanings;
+    if (rfIsNumeric(column.type)) {
+        meanings = shrNumbersMeant(text, region, rfDigitsKept(column));
+        for (std::u16string& number : meanings)
+            std::ranges::replace(number, u'.', shrTypedPoint(region));
+    } else if (column.type != RFValueType::time) {
+        for (const RFDateTime& moment : shrMomentsMeant(text, ShrDateTimeKind::dateTime, region))
+            meanings.push_back(rfFormatIsoDate(moment));
+    }
+    return meanings.size() == 2 ? rfFormatMessage(u"It may be %s or %s. ", {meanings[0], meanings[1]})
+                                : std::u16string();
+}
+
 std::u16string faultOf(RFInstance& instance, int row, const RFColumnGob& column, std::u16string_view typed) {
     const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
+    if (std::u16string doubt = doubtOf(instance.formats.region(), definition, typed); !doubt.empty())
+        return doubt;
     if (rfIsDateTime(definition.type))
         return isMissingInItsMonth(instance, row, column, typed) ? u"There is no such day. " : u"";
     const auto number = ShrParseValue(typed, RFValueType::decimal, instance.formats.region());
@@ -82,6 +104,8 @@ std::u16string rfRefusalHint(RFInstance& instance, int row, const RFColumnGob& c
     const auto mask = rfMaskOfItem(instance, row, column);
     if (mask)
         mask->setValue(example);
-    return u'\n' + faultOf(instance, row, column, typed) + u"Write it like " +
-           (mask ? mask->text() : rfInstanceFormatItem(instance, row, example, column)) + u'.';
+    std::u16string shown = mask ? mask->text() : rfInstanceFormatItem(instance, row, example, column);
+    if (rfIsNumeric(definition.type))
+        std::ranges::replace(shown, instance.formats.region().decimalPoint, shrTypedPoint(instance.formats.region()));
+    return u'\n' + faultOf(instance, row, column, typed) + u"Write it like " + shown + u'.';
 }
