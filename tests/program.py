@@ -319,6 +319,7 @@ for doubt, file, content in (
         ("Call it .D/C. if it says", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
         ("B/A may tell debit", "banka.csv", r"name;B/A;price\nA;B;5\nB;A;6\n"),
         ("the amounts may be in Soll and Haben", "sides.csv", r"name;Soll;Haben\nA;5;\nB;;6\n"),
+        ("select price as .price - Zugo.", "words.csv", r"name;price;Nomore\nA;5;Vade\nB;6;Zugo\n"),
         ("Type may tell debit", "debits.csv", r"name;Type;price\nA;DR;5\nB;DR;6\n"),
         ("select code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
         ("the setting CodePage decides", "words.csv", None)):
@@ -330,6 +331,12 @@ for doubt, file, content in (
 prints("a select leaves out what it names", "^A.5.00$|^B.6.00$", r"""
     printf 'name;price\nStan na start;5\nA;5\nB;6\nRazem;11\nStan na koniec;16\n' >named.csv
     rowframe --db unseen.db --select 'select name as "name - Razem - Stan na start - Stan na koniec", price from p' --import named.csv""", times=2)
+for column, content in (("Haben - Soll", r"name;Soll;Haben\nA;5;\nB;;6\n"), ("price - Vade", r"name;price;Nomore\nA;5;Vade\nB;6;Zugo\n"),
+                        ("price - -", r"name;price;Nomore\nA;5;-\nB;6;+\n")):
+    prints(f"a select tells what went out: {column}", "^A.-5.00$|^B.6.00$", f"""printf '{content}' >signs.csv
+        rowframe --db unseen.db --select 'select name, price as "{column}" from p' --import signs.csv""", times=2)
+prints("a select takes amounts as they are", "^A.5.00$|^B.6.00$", r"""printf 'name;price;Nomore\nA;5;Vade\nB;6;Zugo\n' >signs.csv
+    rowframe --db unseen.db --select 'select name, price as "price +" from p' --import signs.csv""", times=2)
 refuses("what decides calls the column as its table does", "select code as .goods ware.", """
     echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}}]' >lamps.json
     rowframe --db unseen.db --select 'select id, name, price, code as ware from p' --import lamps.json --update""")

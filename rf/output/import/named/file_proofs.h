@@ -8,26 +8,36 @@
 
 class RFFileProofs {
 public:
-    // Amounts may be below 0. Numbers are all that can be added up, also in fields without a column.
-    struct Fields {
-        std::vector<size_t> amounts, numbers;
-    };
     RFFileProofs() = default;
-    RFFileProofs(RFFileTable table, const Fields& fields);
+    // These fields can be added up: keys are numbers, too.
+    RFFileProofs(RFFileTable table, std::vector<size_t> numbers);
 
-    const RFFileTable* table() const { return m_table ? &*m_table : nullptr; }
     bool isRecord(size_t row) const { return !m_sums.proven.contains(row); }
     bool mayBeSum(size_t row) const { return m_sums.likely.contains(row); }
     std::vector<std::u16string> sums() const; // "line 7"
 
-    // Told by a balance. Nothing where it tells nothing of the field, and 0 where it leaves the row open.
+    std::optional<RFFilePair> findPair(const std::vector<size_t>& fields) const;
+    // From here on, the one field has the amounts of both.
+    void join(const RFFilePair& pair);
+    bool wentOut(size_t row, const RFFilePair& pair) const; // as its second field says
+
+    // By a balance, or by marks that the others lack. Call this for each field that may have amounts below 0.
+    void findSigns(size_t amount);
+    // Nothing where the field tells its signs itself, and 0 where a balance leaves the row open.
     std::optional<int> signOf(size_t row, size_t amount) const;
     bool hasSigns(size_t amount) const { return m_signs.contains(amount); }
     // All amounts are written without a sign, and nothing tells it.
     bool isUnsigned(size_t amount) const;
+    const std::array<std::u16string, 2>* wordsOf(size_t field) const {
+        return m_table ? m_table->wordsOf(field, m_sums.proven) : nullptr;
+    }
 
 private:
+    void findSums();
+
     std::optional<RFFileTable> m_table;
+    std::vector<size_t> m_numbers;
     RFFileSums m_sums;
-    std::map<size_t, RFFileSigns> m_signs; // by amount
+    std::map<size_t, std::vector<int8_t>> m_signs; // by amount
+    std::map<size_t, size_t> m_outs;               // the field that has what went out, by that with the rest
 };

@@ -4,14 +4,18 @@
 #include "rf/output/import/named/file_table.h"
 
 // By row: 1 came in, -1 went out, 0 stays open.
-using RFFileSigns = std::vector<int8_t>;
-
-// As a running balance beside the amounts tells it, in either order of the days. Amounts that came in are in one field,
-// and those that went out in the same or in another. Empty where no field is such a balance.
-RFFileSigns rfSignsByBalance(const RFFileTable& table, size_t in, size_t out);
-
-// Two fields of amounts, of which each row fills one.
-struct RFFilePair {
-    size_t one, other;
+struct RFFileSigns {
+    std::vector<int8_t> byRow;
+    size_t balance; // the field that tells
 };
-std::optional<RFFilePair> rfFindPair(const RFFileTable& table, const std::vector<size_t>& fields);
+
+// As a running balance beside the amounts tells it, in either order of the days.
+std::optional<RFFileSigns> rfSignsByBalance(const RFFileTable& table, const std::vector<int64_t>& amounts);
+
+// Two fields of amounts, of which each row fills one; but for rows that are no records.
+struct RFFilePair {
+    size_t in, out;
+    bool isKnown = false; // which is which
+};
+std::optional<RFFilePair> rfFindPair(const RFFileTable& table, const std::vector<size_t>& fields,
+                                     const std::set<size_t>& others);

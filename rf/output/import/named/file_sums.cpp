@@ -78,7 +78,9 @@ public:
             size_t filled = 0;
             for (size_t row = 0; row < table.rows(); ++row)
                 filled += table.cell(row, field) != Cell::blank;
-            m_isUsual.push_back(2 * filled > table.rows());
+            // Weeks with few days may have as many sums as records, of which the first one is mostly whole.
+            const bool isInFirst = table.rows() > 0 && table.cell(0, field) != Cell::blank;
+            m_isUsual.push_back((isInFirst ? 3 : 2) * filled > table.rows());
         }
     }
 
@@ -205,7 +207,7 @@ private:
 
     const RFFileTable& m_table;
     const std::vector<size_t>& m_fields;
-    std::vector<bool> m_isUsual; // by field: most rows fill it
+    std::vector<bool> m_isUsual; // by field: records fill it
     RFFileSums m_sums;
 };
 

@@ -3,7 +3,9 @@
 
 #include "rf/output/import/named/named_rows.h"
 
+#include <algorithm>
 #include <array>
+#include <set>
 
 class RFFileTable {
 public:
@@ -17,10 +19,18 @@ public:
     Cell cell(size_t row, size_t field) const { return m_cells[row * m_fields + field]; }
     bool isNumber(size_t row, size_t field) const { return cell(row, field) == Cell::number; }
     int64_t number(size_t row, size_t field) const { return m_numbers[row * m_fields + field]; } // 0 for all else
-    void negate(size_t row, size_t field) { m_numbers[row * m_fields + field] *= -1; }
+    void setNumber(size_t row, size_t field, int64_t number) {
+        m_numbers[row * m_fields + field] = number;
+        m_cells[row * m_fields + field] = Cell::number;
+    }
     std::u16string place(size_t row) const { return m_unit + u' ' + ShrIntegerText(m_places[row]); }
-    // Of a field that has two words in turn, and nothing else.
-    const std::array<std::u16string, 2>* wordsOf(size_t field) const;
+    // Of a field that has two words in turn, and nothing else; but for rows that are no records.
+    const std::array<std::u16string, 2>* wordsOf(size_t field, const std::set<size_t>& others) const;
+    // Some amounts have "CR" behind them, and the others nothing: these went the other way.
+    bool isMarked(size_t row, size_t field) const {
+        return std::ranges::binary_search(m_marked, row * m_fields + field);
+    }
+    bool hasGivenAlone(size_t field) const { return m_marks[field] == (kGiven | kUnmarked); }
     // The texts of the first and the last row, which may say what they are.
     const std::vector<std::u16string>& textsOf(size_t row) const { return row == 0 ? m_firstTexts : m_lastTexts; }
 
@@ -38,5 +48,8 @@ private:
     std::vector<std::array<std::u16string, 2>> m_words; // by field
     std::vector<std::u16string> m_firstTexts, m_lastTexts;
     std::vector<Unclear> m_unclear;
+    static constexpr uint8_t kGiven = 1, kTaken = 2, kUnmarked = 4;
+    std::vector<uint8_t> m_marks; // by field
+    std::vector<size_t> m_marked; // cells with "CR"
     bool m_hasPlainNumbers, m_hasPoints = false, m_hasCommas = false;
 };

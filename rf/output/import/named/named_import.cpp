@@ -87,6 +87,8 @@ public:
         RFFileFields fields;
         for (const auto& [field, column] : m_targets)
             fields[field] = {typeOf(column), m_items.digitsKept(column), nameOf(column)};
+        for (const auto& [in, pair] : m_pairs)
+            fields[pair.out] = fields[in];
         m_unclear.setFields(std::move(fields));
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
@@ -144,13 +146,19 @@ private:
         });
     }
 
-    // A select can also say what a column does not take: "Item - Total" are the items without the row that says
-    // "Total".
+    // A select can also say what a column does not take. "Item - Total" are the items without the row that says
+    // "Total", "Paid in - Paid out" has the amounts of both fields, and "Amount - Sent" is below 0 where another field
+    // says "Sent". "Amount +" has them as they are.
     std::vector<RFColumnNames> namesOfColumns(std::span<const std::u16string> fields) {
-        constexpr std::u16string_view kWithout = u" - ";
+        constexpr std::u16string_view kWithout = u" - ", kWhole = u" +";
         std::vector<RFColumnNames> columns = rfNamesOfColumns(m_report, m_format, fields);
         for (size_t column = 0; column < columns.size(); ++column)
             for (std::u16string& name : columns[column]) {
+                if (name.size() > kWhole.size() && name.ends_with(kWhole) && std::ranges::count(fields, name) == 0) {
+                    m_without[int(column)].clear();
+                    name.resize(name.size() - kWhole.size());
+                    continue;
+                }
                 const size_t end = name.find(kWithout);
                 if (end == name.npos || end == 0 || std::ranges::count(fields, name) > 0)
                     continue;
@@ -188,25 +196,8 @@ private:
                 m_targets.push_back({field, column});
             else
                 m_others.push_back(field);
-        if (!m_targets.empty()) {
+        if (!m_targets.empty())
             findKeys();
-            findAmounts();
-        }
-    }
-
-    // Warns when a file has two fields for one amount, as in "day;text;Soll;Haben".
-    void findAmounts() {
-        const auto isAmount = [this](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); };
-        std::u16string taken, given;
-        for (const std::u16string& stranger : m_strangers)
-            if (const std::optional<bool> isTaken = rfIsTaken(stranger); isTaken && stranger.size() > 1)
-                (*isTaken ? taken : given) = stranger;
-        if (taken.empty() || given.empty() || std::ranges::any_of(m_targets, isAmount, &Target::column))
-            return;
-        for (int column = 1; column < m_items.columnCount(); ++column)
-            if (m_items.isFilled(column) && isAmount(column))
-                m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + taken + u" and " + given +
-                             u". Put them into one column of the file, or give each one of the table");
     }
 
     // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
@@ -241,28 +232,99 @@ private:
             m_others.push_back(field);
     }
 
+    bool isAmount(int column) const { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); }
+
     // The rows are read once more: what they prove changes how each of them is taken. Documents come from programs,
-    // which write nothing but records.
+    // which write nothing but records; but they may have two fields for one amount.
     void findProofs() {
-        if (m_format == RFFileFormat::xml || m_format == RFFileFormat::json)
+        std::vector<size_t> numbers = m_others;
+        std::vector<int> emptyAmounts;
+        for (int column = 1; column < m_items.columnCount(); ++column)
+            if (m_items.isFilled(column) && isAmount(column) &&
+                std::ranges::count(m_targets, column, &Target::column) == 0)
+                emptyAmounts.push_back(column);
+        for (const auto& [field, column] : m_targets)
+            if (rfIsNumeric(typeOf(column)) && !m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key))
+                numbers.push_back(field);
+        constexpr size_t kMostFields = 200; // of lists that people read
+        const bool isDocument = m_format == RFFileFormat::xml || m_format == RFFileFormat::json;
+        const bool hasNumbers = numbers.size() > m_others.size() && !isDocument;
+        if (m_rows.names.size() > kMostFields || !(hasNumbers || (!emptyAmounts.empty() && m_others.size() > 1)))
             return;
-        RFFileProofs::Fields fields = {.amounts = {}, .numbers = m_others};
-        for (const auto& [field, column] : m_targets) {
-            if (!rfIsNumeric(typeOf(column)) || m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key))
-                continue;
-            fields.numbers.push_back(field);
-            if (!m_items.isWhole(column))
-                fields.amounts.push_back(field);
-        }
-        if (fields.numbers.size() == m_others.size())
-            return;
-        m_proofs = RFFileProofs(RFFileTable(*m_openAgain(), m_region, m_usesCommas), fields);
+        m_proofs = RFFileProofs(RFFileTable(*m_openAgain(), m_region, m_usesCommas), numbers);
+        if (!emptyAmounts.empty())
+            findPair(emptyAmounts.front());
+        for (const Target& target : m_targets)
+            if (isAmount(target.column))
+                findSigns(target);
         warnOf(m_proofs.sums(), u"Left out, as they are sums or balances of the other rows: ");
-        for (const size_t amount : fields.amounts)
-            if (m_proofs.hasSigns(amount))
-                ShrLog(ShrLogSeverity::warning, m_rows.names[amount] +
-                                                    u" has no signs: the balance beside it tells what "
-                                                    u"went out, which is below 0");
+    }
+
+    // Two fields for one amount, as in "day;text;Paid in;Paid out".
+    void findPair(int column) {
+        const std::optional<RFFilePair> pair = m_proofs.findPair(m_others);
+        if (!pair)
+            return;
+        const std::u16string in = m_rows.names[pair->in], out = m_rows.names[pair->out];
+        if (!pair->isKnown) {
+            const bool isTurned = rfIsTaken(in) == true || rfIsTaken(out) == false;
+            m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + in + u" and " + out +
+                         u". A select says which of them went out, as in: " +
+                         selectAs(column, isTurned ? out + u" - " + in : in + u" - " + out));
+            return;
+        }
+        ShrLog(ShrLogSeverity::warning,
+               nameOf(column) + u" has " + in + u", and below 0 " + out + u", as the balance tells");
+        m_targets.push_back({pair->in, column});
+        joinPair(*pair);
+    }
+
+    void joinPair(const RFFilePair& pair) {
+        m_proofs.join(pair);
+        m_pairs[pair.in] = pair;
+        for (const size_t field : {pair.in, pair.out}) {
+            std::erase(m_others, field);
+            std::erase(m_strangers, m_rows.names[field]);
+        }
+    }
+
+    void findSigns(const Target& target) {
+        if (const auto words = m_without.find(target.column); words != m_without.end()) { // the select has said it
+            for (const size_t field : std::vector(m_others))
+                if (std::ranges::count(words->second, ShrTrim(m_rows.names[field])) > 0)
+                    joinPair({target.field, field});
+            m_sideFields = m_others;
+            return;
+        }
+        m_proofs.findSigns(target.field);
+        const std::u16string& name = m_rows.names[target.field];
+        if (m_proofs.hasSigns(target.field))
+            ShrLog(ShrLogSeverity::warning,
+                   name + u" has no signs: what went out, as the balance or other amounts tell, is below 0");
+        else if (m_format == RFFileFormat::text && m_proofs.isUnsigned(target.field))
+            askForSides(target);
+    }
+
+    // A field with two words in turn may tell what went out, in any language.
+    void askForSides(const Target& target) {
+        const auto isSide = [](const std::u16string& word) {
+            constexpr size_t kLongest = 20;
+            return word.size() <= kLongest && std::ranges::none_of(word, ShrIsDigit);
+        };
+        for (const size_t field : m_others) {
+            const auto* const words = m_proofs.wordsOf(field);
+            if (!words || !std::ranges::all_of(*words, isSide))
+                continue;
+            const auto& [one, other] = *words;
+            if (rfIsTaken(one) || rfIsTaken(other) || rfNamesSides(m_rows.names[field]))
+                return; // judgeSide
+            const std::u16string& name = m_rows.names[target.field];
+            m_doubts.add(m_rows.names[field] + u" has \"" + one + u"\" and \"" + other +
+                         u"\", and is left out. If one of them went out, a select makes it below 0, as in: " +
+                         selectAs(target.column, name + u" - " + other) + u". If not: " +
+                         selectAs(target.column, name + u" +"));
+            return;
+        }
     }
 
     bool isRecord(size_t row) {
@@ -300,9 +362,15 @@ private:
     void judgeSide(size_t field, const std::u16string& word) {
         std::vector<size_t> amounts;
         for (const auto& [amount, column] : m_targets)
-            if (rfIsNumeric(typeOf(column)) && !m_items.isWhole(column))
+            if (isAmount(column))
                 amounts.push_back(amount);
         if (amounts.empty())
+            return;
+        const auto isOpen = [this](const Target& target) {
+            return isAmount(target.column) && !m_proofs.hasSigns(target.field) && !m_pairs.contains(target.field) &&
+                   !m_without.contains(target.column);
+        };
+        if (std::ranges::none_of(m_targets, isOpen))
             return;
         const std::u16string& name = m_rows.names[field];
         const bool isBehind = std::ranges::count(amounts, field - 1) > 0; // an amount
@@ -340,6 +408,26 @@ private:
         warnOf(texts, u"These columns keep numbers as texts, as the database gives them no type: ");
     }
 
+    // With its sign, where something else tells it.
+    RFNamedValue amountOf(const Target& target) {
+        const RFNamedValue value = valueOf(target.field);
+        const std::optional<int> sign = m_proofs.signOf(m_rowOfFile, target.field);
+        if (sign.value_or(0) != 0)
+            return withSign(value, *sign < 0);
+        if (const auto words = m_without.find(target.column); words != m_without.end() && isAmount(target.column)) {
+            const bool isOut = std::ranges::any_of(m_sideFields, [&](size_t field) {
+                return std::ranges::count(words->second, ShrTrim(valueOf(field).text)) > 0;
+            });
+            return isOut ? withSign(value, true) : value;
+        }
+        if (const auto sides = m_sides.find(target.field); sides != m_sides.end())
+            return signedAmount(value, sides->second);
+        if (sign)
+            m_doubts.add(m_rows.place() + u": nothing tells whether " + std::u16string(value.text) +
+                         u" came in or went out. Give it its sign");
+        return value;
+    }
+
     // The amount with its sign, where another field has it.
     RFNamedValue signedAmount(const RFNamedValue& value, const std::vector<size_t>& sides) {
         const bool hasSign = value.text.find_first_of(u"-+(") != value.text.npos;
@@ -352,7 +440,8 @@ private:
     }
 
     RFNamedValue withSign(const RFNamedValue& value, bool isNegative) {
-        m_signedText = (isNegative ? u"-" : u"") + std::u16string(value.text);
+        const std::u16string_view amount = ShrTrim(value.text);
+        m_signedText = (isNegative && !amount.starts_with(u'-') ? u"-" : u"") + std::u16string(amount);
         return {value.kind, m_signedText};
     }
 
@@ -367,17 +456,10 @@ private:
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
-            const auto sides = m_sides.find(target.field);
-            const std::optional<int> sign = m_proofs.signOf(m_rowOfFile, target.field);
-            RFNamedValue value = valueOf(target.field);
-            if (sign.value_or(0) != 0)
-                value = withSign(value, *sign < 0);
-            else if (sides != m_sides.end())
-                value = signedAmount(value, sides->second);
-            else if (sign && m_proofs.table()->number(m_rowOfFile, target.field) != 0)
-                m_doubts.add(m_rows.place() + u": nothing tells whether " + std::u16string(value.text) +
-                             u" came in or went out. Give it its sign");
-            if (!importItem(target, value))
+            const auto pair = m_pairs.find(target.field);
+            const bool isOut = pair != m_pairs.end() && m_proofs.wentOut(m_rowOfFile, pair->second);
+            const Target source = {isOut ? pair->second.out : target.field, target.column};
+            if (!importItem(source, isOut ? withSign(valueOf(source.field), true) : amountOf(target)))
                 return RF_IMPORT_REJECTED;
         }
         m_unfinishedRow = 0;
@@ -503,7 +585,9 @@ private:
     std::u16string m_signedText;
     std::map<int, std::vector<std::u16string>> m_without; // by column: what the select takes off
     RFFileProofs m_proofs;
-    size_t m_rowOfFile = 0; // counted from 0, with those that are left out
+    std::map<size_t, RFFilePair> m_pairs; // by the field with what came in
+    std::vector<size_t> m_sideFields;     // which may have the words that a select names
+    size_t m_rowOfFile = 0;               // counted from 0, with those that are left out
 };
 
 // Whether the report has a template for XML imports. Its texts and attributes name the columns then.
