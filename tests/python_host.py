@@ -847,6 +847,15 @@ class Offices(unittest.TestCase):
         self.assertEqual([title for title, _ in self.jobs()], ["roof", "door", "big gate"])
         self.assertEqual([self.send(each) for each in (self.colleague, self.laptop)], [None, None])
 
+    def test_what_a_colleague_changes_in_such_a_row_is_saved(self):
+        row = self.laptop.InsertRow(0)
+        self.laptop.title[row] = "gate"
+        self.send(self.laptop, self.colleague)
+        self.colleague.title[row] = "big gate"
+        self.save(self.laptop)
+        self.save(self.colleague)
+        self.assertEqual([title for title, _ in self.jobs()], ["roof", "door", "big gate"])
+
     def test_an_older_file_undoes_nothing(self):
         row = self.laptop.InsertRow(0)
         self.laptop.title[row], self.laptop.hours[row] = "gate", 1

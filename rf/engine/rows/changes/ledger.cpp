@@ -70,10 +70,19 @@ void RFRowLedger::rowChanges(RFRow& row) {
             if (unanswered.size() > kMostVersions)
                 unanswered.erase(unanswered.begin());
         }
+        if (has(row, RFRowStanding::taken) && !saves) // its user may send it, too
+            noteEarlier(row);
         m_standings[size_t(row.place)] = has(row, RFRowStanding::named) ? RFRowStanding::named : RFRowStanding();
     }
     row.changes += isAsItWasOpened(row) ? firstStep() : 1;
     m_lastVersion = std::max(m_lastVersion, row.changes);
+}
+
+void RFRowLedger::noteEarlier(const RFRow& row) {
+    const RFSentVersion version = sentVersionOf(row);
+    for (const int column : version.given)
+        if (rfTravels(m_store.columns()[size_t(column)]))
+            m_accounts[row.id].earlier.values.emplace_back(column, version.values[size_t(column)]);
 }
 
 bool RFRowLedger::isAsItWasOpened(const RFRow& row) const {

@@ -229,6 +229,7 @@ public:
 private:
     static constexpr int32_t kVersionsOfLife = 1 << 14;
 
+    void noteEarlier(const RFRow&);
     bool isAsItWasOpened(const RFRow&) const;
     int32_t firstStep();
 
