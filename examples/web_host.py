@@ -56,6 +56,8 @@ body { min-width: max-content } /* so that what is said stays in view across a w
 [role=alert] { position: sticky; bottom: 72px; left: 0; z-index: 9; width: fit-content; max-width: calc(100vw - 48px); max-height: 40vh;
     overflow: auto; margin: 8px 0; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
 [role=alert]:empty { display: none }
+.save { position: fixed; right: 24px; bottom: 16px; padding: 8px 24px; font: 16px sans-serif }
+@media (max-width: 600px) { .save { left: 0; right: 0; bottom: 0; padding: 16px } } /* on a phone it hides no half of a field */
 @media print { [role=alert] { display: none } }
 </style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
 var place = "order of " + location.pathname, [sorted, way] = (sessionStorage[place] || "").split(" ");
@@ -78,8 +80,7 @@ for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
         heading.closest("th").setAttribute("aria-sort", way == "A" ? "ascending" : "descending");
 }
 if (document.querySelector("[gobname]:is(input, textarea, select):not([readonly])") && !document.querySelector("[rfaction=Update]")) {
-    const save = Object.assign(document.createElement("button"), {textContent: "Save", onclick: () => htmlrf.Update()});
-    save.style = "position: fixed; right: 24px; bottom: 16px; padding: 8px 24px; font: 16px sans-serif";
+    const save = Object.assign(document.createElement("button"), {className: "save", textContent: "Save", onclick: () => htmlrf.Update()});
     document.body.append(save);
     document.body.style.paddingBottom = "72px"; // for the last row
 }

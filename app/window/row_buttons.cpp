@@ -43,7 +43,7 @@ std::vector<std::string> ownActions(const Report& report) {
 int leftOfColumns(const Report& report, double unit) {
     double left = kFarthest;
     for (const std::string& name : split(report.answerTo("rowframe.objects"), '\t'))
-        if (report.answerTo(name + ".type") == "column")
+        if (const std::string type = report.answerTo(name + ".type"); type == "column" || type == "text")
             left = std::min(left, std::atof(report.answerTo(name + ".x").c_str()) / unit);
     return std::max(int(std::lround(left)), kGap / 2);
 }

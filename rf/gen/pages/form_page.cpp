@@ -9,10 +9,35 @@ namespace {
 // A value on several lines moves the objects below it down.
 constexpr std::u16string_view kGrows = u" height.autosize=yes slideup=allabove";
 
+// Of a field that people fill in: as wide as what it holds today and may hold tomorrow.
+double widthOfField(const RFPageWriter& writer, const RFPageMaterial& request, const RFPageColumn& column,
+                    double widest) {
+    constexpr size_t kLongestCode = 4, kLongestWord = 24;
+    constexpr double kAir = 8, kArrow = 18;
+    if (!column.isEdited || column.isBytes)
+        return widest;
+    const RFLettering letters = writer.letters(kUsualPoints);
+    double width = column.ownWidth;
+    for (const std::u16string& text : column.widestTexts)
+        width = std::max(width, letters.widthOf(text));
+    if (!column.words.empty()) {
+        width += kArrow;
+    } else if (rfIsText(column.type)) {
+        const size_t length = request.rows.columns[size_t(column.number)].length; // with its end; 0: unlimited
+        if (length < 2 || length - 1 > kLongestWord)
+            return widest;
+        width = std::max(width, letters.widthOf(std::u16string(length - 1, length - 1 > kLongestCode ? u'n' : u'M')));
+    } else if (column.isNumber()) {
+        width = std::max(width, letters.widthOf(column.usualNumber()));
+    }
+    return std::min(width + kAir, widest);
+}
+
 } // namespace
 
 void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
-    constexpr double kLine = 1.2 * kUsualPoints + 4, kGap = 10, kWidestLabel = 160, kLeastValue = 200, kMostRoom = 0.85;
+    constexpr double kLine = 1.2 * kUsualPoints + 3 * CVLook::kRowPadding, kGap = 10, kWidestLabel = 160,
+                     kLeastValue = 200, kMostRoom = 0.85;
     const RFLettering bold = writer.letters(kUsualPoints, true);
     const double line = bold.lineHeight();
     double labels = 0, values = kLeastValue;
@@ -38,7 +63,8 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
                     // Grows like the value, so that both stay at the same height.
                     std::u16string(kGrows) + u" name=" + column.name + u"_t");
         const std::u16string tab = column.isEdited ? u" tabsequence=" + ShrIntegerText(stop += 10) : u"";
-        writer.column(u"detail", column, {labels + kGap, y, room - labels - kGap, line}, {},
+        writer.column(u"detail", column,
+                      {labels + kGap, y, widthOfField(writer, request, column, room - labels - kGap), line}, {},
                       u" name=" + column.name + std::u16string(kGrows) + tab);
         y += std::max(kLine, lines * line);
     }

@@ -9,6 +9,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/direction.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/report/above/save_as.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
@@ -55,6 +56,11 @@ std::unique_ptr<RFHTMLRenderer> rendererFor(RFHTMLGenArgs args, const RFSGMLTabl
     if (isAllGraph(*args.instance)) {
         args.renderBackground = args.renderForeground = args.isLevel4 = args.hasStyleSheet = true;
         args.gridStyle = false;
+    }
+    if (args.isLevel4 &&
+        rfIsOpenGrid(*args.instance)) { // is written as any other table; its title stands over all columns
+        args.gridStyle = false;
+        args.renderForeground = true;
     }
     const bool needsPlaces = args.isLive || args.childRendering || (args.renderBackground && args.renderForeground);
     if (args.isLevel4 && (!args.gridStyle || (args.hasResourceCallback && needsPlaces)))

@@ -4,6 +4,7 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/print/printer_choice.h"
 
@@ -66,6 +67,12 @@ void RFPreview::placeCanvas() {
     if (print.previewFitsWindow)
         print.previewZoom = rfZoomToFit(m_instance, m_sheet, m_window);
     m_canvas = RFPreviewCanvas(m_instance, m_sheet);
+    if (rfFormHabits(m_instance).previewsAreRead()) { // the sheet lies in the middle of the window
+        const int right = std::max(0, m_window.width - m_canvas.size.width) / 2;
+        const int down = std::max(0, m_window.height - m_canvas.size.height) / 2;
+        m_canvas.paper = m_canvas.paper.moved(right, down);
+        m_canvas.margins = m_canvas.margins.moved(right, down);
+    }
     m_offset = {std::min(m_offset.x, lastOffset().x), std::min(m_offset.y, lastOffset().y)};
 }
 

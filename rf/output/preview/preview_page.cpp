@@ -1,8 +1,10 @@
 // What a window in print preview shows: the sheet as it will print, with its frame and rulers.
+#include "platform/draw/look.h"
 #include "platform/draw/painter_device.h"
 #include "platform/draw/pictures/sheet_picture.h"
 #include "platform/draw/text/text.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/preview/preview.h"
@@ -12,7 +14,6 @@
 #include <cmath>
 
 namespace {
-constexpr CVColor kOutline = cvRgb(0, 0, 255);
 
 // Places far outside the paper are all alike.
 int scaled(double length, double scale) {
@@ -39,9 +40,14 @@ void RFPreview::PaintPreviewPage(CVDevice& device, const CVRegion& update) {
         CVSavedState scrolled(device);
         device.translate(-m_offset.x, -m_offset.y);
         const CVRect& paper = m_canvas.paper;
+        const bool isRead = rfFormHabits(m_instance).previewsAreRead(); // white on grey
+        if (isRead) {
+            device.fillRect(update.bounds().moved(m_offset.x, m_offset.y), GetSysColor(CVSystemColor::buttonFace));
+            device.fillRect(paper, kWhite);
+        }
         paintSheet(device, update.bounds().moved(m_offset.x, m_offset.y).intersected(paper));
         device.drawShape(CVShape::rectangle({paper.left, paper.top, paper.right + 1, paper.bottom + 1}),
-                         CVPen::solid(kBlack), CVBrush::none());
+                         CVPen::solid(isRead ? GetSysColor(CVLook::kPaleLine) : kBlack), CVBrush::none());
         rfPaintRulers(device, m_canvas, m_instance.units);
     }
     if (m_showsPageNumber)
@@ -68,7 +74,7 @@ void RFPreview::paintSheet(CVDevice& device, const CVRect& part) {
         rfPaintBackground(m_instance, sheet, rfReportBackground(m_instance), CVShape::rectangle(margins));
     if (print.previewHasOutline && !m_instance.hasNoMargins)
         sheet.drawShape(CVShape::rectangle({margins.left, margins.top, margins.right + 1, margins.bottom + 1}),
-                        CVPen::solid(kOutline), CVBrush::none());
+                        CVPen::solid(GetSysColor(CVLook::kPaleLine)), CVBrush::none());
     const PaintedPage page(m_instance, m_down + 1);
     m_sheets.paint(sheet);
     device.drawPicture(sheet.take(), part, {0, 0, seen.width(), seen.height()});

@@ -86,7 +86,7 @@ TEST_F(Preview, PlacesPaperMarginsAndRulersOnTheCanvas) {
     modify("print.preview.zoom = 50");
     EXPECT_EQ(canvas.size, (CVSize{408, 528}));
     EXPECT_EQ(canvas.margins, (CVRect{50, 20, 408, 498}));
-    EXPECT_EQ(picture().pixel({50, 200}), kBlue);
+    EXPECT_EQ(picture().pixel({50, 200}), GetSysColor(CVSystemColor::scrollBar));
     EXPECT_EQ(picture().pixel({20, 200}), kWhite);
     EXPECT_EQ(picture().pixel({420, 200}), kDesk);
 
