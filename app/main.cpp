@@ -182,10 +182,14 @@ void run(const Options& options) {
         sayWaitingErrors();
         return options.outputs.empty() ? void() : Progress::sayDone("Wrote " + options.outputs[0].file);
     }
-    std::string doubts;
-    for (const std::string& file : options.imports)
-        if (const std::string more = importRows(report, file, !options.omitsHeadings); !more.empty())
-            doubts += "\n\n" + more;
+    std::string doubts, sums;
+    for (const std::string& file : options.imports) {
+        const ImportedRows rows = importRows(report, file, !options.omitsHeadings);
+        doubts += rows.doubts.empty() ? "" : "\n\n" + rows.doubts;
+        sums += rows.sums.empty() ? "" : "Sums of " + file + ":\n" + rows.sums + "\n";
+    }
+    if (!sums.empty())
+        Progress::sayDone(sums.substr(0, sums.size() - 1));
     if (options.updates && !options.imports.empty() && !options.shows) { // in a window, all can be seen and mended
         if (!doubts.empty())
             throw std::runtime_error(
@@ -195,6 +199,8 @@ void run(const Options& options) {
     }
     if (!doubts.empty())
         warning += "Some values may mean something else. Look at the rows before you save." + doubts;
+    if (!sums.empty())
+        warning += (warning.empty() ? "" : "\n\n") + sums;
     if (!options.sort.empty())
         report.sort(options.sort);
     if (!options.filter.empty()) // sees the rows in their order

@@ -337,6 +337,8 @@ for column, content in (("Haben - Soll", r"name;Soll;Haben\nA;5;\nB;;6\n"), ("pr
         rowframe --db unseen.db --select 'select name, price as "{column}" from p' --import signs.csv""", times=2)
 prints("a select takes amounts as they are", "^A.5.00$|^B.6.00$", r"""printf 'name;price;Nomore\nA;5;Vade\nB;6;Zugo\n' >signs.csv
     rowframe --db unseen.db --select 'select name, price as "price +" from p' --import signs.csv""", times=2)
+prints("amounts have a control sum on the terminal", "^price 1050.50", r"""printf 'name,price\nA,1000.25\nB,50.25\n' >summed.csv
+    script -qec "rowframe --db unseen.db --select 'select name, price from p' --import summed.csv" /dev/null""")
 refuses("what decides calls the column as its table does", "select code as .goods ware.", """
     echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}}]' >lamps.json
     rowframe --db unseen.db --select 'select id, name, price, code as ware from p' --import lamps.json --update""")

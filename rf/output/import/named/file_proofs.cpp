@@ -2,15 +2,46 @@
 
 #include <algorithm>
 
-RFFileProofs::RFFileProofs(RFFileTable table, std::vector<size_t> numbers)
+RFFileProofs::RFFileProofs(RFFileTable table, std::vector<size_t> numbers, const std::vector<size_t>& amounts)
     : m_table(std::move(table)), m_numbers(std::move(numbers)) {
+    findRestsOfTexts(amounts);
     findSums();
+}
+
+// "18/04,DEBIT PURCHASE,18.40" is followed by ",BAKERY SMITH,": it has neither a day nor an amount of its own.
+void RFFileProofs::findRestsOfTexts(const std::vector<size_t>& amounts) {
+    const auto isWhole = [&](size_t row) {
+        return m_table->cell(row, 0) != RFFileTable::Cell::blank &&
+               std::ranges::any_of(amounts, [&](size_t amount) { return m_table->isNumber(row, amount); });
+    };
+    for (const auto& [row, texts] : m_table->looseTexts()) {
+        const auto filled = std::ranges::count_if(texts, [](const std::u16string& text) { return !text.empty(); });
+        if (row > 0 && filled == 1 && texts.size() > 2 && (m_goingOn.contains(row - 1) || isWhole(row - 1)))
+            m_goingOn.insert(row);
+    }
+    m_others = m_goingOn;
+}
+
+std::u16string RFFileProofs::restOfText(size_t row, size_t field) const {
+    std::u16string rest;
+    while (m_goingOn.contains(++row))
+        if (const std::u16string& text = m_table->looseTexts().at(row)[field]; !text.empty())
+            rest += u' ' + text;
+    return rest;
+}
+
+std::vector<std::u16string> RFFileProofs::restsOfTexts() const {
+    std::vector<std::u16string> places;
+    for (const size_t row : m_goingOn)
+        places.push_back(m_table->place(row));
+    return places;
 }
 
 // Signs that turn up later show more of them.
 void RFFileProofs::findSums() {
-    RFFileSums found = rfFindSums(*m_table, m_numbers);
+    RFFileSums found = rfFindSums(*m_table, m_numbers, m_goingOn);
     m_sums.proven.merge(found.proven);
+    m_others.insert(m_sums.proven.begin(), m_sums.proven.end());
     m_sums.likely = std::move(found.likely);
     std::erase_if(m_sums.likely, [this](size_t row) { return m_sums.proven.contains(row); });
 }
@@ -23,7 +54,7 @@ std::vector<std::u16string> RFFileProofs::sums() const {
 }
 
 std::optional<RFFilePair> RFFileProofs::findPair(const std::vector<size_t>& fields) const {
-    return m_table ? rfFindPair(*m_table, fields, m_sums.proven) : std::nullopt;
+    return m_table ? rfFindPair(*m_table, fields, m_others) : std::nullopt;
 }
 
 bool RFFileProofs::wentOut(size_t row, const RFFilePair& pair) const {
@@ -42,11 +73,13 @@ void RFFileProofs::findSigns(size_t amount) {
         if (isRecord(row))
             amounts[row] = m_table->number(row, amount);
     const bool isUnsigned = this->isUnsigned(amount);
-    std::optional<RFFileSigns> signs = rfSignsByBalance(*m_table, amounts);
+    std::optional<RFFileSigns> signs = rfSignsByBalance(*m_table, amounts, {amount});
     // Beside a balance, a row without an amount is no payment: it opens or closes the account.
     for (size_t row = 0; signs && row < amounts.size(); ++row)
-        if (m_table->cell(row, amount) == RFFileTable::Cell::blank && m_table->isNumber(row, signs->balance))
+        if (m_table->cell(row, amount) == RFFileTable::Cell::blank && m_table->isNumber(row, signs->balance)) {
             m_sums.proven.insert(row);
+            m_others.insert(row);
+        }
     if (!isUnsigned)
         return;
     if (!signs && m_table->hasGivenAlone(amount)) {

@@ -9,12 +9,15 @@
 class RFFileProofs {
 public:
     RFFileProofs() = default;
-    // These fields can be added up: keys are numbers, too.
-    RFFileProofs(RFFileTable table, std::vector<size_t> numbers);
+    // Numbers can be added up: keys are none of them. A payment has one of the amounts.
+    RFFileProofs(RFFileTable table, std::vector<size_t> numbers, const std::vector<size_t>& amounts);
 
-    bool isRecord(size_t row) const { return !m_sums.proven.contains(row); }
+    bool isRecord(size_t row) const { return !m_others.contains(row); }
     bool mayBeSum(size_t row) const { return m_sums.likely.contains(row); }
     std::vector<std::u16string> sums() const; // "line 7"
+    // What the rows below it add to a text, as banks write long ones.
+    std::u16string restOfText(size_t row, size_t field) const;
+    std::vector<std::u16string> restsOfTexts() const; // "line 8"
 
     std::optional<RFFilePair> findPair(const std::vector<size_t>& fields) const;
     // From here on, the one field has the amounts of both.
@@ -29,15 +32,17 @@ public:
     // All amounts are written without a sign, and nothing tells it.
     bool isUnsigned(size_t amount) const;
     const std::array<std::u16string, 2>* wordsOf(size_t field) const {
-        return m_table ? m_table->wordsOf(field, m_sums.proven) : nullptr;
+        return m_table ? m_table->wordsOf(field, m_others) : nullptr;
     }
 
 private:
+    void findRestsOfTexts(const std::vector<size_t>& amounts);
     void findSums();
 
     std::optional<RFFileTable> m_table;
     std::vector<size_t> m_numbers;
     RFFileSums m_sums;
+    std::set<size_t> m_goingOn, m_others;          // rows with rests of texts; these and the proven sums
     std::map<size_t, std::vector<int8_t>> m_signs; // by amount
     std::map<size_t, size_t> m_outs;               // the field that has what went out, by that with the rest
 };

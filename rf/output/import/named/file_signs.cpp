@@ -64,8 +64,11 @@ void fillByWords(const RFFileTable& table, const std::vector<int64_t>& amounts, 
 
 } // namespace
 
-std::optional<RFFileSigns> rfSignsByBalance(const RFFileTable& table, const std::vector<int64_t>& amounts) {
+std::optional<RFFileSigns> rfSignsByBalance(const RFFileTable& table, const std::vector<int64_t>& amounts,
+                                            const std::set<size_t>& fieldsOfAmounts) {
     for (size_t field = 0; field < table.fields(); ++field) {
+        if (fieldsOfAmounts.contains(field))
+            continue;
         std::optional<RFFileSigns> signs = signsBy(table, field, amounts, false);
         std::optional<RFFileSigns> newestFirst = signsBy(table, field, amounts, true);
         if (signs.has_value() == newestFirst.has_value()) // equal amounts fit both orders
@@ -104,7 +107,7 @@ std::optional<RFFilePair> rfFindPair(const RFFileTable& table, const std::vector
             for (size_t row = 0; row < table.rows(); ++row)
                 if (!others.contains(row))
                     amounts[row] = std::abs(table.number(row, one) + table.number(row, other));
-            const std::optional<RFFileSigns> signs = rfSignsByBalance(table, amounts);
+            const std::optional<RFFileSigns> signs = rfSignsByBalance(table, amounts, {one, other});
             for (size_t row = 0; signs && row < table.rows(); ++row)
                 if (const int sign = signs->byRow[row]; sign != 0)
                     return (table.number(row, one) != 0) == (sign > 0) ? RFFilePair{one, other, true}

@@ -10,7 +10,8 @@ struct RFFileSigns {
 };
 
 // As a running balance beside the amounts tells it, in either order of the days.
-std::optional<RFFileSigns> rfSignsByBalance(const RFFileTable& table, const std::vector<int64_t>& amounts);
+std::optional<RFFileSigns> rfSignsByBalance(const RFFileTable& table, const std::vector<int64_t>& amounts,
+                                            const std::set<size_t>& fieldsOfAmounts);
 
 // Two fields of amounts, of which each row fills one; but for rows that are no records.
 struct RFFilePair {

@@ -11,7 +11,7 @@ using Cell = RFFileTable::Cell;
 
 // By chance, a small number is often the sum of those above it, and one of many steps hardly ever. 10, 20 and 30 are
 // 1, 2 and 3 steps.
-constexpr int64_t kStepsOfBareSum = 20, kStepsOfLastSum = 10, kStepsOfFullSum = 500;
+constexpr int64_t kStepsOfBareSum = 20, kStepsOfLastSum = 4, kStepsOfFullSum = 500;
 
 bool saysOneOf(const std::vector<std::u16string>& texts, std::initializer_list<std::u16string_view> words) {
     return std::ranges::any_of(texts, [&](const std::u16string& text) {
@@ -73,14 +73,15 @@ struct Match {
 
 class SumFinder {
 public:
-    SumFinder(const RFFileTable& table, const std::vector<size_t>& fields) : m_table(table), m_fields(fields) {
+    SumFinder(const RFFileTable& table, const std::vector<size_t>& fields, const std::set<size_t>& goingOn)
+        : m_table(table), m_fields(fields), m_goingOn(goingOn) {
         for (size_t field = 0; field < table.fields(); ++field) {
             size_t filled = 0;
             for (size_t row = 0; row < table.rows(); ++row)
                 filled += table.cell(row, field) != Cell::blank;
             // Weeks with few days may have as many sums as records, of which the first one is mostly whole.
             const bool isInFirst = table.rows() > 0 && table.cell(0, field) != Cell::blank;
-            m_isUsual.push_back((isInFirst ? 3 : 2) * filled > table.rows());
+            m_isUsual.push_back((isInFirst ? 3 : 2) * filled > table.rows() - goingOn.size());
         }
     }
 
@@ -90,6 +91,8 @@ public:
         Tally fullSinceLast = none, full = none, sinceLast = none, all = none;
         std::vector<size_t> ofOneRow;
         for (size_t row = 0; row < m_table.rows(); ++row) {
+            if (m_goingOn.contains(row))
+                continue;
             const bool isBare = this->isBare(row);
             Match best;
             for (const Tally* tally : {&sinceLast, &all, &fullSinceLast, &full})
@@ -195,7 +198,7 @@ private:
     // Taxes and notes below a total belong to it.
     void findRowsBelow() {
         size_t row = m_table.rows();
-        while (row > 0 && (isBare(row - 1) || m_sums.proven.contains(row - 1)))
+        while (row > 0 && !m_goingOn.contains(row - 1) && (isBare(row - 1) || m_sums.proven.contains(row - 1)))
             --row;
         while (row < m_table.rows() && !m_sums.proven.contains(row))
             ++row;
@@ -207,12 +210,13 @@ private:
 
     const RFFileTable& m_table;
     const std::vector<size_t>& m_fields;
+    const std::set<size_t>& m_goingOn;
     std::vector<bool> m_isUsual; // by field: records fill it
     RFFileSums m_sums;
 };
 
 } // namespace
 
-RFFileSums rfFindSums(const RFFileTable& table, const std::vector<size_t>& fields) {
-    return table.rows() < 2 ? RFFileSums() : SumFinder(table, fields).find();
+RFFileSums rfFindSums(const RFFileTable& table, const std::vector<size_t>& fields, const std::set<size_t>& goingOn) {
+    return table.rows() < 2 ? RFFileSums() : SumFinder(table, fields, goingOn).find();
 }

@@ -9,5 +9,5 @@ struct RFFileSums {
     std::set<size_t> proven; // also what stands below the last sum, and an opening balance
     std::set<size_t> likely; // may be records all the same
 };
-// Only these fields are added up: keys are numbers, too.
-RFFileSums rfFindSums(const RFFileTable& table, const std::vector<size_t>& fields);
+// Only these fields are added up: keys are numbers, too. Some rows only go on with the text of others.
+RFFileSums rfFindSums(const RFFileTable& table, const std::vector<size_t>& fields, const std::set<size_t>& goingOn);

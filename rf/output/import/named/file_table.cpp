@@ -89,6 +89,9 @@ RFFileTable::RFFileTable(RFNamedRows& rows, const ShrRegion& region, bool usesCo
                 m_lastTexts[field] = field < rows.values.size() ? rows.values[field].text : std::u16string_view();
             if (count == 0)
                 m_firstTexts = m_lastTexts;
+            const std::span cells = std::span(m_cells).last(m_fields);
+            if (m_fields > 0 && cells[0] == Cell::blank && std::ranges::count(cells, Cell::number) == 0)
+                m_looseTexts[m_places.size() - 1] = m_lastTexts;
             return RFPatience::goesOn(++count);
         });
     } catch (const RFUnreadableFile&) { // the import reports it when it gets there

@@ -31,6 +31,8 @@ public:
         return std::ranges::binary_search(m_marked, row * m_fields + field);
     }
     bool hasGivenAlone(size_t field) const { return m_marks[field] == (kGiven | kUnmarked); }
+    // Of rows that have texts alone, and none in the first field.
+    const std::map<size_t, std::vector<std::u16string>>& looseTexts() const { return m_looseTexts; }
     // The texts of the first and the last row, which may say what they are.
     const std::vector<std::u16string>& textsOf(size_t row) const { return row == 0 ? m_firstTexts : m_lastTexts; }
 
@@ -47,6 +49,7 @@ private:
     std::u16string m_unit;
     std::vector<std::array<std::u16string, 2>> m_words; // by field
     std::vector<std::u16string> m_firstTexts, m_lastTexts;
+    std::map<size_t, std::vector<std::u16string>> m_looseTexts;
     std::vector<Unclear> m_unclear;
     static constexpr uint8_t kGiven = 1, kTaken = 2, kUnmarked = 4;
     std::vector<uint8_t> m_marks; // by field

@@ -119,6 +119,8 @@ public:
         m_unclear.tellGuesses(m_doubts);
         if (!m_rows.doubtAtEnd.empty())
             m_doubts.add(m_rows.doubtAtEnd);
+        for (const auto& [column, sum] : m_sums)
+            m_doubts.sums.push_back(nameOf(column) + u' ' + textOfSum(sum, m_items.digitsKept(column)));
         if (result == 0)
             return count;
         ShrNoteReason(reason); // again, as showing the rows may have noted another one
@@ -237,7 +239,7 @@ private:
     // The rows are read once more: what they prove changes how each of them is taken. Documents come from programs,
     // which write nothing but records; but they may have two fields for one amount.
     void findProofs() {
-        std::vector<size_t> numbers = m_others;
+        std::vector<size_t> numbers = m_others, amounts;
         std::vector<int> emptyAmounts;
         for (int column = 1; column < m_items.columnCount(); ++column)
             if (m_items.isFilled(column) && isAmount(column) &&
@@ -245,18 +247,20 @@ private:
                 emptyAmounts.push_back(column);
         for (const auto& [field, column] : m_targets)
             if (rfIsNumeric(typeOf(column)) && !m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key))
-                numbers.push_back(field);
+                (isAmount(column) ? amounts : numbers).push_back(field);
+        numbers.insert(numbers.end(), amounts.begin(), amounts.end());
         constexpr size_t kMostFields = 200; // of lists that people read
         const bool isDocument = m_format == RFFileFormat::xml || m_format == RFFileFormat::json;
         const bool hasNumbers = numbers.size() > m_others.size() && !isDocument;
         if (m_rows.names.size() > kMostFields || !(hasNumbers || (!emptyAmounts.empty() && m_others.size() > 1)))
             return;
-        m_proofs = RFFileProofs(RFFileTable(*m_openAgain(), m_region, m_usesCommas), numbers);
+        m_proofs = RFFileProofs(RFFileTable(*m_openAgain(), m_region, m_usesCommas), numbers, amounts);
         if (!emptyAmounts.empty())
             findPair(emptyAmounts.front());
         for (const Target& target : m_targets)
             if (isAmount(target.column))
                 findSigns(target);
+        warnOf(m_proofs.restsOfTexts(), u"These go on with the text above them, and have been joined to it: ");
         warnOf(m_proofs.sums(), u"Left out, as they are sums or balances of the other rows: ");
     }
 
@@ -408,12 +412,16 @@ private:
         warnOf(texts, u"These columns keep numbers as texts, as the database gives them no type: ");
     }
 
-    // With its sign, where something else tells it.
-    RFNamedValue amountOf(const Target& target) {
+    // With its sign, where something else tells it, and with all its lines.
+    RFNamedValue wholeValueOf(const Target& target) {
         const RFNamedValue value = valueOf(target.field);
         const std::optional<int> sign = m_proofs.signOf(m_rowOfFile, target.field);
         if (sign.value_or(0) != 0)
             return withSign(value, *sign < 0);
+        if (std::u16string rest = m_proofs.restOfText(m_rowOfFile, target.field); !rest.empty()) {
+            m_changedText = std::u16string(value.text) + rest;
+            return {value.text.empty() ? Kind::text : value.kind, m_changedText};
+        }
         if (const auto words = m_without.find(target.column); words != m_without.end() && isAmount(target.column)) {
             const bool isOut = std::ranges::any_of(m_sideFields, [&](size_t field) {
                 return std::ranges::count(words->second, ShrTrim(valueOf(field).text)) > 0;
@@ -441,8 +449,8 @@ private:
 
     RFNamedValue withSign(const RFNamedValue& value, bool isNegative) {
         const std::u16string_view amount = ShrTrim(value.text);
-        m_signedText = (isNegative && !amount.starts_with(u'-') ? u"-" : u"") + std::u16string(amount);
-        return {value.kind, m_signedText};
+        m_changedText = (isNegative && !amount.starts_with(u'-') ? u"-" : u"") + std::u16string(amount);
+        return {value.kind, m_changedText};
     }
 
     RFNamedValue valueOf(size_t field) const {
@@ -459,11 +467,28 @@ private:
             const auto pair = m_pairs.find(target.field);
             const bool isOut = pair != m_pairs.end() && m_proofs.wentOut(m_rowOfFile, pair->second);
             const Target source = {isOut ? pair->second.out : target.field, target.column};
-            if (!importItem(source, isOut ? withSign(valueOf(source.field), true) : amountOf(target)))
+            if (!importItem(source, isOut ? withSign(valueOf(source.field), true) : wholeValueOf(target)))
                 return RF_IMPORT_REJECTED;
         }
         m_unfinishedRow = 0;
+        for (const Target& target : m_targets)
+            if (isAmount(target.column))
+                if (const RFValueView item = table.primary.item(m_items.row(), target.column); !item.isNull()) {
+                    RFDecimal& sum = m_sums[target.column];
+                    sum = sum + item.asDecimal();
+                }
         return 0;
+    }
+
+    std::u16string textOfSum(const RFDecimal& sum, int digits) const {
+        std::u16string text = sum.toText();
+        const size_t point = std::min(text.find(u'.'), text.size());
+        if (digits > 0 && point == text.size())
+            text += u'.';
+        while (digits > 0 && text.size() <= point + size_t(digits))
+            text += u'0';
+        std::ranges::replace(text, u'.', m_region.decimalPoint);
+        return text;
     }
 
     // Removes the row whose value was refused, as an update would save the rest of it.
@@ -582,9 +607,10 @@ private:
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
         m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
-    std::u16string m_signedText;
+    std::u16string m_changedText;
     std::map<int, std::vector<std::u16string>> m_without; // by column: what the select takes off
     RFFileProofs m_proofs;
+    std::map<int, RFDecimal> m_sums;      // by column of amounts
     std::map<size_t, RFFilePair> m_pairs; // by the field with what came in
     std::vector<size_t> m_sideFields;     // which may have the words that a select names
     size_t m_rowOfFile = 0;               // counted from 0, with those that are left out
@@ -646,15 +672,25 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
     }
 }
 
-std::u16string doubtsOf(const RFRowframe& report) {
-    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
+std::u16string linesOf(const std::vector<std::u16string>& texts) {
     std::u16string lines;
-    for (const std::u16string& doubt : doubts ? doubts->all() : std::vector<std::u16string>())
-        lines += (lines.empty() ? u"" : u"\n") + doubt;
+    for (const std::u16string& text : texts)
+        lines += (lines.empty() ? u"" : u"\n") + text;
     return lines;
 }
 
-constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted()};
+std::u16string doubtsOf(const RFRowframe& report) {
+    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
+    return doubts ? linesOf(doubts->all()) : u"";
+}
+
+std::u16string sumsOf(const RFRowframe& report) {
+    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
+    return doubts ? linesOf(doubts->sums) : u"";
+}
+
+constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted(),
+                                    answer<sumsOf>(u"import.sums").unlisted()};
 
 } // namespace
 
