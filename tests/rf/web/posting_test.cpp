@@ -352,8 +352,9 @@ TEST(PostedActions, TellWhyACommitWasRefused) {
 // The log does. What a trigger says is meant for people, though.
 TEST(PostedActions, TellVisitorsNothingOfTheServer) {
     TestDatabase database(TestDatabaseKind::sqlite);
-    database.run(u"create table people (id integer primary key, name text unique, pay integer check (pay < 90), "
-                 u"rank integer); insert into people values (1, 'Ann', 10, 1), (2, 'Bob', 20, 1)");
+    database.run(
+        u"create table people (id integer primary key, name text unique, pay integer not null check (pay < 90), "
+        u"rank integer); insert into people values (1, 'Ann', 10, 1), (2, 'Bob', 20, 1)");
     const auto transaction = database.connect();
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction,
                                       u"create trigger no_zoe before update on people when new.name = 'Zoe' "
@@ -370,6 +371,7 @@ TEST(PostedActions, TellVisitorsNothingOfTheServer) {
     EXPECT_EQ(reasonFor("(2 0 'Bob')"), "\"1 Bob\": There is another row with the same value, where each must have its "
                                         "own. Nothing was saved.");
     EXPECT_EQ(reasonFor("(3 0 '99')"), "\"1 Ann\": A rule of the database does not allow that. Nothing was saved.");
+    EXPECT_EQ(reasonFor("(3 1 )"), "\"1 Ann\": \"pay\" must not be empty. Nothing was saved.");
     EXPECT_EQ(reasonFor("(2 0 'Zoe')"), "\"1 Zoe\": No Zoe, please. Nothing was saved.");
     ASSERT_EQ(report.Retrieve(), 2);
     database.run(u"drop table people");

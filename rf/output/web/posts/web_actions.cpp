@@ -83,7 +83,13 @@ void sayItWithoutServer(RFInstance& instance, RFWebKeyword action) {
     const int row = refused ? rows.FindRowById(refused->id) : -1;
     const std::u16string name = row < 0 ? u"" : rfRecordName(instance, rows, row);
     const bool isSurelyUnsaved = action == RFWebKeyword::update && *kind != ShrFailureKind::uncertain;
-    ShrNoteReason(rfJoined(name.empty() ? std::u16string() : u'"' + name + u"\": ", wordsFor(*kind),
+    const bool isEmpty = *kind == ShrFailureKind::rule && row >= 0 && instance.columns->isColumn(refused->column) &&
+                         rows.item(row, refused->column).isNull();
+    const std::u16string why =
+        isEmpty ? u'"' + rfColumnTitle(instance, instance.columns->columns[size_t(refused->column)]) +
+                      u"\" must not be empty."
+                : std::u16string(wordsFor(*kind));
+    ShrNoteReason(rfJoined(name.empty() ? std::u16string() : u'"' + name + u"\": ", why,
                            std::u16string_view(isSurelyUnsaved ? u" Nothing was saved." : u"")),
                   *kind);
 }
