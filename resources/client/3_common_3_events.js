@@ -16,6 +16,7 @@ var RF_Page = window.RF_Page || {
                 document.addEventListener(type, event => this.dispatch(event));
             document.addEventListener("keydown", event => this.hasAlt = event.altKey, true);
             document.addEventListener("mousedown", () => this.hasAlt = false, true);
+            document.addEventListener("scroll", () => this.placePopUp(), true);
             addEventListener("pageshow", event => this.arrive(event.persisted));
             addEventListener("pagehide", () => this.leave());
             addEventListener("beforeunload", event => this.beforeLeaving(event));
@@ -50,9 +51,14 @@ var RF_Page = window.RF_Page || {
     openPopUp(field, element) {
         this.closePopUp();
         element.style.display = "block";
-        var box = field.getBoundingClientRect();
-        this.place(element, box.left, box.bottom);
         this.popUp = {field: field, element: element};
+        this.placePopUp();
+    },
+    // It goes with its field when the page scrolls.
+    placePopUp() {
+        var box = this.popUp && this.popUp.field.getBoundingClientRect();
+        if (box)
+            this.place(this.popUp.element, box.left, box.bottom);
     },
     closePopUp() {
         if (this.popUp)

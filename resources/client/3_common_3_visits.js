@@ -205,7 +205,11 @@ Object.assign(RF_Page, {
         return history.state.rowframe;
     },
     address() { return location.pathname + location.search; },
-    isLeaving(rf) { return !rf.owner && rf.HasChanges() && !(this.posting && rf.peers.includes(this.posting.rf)); },
+    // What stands in other reports waits in the browser while one is sent.
+    isLeaving(rf) {
+        var waits = this.posting && (rf.peers.includes(this.posting.rf) || this.keep("room", ""));
+        return !rf.owner && rf.HasChanges() && !waits;
+    },
     // A post leaves the page, too. Whoever leaves after that has stopped it, or does not wait for its answer.
     beforeLeaving(event) {
         if (this.posting && this.posting.hasBegun)
@@ -239,10 +243,12 @@ Object.assign(RF_Page, {
             place = null;
         }
         var posted = place && (place.page == page ? unsent : this.takeKept(place.page));
-        if (isAsItWas || (isAnswered && place.page == page))
+        if (isAsItWas)
             unsent = null;
         else if (isLost)
             unsent = posted;
+        else if (isAnswered) // for that report alone
+            unsent = Object.fromEntries(Object.entries(posted || {}).filter(([name]) => !sender.peers.includes(this.reports.get(name))));
         if (isLost)
             Object.assign(place, {action: "", isNewRow: false, late: {items: []}}); // is among them
         this.posting = null;

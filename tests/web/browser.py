@@ -151,6 +151,7 @@ class BrowserTest(unittest.TestCase):
     settings = ""
     is_fresh = False  # the host loads the report anew for every request
     has_callback = False
+    others = {}  # more reports of the page, by the names of their objects
 
     def setUp(self):
         self.report = self.transaction = self.result = None
@@ -226,7 +227,8 @@ class BrowserTest(unittest.TestCase):
         try:
             if self.is_fresh:
                 self.load()
-            self.result = self.report.SetHTMLAction(form["htmlrf_action"], form["htmlrf_context"])
+            name = next(key for key in form if key.endswith("_action"))[:-len("_action")]
+            self.result = self.others.get(name, self.report).SetHTMLAction(form[name + "_action"], form[name + "_context"])
             self.reason = rf.rfGetFailure()
         finally:
             answer.put(self.page())

@@ -195,6 +195,10 @@ class OldBrowserWithFrames(Editing):
 
     def test_the_calendar_picks_a_day(self):
         self.field("due_2").click()
+        below = "return document.getElementById('htmlrf_calFrame').getBoundingClientRect().top - document.querySelector('[name=due_2]').getBoundingClientRect().bottom"
+        self.js("document.body.style.paddingBottom = '2000px'; scrollTo(0, 60)")
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: self.js("return scrollY == 60") and abs(self.js(below)) < 1)
+        self.js("document.body.style.paddingBottom = ''")
         chromium.switch_to.frame("htmlrf_calFrame")
         chromium.find_element(By.XPATH, "//td[text()='\u203a']").click()
         chromium.find_element(By.XPATH, "//td[text()='14']").click()
@@ -442,6 +446,28 @@ class Features(WithOrders):
         self.assertIn("(10 0 '7654321')", self.js("return second_one.GetFullContext()"))
         self.assertEqual([each.get_property("value") for each in chromium.find_elements(By.NAME, "phone_0")], ["765-4321"] * 2)
         self.assertIn("(4 0 '40')", self.js("return htmlrf.GetFullContext()"))
+
+    def test_what_is_typed_into_one_report_outlasts_the_save_of_another(self):
+        notes = rf.open(f"""release 25; rowframe(units=1 htmlrf=yes) header(height=24) detail(height=24)
+            table(column=(type=long key=yes name=id dbname="id") column=(type=char(99) update=yes name=remark dbname="remark")
+                retrieve="select id, remark from notes order by id" update="notes" updatewhere=0)
+            column(band=detail id=2 tabsequence=10 {at(0, 200)}) {button("keep", 13, 0).replace("footer", "header").replace('y="66"', 'y="2"')}""")
+        self.addCleanup(rf.rfFree, notes)
+        self.database.executescript("create table notes(id integer primary key, remark); insert into notes values (1, 'a'), (2, 'b')")
+        notes.SetTransaction(self.transaction)
+        self.assertEqual(notes.Retrieve(0, None), 2)
+        notes.Modify("rowframe.htmlgen.selflink='/' rowframe.htmlgen.objectname='notes' rowframe.htmlgen.browser=" + quoted(self.browser))
+        self.others, self.page = {"notes": notes}, lambda: BrowserTest.page(self) + notes.Describe("rowframe.data.html")
+        self.open(ORDERS)
+        self.type("remark_0", "first")
+        self.type("remark_1", "second", then="")  # and goes straight to the other report's button
+        self.type("amount_0", "9")
+        self.assertEqual((self.press("update"), self.select("select amount from orders where id = 1")), (1, [(9,)]))
+        self.assertEqual((self.value("remark_0"), self.value("remark_1")), ("first", "second"))
+        self.type("amount_1", "8", then="")
+        self.assertEqual((self.press("keep"), self.select("select remark from notes")), (1, [("first",), ("second",)]))
+        self.assertEqual((self.value("amount_1"), self.press("update")), ("8", 1))
+        self.assertEqual(self.select("select amount from orders where id < 4"), [(9,), (8,), (4,)])
 
     def test_a_callback_brings_the_next_rows(self):
         self.open(ORDERS)
@@ -919,6 +945,14 @@ class Application(unittest.TestCase):
             self.type("quantity_12", "6" if way == chromium.back else "7")
             self.press("save")
         self.assertEqual(self.newest(), [(7, 10)])
+
+    def test_saved_is_not_said_of_what_is_typed_after_it(self):
+        self.type("quantity_0", "20")
+        self.press("save")
+        said = lambda: (chromium.find_element(By.CSS_SELECTOR, "[role=alert]").text, chromium.title.startswith("Saved."))
+        self.assertEqual(said(), ("Saved.", True))
+        self.type("quantity_0", "21")
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: said() == ("", False))
 
     def test_all_that_was_typed_outlives_a_host_that_is_gone_for_a_while(self):
         """On the first page of the tab, and on one that knows of changes and a new row from those before it."""
