@@ -84,6 +84,14 @@ if (document.querySelector("[gobname]:is(input, textarea, select):not([readonly]
     document.body.append(save);
     document.body.style.paddingBottom = "72px"; // for the last row
 }
+for (const type of ["input", "change", "click", "keyup"]) // "Saved." is not said of what is typed after it
+    addEventListener(type, () => setTimeout(() => {
+        const said = document.querySelector("[role=alert]"), done = /^(Saved|There was nothing to save)\\. */;
+        if (done.test(said.textContent) && htmlrf.HasChanges()) {
+            said.textContent = "";
+            document.title = document.title.replace(done, "");
+        }
+    }));
 addEventListener("pageshow", () => { // what is said stands where there is room, and never over a button
     const said = document.querySelector("[role=alert]"), boxes = of => [...document.querySelectorAll(of)].map(each => each.getBoundingClientRect());
     const edge = Math.max(0, ...boxes("main [gobname]").map(each => each.right));
