@@ -127,6 +127,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.txt", "a\tb\n\"1/2\"\" pipe\"\tNULL\nC:\\new\t2\n", "1/2\" pipe|null|null\nC:\\new|2|null\n"},
         {"t.txt", "a\tb\n\"1\n2\"\tNULL\n", "1\n2|null|null\n"},
         {"t.csv", "a\tb\n1\\n2\tNULL\n", "1\n2|null|null\n"},
+        {"t.csv", "a\tb\tc, d\n1\t2\t3,5\n", "1|2|null\n"},
         {"t.csv", "a|b\n1,2|3\n", "1,2|3|null\n"},
         // As shops keep spreadsheets from making numbers of texts
         {"t.csv", "a,b,c\n=\"01\",\"=\"\"02\"\"\",=\"x\"\n", "01|02|=\"x\"\n"},
@@ -176,6 +177,7 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
     const struct {
         const char *file, *text, *rows;
     } cases[] = {
+        {"t.json", R"([{"a": 1, "b": []}, {"a": {}, "b": 2}])", "1|null|null\nnull|2|null\n"},
         {"t.xml", "<w><r><b>1</b><a>2</a></r><r><c>3</c></r></w>", "2|1|null\nnull|null|3\n"},
         {"t.xml", "<w><r c='1' a='2'/><r b='3'><a>4</a></r></w>", "2|null|1\n4|3|null\n"},
         {"t.xml", "<w><g><b>1</b><r><a>2</a></r><r a='3'/></g><g b='4'><r><a>5</a></r></g></w>",
@@ -258,8 +260,7 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
     EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b"), "t.json", R"([["1", 2], [3]])", false), "1|2\n3|null\n");
     EXPECT_EQ(import(tableOf(u"long a, long b, long c, long d"), "t.json",
                      R"([{"a": 1, "b": 2, "r": {"a": 3, "c": 4, "d": 5}}])"),
-              "it has several lists of rows with such names: r, the outermost. Save one alone, or name the file after "
-              "the table");
+              "it has several lists of rows with such names: r, the outermost. Save one alone");
     EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b"), "t.xml", "<w><r><y>1</y><x>2</x></r></w>", false), "1|2\n");
 }
 

@@ -527,6 +527,8 @@ private:
         case Kind::json:
             if (m_jsonColumns.has(m_report, column)) // the report knows them as texts
                 break;
+            if (value.text == u"[]" || value.text == u"{}")
+                return m_items.putNull(column);
             [[fallthrough]];
         case Kind::several:
             refuseSeveral(column);

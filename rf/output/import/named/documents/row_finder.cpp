@@ -19,7 +19,7 @@ constexpr int kNoColumn = RFNamedRows::kNoColumn;
 class RowFinder {
 public:
     RowFinder(const RFFilePaths& paths, const RFNamedRows::Columns& columns)
-        : m_paths(paths.all), m_columns(columns), m_offers(paths, columns) {}
+        : m_document(paths), m_paths(paths.all), m_columns(columns), m_offers(paths, columns) {}
 
     RFRowPaths find() {
         RFRowPaths found{.row = findRow(),
@@ -185,12 +185,28 @@ private:
         return own > 0 ? around : kNone;
     }
 
+    // Whether the rows would be found in a file that is called like the table.
+    bool isClearIfNamed() const {
+        RFFilePaths named = m_document;
+        bool isOther = false;
+        for (const uint32_t path : named.all[0].below)
+            if (named.all[path].saysNothing && named.all[path].title != m_columns.table) {
+                named.all[path].title = m_columns.table;
+                isOther = true;
+            }
+        try {
+            return isOther && RowFinder(named, m_columns).findRow() != kNone;
+        } catch (const RFUnreadableFile&) {
+            return false;
+        }
+    }
+
     [[noreturn]] void refuse(std::initializer_list<uint32_t> rows) const {
         std::vector<std::u16string> names;
         std::u16string way = u". Save one alone";
         for (const uint32_t row : rows) {
             names.push_back(m_paths[row].name.empty() ? u"the outermost" : m_paths[row].name);
-            if (m_paths[row].saysNothing)
+            if (m_paths[row].saysNothing && isClearIfNamed())
                 way += u", or name the file after the table";
         }
         throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
@@ -342,6 +358,7 @@ private:
         return names;
     }
 
+    const RFFilePaths& m_document;
     const std::vector<RFFilePath>& m_paths;
     const RFNamedRows::Columns& m_columns;
     const RFOffers m_offers;

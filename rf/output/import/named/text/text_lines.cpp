@@ -5,6 +5,8 @@
 #include "rf/output/import/readers.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr std::u16string_view kOpenQuote = u" has a quote that is never closed";
@@ -54,7 +56,7 @@ void RFTextLines::findSeparator(const ShrRegion& region) {
     const std::u16string_view line = beginning.substr(0, beginning.find_first_of(u"\r\n"));
     m_separator = rfSeparatorOf(beginning, region);
     for (const char16_t other : {u'\t', u'|'}) // as clients of databases write them into any file
-        if (line.find(m_separator) == line.npos && line.find(other) != line.npos)
+        if (std::ranges::count(line, m_separator) < std::ranges::count(line, other))
             m_separator = other;
 }
 
