@@ -12,22 +12,37 @@ void appendPlain(std::u16string& text, const CVParagraph& paragraph) {
             text += c == u'\n' ? u"\r\n" : std::u16string_view(&c, 1);
 }
 
-// Puts the pictures that a rule has chosen between the words of its answer.
-void showChoices(std::vector<CVRichRun>& runs) {
+// Puts the pictures that a rule has chosen between the words of its answer, which have the look that they are written
+// in.
+void showLooks(std::vector<CVRichRun>& runs) {
     for (size_t at = 0; at < runs.size(); ++at) {
-        const auto choices = runs[at].choices;
+        const std::shared_ptr<const CVRuleLooks> looks = runs[at].looks;
+        if (!looks)
+            continue;
         const std::u16string text = runs[at].text;
-        const size_t known = choices ? choices->size() : 0;
-        const auto isPicture = [&](char16_t c) { return c >= kCVFirstPicture && size_t(c - kCVFirstPicture) < known; };
-        const size_t place = size_t(std::ranges::find_if(text, isPicture) - text.begin());
+        const auto isOneOf = [](char16_t c, char16_t first, const auto& all) {
+            return c >= first && size_t(c - first) < all.size();
+        };
+        const auto isPicture = [&](char16_t c) { return isOneOf(c, kCVFirstPicture, looks->pictures); };
+        const auto isFormat = [&](char16_t c) { return isOneOf(c, kCVFirstLook, looks->formats); };
+        const size_t place =
+            size_t(std::ranges::find_if(text, [&](char16_t c) { return isPicture(c) || isFormat(c); }) - text.begin());
         if (place == text.size())
             continue;
-        const size_t number = text[place] - kCVFirstPicture;
-        runs[at].text.resize(place);
         CVRichRun rest = runs[at];
         rest.text = text.substr(place + 1);
-        runs.insert(runs.begin() + std::ptrdiff_t(at) + 1, {{{}, rest.format, {}, choices->at(number)}, rest});
-        ++at;
+        runs[at].text.resize(place);
+        const auto next = runs.begin() + std::ptrdiff_t(at) + 1;
+        if (isPicture(text[place])) {
+            runs.insert(next, {{{}, rest.format, {}, looks->pictures[size_t(text[place] - kCVFirstPicture)]}, rest});
+            ++at;
+            continue;
+        }
+        rest.format = looks->formats[size_t(text[place] - kCVFirstLook)];
+        if (place > 0 && !rest.text.empty())
+            runs.insert(next, std::move(rest));
+        else if (place == 0)
+            runs[at--] = std::move(rest);
     }
 }
 
@@ -43,7 +58,7 @@ bool fill(CVParagraph& paragraph, const CVRichText::ValueOfField& valueOf) {
             run.format.color = value.color;
         mayGo |= value.takesItsLine;
     }
-    showChoices(paragraph.runs);
+    showLooks(paragraph.runs);
     return !mayGo || std::ranges::any_of(paragraph.runs, [](const CVRichRun& run) {
         return run.picture || run.text.find_first_not_of(u" \t") != run.text.npos;
     });

@@ -44,6 +44,12 @@ struct CVRichPicture {
     std::optional<CVPoint> place = {};
 };
 
+// What stands in the instruction of a rule beside its words. In the rule's text, each is a character.
+struct CVRuleLooks {
+    std::vector<std::shared_ptr<const CVRichPicture>> pictures; // from kCVFirstPicture on
+    std::vector<CVRichFormat> formats;                          // from kCVFirstLook on; of the words behind it
+};
+
 struct CVRichRun {
     std::u16string text; // may hold tabs and line feeds
     CVRichFormat format;
@@ -53,14 +59,14 @@ struct CVRichRun {
     std::shared_ptr<const std::u16string> kept = {};
     std::u16string switches = {}; // of an input field, for word processors: how they show its value
     int language = 0;             // in which it writes dates, as office documents count them; 0 when that is open
-    // From which a rule chooses. In its text, each is a character from kCVFirstPicture on.
-    std::shared_ptr<const std::vector<std::shared_ptr<const CVRichPicture>>> choices = {};
+    std::shared_ptr<const CVRuleLooks> looks = {}; // of what a rule chooses
 
     bool operator==(const CVRichRun&) const = default;
 };
 
 // None of these is a character of any text.
-inline constexpr char16_t kCVFirstPicture = u'\uFDD0', kCVLastPicture = u'\uFDEF';
+inline constexpr char16_t kCVFirstPicture = u'\uFDD0', kCVLastPicture = u'\uFDDF', kCVFirstLook = u'\uFDE0',
+                          kCVLastLook = u'\uFDEF';
 
 enum class CVAlignment : std::int8_t { left, right, center, justified };
 
@@ -164,7 +170,8 @@ struct CVRichText {
     std::shared_ptr<const CVRichLists> lists = {};
     bool lacksPictures = false;                     // as their form is none that can be shown
     bool movesFrames = false;                       // to their paragraph, as it is not known where they belong
-    std::vector<std::u16string> storedAnswers = {}; // kinds of fields that a mail merge answers, such as IF: not here
+    std::vector<std::u16string> unknownSigns = {};  // as "Wingdings 36": they are left out
+    std::vector<std::u16string> storedAnswers = {}; // fields that a mail merge answers, such as IF: not here
     std::shared_ptr<const CVRtfOrigin> origin = {}; // of a text that was read to be edited
 
     static CVRichText ofPlainText(std::u16string_view text);

@@ -4,13 +4,16 @@
 #include "platform/encoding.h"
 #include "platform/richtext/merge_rule.h"
 #include "platform/richtext/rtf_words.h"
+#include "platform/richtext/signs.h"
 
 #include <QByteArray>
 #include <QString>
 
 namespace {
 
-constexpr size_t kDeepest = 500; // groups inside groups; deeper ones are passed over
+constexpr char16_t kFirstSign = 0xF000, kLastSign = 0xF0FF; // how Unicode texts have the letters of fonts of signs
+constexpr char16_t kUnknown = u'\u25A8';                    // stands for what cannot be shown, where it is edited
+constexpr size_t kDeepest = 500;                            // groups inside groups; deeper ones are passed over
 
 int hexValue(char16_t c) {
     const int letter = (c | 0x20) - u'a';
@@ -256,6 +259,11 @@ void CVRtfReader::putText(char16_t c) {
 void CVRtfReader::flushBytes() {
     if (m_bytes.empty())
         return;
+    if (m_now.target == Target::text && m_now.signFont != kNoFont) {
+        for (const char byte : std::exchange(m_bytes, {}))
+            put(char16_t(kFirstSign + std::uint8_t(byte)));
+        return;
+    }
     // The name of a font is written in its own letters.
     const int codePage = m_now.target == Target::fonts ? codePageOf(m_fonts[m_describedFont].charset) : m_now.codePage;
     for (const char16_t c : cvFromCodePage(std::exchange(m_bytes, {}), codePage ? codePage : m_codePage))
@@ -267,7 +275,9 @@ void CVRtfReader::put(char16_t c) {
         return;
     switch (m_now.target) {
     case Target::text:
-        if (isShown())
+        if (isShown() && m_now.signFont != kNoFont && (c < 0x100 || (c >= kFirstSign && c <= kLastSign)) && c > u' ')
+            putSign(c & 0xFF);
+        else if (isShown())
             runIn(currentFormat()).text += m_now.isInCapitals && !isEdited() ? char16_t(QChar::toUpper(c)) : c;
         return;
     case Target::fonts:
@@ -308,6 +318,31 @@ void CVRtfReader::put(char16_t c) {
     }
 }
 
+char16_t CVRtfReader::knownSign(std::u16string_view font, int code) {
+    font = font.substr(std::min(font.find_first_not_of(u' '), font.size()));
+    const char16_t sign = cvSignOf(font, code);
+    if (sign == 0)
+        m_text.unknownSigns.push_back(std::u16string(font) + u' ' + cvListNumber(code, CVListLevel::decimal));
+    return sign;
+}
+
+// Whoever edits the text has the sign in one piece, which goes back with its font.
+void CVRtfReader::putSign(int code) {
+    const char16_t sign = knownSign(m_fonts[m_now.signFont].face, code);
+    if (!isEdited() || m_aside) {
+        if (sign != 0)
+            runIn(currentFormat()).text += sign;
+        return;
+    }
+    noticeContent();
+    const QString rtf = QStringLiteral("{\\f%1\\'%2}").arg(m_now.signFont).arg(code, 2, 16, QChar(u'0'));
+    m_paragraph.runs.push_back({std::u16string(1, sign ? sign : kUnknown),
+                                currentFormat(),
+                                {},
+                                {},
+                                std::make_shared<const std::u16string>(rtf.toStdU16String())});
+}
+
 CVRichFormat CVRtfReader::formatIn(const State& state) {
     using enum CVTextStyle;
     CVRichFormat format = state.format;
@@ -320,14 +355,15 @@ CVRichFormat CVRtfReader::formatIn(const State& state) {
 
 CVRichRun& CVRtfReader::runIn(const CVRichFormat& format) {
     std::vector<CVRichRun>& runs = m_paragraph.runs;
+    const bool isFirstOfField = m_field && !std::exchange(m_field->hasRun, true);
     if (m_field && !m_field->name.empty()) {
-        if (!std::exchange(m_field->hasRun, true) || runs.empty()) {
+        if (isFirstOfField || runs.empty()) {
             noticeContent();
             runs.push_back({.format = format,
                             .field = m_field->name,
                             .switches = m_field->switches,
                             .language = m_field->language,
-                            .choices = m_field->choices});
+                            .looks = m_field->looks});
         }
     } else if (runs.empty() || runs.back().format != format || runs.back().picture || !runs.back().field.empty() ||
                runs.back().kept) {
@@ -351,6 +387,23 @@ void CVRtfReader::beginResult() {
     m_now.target = Target::dropped;
 }
 
+// Of SYMBOL 168 \f "Wingdings" and boxes to tick, whose result is empty. 0 for other fields.
+char16_t CVRtfReader::signOfField() {
+    const QString words = QStringView(m_field->instruction).toString().simplified();
+    const QString kind = words.section(u' ', 0, 0).toUpper();
+    if (kind == u"FORMCHECKBOX")
+        return m_field->isTicked.value_or(false) ? u'\u2612' : u'\u2610';
+    const int code = kind == u"SYMBOL" ? words.section(u' ', 1, 1).toInt(nullptr, 0) : 0;
+    if (code <= 0 || code > 0xFFFF)
+        return 0;
+    const QString behind = words.section(QStringLiteral("\\f "), 1, 1);
+    const std::u16string font =
+        (behind.startsWith(u'"') ? behind.section(u'"', 1, 1) : behind.section(u' ', 0, 0)).toStdU16String();
+    return cvHasSigns(font) ? knownSign(font, code & 0xFF)
+           : code < 0x100   ? cvFromCodePage(std::string(1, char(code)), 1252).front()
+                            : char16_t(code);
+}
+
 // A field of another kind is only what it shows, for whoever edits the text in one piece.
 void CVRtfReader::endInstruction() {
     const CVMergeField merged = CVMergeField::read(m_field->instruction);
@@ -362,7 +415,10 @@ void CVRtfReader::endInstruction() {
         m_field->name += CVRtfWords::pageNumberForm(m_pageNumbers);
     if (!m_field->name.empty())
         return;
-    const Field field = *std::exchange(m_field, std::nullopt);
+    m_field->sign = signOfField();
+    const Field field = *m_field;
+    if (field.sign == 0)
+        m_field.reset();
     if (std::u16string rule = mergeRule(field.instruction); !rule.empty() && isShown())
         m_text.storedAnswers.push_back(std::move(rule));
     const State instruction = std::exchange(m_now, m_outer.back());
@@ -375,8 +431,11 @@ void CVRtfReader::endInstruction() {
 }
 
 void CVRtfReader::endField() {
+    const CVRichFormat format = m_field->emptyFormat.value_or(currentFormat());
     if (!m_field->name.empty() && isShown())
-        runIn(m_field->emptyFormat.value_or(currentFormat()));
+        runIn(format);
+    else if (m_field->sign != 0 && !m_field->hasRun && isShown())
+        runIn(format).text += m_field->sign;
     m_field.reset();
 }
 
@@ -429,13 +488,13 @@ std::optional<CVRect> CVRtfReader::frameOfShape() const {
 
 // A rule with a picture that cannot be shown is not understood, as one with a paragraph is.
 void CVRtfReader::endChoice(std::shared_ptr<const CVRichPicture> picture) {
-    if (!m_field->choices)
-        m_field->choices = std::make_shared<Field::Choices>();
-    const size_t number = m_field->choices->size();
+    if (!m_field->looks)
+        m_field->looks = std::make_shared<CVRuleLooks>();
+    const size_t number = m_field->looks->pictures.size();
     const bool isKnown = picture && number <= kCVLastPicture - kCVFirstPicture;
     m_field->instruction += isKnown ? char16_t(kCVFirstPicture + number) : u'\r';
     if (isKnown)
-        m_field->choices->push_back(std::move(picture));
+        m_field->looks->pictures.push_back(std::move(picture));
 }
 
 void CVRtfReader::endPicture() {
@@ -451,7 +510,7 @@ void CVRtfReader::endPicture() {
         if (isChoice)
             return endChoice(nullptr);
         m_text.lacksPictures = true;
-        return keepGroup(m_now.begin, u"\u25A8");
+        return keepGroup(m_now.begin, {kUnknown});
     }
     const auto side = [](int wanted, int pixels, int percent) {
         const int64_t twips = wanted > 0 ? wanted : int64_t(pixels) * kTwipsPerInch / 96;

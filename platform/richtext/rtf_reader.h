@@ -18,7 +18,7 @@ public:
 private:
     friend struct CVRtfWords;
     friend struct CVRtfActions;
-    static constexpr int kSymbolCharset = 2;
+    static constexpr int kSymbolCharset = 2, kNoFont = -1;
     static constexpr size_t kMostCells = 256;
     enum class Target : std::int8_t {
         text,
@@ -51,6 +51,7 @@ private:
         CVParagraphFormat paragraph;
         int style = 0, countedAs = 0; // the second is a place in m_numberings, from 1
         int codePage = 0, substitutes = 1, language = 0;
+        int signFont = kNoFont; // whose letters are signs
         bool hasOwnFont = false, isInTable = false, isHidden = false, isWanted = true;
         bool joinsItsLike = false; // without a space between paragraphs of its style
         bool isInCapitals = false; // whatever letters the text has
@@ -75,13 +76,14 @@ private:
         std::u16string before, behind = u".";
     };
     struct Field {
-        using Choices = std::vector<std::shared_ptr<const CVRichPicture>>;
         size_t depth, begin;
         std::u16string instruction = {}, name = {}, switches = {};
         int language = 0;
-        std::shared_ptr<Choices> choices = {};
+        std::shared_ptr<CVRuleLooks> looks = {};
         bool hasRun = false;
         std::optional<CVRichFormat> emptyFormat = {}; // that of an empty result
+        std::optional<bool> isTicked = {};            // of a box to tick
+        char16_t sign = 0;                            // that the instruction itself stands for
     };
     struct Place : CVRtfPlace {
         bool isBegun = false, hasFormat = false, isPlain = false, isWhole = true;
@@ -125,6 +127,9 @@ private:
     void putText(char16_t c);
     void flushBytes();
     void put(char16_t c);
+    void putSign(int code);
+    char16_t knownSign(std::u16string_view font, int code);
+    char16_t signOfField();
 
     CVRichFormat currentFormat() const { return formatIn(m_now); }
     static CVRichFormat formatIn(const State& state);

@@ -31,6 +31,7 @@ void CVRtfReader::chooseFont(int number) {
         font.charset == kSymbolCharset ? u"" : QStringView(font.face).trimmed().toString().toStdU16String();
     m_now.format.family = font.family;
     m_now.codePage = codePageOf(font.charset);
+    m_now.signFont = font.charset == kSymbolCharset ? number : kNoFont;
 }
 
 void CVRtfReader::resetCharacters() {
@@ -90,6 +91,7 @@ void CVRtfReader::inherit(const State& basis) {
         m_now.format.face = basis.format.face;
         m_now.format.family = basis.format.family;
         m_now.codePage = basis.codePage;
+        m_now.signFont = basis.signFont;
         m_now.hasOwnFont = true;
     }
     takeUnlessSaid<&CVRichFormat::halfPoints>(m_now.format, basis.format);

@@ -362,6 +362,9 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"fldinst", [](Reader& r, int) { r.beginInstruction(); }}, {u"fldrslt", [](Reader& r, int) { r.beginResult(); }},
         {u"fldedit", nothing},
         {u"flddirty", nothing}, {u"fldlock", nothing}, {u"fldpriv", nothing}, {u"result", nothing},
+        {u"formfield", enter<Target::other>},
+        {u"ffres", [](Reader& r, int n) { if (r.m_field && n <= 1) r.m_field->isTicked = n == 1; }}, // or else as usual
+        {u"ffdefres", [](Reader& r, int n) { if (r.m_field && !r.m_field->isTicked) r.m_field->isTicked = n == 1; }},
         {u"chpgn", [](Reader& r, int) { r.putPageNumber(); }},
         {u"pgndec", numberPages<CVListLevel::decimal>}, {u"pgnucrm", numberPages<CVListLevel::upperRoman>},
         {u"pgnlcrm", numberPages<CVListLevel::lowerRoman>}, {u"pgnucltr", numberPages<CVListLevel::upperLetters>},

@@ -25,6 +25,11 @@ TEST(Rtf, IsReadAsItsWords) {
         {R"({\rtf1\u937?{\uc2\u8364\'80\'80x}\u-10179?\u-8704?})", "Ω€x😀"},
         {R"({\rtf1{\info{\title T}}{\*\unknown u}{\header h\par}{\v hidden}seen})", "seen"},
         {R"({\rtf1{\field{\*\fldinst INCLUDETEXT "/etc/passwd"}{\fldrslt kept}}})", "kept"},
+        {R"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset2 Wingdings;}{\f2\fcharset2 Symbol;}}{\f1\'a8 \u-3844 ?\'22}\'e9{\f2 a}b})",
+         "☐ ✓✂éαb"},
+        {R"({\rtf1{\field{\*\fldinst SYMBOL 168 \\f "Wingdings" \\s 12}{\fldrslt\fs24}} a})", "☐ a"},
+        {R"({\rtf1{\field{\*\fldinst{FORMCHECKBOX }{\*\formfield{\fftype1\ffres25\ffdefres0}}}{\fldrslt }} a})", "☐ a"},
+        {R"({\rtf1{\field{\*\fldinst{FORMCHECKBOX }{\*\formfield{\fftype1\ffres1\ffdefres0}}}{\fldrslt}} a})", "☒ a"},
         {R"({\rtf1\trowd\cellx900\cellx1800\intbl a\cell b\cell\row\pard c})", "a\tb\r\nc"},
         {R"({\rtf1{\*\pn\pnlvlbody}a\par b\par\pard{\listtext\'b7\tab}c\par})", "1.\ta\r\n2.\tb\r\n•\tc"},
         {R"({\rtf1{\*\x\bin2 }}}after})", "after"},
@@ -176,6 +181,19 @@ TEST(Rtf, TablesInCellsStayWhileTheTextAroundThemIsEdited) {
     EXPECT_THAT(written, HasSubstr(inner));
     EXPECT_EQ(written.find("after"), written.npos);
     EXPECT_EQ(plain(written), "New \r\nbefore a\tb\t behind\r\nend");
+}
+
+TEST(Rtf, SignsStayWhileTheTextAroundThemIsEdited) {
+    const std::string field = R"({\field{\*\fldinst SYMBOL 34 \\f "Wingdings"}{\fldrslt\f1}})";
+    const std::string rtf =
+        R"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset2 Wingdings;}}\pard\plain\f0 {\f1\'a8}{\f1\'d1} with )" + field +
+        R"( Ann\par})";
+    QTextDocument document;
+    cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+    document.find(QStringLiteral("Ann")).insertText(QStringLiteral("Bob"));
+    const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
+    EXPECT_THAT(written, testing::AllOf(HasSubstr(R"({\f1\'a8})"), HasSubstr(R"({\f1\'d1})"), HasSubstr(field)));
+    EXPECT_EQ(plain(written), "☐ with ✂ Bob");
 }
 
 TEST(Rtf, SectionsStayWhereverTheyEnd) {

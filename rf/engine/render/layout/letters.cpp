@@ -116,6 +116,11 @@ void warnOfUnknownFields(RFInstance& instance, CVRichText text) {
 void noteDoubts(RFInstance& instance, const CVRichText& text) {
     if (text.lacksPictures)
         noteDoubt(instance, u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
+    for (const std::u16string& sign : text.unknownSigns)
+        noteDoubt(instance,
+                  u"The letter has the sign " + sign +
+                      u", which cannot be shown. It stays in the text. Another sign or a picture can take its "
+                      u"place.");
     if (text.movesFrames)
         ShrLog(
             ShrLogSeverity::warning,
