@@ -610,6 +610,7 @@ TEST_F(NamedImport, NumbersTellWhatIsNoRecordAndWhatWentOut) {
         {"b;a;s;k\nx;10.00;90.00;Vo\ny;20.00;110.00;Ki\nz;30.00;80.00;Vo\n", "null|-10|x\nnull|20|y\nnull|-30|z\n"},
         {"b;a;s\nz;30.00;80.00\ny;20.00;110.00\nx;90.00;90.00\n;;0\n", "null|-30|z\nnull|20|y\nnull|90|x\n"},
         {"b;Vo;Ki;s\nx;10.00;;90.00\ny;;20.00;110.00\nz;30.00;;80.00\n", "null|-10|x\nnull|20|y\nnull|-30|z\n"},
+        {"d;b;a;D/C\n1;x;10.43;C\n2;y;24.12;D\n;Ra;13.69;D\n", "1|10.43|x\n2|-24.12|y\n"},
         // Texts of several lines
         {"d;b;a\n1;x;10.00\n;yz;\n2;z;-2.50\n;Ki;\n;Vo;\n", "1|10|x yz\n2|-2.5|z Ki Vo\n"},
         // A card: only what was paid back has a mark

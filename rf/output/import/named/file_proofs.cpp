@@ -1,5 +1,7 @@
 #include "rf/output/import/named/file_proofs.h"
 
+#include "rf/output/import/named/book_sides.h"
+
 #include <algorithm>
 
 RFFileProofs::RFFileProofs(RFFileTable table, std::vector<size_t> numbers, const std::vector<size_t>& amounts)
@@ -88,12 +90,34 @@ void RFFileProofs::findSigns(size_t amount) {
             signs->byRow[row] = m_table->isMarked(row, amount) ? 1 : -1;
     }
     if (!signs)
-        return;
+        return takeKnownSides(amount);
     for (size_t row = 0; row < amounts.size(); ++row)
         if (signs->byRow[row] < 0)
             m_table->setNumber(row, amount, -m_table->number(row, amount));
     m_signs[amount] = std::move(signs->byRow);
     findSums();
+}
+
+// "D" and "C" beside the amounts are read row by row, but sums are only right with them.
+void RFFileProofs::takeKnownSides(size_t amount) {
+    std::set<size_t> blank;
+    for (size_t field = 0; field < m_table->fields(); ++field) {
+        blank = m_others;
+        for (size_t row = 0; row < m_table->rows(); ++row)
+            if (m_table->cell(row, field) == RFFileTable::Cell::blank)
+                blank.insert(row);
+        const auto* const words = m_table->wordsOf(field, blank);
+        const std::optional<bool> isFirstOut = words ? rfIsTaken((*words)[0]) : std::nullopt;
+        if (!isFirstOut || rfIsTaken((*words)[1]) != !*isFirstOut)
+            continue;
+        for (size_t row = 0; row < m_table->rows(); ++row) {
+            const bool isFirst = m_table->cell(row, field) == RFFileTable::Cell::firstWord;
+            if (!blank.contains(row) && isFirst == *isFirstOut)
+                m_table->setNumber(row, amount, -m_table->number(row, amount));
+            m_table->clear(row, field);
+        }
+        return findSums();
+    }
 }
 
 std::optional<int> RFFileProofs::signOf(size_t row, size_t amount) const {

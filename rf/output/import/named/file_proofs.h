@@ -37,6 +37,7 @@ public:
 
 private:
     void findRestsOfTexts(const std::vector<size_t>& amounts);
+    void takeKnownSides(size_t amount);
     void findSums();
 
     std::optional<RFFileTable> m_table;

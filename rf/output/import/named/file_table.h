@@ -23,6 +23,7 @@ public:
         m_numbers[row * m_fields + field] = number;
         m_cells[row * m_fields + field] = Cell::number;
     }
+    void clear(size_t row, size_t field) { m_cells[row * m_fields + field] = Cell::blank; }
     std::u16string place(size_t row) const { return m_unit + u' ' + ShrIntegerText(m_places[row]); }
     // Of a field that has two words in turn, and nothing else; but for rows that are no records.
     const std::array<std::u16string, 2>* wordsOf(size_t field, const std::set<size_t>& others) const;
