@@ -71,21 +71,32 @@ bool isAsked(const RFInstance& instance, std::u16string_view name) {
     return isFound;
 }
 
-std::u16string placeOf(const Meaning& meaning) {
-    return meaning.column ? u"column " + ShrIntegerText(meaning.column) + u" of the table"
-                          : u"the field in band=" + rfBandName(*meaning.field->band);
+std::u16string_view expressionOf(const Meaning& meaning) {
+    const RFProperty* const expression =
+        meaning.field ? &static_cast<const RFComputeGob*>(meaning.field)->expression : nullptr;
+    return expression && *expression ? std::u16string_view((*expression)->source) : std::u16string_view();
 }
 
-void tellName(const RFInstance& instance, const std::u16string& name, std::vector<Meaning> meanings) {
+std::u16string placeOf(const Meaning& meaning) {
+    return meaning.column ? u"column " + ShrIntegerText(meaning.column) + u" of the table"
+                          : u"the field in band=" + rfBandName(*meaning.field->band) + u" (" +
+                                std::u16string(expressionOf(meaning)) + u")";
+}
+
+void tellName(RFInstance& instance, const std::u16string& name, std::vector<Meaning> meanings) {
     const int column = instance.names->columnNumber(name);
     const Meaning meant =
         column ? Meaning{.column = column} : Meaning{.field = instance.report->FindObjectByName(name)};
     if (!meant.column && !meant.field)
         return;
-    std::erase(meanings, meant);
-    ShrLog(ShrLogSeverity::warning, ShrNamed(name) + u" means " + placeOf(meant) + u" in expressions, and not " +
-                                        placeOf(meanings.front()) +
-                                        u", which has the same name. Give one of them another.");
+    // Copies with the same expression mean the same.
+    std::erase_if(meanings, [&](const Meaning& other) {
+        return other == meant || (other.field && meant.field && expressionOf(other) == expressionOf(meant));
+    });
+    if (meanings.empty())
+        return;
+    rfTellDoubt(instance, ShrNamed(name) + u" means " + placeOf(meant) + u" in expressions, and not " +
+                              placeOf(meanings.front()) + u", which has the same name. Give one of them another.");
 }
 
 // Totals of totals
@@ -93,24 +104,42 @@ class Fields {
 public:
     explicit Fields(const RFInstance& instance) : m_instance(instance) {}
 
-    // The field that the expression adds up, when that is a total itself and has the same value in many rows.
+    // The total that the expression adds up, although it has the same value in many rows.
     std::u16string totalAddedUp(const RFExprNode& node) {
-        if (node.aggregate && addsUp(node) && !node.aggregate->isDistinct && node.aggregate->argument) {
-            const RFExprNode& added = *node.aggregate->argument;
-            m_followed.clear();
-            if (const RFExprNode* tree = behindName(added); tree && decides(*tree) == Decides::total)
-                return added.text;
-        }
+        if (node.aggregate && addsUp(node) && !node.aggregate->isDistinct && node.aggregate->argument)
+            if (const RFExprNode& added = *node.aggregate->argument; decidesAnew(added) == Decides::total)
+                return totalIn(added);
         for (const auto& operand : node.operands)
             if (const std::u16string found = totalAddedUp(*operand); !found.empty())
                 return found;
         return {};
     }
 
+    // The level of the innermost group that has a total in the expression, or -1.
+    int innermostGroup(const RFExprNode& node) {
+        if (node.aggregate)
+            return std::max<int>(node.aggregate->range, -1);
+        const RFExprNode* const tree = behindName(node);
+        int innermost = tree ? innermostGroup(*tree) : -1;
+        for (const auto& operand : node.operands)
+            innermost = std::max(innermost, innermostGroup(*operand));
+        return innermost;
+    }
+
 private:
     static bool addsUp(const RFExprNode& node) {
         return std::ranges::count(std::array<std::u16string_view, 4>{u"SUM", u"AVG", u"CUMSUM", u"CUMULATIVESUM"},
                                   node.operation->name) > 0;
+    }
+
+    // A total cannot stand in another one itself: a field brings it.
+    std::u16string totalIn(const RFExprNode& node) {
+        if (rfExprIsField(node) && decidesAnew(node) == Decides::total)
+            return node.text;
+        for (const auto& operand : node.operands)
+            if (const std::u16string found = totalIn(*operand); !found.empty())
+                return found;
+        return {};
     }
 
     const RFExprNode* behindName(const RFExprNode& node) {
@@ -121,13 +150,18 @@ private:
     // What decides about a value: nothing, the rows of a total, or its own row.
     enum class Decides { nothing, total, row };
 
+    Decides decidesAnew(const RFExprNode& node) {
+        m_followed.clear();
+        return decides(node);
+    }
+
     Decides decides(const RFExprNode& node) {
         if (node.aggregate) // what is divided by a count may add up to the right sum
             return node.aggregate->kind->isRunning || node.operation->name == u"COUNT" ? Decides::row : Decides::total;
         const std::u16string_view function = node.operation->name;
         const bool asksForRow =
             !function.empty() && std::ranges::count(rfRowFunctions(), function, &RFExprOperation::name) > 0;
-        if (rfExprIsColumn(node) || asksForRow || node.mayRunHost)
+        if (rfExprIsColumn(node) || asksForRow || !rfExprCollectReferences(node).userFunctions.empty())
             return Decides::row;
         if (const RFExprNode* tree = behindName(node))
             return decides(*tree);
@@ -141,33 +175,48 @@ private:
     std::set<const RFPropertyExpr*> m_followed; // they may name each other in a circle
 };
 
-void tellTotals(const RFInstance& instance, RFGob& object) {
-    object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
-        const std::u16string total =
-            property && property->tree ? Fields(instance).totalAddedUp(*property->tree) : std::u16string();
-        if (object.isField() && property && property->tree && rfHasObjectTotal(*property->tree))
-            ShrLog(ShrLogSeverity::warning,
-                   rfNameForAuthors(instance, object) + u": " + std::u16string(attribute.name) + u"=" +
-                       ShrNamed(property->source) +
-                       u" has a total that counts in the lists of a crosstab or chart alone. Write \"for all\".");
-        if (!total.empty())
-            ShrLog(ShrLogSeverity::warning,
-                   rfNameForAuthors(instance, object) + u": " + std::u16string(attribute.name) + u"=" +
-                       ShrNamed(property->source) + u" counts " + ShrNamed(total) +
-                       u" once for each row, and that is a total already. Add up what stands in the rows.");
+// The groups whose totals are whole in the band: those up to this level, and -1 for none. Other bands than these show
+// what belongs to one of their rows.
+int levelOf(const RFBand& band) {
+    if (band.kind == RFBandKind::summary)
+        return -1;
+    return band.kind == RFBandKind::groupHeader || band.kind == RFBandKind::groupTrailer ? band.index : INT16_MAX;
+}
+
+void tell(RFInstance& instance, const RFGob& object, std::u16string_view attribute, const RFProperty& property,
+          const std::u16string& doubt) {
+    rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": " + std::u16string(attribute) + u"=" +
+                              ShrNamed(property->source) + doubt);
+}
+
+void tellTotals(RFInstance& instance, RFGob& object, std::u16string_view changed) {
+    const int bandLevel = levelOf(*object.band);
+    rfForEachProperty(object, changed, [&](RFProperty& property, const RFAttribute& attribute) {
+        if (!property || !property->tree)
+            return;
+        if (object.isField() && rfHasObjectTotal(*property->tree))
+            tell(instance, object, attribute.name, property,
+                 u" has a total that counts in the lists of a crosstab or chart alone. Write \"for all\".");
+        if (const std::u16string total = Fields(instance).totalAddedUp(*property->tree); !total.empty())
+            tell(instance, object, attribute.name, property,
+                 u" counts " + ShrNamed(total) +
+                     u" once for each row, and that is a total already. Add up what stands in the rows.");
+        if (const int level = Fields(instance).innermostGroup(*property->tree); level > bandLevel)
+            tell(instance, object, attribute.name, property,
+                 u" gives the total of one group alone in band=" + rfBandName(*object.band) + u". Write \"for " +
+                     (bandLevel < 0 ? u"all" : u"group " + ShrIntegerText(bandLevel + 1)) + u"\".");
     });
 }
 
 // In a chart, what is not a total of its category is the same in all of them.
-void tellChartValues(const RFInstance& instance, RFGob& object) {
-    object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
+void tellChartValues(RFInstance& instance, RFGob& object, std::u16string_view changed) {
+    rfForEachProperty(object, changed, [&](RFProperty& property, const RFAttribute& attribute) {
         if (object.kind != RFObjectKind::graph || !property || attribute.name != u"values")
             return;
         for (const RFProperty& value : property->elements)
             if (value->tree && rfExprContainsAggregate(*value->tree) && !rfHasObjectTotal(*value->tree))
-                ShrLog(ShrLogSeverity::warning,
-                       rfNameForAuthors(instance, object) + u": values=" + ShrNamed(value->source) +
-                           u" is the same in every category. A total of its rows ends in \"for graph)\".");
+                tell(instance, object, attribute.name, value,
+                     u" is the same in every category. A total of its rows ends in \"for graph)\".");
     });
 }
 
@@ -177,8 +226,10 @@ void rfTellDoubtfulNames(RFInstance& instance) {
     for (const auto& [name, meanings] : meaningsOf(instance))
         if (meanings.size() > 1 && isAsked(instance, name))
             tellName(instance, name, meanings);
-    instance.report->forEachObject([&](RFGob& object) {
-        tellTotals(instance, object);
-        tellChartValues(instance, object);
-    });
+    instance.report->forEachObject([&](RFGob& object) { rfTellDoubtfulNames(instance, object, {}); });
+}
+
+void rfTellDoubtfulNames(RFInstance& instance, RFGob& object, std::u16string_view attribute) {
+    tellTotals(instance, object, attribute);
+    tellChartValues(instance, object, attribute);
 }

@@ -1,6 +1,7 @@
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/mistakes.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
@@ -9,6 +10,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/operations/sql_habits.h"
 #include "runtime/database/select/sql_text.h"
 #include "runtime/format/format_fault.h"
 #include "runtime/log.h"
@@ -17,12 +19,13 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
-void warn(const std::u16string& text) {
-    ShrLog(ShrLogSeverity::warning, text);
-}
+struct Told {
+    std::set<std::u16string> texts;
+};
 
 // Of what a field shows. None: nobody knows before there are rows.
 RFValueType shownType(const RFInstance& instance, const RFGob& object) {
@@ -47,7 +50,7 @@ RFValueType shownType(const RFInstance& instance, const RFGob& object) {
     }
 }
 
-void tellFormats(RFInstance& instance, RFGob& object) {
+void tellFormats(RFInstance& instance, RFGob& object, std::u16string_view changed) {
     const RFValueType type = shownType(instance, object);
     // A code table or a list shows words in the place of numbers.
     const bool hasWords = object.kind == RFObjectKind::column && !rfIsText(type) &&
@@ -55,7 +58,7 @@ void tellFormats(RFInstance& instance, RFGob& object) {
                            static_cast<RFColumnGob&>(object).edit.control().listsReport);
     if (type == RFValueType::blob || hasWords)
         return;
-    object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
+    rfForEachProperty(object, changed, [&](RFProperty& property, const RFAttribute& attribute) {
         const bool isFormat = attribute.kind == RFExprKind::displayFormat || attribute.name == u"format"; // of a chart
         const bool isMask = attribute.name == u"editmask.mask" && rfIsNumeric(type);
         if (!property || !(isFormat || isMask))
@@ -63,8 +66,8 @@ void tellFormats(RFInstance& instance, RFGob& object) {
         const std::u16string_view format =
             std::u16string_view(property->source).substr(0, property->source.find(u'\t'));
         if (const std::u16string fault = ShrFaultOfFormat(format, type); !fault.empty())
-            warn(rfNameForAuthors(instance, object) + u": " + std::u16string(attribute.name) + u"=" + ShrNamed(format) +
-                 u". " + fault);
+            rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": " + std::u16string(attribute.name) + u"=" +
+                                      ShrNamed(format) + u". " + fault);
     });
 }
 
@@ -78,40 +81,66 @@ void tellGroupOrders(RFInstance& instance) {
         for (const std::u16string_view key : ShrSqlSplitList(group->sort))
             if (remark.empty())
                 remark = rfExprRemark(instance, key);
-        warn(u"group " + ShrIntegerText(group->level + 1) + u": sort=" + ShrNamed(group->sort) +
-             u" does not compile, and is left out." + remark);
-    }
-}
-
-void tellSparseNames(RFInstance& instance) {
-    std::u16string_view names = instance.report->settings.sparse;
-    while (!names.empty()) {
-        const std::u16string_view name = ShrTakePiece(names, u'\t');
-        const bool isNumber = !name.empty() && name[0] >= u'0' && name[0] <= u'9';
-        if (!name.empty() && !isNumber && !instance.report->FindObjectByName(ShrLower(name)))
-            warn(u"sparse: " + rfUnknownObject(instance, name));
+        rfTellDoubt(instance, u"group " + ShrIntegerText(group->level + 1) + u": sort=" + ShrNamed(group->sort) +
+                                  u" does not compile, and is left out." + remark);
     }
 }
 
 void tellRules(RFInstance& instance, const RFColumnDef& column, int number) {
     if (!rfIsInitialKnown(*instance.columns, number))
-        warn(ShrNamed(column.name) + u": initial=" + ShrNamed(column.initial) +
-             (column.initial.starts_with(u':') ? u" names no argument."
-                                               : u" is no value for this column, so new rows have none."));
+        rfTellDoubt(instance,
+                    ShrNamed(column.name) + u": initial=" + ShrNamed(column.initial) +
+                        (column.initial.starts_with(u':') ? u" names no argument."
+                                                          : u" is no value for this column, so new rows have none."));
     if (!column.validation || !column.validation->tree)
         return;
     const RFExprReferences rule = rfExprCollectReferences(*column.validation->tree);
     if (std::ranges::count(rule.columns, number) > 0 && std::ranges::count(rule.functions, u"GETTEXT") == 0)
-        warn(ShrNamed(column.name) + u": validation=" + ShrNamed(column.validation->source) +
-             u" looks at the value before the change. What is typed is gettext(): write real(gettext()) for a number.");
+        rfTellDoubt(instance, ShrNamed(column.name) + u": validation=" + ShrNamed(column.validation->source) +
+                                  u" looks at the value before the change. What is typed is gettext(): write "
+                                  u"real(gettext()) for a number.");
 }
 
 } // namespace
 
+void rfTellDoubt(RFInstance& instance, const std::u16string& text) {
+    if (instance.states.of<Told>().texts.insert(text).second)
+        ShrLog(ShrLogSeverity::warning, text);
+}
+
+void rfForEachProperty(RFGob& object, std::u16string_view attribute, const RFPropertyVisitor& visit) {
+    if (attribute.empty())
+        return object.attributes().forEachProperty(object, visit);
+    const auto [row, member] = object.attributes().memberOf(object, attribute);
+    if (row && member && row->codec->forEachProperty)
+        row->codec->forEachProperty(*row, member, visit);
+}
+
+void rfTellSparseNames(RFInstance& instance) {
+    std::u16string_view names = instance.report->settings.sparse;
+    while (!names.empty()) {
+        const std::u16string_view name = ShrTakePiece(names, u'\t');
+        const bool isNumber = !name.empty() && name[0] >= u'0' && name[0] <= u'9';
+        if (!name.empty() && !isNumber && !instance.report->FindObjectByName(ShrLower(name)))
+            rfTellDoubt(instance, u"sparse: " + rfUnknownObject(instance, name));
+    }
+}
+
 void rfTellDoubtfulTexts(RFInstance& instance) {
-    instance.report->forEachObject([&](RFGob& object) { tellFormats(instance, object); });
+    instance.report->forEachObject([&](RFGob& object) { tellFormats(instance, object, {}); });
     tellGroupOrders(instance);
-    tellSparseNames(instance);
+    rfTellSparseNames(instance);
+    if (instance.report->table && !instance.report->table->filter.empty())
+        rfTellOfSqlOrder(instance, instance.report->table->filter);
     for (int number = 1; number < instance.columns->count(); ++number)
         tellRules(instance, instance.columns->columns[size_t(number)], number);
+}
+
+void rfTellDoubtfulTexts(RFInstance& instance, RFGob& object, std::u16string_view attribute) {
+    if (object.band) // otherwise it stands for a column that no object shows
+        tellFormats(instance, object, attribute);
+    if (object.kind != RFObjectKind::column || (attribute != u"validation" && attribute != u"initial"))
+        return;
+    const int number = static_cast<RFColumnGob&>(object).column;
+    tellRules(instance, instance.columns->columns[size_t(number)], number);
 }

@@ -1,5 +1,6 @@
 // What a definition's author is told although it compiles: older definitions may rely on each of these.
 #include "rf/api/assembly.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
 #include "tests/support/logged.h"
@@ -20,6 +21,8 @@ column(name=sold band=detail id=3 format="d mmm yyyy" x="0" y="0" width="60" hei
 compute(name=gross band=detail expression="amount * 1.2" format="#,0;[red]-0" x="0" y="0" width="60" height="45")
 compute(name=subtotal band=trailer.1 expression="sum(gross for group 1)" x="0" y="0" width="60" height="45")
 compute(name=average band=detail expression="subtotal / count(gross for group 1)" x="0" y="0" width="60" height="45")
+compute(name=tax band=trailer.1 expression="subtotal * 0.2" x="0" y="0" width="60" height="45")
+compute(name=taxed band=trailer.1 expression="subtotal + tax" x="0" y="0" width="60" height="45")
 compute(name=share band=detail expression="gross / subtotal" x="0" y="0" width="60" height="45")
 compute(name=total band=summary expression="sum(gross for all) + sum(share for all) + sum(average for all)"
   x="0" y="0" width="60" height="45")
@@ -46,16 +49,23 @@ TEST(Doubts, AreToldWithTheMend) {
         {u"d mmm yyyy", u"tt.mm.jjjj", "no format for dates"},
         {u"sum(amount for group 1) d", u"sum(amuont for group 1) d", "did you mean \"amount\"?"},
         {u"names=\"sold\"", u"names=\"slod\"", "sparse: There is no object \"slod\"; did you mean \"sold\"?"},
+        {u"names=\"sold\"", u"names=\"region\"", "no object \"region\", only a column of the table"},
         {u"\"today\"", u"\"todya\"", "\"sold\": initial=\"todya\" is no value"},
+        {u"arguments=", u"filter=\"amount > 1 or amount < 0 and region = 'x'\" arguments=",
+         "write: amount > 1 or (amount < 0 and region = 'x')"},
         {u"\"none\"", u"\":sicne\"", "names no argument"},
         {u"real(gettext()) > 0", u"amount > 0", "looks at the value before the change"},
         {u"sum(gross for all)", u"sum(subtotal for all)", "counts \"subtotal\" once for each row"},
+        {u"sum(gross for all)", u"sum(round(subtotal, 2) * 2 for all)", "counts \"subtotal\" once for each row"},
+        {u"sum(share for all)", u"sum(taxed for all)", "counts \"taxed\" once for each row"},
+        {u"sum(gross for all)", u"0 * taxed", "gives the total of one group alone in band=summary. Write \"for all\""},
         {u"sum(gross for all)", u"sum(gross for crosstab)", "in the lists of a crosstab or chart alone"},
         {u"sum(gross for graph)", u"sum(gross)", "chart: values=\"sum(gross)\" is the same in every category"},
         {u"dispattr.format=\"#,##0", u"dispattr.format=\"0,00", "chart: format=\"0,00\""},
         {u"\"gross / subtotal", u"\"gross / subtotal + real(string(gross, '[rot]0'))", "string(..., '[rot]0')"},
         // A copied field that kept its name, and one that is called like a column.
-        {u"name=average", u"name=gross", "means the field in band=detail"},
+        {u"name=average", u"name=gross",
+         "in expressions, and not the field in band=detail (amount * 1.2), which has the same name"},
         {u"name=total band=summary expression=\"", u"name=amount band=summary expression=\"0 * ",
          "\"amount\" means column 2 of the table in expressions, and not the field in band=summary"},
     };
@@ -64,6 +74,34 @@ TEST(Doubts, AreToldWithTheMend) {
         std::u16string text(kReport);
         text.replace(text.find(part), part.size(), doubtful);
         EXPECT_THAT(toldOf(text), HasSubstr(told)) << ShrToUtf8(doubtful);
+    }
+}
+
+TEST(Doubts, OfRequestsAreToldOnce) {
+    const struct {
+        std::u16string_view request;
+        std::string told;
+    } cases[] = {
+        {u"gross.color=255 gross.format='0.0'", ""},
+        {u"gross.format='0,00'", "gross: format="},
+        {u"amount.validation='amount > 1'", "looks at the value before the change"},
+        {u"rowframe.sparse='slod'", "did you mean \"sold\"?"},
+        {u"total.expression='sum(taxed for all)'", "counts \"taxed\" once for each row"},
+        {u"create compute(name=late band=summary expression=\"taxed\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")",
+         "late: expression=\"taxed\" gives the total of one group alone"},
+    };
+    std::u16string error;
+    const auto instance = rfCompile(std::u16string(kReport), error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error);
+    takeLogged();
+    for (const auto& [request, told] : cases) {
+        EXPECT_EQ(rfInstanceModify(*instance, request), std::nullopt) << ShrToUtf8(request);
+        const std::string logged = takeLogged();
+        EXPECT_THAT(logged, HasSubstr(told)) << ShrToUtf8(request);
+        EXPECT_EQ(logged.empty(), told.empty()) << logged;
+        if (!request.starts_with(u"create"))
+            rfInstanceModify(*instance, request);
+        EXPECT_EQ(takeLogged(), "") << ShrToUtf8(request);
     }
 }
 

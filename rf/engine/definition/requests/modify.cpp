@@ -1,5 +1,6 @@
 #include "rf/engine/definition/requests/requests.h"
 
+#include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
@@ -24,6 +25,8 @@ void noticeLabels(RFModifyContext& context) {
 bool modifyObject(RFModifyContext& context, RFGob& object, std::u16string_view attribute) {
     if (object.Modify(context, attribute) != RFOutcome::done)
         return false;
+    rfTellDoubtfulTexts(context.instance, object, attribute);
+    rfTellDoubtfulNames(context.instance, object, attribute);
     noticeLabels(context);
     return true;
 }
@@ -33,7 +36,10 @@ bool modifyColumn(RFModifyContext& context, int number, std::u16string_view attr
         return modifyObject(context, *object, attribute);
     RFColumnGob hidden;
     hidden.column = int16_t(number);
-    return hidden.Modify(context, attribute) == RFOutcome::done;
+    if (hidden.Modify(context, attribute) != RFOutcome::done)
+        return false;
+    rfTellDoubtfulTexts(context.instance, hidden, attribute);
+    return true;
 }
 
 bool modifyNumberedColumn(RFModifyContext& context) {
@@ -114,6 +120,8 @@ bool create(RFModifyContext& context) {
         return false;
     context.compileDeferred();
     object->Bind(context);
+    rfTellDoubtfulTexts(context.instance, *object, {});
+    rfTellDoubtfulNames(context.instance, *object, {});
     if (object->kind == RFObjectKind::column)
         context.changedObjects.push_back(object);
     context.effects.set(RFModifyEffect::gridRebuild);
@@ -166,8 +174,12 @@ bool applyStatement(RFModifyContext& context) {
     std::u16string_view name = std::u16string_view(path).substr(0, dot);
     std::u16string_view attribute = std::u16string_view(path).substr(dot + 1);
     RFRowframe& report = *context.instance.report;
-    if (name == u"rowframe") // takes the "=" itself: its paths may go on behind a bracket
-        return report.Modify(context, attribute) == RFOutcome::done;
+    if (name == u"rowframe") { // takes the "=" itself: its paths may go on behind a bracket
+        const bool isDone = report.Modify(context, attribute) == RFOutcome::done;
+        if (isDone && attribute == u"sparse")
+            rfTellSparseNames(context.instance);
+        return isDone;
+    }
     if (RFGob* object = report.FindObjectByName(name))
         return context.acceptEquals() && modifyObject(context, *object, attribute);
     int column = context.instance.columns->numberOf(name);

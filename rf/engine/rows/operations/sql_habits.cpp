@@ -33,19 +33,28 @@ int rowsWithout(const RFDataBuffer& rows, int column) {
     return count;
 }
 
-} // namespace
-
-void rfTellOfSqlHabits(RFRowframe& report, std::u16string_view condition) {
-    RFInstance& owner = report.rowOwner().instance;
-    RFExprParser parser(*owner.names, condition);
-    const std::unique_ptr<RFExprNode> tree = parser.parseExpression();
-    if (!tree)
-        return;
-    if (const std::u16string meant = parser.asSqlReads(); !meant.empty())
+std::unique_ptr<RFExprNode> readAndTellOrder(RFInstance& instance, std::u16string_view condition) {
+    RFExprParser parser(*instance.names, condition);
+    std::unique_ptr<RFExprNode> tree = parser.parseExpression();
+    if (const std::u16string meant = tree ? parser.asSqlReads() : std::u16string(); !meant.empty())
         ShrLog(ShrLogSeverity::warning,
                u"This filter is read from left to right, and \"not\" denies all that follows it. If you mean what SQL "
                u"does, write: " +
                    meant);
+    return tree;
+}
+
+} // namespace
+
+void rfTellOfSqlOrder(RFInstance& instance, std::u16string_view condition) {
+    readAndTellOrder(instance, condition);
+}
+
+void rfTellOfSqlHabits(RFRowframe& report, std::u16string_view condition) {
+    RFInstance& owner = report.rowOwner().instance;
+    const std::unique_ptr<RFExprNode> tree = readAndTellOrder(owner, condition);
+    if (!tree)
+        return;
     Columns columns;
     columns.collect(*tree);
     for (const int column : columns.denied)
