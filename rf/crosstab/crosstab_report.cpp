@@ -2,9 +2,12 @@
 
 #include "rf/crosstab/generator.h"
 #include "rf/crosstab/grid.h"
+#include "rf/engine/definition/doubts.h"
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/expr/explain.h"
+#include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/report/above/data_source.h"
@@ -99,6 +102,39 @@ void tellOfDoubtfulValues(RFInstance& instance, const RFCrosstabLists& lists, co
     }
 }
 
+// What a total such as crosstabsum(2) asks for in vain: a value or a level that the crosstab does not have. Empty:
+// nothing.
+std::u16string missingIn(const RFCrosstabLists& lists, const RFExprNode& node) {
+    const auto lacks = [](int32_t number, const std::vector<RFProperty>& list) {
+        return number < 1 || size_t(number) > list.size();
+    };
+    const bool isTotal = node.operation->syntax == RFExprSyntax::crosstab;
+    if (isTotal && lacks(node.number, lists.values))
+        return u"value " + ShrIntegerText(node.number) + u", and values= has " +
+               ShrIntegerText(int64_t(lists.values.size()));
+    if (isTotal && !node.operation->operands.empty() && lacks(node.level, lists.columns))
+        return u"level " + ShrIntegerText(node.level) + u", and columns= has " +
+               ShrIntegerText(int64_t(lists.columns.size()));
+    std::u16string missing;
+    for (size_t i = 0; i < node.operands.size() && missing.empty(); ++i)
+        missing = missingIn(lists, *node.operands[i]);
+    if (missing.empty() && node.aggregate && node.aggregate->argument)
+        missing = missingIn(lists, *node.aggregate->argument);
+    return missing;
+}
+
+void tellOfTotalsOfNothing(RFInstance& instance, const RFCrosstabLists& lists) {
+    instance.report->forEachObject([&](RFGob& object) {
+        object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute&) {
+            const std::u16string missing =
+                property && property->tree ? missingIn(lists, *property->tree) : std::u16string();
+            if (!missing.empty())
+                rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": " + ShrNamed(property->source) +
+                                          u" asks for " + missing + u". It adds up nothing.");
+        });
+    });
+}
+
 // Whether the column can hold the value. Small differences are allowed, because sums of fractions are not exact.
 bool holds(const RFColumnDef& column, const RFValue& value) {
     constexpr double kNoise = 1e-9;
@@ -176,6 +212,7 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     grid.FillRows();
     m_instance.stopIfEnded();
     tellOfDoubtfulValues(m_instance, *lists, grid);
+    tellOfTotalsOfNothing(m_design ? *m_design : m_instance, *lists);
     // These events come before the table changes, so that the host never sees an unfinished crosstab.
     if (!SetDerivedMessage(RFMessage::populatingCrosstab, rebuild) ||
         (isDynamic && !SetDerivedMessage(RFMessage::buildingCrosstab, rebuild)))

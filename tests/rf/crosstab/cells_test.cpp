@@ -1,6 +1,7 @@
 // What the cells hold, by the database's own reckoning, and whatever the keys are.
 #include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "tests/rf/crosstab/sales.h"
 #include "tests/support/logged.h"
 
@@ -122,6 +123,25 @@ TEST_F(Crosstab, ARunningSumEndsWithItsCellWhereverTheRowsStand) {
     const HostedReport host(sales.crosstab({"q", "1", "cumulativesum(n for crosstab)"}));
     sales.retrieve(host);
     EXPECT_EQ(cellsOf(host), "1|75\n2|20\n3|32\n");
+}
+
+TEST_F(Crosstab, TotalsThatAddUpNothingAreTold) {
+    const std::pair<std::u16string, std::string> cases[] = {
+        {u"crosstabsum(1) + crosstabsum(1, 1, '2023')", ""},
+        {u"crosstabsum(0)", "asks for value 0, and values= has 1"},
+        {u"1 + crosstabsum(2)", "asks for value 2"},
+        {u"crosstabsum(1, 2, '2023')", "asks for level 2, and columns= has 1"},
+    };
+    for (const auto& [expression, told] : cases) {
+        const HostedReport host(sales.crosstab({"region", "yr", "sum(n for crosstab)"}, true));
+        EXPECT_EQ(rfInstanceModify(*host.instance, u"create compute(name=total band=detail expression=\"" + expression +
+                                                       u"\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")"),
+                  std::nullopt);
+        takeLogged();
+        sales.retrieve(host);
+        const std::string warnings = takeLogged();
+        EXPECT_TRUE(told.empty() ? warnings.empty() : warnings.find(told) != warnings.npos) << warnings;
+    }
 }
 
 TEST_F(Crosstab, ValuesThatAreNotThoseOfTheirCellsAreTold) {
