@@ -489,6 +489,11 @@ says("a filter that SQL reads otherwise", f"write: region = 'North' or \\(region
      changed("", f'--filter "{either}"'))
 works("a filter with its own parentheses",
       changed("", f'--filter "({either.replace(" and", ") and")}" 2>&1 | (! grep "left to right")'))
+scattered = """sed -i 's/ sort="[^"]*"//; s/BY region, customer, sold/BY sold/' sales.srf && rowframe sales.srf --db sales.db -o sales.pdf"""
+says("groups whose rows do not stand together", 'group 1 do not.*comes back later.*sort="region a"', scattered)
+quietly("groups whose rows the user has put together", scattered + " --sort 'region a'")
+says("a list that knows none of the values", "The list customers has none of its values.*has another type",
+     "sed -i 's/datacolumn=id/datacolumn=name/' orders.srf && rowframe orders.srf --db sales.db -o orders.pdf")
 nobody = """sqlite3 sales.db "update sales set region = null where id = 1087" && rowframe sales.srf --db sales.db --filter "region not in ('North')%s\""""
 says("a filter that keeps rows without a value", r"rows: 1\). .*add: and not isNull\(region\)", nobody % "")
 works("a filter that leaves out rows without a value", nobody % " and not isNull(region)" + " 2>&1 | (! grep warning)")

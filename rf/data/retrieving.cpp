@@ -8,6 +8,7 @@
 #include "rf/data/patience.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/unfound_codes.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/questions.h"
@@ -22,6 +23,7 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/totals/scattered_groups.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/reason.h"
 
@@ -151,6 +153,8 @@ bool showNewRows(RFRowframe& report, const RFDataWork& work, int result) {
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     if (result <= 0)
         return false;
+    rfScatteredGroupsMayCome(instance);
+    rfTellUnfoundCodes(instance);
     // The owner's retrieve goes down through all levels by itself.
     const auto* nested = instance.states.find<RFNestedInfo>();
     if (nested && nested->entry)

@@ -12,6 +12,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/paper.h"
+#include "rf/engine/rows/totals/scattered_groups.h"
 #include "rf/engine/rows/totals/totals.h"
 
 #include <algorithm>
@@ -89,6 +90,7 @@ void RFLayoutService::arrangeBands() {
     rfArrangeObjects(*m_instance.report);
     m_instance.report->UpdatePrintMetrics();
     m_instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
+    rfTellScatteredGroups(m_instance);
     putRowsInLines(m_instance);
     if (gridColumns)
         gridColumns->sizeToRows();
