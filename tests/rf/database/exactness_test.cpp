@@ -405,6 +405,17 @@ TEST_P(Exactness, ADayIsWrittenLikeThoseBesideIt) {
         }
 }
 
+TEST_P(Exactness, ADayBehindMomentsIsWrittenLikeThoseThatWereThere) {
+    if (!isSqlite())
+        GTEST_SKIP() << "others have a type for them";
+    ASSERT_EQ(open(u"id integer, v datetime", u"(1, '2026-07-16')", kKey, u"update=yes type=datetime", {}), 1);
+    add(u"2", u"2026-07-30 10:20");
+    add(u"3", u"2026-07-30 11:20");
+    add(u"4", u"2026-07-31");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(database.query(u"select v from t where id = 4"), "2026-07-31\n");
+}
+
 // Infinity, "not a number" and the date of no day.
 TEST_P(Exactness, WhatNoItemCanHoldIsBlankAndStays) {
     struct Case {

@@ -98,14 +98,14 @@ bool RFStoredColumns::isApproximate(RFValueType type) {
 
 // Where days are texts, "2026-07-31 00:00:00" is not found among those like "2026-07-16".
 RFValueView RFStoredColumns::spelledAsStored(int column, RFValueView value) {
-    const bool isDay = (value.type == RFValueType::datetime || value.type == RFValueType::date) && !value.isNull() &&
-                       ShrDbIsMidnight(value.dateTime);
-    if (!isDay || !m_transaction || writer.dialect().plainDaysQuery.empty())
+    const bool hasDay = (value.type == RFValueType::datetime || value.type == RFValueType::date) && !value.isNull();
+    if (!hasDay || !m_transaction || writer.dialect().plainDaysQuery.empty())
         return value;
+    // Asked before the first value is written, so that those of this update do not count.
     const auto [known, isNew] = m_havePlainDays.try_emplace(column);
     if (isNew)
         known->second = ShrDbHasPlainDays(*m_transaction, m_tableName, m_columns.columns[column].databaseName);
-    if (known->second)
+    if (known->second && ShrDbIsMidnight(value.dateTime))
         value.type = *known->second ? RFValueType::date : RFValueType::datetime;
     return value;
 }
