@@ -6,28 +6,45 @@
 
 namespace {
 
-constexpr std::u16string_view kUnclear = u"\\\r\u201C\u201D\u201E"; // other quotes, marks, and paragraphs
+constexpr std::u16string_view kUnclear = u"\\\r"; // marks, and paragraphs
+constexpr std::u16string_view kOtherQuotes = u"\u201C\u201D\u201E";
+constexpr char16_t kOpeningQuote = u'\u201C', kClosingQuote = u'\u201D';
 
 QString toQt(std::u16string_view text) {
     return QStringView(text).toString();
 }
 
+bool isLook(char16_t c) {
+    return c >= kCVFirstLook && c <= kCVLastLook;
+}
+
+std::u16string withoutLooks(std::u16string text) {
+    std::erase_if(text, isLook);
+    return text;
+}
+
+size_t leadOf(std::u16string_view part) {
+    return size_t(std::ranges::find_if_not(part, [](char16_t c) { return c == u' ' || isLook(c); }) - part.begin());
+}
+
 // The next word, or what stands in quotes; a field belongs to it with all that it has.
 std::optional<std::u16string> takePart(std::u16string_view& rest) {
-    rest.remove_prefix(std::min(rest.find_first_not_of(u' '), rest.size()));
+    rest.remove_prefix(leadOf(rest));
     if (rest.starts_with(u'\\')) // a switch, with which the rule ends
         return {};
-    const bool isQuoted = rest.starts_with(u'"');
+    const bool isCurly = rest.starts_with(kOpeningQuote), isQuoted = isCurly || rest.starts_with(u'"');
+    const char16_t last = isCurly ? kClosingQuote : isQuoted ? u'"' : u' ';
     int depth = 0;
     for (size_t end = isQuoted; end <= rest.size(); ++end) {
         const char16_t c = end < rest.size() ? rest[end] : u' ';
         depth += c == kCVInnerField ? 1 : c == kCVInnerFieldEnd ? -1 : 0;
-        const bool isEnd = isQuoted ? c == u'"' : c == u' ';
-        if (depth != 0 || !isEnd)
-            continue;
-        if (end == size_t(isQuoted) && !isQuoted)
+        if (depth == 0 && !isQuoted && kOtherQuotes.find(c) != kOtherQuotes.npos)
             return {};
+        if (depth != 0 || c != last)
+            continue;
         std::u16string part(rest.substr(isQuoted, end - isQuoted));
+        if (!isQuoted && part.empty())
+            return {};
         rest.remove_prefix(std::min(end + isQuoted, rest.size()));
         return part;
     }
@@ -57,9 +74,9 @@ bool isKnown(std::u16string_view part) {
     });
 }
 
-// No value can choose a picture.
-std::u16string withoutPictures(std::u16string text) {
-    std::erase_if(text, [](char16_t c) { return c >= kCVFirstPicture && c <= kCVLastPicture; });
+// No value can choose a picture or a look.
+std::u16string asPlainText(std::u16string text) {
+    std::erase_if(text, [](char16_t c) { return c >= kCVFirstPicture && c <= kCVLastLook; });
     return text;
 }
 
@@ -69,7 +86,7 @@ std::u16string filled(std::u16string_view part, const CVMergeRule::Values& value
         const CVMergeField field = isField ? CVMergeField::read(piece) : CVMergeField();
         text += !isField             ? std::u16string(piece)
                 : field.name.empty() ? CVMergeRule::read(piece)->answer(values)
-                                     : withoutPictures(values.text(field));
+                                     : asPlainText(values.text(field));
         return true;
     });
     return text;
@@ -99,10 +116,24 @@ CVMergeField CVMergeField::read(std::u16string_view instruction) {
 }
 
 std::optional<CVMergeRule> CVMergeRule::read(std::u16string_view instruction) {
-    const auto word = takePart(instruction);
-    const auto left = takePart(instruction), comparison = takePart(instruction), right = takePart(instruction);
-    const auto then = takePart(instruction), otherwise = takePart(instruction);
-    const QString rest = toQt(instruction).simplified().toUpper();
+    const std::u16string_view whole = instruction;
+    const auto takePlain = [&] {
+        const auto part = takePart(instruction);
+        return part ? std::optional(withoutLooks(*part)) : part;
+    };
+    // An answer has the look that goes on from what stands before it.
+    const auto takeAnswer = [&] {
+        const size_t length = whole.size() - instruction.size();
+        auto answer = takePart(instruction);
+        const std::u16string_view before = whole.substr(0, length + leadOf(whole.substr(length)));
+        const auto look = std::ranges::find_if(before.rbegin(), before.rend(), isLook);
+        if (answer && look != before.rend())
+            answer->insert(0, 1, *look);
+        return answer;
+    };
+    const auto word = takePlain(), left = takePlain(), comparison = takePlain(), right = takePlain();
+    const auto then = takeAnswer(), otherwise = takeAnswer();
+    const QString rest = toQt(withoutLooks(std::u16string(instruction))).simplified().toUpper();
     const bool isIf = word && toQt(*word).compare(u"IF", Qt::CaseInsensitive) == 0;
     if (!isIf || !then || (*comparison != u"=" && *comparison != u"<>") || right->find_first_of(u"*?") != right->npos ||
         !(rest.isEmpty() || rest == QStringLiteral("\\* MERGEFORMAT")))

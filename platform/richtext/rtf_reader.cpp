@@ -39,15 +39,22 @@ std::u16string liveField(std::u16string_view instruction) {
     return kind == u"DATE" || kind == u"TIME" ? kCVLiveField + words.toStdU16String() : std::u16string();
 }
 
-// The kind of a field whose answer belongs to one letter of a mail merge, such as IF. Empty for others.
+// The first words of a field whose answer belongs to one letter of a mail merge, such as IF. Empty for others.
 std::u16string mergeRule(std::u16string_view instruction) {
     constexpr std::u16string_view kRules[] = {u"IF",       u"GREETINGLINE", u"ADDRESSBLOCK", u"NEXT",
                                               u"NEXTIF",   u"SKIPIF",       u"FILLIN",       u"MERGEREC",
                                               u"MERGESEQ", u"ASK",          u"SET",          u"COMPARE"};
-    const QString words = QStringView(instruction).toString().simplified().toUpper();
-    const std::u16string kind = words.startsWith(u'=') ? u"=" : words.section(u' ', 0, 0).toStdU16String();
-    const bool namesField = words.contains(QStringLiteral("MERGEFIELD ")); // in a field of its own
-    return kind == u"=" || namesField || std::ranges::count(kRules, kind) > 0 ? kind : std::u16string();
+    constexpr qsizetype kEnough = 40;
+    const QString fieldWord = QStringLiteral("MERGEFIELD ");
+    QString words = QStringView(instruction).toString().simplified();
+    const bool isKnown =
+        words.startsWith(u'=') || std::ranges::count(kRules, QStringView(words.section(u' ', 0, 0).toUpper())) > 0;
+    if (!isKnown && !words.contains(fieldWord, Qt::CaseInsensitive)) // in a field of its own
+        return {};
+    words.remove(fieldWord, Qt::CaseInsensitive);
+    words.removeIf([](QChar c) { return c < u' ' || (c >= kCVFirstPicture && c <= kCVLastPicture); });
+    words = words.simplified();
+    return (words.size() > kEnough ? words.left(kEnough) + u'\u2026' : words).toStdU16String();
 }
 
 std::shared_ptr<const CVRichPicture> pictureIn(const std::vector<CVRichBlock>& blocks) {
@@ -297,8 +304,10 @@ void CVRtfReader::put(char16_t c) {
     case Target::instruction:
         if (m_field && m_field->instruction.empty())
             m_field->language = m_now.language;
-        if (m_field)
+        if (m_field) {
+            noteLook(c);
             m_field->instruction += c;
+        }
         return;
     case Target::marker:
         if (c >= u' ' && (c != u' ' || !m_paragraph.marker.empty()) && m_paragraph.marker.size() < 40 && isShown())
@@ -376,14 +385,42 @@ CVRichRun& CVRtfReader::runIn(const CVRichFormat& format) {
 // Of a field in another one's instruction the result does not matter.
 void CVRtfReader::beginInstruction() {
     if (m_now.target == Target::instruction && m_field)
-        m_field->instruction += kCVInnerField;
+        m_field->inner = (m_field->instruction += kCVInnerField).size();
     m_now.target = Target::instruction;
+}
+
+// Each word of an answer has the look that it is written in, and a merge field that of its first letter.
+void CVRtfReader::noteLook(char16_t next) {
+    Field& field = *m_field;
+    const CVRichFormat format = currentFormat();
+    if (isEdited() || (field.look && field.looks->formats[*field.look] == format))
+        return;
+    size_t place = field.instruction.size();
+    if (field.inner > 0) {
+        const QStringView inner = QStringView(field.instruction).sliced(qsizetype(field.inner)).trimmed();
+        if (inner.isEmpty() ? next == u' ' : inner.startsWith(u'M', Qt::CaseInsensitive))
+            return;
+        if (inner.isEmpty())
+            place = field.inner++ - 1;
+    }
+    if (!field.looks)
+        field.looks = std::make_shared<CVRuleLooks>();
+    std::vector<CVRichFormat>& formats = field.looks->formats;
+    const size_t number = size_t(std::ranges::find(formats, format) - formats.begin());
+    if (number > kCVLastLook - kCVFirstLook)
+        return;
+    if (number == formats.size())
+        formats.push_back(format);
+    field.look = number;
+    field.instruction.insert(place, 1, char16_t(kCVFirstLook + number));
 }
 
 void CVRtfReader::beginResult() {
     if (m_now.target != Target::instruction || !m_field)
         return;
     m_field->instruction += kCVInnerFieldEnd;
+    m_field->inner = 0;
+    m_field->look.reset(); // an answer in it may have left another one
     m_now.target = Target::dropped;
 }
 
@@ -406,10 +443,18 @@ char16_t CVRtfReader::signOfField() {
 
 // A field of another kind is only what it shows, for whoever edits the text in one piece.
 void CVRtfReader::endInstruction() {
+    const bool isRule = !isEdited() && CVMergeRule::read(m_field->instruction);
+    // A field that keeps its format has that of its result.
+    const bool keepsFormat = m_field->looks && m_field->looks->formats.size() == 1 &&
+                             m_field->instruction.find(u"MERGEFORMAT") != std::u16string::npos;
+    if (!isRule || keepsFormat)
+        std::erase_if(m_field->instruction, [](char16_t c) { return c >= kCVFirstLook && c <= kCVLastLook; });
+    if (!isRule)
+        m_field->looks.reset();
     const CVMergeField merged = CVMergeField::read(m_field->instruction);
     m_field->name = merged.name.empty() ? liveField(m_field->instruction) : merged.name;
     m_field->switches = merged.switches;
-    if (!isEdited() && CVMergeRule::read(m_field->instruction))
+    if (isRule)
         m_field->name = kCVLiveField + m_field->instruction;
     if (m_field->name == u"#PAGE" && m_pageNumbers != CVListLevel::decimal)
         m_field->name += CVRtfWords::pageNumberForm(m_pageNumbers);

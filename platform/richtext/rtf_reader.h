@@ -80,6 +80,8 @@ private:
         std::u16string instruction = {}, name = {}, switches = {};
         int language = 0;
         std::shared_ptr<CVRuleLooks> looks = {};
+        std::optional<size_t> look = {}; // of the last word
+        size_t inner = 0;                // where the instruction of a field in this one begins, while it is read
         bool hasRun = false;
         std::optional<CVRichFormat> emptyFormat = {}; // that of an empty result
         std::optional<bool> isTicked = {};            // of a box to tick
@@ -135,6 +137,7 @@ private:
     static CVRichFormat formatIn(const State& state);
     CVRichRun& runIn(const CVRichFormat& format);
     void beginInstruction();
+    void noteLook(char16_t next);
     void beginResult();
     void endInstruction();
     void endField();

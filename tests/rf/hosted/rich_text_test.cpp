@@ -4,6 +4,7 @@
 #include "include/rowframe/storage.h"
 #include "platform/desktop/clipboard.h"
 #include "platform/draw/painter_device.h"
+#include "platform/richtext/merge_rule.h"
 #include "platform/richtext/rtf.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/storage/bytes.h"
@@ -322,6 +323,7 @@ TEST(Letters, AnswerTheRuleIf) {
         {" IF " + amount + R"( = ~"7.0~" ~"small )" + field("name") + R"(~" ~"much~" )", "much", R"(small }\b {Bob)"},
         {" if " + field("firm") + R"( <> ~"~" ~"a firm~" \\* MERGEFORMAT)", "a firm", ""},
         {" IF " + field("name") + " = Ann Her " + rule("IF " + amount + " = 7 His Its"), "Her", "His"},
+        {" IF " + field("name") + R"( = “Ann” ~"says „yes“ and “no”~" ~"~")", "says „yes“ and “no”", ""},
         {" IF " + amount + R"( > 5 ~"more~" ~"less~")", "stored", "stored"},
         {" = " + amount + " * 2", "stored", "stored"}};
     for (const auto& test : cases) {
@@ -592,13 +594,34 @@ TEST(Letters, AreNotMadeOfHalfAFile) {
     EXPECT_THAT(pdfPages(report)[0], Not(HasSubstr("Dear")));
 }
 
+TEST(Letters, AnAnswerHasTheLookThatItIsWrittenIn) {
+    const auto answer = [](const std::u16string& value, const std::u16string& end) {
+        CVRichText text = cvReadRtf(
+            uR"({\rtf1{\field{\*\fldinst{ IF }{\field{\*\fldinst{\i MERGEFIELD paid}}{\fldrslt}}{ = "1" "{\b Thanks} )"
+            uR"({\field{\*\fldinst{\i MERGEFIELD name}}{\fldrslt}}!" {\ul "Please }pay"}{ )" +
+            end + uR"(}}{\fldrslt{\b stored}}}.})");
+        text.fillFields([&](const CVRichRun& run) {
+            const auto rule = CVMergeRule::read(std::u16string_view(run.field).substr(1));
+            return CVRichText::FieldValue{
+                rule ? rule->answer({.text = [&](const CVMergeField&) { return value; },
+                                     .isMeantBy = [](const CVMergeField&, std::u16string_view) { return false; }})
+                     : u"no rule"};
+        });
+        return ShrToUtf8(text.html());
+    };
+    EXPECT_THAT(answer(u"1", u""), HasSubstr("<b>Thanks</b> <i>1</i>!."));
+    EXPECT_THAT(answer(u"2", u""), HasSubstr("<u>Please </u>pay."));
+    EXPECT_THAT(answer(u"2", uR"(\\* MERGEFORMAT)"), HasSubstr("<u>Please </u>pay."));
+}
+
 // In the window once the letters are seen, and so before any paper comes out.
 TEST(Letters, TellWhatTheyWillNotSay) {
     Form form(letter({}, "born " + field("born") + "{\\field{\\*\\fldinst IF " + field("amount") +
                              " > 5 a b}{\\fldrslt stored}}"));
     form.wait();
     ASSERT_EQ(form.messages.size(), 1u);
-    EXPECT_THAT(form.messages[0], testing::AllOf(HasSubstr("a field \"born\""), HasSubstr("a field IF")));
+    EXPECT_THAT(form.messages[0],
+                testing::AllOf(HasSubstr("a field \"born\""), HasSubstr("a field IF amount > 5 a b,")));
     form.press("PageDown");
     form.wait();
     EXPECT_EQ(form.messages.size(), 1u);
