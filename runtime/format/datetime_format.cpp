@@ -1,5 +1,6 @@
 #include "runtime/format/datetime_format.h"
 
+#include "platform/locale.h"
 #include "runtime/format/pattern.h"
 #include "runtime/text/text.h"
 
@@ -31,6 +32,34 @@ std::u16string namedPattern(std::u16string_view name, RFValueType type, const Sh
     return {};
 }
 
+using Months = decltype(ShrRegion::months);
+
+// Names that the user has chosen stay.
+Months monthsAlone(const ShrRegion& region) {
+    const CVLocaleSettings locale = cvLocaleSettings(ShrFromUtf8(region.language));
+    Months months = region.months;
+    for (size_t i = 0; i < months.size(); ++i) {
+        const std::u16string number = ShrIntegerText(int64_t(i + 1));
+        const auto usual = locale.find(u"sMonthName" + number), alone = locale.find(u"sMonthAloneName" + number);
+        if (usual != locale.end() && alone != locale.end() && usual->second == months[i])
+            months[i] = alone->second;
+    }
+    return months;
+}
+
+// Some languages have another form for a month without its day: "grudzień 2026", but "31 grudnia 2026".
+std::shared_ptr<const ShrRegion> withMonthsAlone(const ShrRegion& region) {
+    thread_local struct {
+        std::string language;
+        Months usual, alone;
+    } last; // formats may be prepared for each row
+    if (last.language != region.language || last.usual != region.months)
+        last = {region.language, region.months, monthsAlone(region)};
+    ShrRegion other = region;
+    other.months = last.alone;
+    return std::make_shared<const ShrRegion>(std::move(other));
+}
+
 } // namespace
 
 std::optional<ShrDateTimeFormat> ShrDateTimeFormat::prepare(std::u16string_view pattern, RFValueType type,
@@ -47,6 +76,9 @@ std::optional<ShrDateTimeFormat> ShrDateTimeFormat::prepare(std::u16string_view 
     if (!hasPart && (*sections)[0].find_first_of(u"#0@") != pattern.npos)
         return std::nullopt;
     format.settleMinutes();
+    const auto has = [&](Code code) { return std::ranges::count(format.m_pieces, code, &Piece::code) > 0; };
+    if (has(Code::monthName) && !has(Code::day) && !has(Code::day2))
+        format.m_region = withMonthsAlone(region);
     if (sections->size() == 1)
         return format;
 

@@ -177,6 +177,15 @@ TEST(DateTimeFormat, Patterns) {
               u"12:05 AM");
 }
 
+TEST(DateTimeFormat, AMonthWithoutItsDayStandsAlone) {
+    const RFValueView day = RFValueView::ofDateTime(RFDateTime::dateTime(2026, 12, 31, 0, 0, 0), RFValueType::date);
+    ShrRegion poland = *ShrRegion::named(u"pl_PL");
+    EXPECT_EQ(shown(u"mmmm yyyy", day, poland), u"grudzień 2026");
+    EXPECT_EQ(shown(u"d mmmm yyyy", day, poland), u"31 grudnia 2026");
+    poland.months[11] = u"XII";
+    EXPECT_EQ(shown(u"mmmm yyyy", day, poland), u"XII 2026");
+}
+
 TEST(DateTimeFormat, EditFormIsAllNumbers) {
     ShrRegion region;
     region.shortDate = u"d. mmm yy";
