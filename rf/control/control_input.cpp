@@ -156,8 +156,7 @@ bool RFRowframeCtrl::takeBackChange() {
         changes.forgetLastIfSame();
     const RFPatience patience(m_instance, u"Taking back");
     const bool isTakenBack = changes.takeBackLast(m_instance, RFPatience::goesOn);
-    if (isTakenBack) // also where it changes nothing of the current item
-        m_accessible->say(u"Taken back");
+    m_accessible->say(isTakenBack ? u"Taken back" : u"Nothing to take back"); // it may change nothing of this item
     return isTakenBack;
 }
 
@@ -166,8 +165,7 @@ bool RFRowframeCtrl::makeChangeAgain() {
         return false;
     const RFPatience patience(m_instance, u"Doing again");
     const bool isDone = m_instance.states.of<RFUserChanges>().makeAgain(m_instance, RFPatience::goesOn);
-    if (isDone)
-        m_accessible->say(u"Done again");
+    m_accessible->say(isDone ? u"Done again" : u"Nothing to do again");
     return isDone;
 }
 

@@ -77,7 +77,8 @@ bool RFPatience::ask() {
         m_isCancelled |= !cvProcessMessages() || m_instance.hasEnded(); // keys from before the box do not answer it
     }
     if (m_dialog && !m_isCancelled) {
-        m_dialog->show(m_rows > 0 ? rfFormatMessage(u"%ld rows", {m_rows}) : u"Waiting for the database");
+        m_dialog->show(m_rows > 0 ? rfFormatMessage(m_rows == 1 ? u"%ld row" : u"%ld rows", {m_rows})
+                                  : u"Waiting for the database");
         m_isCancelled |= !cvProcessMessages(kAnswers) || m_instance.hasEnded();
     }
     m_nextLook = std::chrono::steady_clock::now() + kPause;

@@ -9,6 +9,7 @@
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/raised_flag.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 
@@ -188,7 +189,10 @@ void RFRowframeAccessible::announce() {
     const bool hasMoved = former != focus;
     if (focus && hasMoved)
         m_isRowNew = !focus->isOfSameRow(former.get());
-    const bool isWithoutRows = !focus && m_control->instance().view.hasFocus;
+    const bool isWithoutRows = !focus && view.hasFocus;
+    const bool hasNoRows = isWithoutRows && m_control->instance().report->RowCount() == 0;
+    if (!std::exchange(m_hadNoRows, hasNoRows) && hasNoRows)
+        say(u"No rows");
     if (std::u16string words = focus           ? wordsBefore(focus, hasMoved)
                                : isWithoutRows ? withWordsSaid({})
                                                : u"";

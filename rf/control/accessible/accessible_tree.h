@@ -86,5 +86,5 @@ private:
     int32_t m_rowInGroup = 0;      // id of the row whose group headings were read last
     bool m_areGroupsBegun = false; // headings of another row were begun, but not read to the end
     std::u16string m_box;          // title of the group box that was read last
-    bool m_wasEditorShown = false, m_wasListOpen = false;
+    bool m_wasEditorShown = false, m_hadNoRows = false, m_wasListOpen = false;
 };

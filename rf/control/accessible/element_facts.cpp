@@ -260,11 +260,13 @@ private:
         set(CVState::expanded, !node.isCollapsed);
     }
 
-    // Of boxes and buttons those that are ticked.
+    // Of boxes and buttons those that are ticked. An empty item has a word, or the next one would be taken for it.
     std::u16string wordInLine() {
         const RFElementKind kind = rfElementKind(m_instance, m_element);
-        if (kind != RFElementKind::checkBox && kind != RFElementKind::radioButton)
-            return value().value_or(u"");
+        if (kind != RFElementKind::checkBox && kind != RFElementKind::radioButton) {
+            const std::optional<std::u16string> shown = value();
+            return shown && shown->empty() ? u"blank" : shown.value_or(u"");
+        }
         const CVAccessibleFacts facts = describe();
         return facts.states.has(CVState::checked) ? facts.name : u"";
     }

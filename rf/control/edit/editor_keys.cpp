@@ -217,6 +217,8 @@ void RFInPlaceEditor::findNoNextItem(CVKey key) {
     m_control.heldItem().forget();
     dropNote();
     follow();
+    if (key == CVKey::tab)
+        m_control.accessible().say(u"Nothing follows");
     if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice ||
         !rfFormHabits(m_instance).arrivalSelectsText() || !(isAtWork() || (key == CVKey::tab && !m_text.empty())))
         return;

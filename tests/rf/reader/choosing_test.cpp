@@ -368,7 +368,7 @@ TEST(Notes, TellThatAReportHasBecomeASearchForm) {
 TEST(Notes, AreHeardWhenNoRowIsLeft) {
     ReadForm form(formOf({{"a"}}, R"(data("1",) )" + button("delete", 10, "header", 180)), 0, RF_EX_FORM_HABITS);
     form.press("Alt+D");
-    EXPECT_THAT(form.news(), Contains("focus Deleted="));
+    EXPECT_THAT(form.news(), Contains("focus Deleted. No rows="));
 }
 
 // A screen reader that lags behind skips a focus that has already moved on.

@@ -113,6 +113,16 @@ TEST(Reading, RadioButtonsFillTheirGridColumnByColumn) {
     EXPECT_TRUE(none[4]->rect().isEmpty());
 }
 
+// Else each figure would be taken for the one before it.
+TEST(Reading, AnEmptyValueIsHeardAtItsPlaceInTheLine) {
+    ReadForm form(formOf({{"water", "char(9)", "tabsequence=0"},
+                          {"power", "char(9)", "tabsequence=0"},
+                          {"refuse", "char(9)", "tabsequence=0"}},
+                         R"(data("35", "", "8",))"),
+                  RF_SELECTS_CURRENT_ROW);
+    EXPECT_EQ(form.root->focusChild()->text(QAccessible::Description).toStdString(), "blank, 8");
+}
+
 TEST(Reading, AHeadingTellsHowTheRowsAreSorted) {
     ReadForm form(formOf({{"a"}}, R"(data("x", "y",) text(band=header text="A" x="2" y="0" width="80" height="18") )"),
                   0, RF_EX_FORM_HABITS);
