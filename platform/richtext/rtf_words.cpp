@@ -80,7 +80,7 @@ bool CVRtfWords::saysMore(std::u16string_view word, int number) {
         u"s",    u"rtlch", u"ltrch",     u"ab",   u"ai",     u"caps", u"ql", u"ltrpar", u"contextualspace",
         u"keep", u"keepn", u"widctlpar", u"lang", u"langnp", u"box"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
-    constexpr std::u16string_view kBeginnings[] = {u"brdr", u"abs", u"pos", u"ph", u"pv"};
+    constexpr std::u16string_view kBeginnings[] = {u"brdr", u"abs", u"pos", u"ph", u"pv", u"uldash"};
     return std::ranges::count(kWords, word) > 0 ||
            std::ranges::any_of(kBeginnings, [&](std::u16string_view start) { return word.starts_with(start); }) ||
            (number == 0 && std::ranges::count(kWhenZero, word) > 0);
@@ -402,6 +402,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"b", style<bold>}, {u"i", style<italic>}, {u"strike", style<struckOut>}, {u"striked", style<struckOut>},
         {u"ul", style<underlined>}, {u"uld", style<underlined>}, {u"uldb", style<underlined>},
         {u"ulw", style<underlined>}, {u"ulth", style<underlined>}, {u"ulwave", style<underlined>},
+        {u"uldash", style<underlined>}, {u"uldashd", style<underlined>}, {u"uldashdd", style<underlined>},
         {u"ulnone", [](Reader& r, int) { style<underlined>(r, 0); }},
         {u"super", shift<superscript>}, {u"up", shift<superscript>}, {u"sub", shift<subscript>}, {u"dn", shift<subscript>},
         {u"nosupersub", [](Reader& r, int) { shift<superscript>(r, 0); }},
@@ -491,6 +492,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"clbrdrt", borderSide<CVBorderSide::top>}, {u"clbrdrl", borderSide<CVBorderSide::left>},
         {u"clbrdrb", borderSide<CVBorderSide::bottom>}, {u"clbrdrr", borderSide<CVBorderSide::right>},
         {u"brdrs", border}, {u"brdrth", border}, {u"brdrdb", border}, {u"brdrdot", border}, {u"brdrdash", border},
+        {u"brdrdashsm", border}, {u"brdrdashd", border}, {u"brdrdashdd", border}, {u"brdrtriple", border},
         {u"brdrhair", border}, {u"brdrcf", lineColor},
         {u"clcbpat", [](Reader& r, int n) { r.m_cellLook.ground = r.color(n); }},
         {u"cellx", endCellLook},

@@ -183,6 +183,20 @@ TEST(Rtf, TablesInCellsStayWhileTheTextAroundThemIsEdited) {
     EXPECT_EQ(plain(written), "New \r\nbefore a\tb\t behind\r\nend");
 }
 
+TEST(Rtf, LinesOfDashesAreLines) {
+    const std::string rtf = R"({\rtf1\pard\plain\brdrb\brdrdashsm\brdrw10 {\uldash sign} here\par})";
+    const CVRichText text = cvReadRtfFile(rtf);
+    const CVParagraph& paragraph = text.blocks.at(0).paragraph;
+    EXPECT_TRUE(paragraph.format.onPaper.has(CVParagraphBit::lineBelow));
+    EXPECT_TRUE(paragraph.runs.at(0).format.styles.has(CVTextStyle::underlined));
+    EXPECT_FALSE(paragraph.runs.at(1).format.styles.has(CVTextStyle::underlined));
+    QTextDocument document;
+    cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+    document.find(QStringLiteral("here")).insertText(QStringLiteral("there"));
+    EXPECT_THAT(cvWriteRtf(cvTextOfDocument(document, 96)),
+                testing::AllOf(HasSubstr("\\brdrdashsm"), HasSubstr("\\uldash")));
+}
+
 TEST(Rtf, SignsStayWhileTheTextAroundThemIsEdited) {
     const std::string field = R"({\field{\*\fldinst SYMBOL 34 \\f "Wingdings"}{\fldrslt\f1}})";
     const std::string rtf =
