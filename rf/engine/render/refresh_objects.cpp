@@ -6,6 +6,7 @@
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/kinds/shapes.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
@@ -146,5 +147,6 @@ void RFRenderingEngine::refreshCurrentItem() {
     if (m_instance.isLayoutStale || m_instance.rowsPerDetail > 1)
         invalidateAll();
     else
-        refresh(*object, table.currentRow, 1); // the focus frame is one pixel outside of the item
+        // The focus frame is one pixel outside of the item, and marked cells of an open grid meet there.
+        refresh(*object, table.currentRow, rfMarkedCell(m_instance, {}).bottom + 1);
 }

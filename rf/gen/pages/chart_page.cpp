@@ -306,7 +306,8 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
         set(u"plotnulldata", u"1");
     const std::u16string title = rfSyntaxPlainText(m_request.wishes.title), valuesName = nameOfValues();
     set(u"title", title);
-    if (!valuesName.empty()) // a pie has no axis, and shows the label below its title
+    const bool isInTitle = ShrUpper(title).find(ShrUpper(valuesName)) != title.npos;
+    if (!isInTitle) // a pie has no axis, and shows the label below its title
         set(u"title.dispattr.displayexpression", u"if(graphtype = 13 or graphtype = 17, " +
                                                      std::u16string(title.empty() ? u"" : u"title + '~n' + ") +
                                                      u"valuesaxislabel, title)");

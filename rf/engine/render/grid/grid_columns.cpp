@@ -12,6 +12,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
+#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/derivation.h"
@@ -286,6 +287,12 @@ bool rfIsOpenGrid(const RFInstance& instance) {
 int rfGridGap(const RFInstance& instance) {
     constexpr int kForLines = 2, kPixelsPerInch = 96, kPointsPerInch = 72;
     return rfIsOpenGrid(instance) ? int(CVLook::kCellGap * kPixelsPerInch / kPointsPerInch) : kForLines;
+}
+
+CVRect rfMarkedCell(const RFInstance& instance, const CVRect& text) {
+    constexpr int kAbove = 3;
+    const CVSize air = rfIsOpenGrid(instance) ? rfZoomedMetric(instance, {rfGridGap(instance) / 2, kAbove}) : CVSize();
+    return text.grown(air.width, air.height);
 }
 
 bool rfGridLinesVisible(const RFInstance& instance) {

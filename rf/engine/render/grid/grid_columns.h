@@ -13,6 +13,8 @@
 enum class RFGridLines { all = 0, none = 1, onScreen = 2, onPaper = 3, open = 4 };
 bool rfIsOpenGrid(const RFInstance&);
 int rfGridGap(const RFInstance&); // pixels before every column
+// What is marked of a cell: in an open grid also the air around its text, so that marked cells are one block.
+CVRect rfMarkedCell(const RFInstance&, const CVRect& text);
 
 struct RFGridColumn {
     RFDataGob* object;

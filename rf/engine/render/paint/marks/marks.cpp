@@ -1,6 +1,7 @@
 // How objects show that they have the focus, lie under the pointer or are selected.
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -49,6 +50,8 @@ void RFPaintService::paintMarkedObject(RFGob& object) {
         object.Accept(*this);
         return;
     }
+    if (isInRange && rfFormHabits(m_instance).cellsAreMarkedAsText())
+        m_device.fillRect(rfMarkedCell(m_instance, *place), selectionColor());
     const Cut cut(*this, place->grown(1, 1));
     const Place before = m_place;
     m_place.isInCellRange = isInRange && !rfFormHabits(m_instance).cellsAreMarkedAsText();
