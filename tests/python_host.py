@@ -867,6 +867,15 @@ class Offices(unittest.TestCase):
         self.assertEqual(self.jobs()[2:], [("gate", 2)])
         self.assertEqual(older.hours[row], 2)
 
+    def test_what_is_typed_into_an_older_file_is_not_taken_for_what_was_saved(self):
+        file = ctypes.string_at(*self.laptop.GetFullState()[:2])
+        self.laptop.title[1] = "tower"
+        self.save(self.laptop)
+        older = self.copy(file)
+        older.hours[1] = 5
+        self.save(self.copy(ctypes.string_at(*older.GetFullState()[:2])))
+        self.assertEqual(self.jobs()[0], ("tower", 5))
+
     def test_a_row_that_its_change_takes_out_of_the_select_is_saved(self):
         self.laptop.hours[1] = 9
         self.save(self.laptop, is_answered=False)

@@ -87,7 +87,9 @@ void RFRowLedger::noteEarlier(const RFRow& row) {
 
 bool RFRowLedger::isAsItWasOpened(const RFRow& row) const {
     const std::optional<RFRowOrigin>& origin = account(row.id).origin;
-    return origin && origin->way == RFRowOrigin::Way::opened && origin->changes == row.changes;
+    if (origin)
+        return origin->way == RFRowOrigin::Way::opened && origin->changes == row.changes;
+    return row.flags.word() == 0 && !m_former.empty() && row.id <= m_former.back().lastNumber;
 }
 
 // A file may be opened twice, and its rows changed in other ways each time. No two such versions have the same number.
