@@ -79,7 +79,7 @@ cmp <(pdftotext -bbox "$work/orders.pdf" - | grep "<word") <(pdftotext -bbox "$w
 
 echo "It is searched, sorted by its headings, saved in between, and closed without saving"
 start rowframe "$bin/rowframe" --db "$work/sales.db" --select "select id, product, quantity from orders where id < 506" --show --update
-click 60 12 # the heading of the products
+click 65 18 # the heading of the products
 xdotool key ctrl+f
 until_true "it asks for a text" is_active Find
 xdotool type --delay 1 $'standing\r'
