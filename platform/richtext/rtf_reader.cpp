@@ -451,6 +451,8 @@ void CVRtfReader::endInstruction() {
         std::erase_if(m_field->instruction, [](char16_t c) { return c >= kCVFirstLook && c <= kCVLastLook; });
     if (!isRule)
         m_field->looks.reset();
+    m_field->look.reset(); // a broken text may go on with the instruction
+    m_field->inner = 0;
     const CVMergeField merged = CVMergeField::read(m_field->instruction);
     m_field->name = merged.name.empty() ? liveField(m_field->instruction) : merged.name;
     m_field->switches = merged.switches;

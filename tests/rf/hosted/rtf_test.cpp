@@ -48,6 +48,7 @@ TEST(Rtf, IsReadAsItsWords) {
         {R"({\rtf1\ansi café \'e9})", "café é"},
         {"{\\rtf1\\ansicpg1251 \xC4\xE0}", "Да"},
         {R"({\rtf1\ansicpg1251{\fonttbl{\f0\fcharset0 A;}{\f1 B;}}\f0\'e9\f1\'e9})", "éй"},
+        {R"({\rtf1{\field{\*\fldinst SYMBOL 168 \\f Wingdings}{\*\fldinst  \\h}}a})", "☐a"},
         {"no {\\b rtf}\nat all", "no {\\b rtf}\r\nat all"},
         {"{\\rtf1 a" + std::string(100000, '{') + "b", "a"},
     };
