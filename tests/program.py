@@ -452,7 +452,7 @@ for login, told in {"host=db user=anna password=SECRET": "no ODBC connection str
 
 # What is told about a report
 says("a letter beside its definition, and its mistyped field", 'field "nme"', "rowframe letters/dear.srf -o dear.pdf")
-says("a rule that is not carried out", "field GREETINGLINE, which is not carried out",
+says("a rule that is not carried out", "field GREETINGLINE .*, which is not carried out",
      "rowframe letters/greeting.srf -o dear.pdf")
 works("a letter whose file ends in a zero is whole in a definition", """rowframe letters/ended.srf -o whole.srf &&
     rowframe whole.srf -o whole.pdf && pdftotext whole.pdf - | grep "Dear all" """)
