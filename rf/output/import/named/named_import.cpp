@@ -323,10 +323,13 @@ private:
             if (rfIsTaken(one) || rfIsTaken(other) || rfNamesSides(m_rows.names[field]))
                 return; // judgeSide
             const std::u16string& name = m_rows.names[target.field];
-            m_doubts.add(m_rows.names[field] + u" has \"" + one + u"\" and \"" + other +
-                         u"\", and is left out. If one of them went out, a select makes it below 0, as in: " +
-                         selectAs(target.column, name + u" - " + other) + u". If not: " +
-                         selectAs(target.column, name + u" +"));
+            const std::u16string advice = m_rows.hasNames
+                                              ? u". If one of them went out, a select makes it below 0, as in: " +
+                                                    selectAs(target.column, name + u" - " + other) + u". If not: " +
+                                                    selectAs(target.column, name + u" +")
+                                              : u". If one of them went out, give those amounts their signs";
+            m_doubts.add(rfListOfNames(std::span(&m_rows.names[field], 1)) + u" has \"" + one + u"\" and \"" + other +
+                         u"\", and is left out" + advice);
             return;
         }
     }
@@ -346,7 +349,7 @@ private:
         std::u16string advice = u". Take it out of the file if it is";
         for (const auto& [field, column] : m_targets)
             if (const std::u16string_view text = ShrTrim(valueOf(field).text);
-                !text.empty() && rfIsText(typeOf(column)))
+                m_rows.hasNames && !text.empty() && rfIsText(typeOf(column)))
                 advice = u". If it is, a select leaves it out, as in: " +
                          selectAs(column, m_rows.names[field] + u" - " + std::u16string(text));
         m_doubts.add(m_rows.place() + u" may be a sum or a balance of the other rows" + advice);
