@@ -1,7 +1,6 @@
 #include "platform/desktop/kept_input.h"
 
 #include <QApplication>
-#include <QDeadlineTimer>
 #include <QInputMethodEvent>
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -9,7 +8,6 @@
 #include <QWidget>
 #include <QWindow>
 
-#include <chrono>
 #include <deque>
 #include <memory>
 #include <utility>
@@ -39,9 +37,6 @@ public:
         qApp->installEventFilter(this);
     }
     void end() {
-        constexpr std::chrono::milliseconds kForFocus(500); // until the desktop has given it back
-        const bool hadFocus = m_box && !m_box->testAttribute(Qt::WA_ShowWithoutActivating);
-        m_forFocus.setRemainingTime(hadFocus ? kForFocus : kForFocus.zero());
         m_box = nullptr;
         m_escape = nullptr;
         if (m_kept.empty())
@@ -130,8 +125,6 @@ private:
             m_kept.clear();
         if (m_kept.empty())
             return qApp->removeEventFilter(this);
-        if (!QGuiApplication::focusWindow() && !m_forFocus.hasExpired())
-            return m_next.start(10);
         const Kept next = std::move(m_kept.front());
         m_kept.pop_front();
         m_next.start(0); // also if this one opens a menu
@@ -157,7 +150,6 @@ private:
     std::deque<Kept> m_kept;
     const QEvent* m_passing = nullptr;
     bool m_isTryingShortcut = false, m_hasEscaped = false;
-    QDeadlineTimer m_forFocus;
     QTimer m_next;
 };
 

@@ -7,7 +7,6 @@
 #include "platform/dialogs/modal.h"
 #include "resources/dialogs/tables.h"
 
-#include <QAccessible>
 #include <QGuiApplication>
 #include <QProgressDialog>
 #include <QWindow>
@@ -188,13 +187,10 @@ public:
     Window() { QGuiApplication::setOverrideCursor(Qt::ArrowCursor); }
     ~Window() override { QGuiApplication::restoreOverrideCursor(); }
 
-    // Whoever types goes on in their window, and gets no box in between. A screen reader tells only of one that takes
-    // the focus.
+    // Whoever types goes on in their window. Keys that come while a desktop hands the focus back would be lost.
     void keepOtherInput() {
-        if (!QAccessible::isActive()) {
-            setAttribute(Qt::WA_ShowWithoutActivating);
-            setWindowFlag(Qt::WindowDoesNotAcceptFocus);
-        }
+        setAttribute(Qt::WA_ShowWithoutActivating);
+        setWindowFlag(Qt::WindowDoesNotAcceptFocus);
         winId();
         windowHandle()->setTransientParent(QGuiApplication::focusWindow()); // the desktop keeps it in front of that
         m_others.emplace(*this, [this] { canceled(); });
