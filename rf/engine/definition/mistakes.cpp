@@ -173,7 +173,8 @@ std::u16string rfUnknownBand(std::u16string_view name) {
 
 std::u16string rfUnknownObject(const RFInstance& instance, std::u16string_view name) {
     if (instance.columns->numberOf(name) != 0)
-        return u"There is no object " + ShrNamed(name) + u", only a column of the table.";
+        return u"There is no object " + ShrNamed(name) +
+               u", only a column of the table. Give the field that shows it this name.";
     ShrGuess guess(name);
     guess.consider(u"rowframe");
     instance.report->forEachObject([&](const RFGob& object) { guess.consider(object.name); });

@@ -86,6 +86,9 @@ TEST(Doubts, OfRequestsAreToldOnce) {
         {u"gross.format='0,00'", "gross: format="},
         {u"amount.validation='amount > 1'", "looks at the value before the change"},
         {u"rowframe.sparse='slod'", "did you mean \"sold\"?"},
+        {u"rowframe.table.filter='amount > 1 or amount < 0 and amount > -9'", "or (amount < 0 and amount > -9)"},
+        {u"create compute(name=tax band=summary expression=\"2\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")",
+         "\"tax\" means the field in band="},
         {u"total.expression='sum(taxed for all)'", "counts \"taxed\" once for each row"},
         {u"create compute(name=late band=summary expression=\"taxed\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")",
          "late: expression=\"taxed\" gives the total of one group alone"},
@@ -99,8 +102,9 @@ TEST(Doubts, OfRequestsAreToldOnce) {
         const std::string logged = takeLogged();
         EXPECT_THAT(logged, HasSubstr(told)) << ShrToUtf8(request);
         EXPECT_EQ(logged.empty(), told.empty()) << logged;
-        if (!request.starts_with(u"create"))
-            rfInstanceModify(*instance, request);
+        if (request.starts_with(u"create") || request.find(u"filter") != request.npos)
+            continue;
+        rfInstanceModify(*instance, request);
         EXPECT_EQ(takeLogged(), "") << ShrToUtf8(request);
     }
 }

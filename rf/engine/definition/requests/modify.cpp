@@ -8,6 +8,7 @@
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/operations/sql_habits.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
@@ -115,6 +116,9 @@ bool create(RFModifyContext& context) {
         return false;
 
     auto parsed = statement->parseObject(context);
+    const bool isNamesake = parsed && parsed->kind == RFObjectKind::compute && !parsed->name.empty() &&
+                            (context.instance.report->FindObjectByName(ShrLower(parsed->name)) ||
+                             context.instance.columns->numberOf(parsed->name) != 0);
     RFGob* object = parsed ? rfSyntaxAddObjectToBand(context, std::move(parsed)) : nullptr;
     if (!object)
         return false;
@@ -122,6 +126,8 @@ bool create(RFModifyContext& context) {
     object->Bind(context);
     rfTellDoubtfulTexts(context.instance, *object, {});
     rfTellDoubtfulNames(context.instance, *object, {});
+    if (isNamesake)
+        rfTellDoubtfulNames(context.instance);
     if (object->kind == RFObjectKind::column)
         context.changedObjects.push_back(object);
     context.effects.set(RFModifyEffect::gridRebuild);
@@ -178,6 +184,8 @@ bool applyStatement(RFModifyContext& context) {
         const bool isDone = report.Modify(context, attribute) == RFOutcome::done;
         if (isDone && attribute == u"sparse")
             rfTellSparseNames(context.instance);
+        if (isDone && attribute == u"table.filter")
+            rfTellOfSqlOrder(context.instance, report.table->filter);
         return isDone;
     }
     if (RFGob* object = report.FindObjectByName(name))
