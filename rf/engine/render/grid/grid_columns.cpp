@@ -477,7 +477,10 @@ void RFGridColumns::breakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
         return;
 
     m_isFromRight = !m_instance.isNestedChild && rfIsDefinedFromRight(m_instance);
-    const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(rfGridGap(m_instance)));
+    // Read from the right, an open grid has no air before its first column.
+    const int32_t gap = m_isFromRight && rfIsOpenGrid(m_instance)
+                            ? 0
+                            : units.toPixelsX(screenUnits(m_instance).fromPixelsX(rfGridGap(m_instance)));
     const int32_t names = repeatNamesOfRows();
     const int32_t firstSheet = origin / sheetWidth;
     int32_t shift = 0, lastRight = origin - frame;
