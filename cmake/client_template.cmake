@@ -9,8 +9,8 @@ if(CMAKE_SCRIPT_MODE_FILE)
   return()
 endif()
 
-file(GLOB parts CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/resources/client/*.js)
-set(joined ${CMAKE_BINARY_DIR}/client_template_text.cpp)
+file(GLOB parts CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/resources/client/*.js)
+set(joined ${PROJECT_BINARY_DIR}/client_template_text.cpp)
 add_custom_command(OUTPUT ${joined} DEPENDS ${parts} ${CMAKE_CURRENT_LIST_FILE} VERBATIM
   COMMAND ${CMAKE_COMMAND} -DOUTPUT=${joined} "-DPARTS=${parts}" -P ${CMAKE_CURRENT_LIST_FILE})
 # A library of its own: the sources of a target that makes one of them wait for every library below it.

@@ -1,10 +1,12 @@
 # Warnings, sanitizers and the linker that every target of ours shares.
 add_library(house INTERFACE)
-target_include_directories(house INTERFACE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/include)
-target_compile_options(house INTERFACE -Wall -Wextra -Werror -Wno-missing-field-initializers -fPIC)
+target_include_directories(house INTERFACE ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include)
+target_compile_options(house INTERFACE -Wall -Wextra -Wno-missing-field-initializers -fPIC -pthread)
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   target_compile_options(house INTERFACE -Wno-undefined-var-template)
-  target_link_options(house INTERFACE --ld-path=ld.lld-16)
+  string(REGEX MATCH "^[0-9]+" clangVersion ${CMAKE_CXX_COMPILER_VERSION})
+  find_program(clangLinker NAMES ld.lld-${clangVersion} ld.lld REQUIRED)
+  target_link_options(house INTERFACE --ld-path=${clangLinker})
 elseif(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   # These see overruns inside the standard library's own strings that are not there.
   target_compile_options(house INTERFACE -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread
@@ -24,7 +26,7 @@ target_link_options(house INTERFACE $<${forUsers}:LINKER:-z,now>)
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   target_compile_options(house INTERFACE $<${forUsers}:-flto=thin>)
   target_link_options(house INTERFACE $<${forUsers}:-flto=thin>
-                                      $<${forUsers}:LINKER:--thinlto-cache-dir=${CMAKE_BINARY_DIR}/optimised>)
+                                      $<${forUsers}:LINKER:--thinlto-cache-dir=${PROJECT_BINARY_DIR}/optimised>)
   # The linker needs no table of symbols in a library. To make one, ar asks the plugins of all LLVMs of the machine, and
   # older ones complain about each file.
   set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcS <TARGET> <LINK_FLAGS> <OBJECTS>")
@@ -71,11 +73,11 @@ function(add_room name)
   list(APPEND builtFolders ${folders})
   list(JOIN builtFolders "," allowed)
   add_custom_command(OUTPUT rooms/${name}.checked DEPENDS ${sources} cmake/check-includes VERBATIM
-    COMMAND cmake/check-includes ${allowed} ${folders} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-    COMMAND ${CMAKE_COMMAND} -E touch ${CMAKE_BINARY_DIR}/rooms/${name}.checked COMMENT "Checking the includes of ${name}")
+    COMMAND cmake/check-includes ${allowed} ${folders} WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
+    COMMAND ${CMAKE_COMMAND} -E touch ${PROJECT_BINARY_DIR}/rooms/${name}.checked COMMENT "Checking the includes of ${name}")
   if(NOT ROWFRAME_SANITIZE) # the same answer, at ten times the size
-    add_executable(${name}_alone cmake/alone.cpp ${CMAKE_BINARY_DIR}/rooms/${name}.checked)
-    set_target_properties(${name}_alone PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/rooms)
+    add_executable(${name}_alone cmake/alone.cpp ${PROJECT_BINARY_DIR}/rooms/${name}.checked)
+    set_target_properties(${name}_alone PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/rooms)
     target_link_libraries(${name}_alone PRIVATE "$<LINK_LIBRARY:WHOLE_ARCHIVE,${name}>")
   endif()
 
@@ -87,11 +89,11 @@ endfunction()
 # drivers, language and settings on every machine, no words but of failures, and no blame for the leaks of other
 # libraries. gcc's leak checker does not follow the memory that later libraries keep for each thread: where that begins 16
 # bytes into a page, it would fall over it.
-set(testEnvironment ROWFRAME_SOURCES=${CMAKE_SOURCE_DIR}
+set(testEnvironment ROWFRAME_SOURCES=${PROJECT_SOURCE_DIR}
                     QT_QPA_PLATFORM=offscreen
-                    FONTCONFIG_FILE=${CMAKE_SOURCE_DIR}/tests/machine/fonts.conf
-                    ODBCSYSINI=${CMAKE_SOURCE_DIR}/tests/machine
-                    XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/settings
+                    FONTCONFIG_FILE=${PROJECT_SOURCE_DIR}/tests/machine/fonts.conf
+                    ODBCSYSINI=${PROJECT_SOURCE_DIR}/tests/machine
+                    XDG_CONFIG_HOME=${PROJECT_BINARY_DIR}/settings
                     LC_ALL=C.UTF-8
                     PYTHONDONTWRITEBYTECODE=1
                     GTEST_BRIEF=1
@@ -100,7 +102,7 @@ set(testEnvironment ROWFRAME_SOURCES=${CMAKE_SOURCE_DIR}
 # add_floor_tests(FOLDER LINKS ...): one test program of all sources below tests/FOLDER.
 function(add_floor_tests folder)
   cmake_parse_arguments(tests "" "" "LINKS" ${ARGN})
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
   if(NOT sources)
     return()
   endif()

@@ -10,7 +10,7 @@ set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${precompiledHead
 
 function(header_flags kind result)
   string(TOUPPER "${CMAKE_BUILD_TYPE}" type)
-  separate_arguments(flags UNIX_COMMAND "-std=c++20 -fPIC ${CMAKE_CXX_FLAGS} ${CMAKE_CXX_FLAGS_${type}}")
+  separate_arguments(flags UNIX_COMMAND "-std=c++20 -fPIC -pthread ${CMAKE_CXX_FLAGS} ${CMAKE_CXX_FLAGS_${type}}")
   list(APPEND flags -fvisibility=hidden -fvisibility-inlines-hidden -DROWFRAME_PRECOMPILE_${kind})
   if(kind STREQUAL QT)
     list(TRANSFORM Qt6Widgets_INCLUDE_DIRS PREPEND -isystem OUTPUT_VARIABLE folders)
@@ -40,7 +40,7 @@ endfunction()
 # The headers of the model on top of that. They lie in the work tree, so each tree compiles them for itself; ccache
 # knows them by a sum of their content, which is the same in all trees.
 function(model_header kind result)
-  set(header ${CMAKE_BINARY_DIR}/model_${kind}.pch)
+  set(header ${PROJECT_BINARY_DIR}/model_${kind}.pch)
   set(${result} ${header} PARENT_SCOPE)
   if(TARGET model_${kind})
     return()
@@ -48,9 +48,9 @@ function(model_header kind result)
   shared_header(${kind} below)
   header_flags(${kind} flags)
   add_custom_command(OUTPUT ${header} DEPFILE ${header}.d COMMENT "Precompiling the model" VERBATIM
-    COMMAND ${CMAKE_CXX_COMPILER} ${flags} -I${CMAKE_SOURCE_DIR} -I${CMAKE_SOURCE_DIR}/include -include-pch ${below}
+    COMMAND ${CMAKE_CXX_COMPILER} ${flags} -I${PROJECT_SOURCE_DIR} -I${PROJECT_SOURCE_DIR}/include -include-pch ${below}
             -fpch-instantiate-templates -Xclang -fno-pch-timestamp -MD -MF ${header}.d -x c++-header ${modelHeader} -o ${header}
-    COMMAND sh -c "(echo ${below}; grep -o '${CMAKE_SOURCE_DIR}/[^ :]*[.]h' ${header}.d | xargs cat) | md5sum >${header}.sum")
+    COMMAND sh -c "(echo ${below}; grep -o '${PROJECT_SOURCE_DIR}/[^ :]*[.]h' ${header}.d | xargs cat) | md5sum >${header}.sum")
   add_custom_target(model_${kind} DEPENDS ${header})
 endfunction()
 
@@ -66,7 +66,7 @@ function(header_owner kind withModel result)
   if(TARGET ${owner})
     return()
   endif()
-  add_library(${owner} OBJECT ${CMAKE_SOURCE_DIR}/cmake/library.cpp)
+  add_library(${owner} OBJECT ${PROJECT_SOURCE_DIR}/cmake/library.cpp)
   target_link_libraries(${owner} PRIVATE house)
   target_compile_definitions(${owner} PRIVATE ROWFRAME_PRECOMPILE_${kind})
   target_precompile_headers(${owner} PRIVATE ${headers})

@@ -1,0 +1,10 @@
+# The clang that this is built with, and its linker: the plain "clang" of Debian 12 is too old.
+foreach(version 16 19)
+  find_program(clang${version} clang++-${version})
+  find_program(linker${version} ld.lld-${version})
+  if(clang${version} AND linker${version})
+    set(CMAKE_C_COMPILER clang-${version})
+    set(CMAKE_CXX_COMPILER clang++-${version})
+    break()
+  endif()
+endforeach()
