@@ -1,6 +1,6 @@
 """The library for Python, with ctypes alone. It knows no method by name: all are read from the headers.
 
-    rf = rowframe.Library("build/release/bin/librowframe.so", "include")
+    rf = rowframe.Library()             # where it is installed; elsewhere it wants the library's file and the headers
     report = rf.open(definition)
     report.InsertRow(0)             # any slot that takes a report; out-parameters come back as the result
     report.amount.Primary[1] = 12   # property paths
@@ -236,8 +236,13 @@ class Interface:
 class Library:
     """Exported functions and constants are attributes under their own names."""
 
-    def __init__(self, file, headers):
-        self.dll = c.CDLL(str(file))
+    def __init__(self, file=None, headers=None):
+        homes = [folder for folder in pathlib.Path(__file__).resolve().parents if (folder / "include/rowframe").is_dir()]
+        if not headers and not homes:
+            raise FileNotFoundError("rowframe's headers are not installed: this module reads them")
+        headers = headers or homes[0] / "include"
+        installed = [found for home in homes for found in sorted(home.glob("lib*/**/librowframe.so.?"))]
+        self.dll = c.CDLL(str(file or next(iter(installed), "librowframe.so.1")))
         self.declarations, self.callbacks, self.signatures, self.lists = {}, {}, {}, {}
         self.kept = {}  # functions that the library may call: Python would forget them
         for path in sorted(pathlib.Path(headers).rglob("*.*")):

@@ -42,8 +42,8 @@ LONGEST_NAME = 100
 NAME_OF_TAB = re.compile(r"/[\w-]{11}", re.ASCII)
 OWN_NAMES = {"127.0.0.1", "localhost", *names}  # whoever leads another name here wants to read along
 FOLDER = pathlib.Path(definition).resolve().parent
-PICTURES = [FOLDER, pathlib.Path(library).resolve().parents[1] / "share/rowframe/web",  # and those of buttons: installed, or
-            pathlib.Path(headers).resolve().parent / "resources/web"]  # as they lie in the source
+HOME = pathlib.Path(headers).resolve().parent
+PICTURES = [FOLDER, HOME / "share/rowframe/web", HOME / "resources/web"]  # those of buttons: installed, or in the source
 PICTURE_TYPES = {".png": "image/png", ".gif": "image/gif", ".jpg": "image/jpeg", ".jpeg": "image/jpeg", ".bmp": "image/bmp"}
 
 # The heading "price_t" is a button that sorts by the price, and then the other way round.

@@ -36,6 +36,10 @@ for file in cmake.pdf pkg-config.pdf; do
     grep -q 'Sales by region' text.txt
 done
 
+module=$(find prefix -path '*dist-packages/rowframe.py')
+PYTHONPATH=${module%/*} /usr/bin/python3 -c 'import rowframe; rowframe.Library()'
+grep -q '^\.B ..-import FILE' "$(find prefix -name rowframe.1)"
+
 rm "${library%/*}/rowframe/VERAZ.so"
 if prefix/bin/rowframe $examples/labels.srf -o labels.pdf 2>said.txt; then exit 1; fi
 grep -q 'rowframe/VERAZ.so' said.txt
