@@ -95,11 +95,10 @@ Login serverLogin(std::string text) {
 } // namespace
 
 std::string Login::databaseName() const {
-    if (server.empty() && source.empty())
-        return database;
     const std::string place = server.empty() ? "" : " at " + server + (port.empty() ? "" : ":" + port);
     const std::string name = (database.empty() ? source : database) + place;
-    return name.find('=') == name.npos ? name : "the database"; // a semicolon is missing: who knows what that is
+    // Where a semicolon is missing, nobody knows what that is.
+    return vendor == "SQLite" || name.find('=') == name.npos ? name : "the database";
 }
 
 Login readLogin(const std::string& target) {

@@ -445,6 +445,7 @@ says("an address as database", r"no address like postgresql://\.\.\.,",
 for login, told in {"host=db user=anna password=SECRET": "no ODBC connection string",
                     "DSN=shop;UID=anna;PWD=top;SECRET": "Write that in braces",
                     "DSN=shop PWD=SECRET": "the database: the rows could not be retrieved",
+                    "Driver=none;DATABASE=shop PWD=SECRET": "the database: the rows could not be retrieved",
                     "PWD=SECRET postgresql://host/shop": "no ODBC connection string"}.items():
     works(f"nothing of a login is shown: {login}", f"""
         echo '{login}' >conn; ROWFRAME_PASSWORD=x rowframe sales.srf --db @conn 2>said && exit 1
