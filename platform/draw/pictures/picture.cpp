@@ -172,7 +172,8 @@ Frames readFrames(QByteArray content, QSize photograph) {
     if (format == "jpeg")
         reader.setScaledSize(photograph);
     const QImage first = asShown(reader.read());
-    if (first.isNull() && !size.isEmpty() && QImage(size, QImage::Format_RGB32).isNull())
+    const QSize needed = format == "jpeg" && photograph.isValid() ? photograph : size;
+    if (first.isNull() && !needed.isEmpty() && QImage(needed, QImage::Format_RGB32).isNull())
         throw std::bad_alloc();
     if (first.isNull())
         return {};

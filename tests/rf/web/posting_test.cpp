@@ -5,6 +5,8 @@
 #include "tests/rf/web/web_report.h"
 #include "tests/support/test_database.h"
 
+#include <regex>
+
 namespace {
 
 constexpr char kUnchanged[] = "1,Ann,10,1|2,shut,20,1|3,Cy,30,1";
@@ -87,20 +89,22 @@ TEST(PostedOrder, KeepsGroupsTogetherAndSortsByWhatIsRead) {
         group(level=1 header.height=20 trailer.height=0 by=("land"))
         column(band=detail id=2 radiobuttons.columns=3 x="0" y="0" width="90" height="18")
         data("DE", 1, 10, "DE", 2, 20, "FR", 3, 30, "FR", 1, 40, "FR", 2, 50))x";
-    constexpr std::pair<const char*, const char*> kOrders[] = {
-        {"boat A", "DE,2,20|DE,1,10|FR,2,50|FR,3,30|FR,1,40"},
-        {"id D", "DE,2,20|DE,1,10|FR,2,50|FR,1,40|FR,3,30"},
-        {"land D, boat D", "FR,1,40|FR,3,30|FR,2,50|DE,1,10|DE,2,20"},
+    const std::string byLetter = std::regex_replace(kFleet, std::regex("by=.\"land\""), "by=(\"left(land, 1)\"");
+    const std::tuple<std::string, const char*, const char*> kOrders[] = {
+        {kFleet, "boat A", "DE,2,20|DE,1,10|FR,2,50|FR,3,30|FR,1,40"},
+        {kFleet, "id D", "DE,2,20|DE,1,10|FR,2,50|FR,1,40|FR,3,30"},
+        {kFleet, "land D, boat D", "FR,1,40|FR,3,30|FR,2,50|DE,1,10|DE,2,20"},
+        {byLetter, "id D", "DE,2,20|DE,1,10|FR,2,50|FR,1,40|FR,3,30"},
     };
-    for (const auto& [keys, rows] : kOrders) {
-        WebReport report(kFleet, "rowframe.htmlgen.pagesize=2");
+    for (const auto& [definition, keys, rows] : kOrders) {
+        WebReport report(definition, "rowframe.htmlgen.pagesize=2");
         report.page();
         EXPECT_EQ(report.post("PageLast", report.context() + "()"), 0);
         EXPECT_EQ(report.post("Sort", report.context() + "((SortString '" + keys + "'))"), 1) << keys;
         EXPECT_EQ(report.rows(), rows) << keys;
         EXPECT_EQ(RFWebGenState::of(*report.instance).firstRow, 0) << "a new order begins with its first row";
         report.page();
-        WebReport later(kFleet, "rowframe.htmlgen.pagesize=2");
+        WebReport later(definition, "rowframe.htmlgen.pagesize=2");
         EXPECT_EQ(later.post("", report.context() + "()"), 0);
         EXPECT_EQ(later.rows(), rows) << keys << ", for a host that has started anew";
     }

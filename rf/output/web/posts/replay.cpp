@@ -320,9 +320,10 @@ private:
 
     // A page names each item once. Whoever names it again has the rules checked for that.
     bool isFirstFor(const RFActionChange& change, int32_t row) {
-        return change.kind == RFWebKeyword::insertRow || std::ranges::all_of(change.values, [&](const Item& item) {
-                   return m_changed.emplace(row, item.column).second;
-               });
+        std::set<std::pair<int32_t, int>> ofNewRow; // each has its own
+        auto& named = change.kind == RFWebKeyword::insertRow ? ofNewRow : m_changed;
+        return std::ranges::all_of(change.values,
+                                   [&](const Item& item) { return named.emplace(row, item.column).second; });
     }
 
     // One value may open the column of another, or close it, and rules read other items: each is judged before any of

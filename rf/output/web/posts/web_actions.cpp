@@ -2,6 +2,7 @@
 
 #include "rf/data/database/retrieve/arguments.h"
 #include "rf/data/updating.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/node.h"
@@ -414,7 +415,8 @@ private:
         return result < 0 ? result : (showFrom(0), result);
     }
 
-    // The report's own order may have expressions. Visitors can only name fields, each of them once.
+    // The report's own order may have expressions, as may what its groups go by, with which each order begins. Visitors
+    // can only name fields, each of them once.
     int judgeSort(std::u16string_view text) const {
         constexpr size_t kLongestKey = 300;
         const RFRowframe& owner = m_report.rowOwner();
@@ -432,10 +434,18 @@ private:
         std::set<std::u16string_view> names;
         return std::ranges::all_of(keys,
                                    [&](const RFSortKey& key) {
-                                       return names.insert(key.key->source).second && namesField(owner.instance, key);
+                                       return names.insert(key.key->source).second &&
+                                              (namesField(owner.instance, key) || isOfGroup(key));
                                    })
                    ? 0
                    : kRefused;
+    }
+
+    bool isOfGroup(const RFSortKey& key) const {
+        return std::ranges::any_of(m_report.groups, [&](const auto& group) {
+            return std::ranges::any_of(group->breaks,
+                                       [&](const RFProperty& by) { return by->source == key.key->source; });
+        });
     }
 
     int sortRows(std::u16string text) {
