@@ -304,22 +304,21 @@ for answer in "maybe", "5":
             rf"printf 'name,paid\nGus,{answer}\n' >answers.csv && {answers}")
 for guess in ('"4.00638E+12" in code is a long number that a spreadsheet has shortened',
               '"1,250" in price is 1250, as your region writes it, and not 1.250',
-              "Left out, as they are sums or balances of the other rows: line 5"):
+              "The last row has the sum of price"):
     prints(f"is told: {guess}",
            re.escape(guess), "LC_ALL=en_US.UTF-8 rowframe --db guesses.db --select 'select * from p' --import guesses.csv 2>&1 || true")
-prints("a last row that has a value for each column, but calls itself a sum, is left out", "Left out, .*: line 4",
+prints("a last row that has a value for each column, but calls itself a sum, is told", "The last row has the sum of price",
        r"printf 'code,price\nA,5.00\nB,6.50\nTotal:,11.50\n' >total.csv && "
        "rowframe --db guesses.db --select 'select code, price from p' --import total.csv 2>&1")
 for doubt, file, content in (
         ("shortened: save all its digits", "codes.csv", r"name;code\nx;4.00638E+12\n"),
-        ("line 4 may be a sum.*select name as .name - Razem.", "sums.csv", r"name;price\nA;5\nB;6\nRazem;11\n"),
-        ("line 2 may be a sum or a balance", "balances.csv", r"name;price\nStan na start;5\nB;6\nStan na koniec;11\n"),
+        ("Take it out of the file", "sums.csv", r"name;price\nA;5\nB;6\nTotal;11\n"),
+        ("Take it out of the file", "balances.csv", r"name;price\nAnfangssaldo;5\nB;6\nEndsaldo;11\n"),
         ("leave the field empty, and else put it in quotes", "nulls.csv", r"name,code\nx,NULL\n"),
         ("a select without this column", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
         ("Call it .D/C. if it says", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
         ("B/A may tell debit", "banka.csv", r"name;B/A;price\nA;B;5\nB;A;6\n"),
         ("the amounts may be in Soll and Haben", "sides.csv", r"name;Soll;Haben\nA;5;\nB;;6\n"),
-        ("select price as .price - Zugo.", "words.csv", r"name;price;Nomore\nA;5;Vade\nB;6;Zugo\n"),
         ("Type may tell debit", "debits.csv", r"name;Type;price\nA;DR;5\nB;DR;6\n"),
         ("select code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
         ("the setting CodePage decides", "words.csv", None)):
@@ -328,17 +327,6 @@ for doubt, file, content in (
     refuses(f"nobody saves unseen what may mean something else: {file}", doubt, f"""{write}
         rowframe --db unseen.db --select 'select * from p' --import {file} --update; result=$?
         [ $(sqlite3 unseen.db 'select count(*) from p') = 0 ] || exit 0; exit $result""")
-prints("a select leaves out what it names", "^A.5.00$|^B.6.00$", r"""
-    printf 'name;price\nStan na start;5\nA;5\nB;6\nRazem;11\nStan na koniec;16\n' >named.csv
-    rowframe --db unseen.db --select 'select name as "name - Razem - Stan na start - Stan na koniec", price from p' --import named.csv""", times=2)
-for column, content in (("Haben - Soll", r"name;Soll;Haben\nA;5;\nB;;6\n"), ("price - Vade", r"name;price;Nomore\nA;5;Vade\nB;6;Zugo\n"),
-                        ("price - -", r"name;price;Nomore\nA;5;-\nB;6;+\n")):
-    prints(f"a select tells what went out: {column}", "^A.-5.00$|^B.6.00$", f"""printf '{content}' >signs.csv
-        rowframe --db unseen.db --select 'select name, price as "{column}" from p' --import signs.csv""", times=2)
-prints("a select takes amounts as they are", "^A.5.00$|^B.6.00$", r"""printf 'name;price;Nomore\nA;5;Vade\nB;6;Zugo\n' >signs.csv
-    rowframe --db unseen.db --select 'select name, price as "price +" from p' --import signs.csv""", times=2)
-prints("amounts have a control sum on the terminal", "^price 1050.50", r"""printf 'name,price\nA,1000.25\nB,50.25\n' >summed.csv
-    script -qec "rowframe --db unseen.db --select 'select name, price from p' --import summed.csv" /dev/null""")
 refuses("what decides calls the column as its table does", "select code as .goods ware.", """
     echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}}]' >lamps.json
     rowframe --db unseen.db --select 'select id, name, price, code as ware from p' --import lamps.json --update""")

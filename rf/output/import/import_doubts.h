@@ -9,7 +9,7 @@
 
 class RFImportDoubts {
 public:
-    void forget() { *this = {}; }
+    void forget() { m_all.clear(); }
     // With the word that decides: a setting, a heading, or a name in a select.
     void add(const std::u16string& doubt) {
         ShrLog(ShrLogSeverity::warning, doubt);
@@ -17,11 +17,9 @@ public:
     }
     const std::vector<std::u16string>& all() const { return m_all; }
 
-    std::vector<std::u16string> sums; // "amount 1234.50", to be compared with what others say
-
 private:
     std::vector<std::u16string> m_all;
 };
 
-// "rowframe.import.doubts" and "rowframe.import.sums", a line each.
+// "rowframe.import.doubts", a line each.
 std::span<const RFAttribute> rfImportAnswers();

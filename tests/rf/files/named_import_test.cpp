@@ -594,32 +594,6 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         EXPECT_EQ(import(tableOf(u"decimal(2) a, char(9) b"), file, text), rows) << text;
 }
 
-// Languages that no list has.
-TEST_F(NamedImport, NumbersTellWhatIsNoRecordAndWhatWentOut) {
-    const struct {
-        const char *text, *rows;
-    } cases[] = {
-        // A till's list with its sum, and taxes and a note below it
-        {"b;n;a\nBafu;2;10.43\nZomu;3;4.12\nRazu;5;14.55\nTavu;;2.72\nNote\n", "null|10.43|Bafu\nnull|4.12|Zomu\n"},
-        // Subtotals, also of one row, and the sum of all
-        {"d;b;a\n1;x;10.43\n2;y;4.12\n;Ra;14.55\n3;z;7.00\n;Ra;7.00\n;Ra;21.55\n", "1|10.43|x\n2|4.12|y\n3|7|z\n"},
-        // What costs as much as those above it, at the same price
-        {"b;n;a\nx;1;5.00\ny;1;5.00\nz;2;10.00\n", "null|5|x\nnull|5|y\nnull|10|z\n"},
-        {"d;b;a\n1;Saldo I;1000.00\n2;Saldo II;1000.00\n", ""},
-        // A balance, also with the newest payment first; the word beside the first one tells its sign
-        {"b;a;s;k\nx;10.00;90.00;Vo\ny;20.00;110.00;Ki\nz;30.00;80.00;Vo\n", "null|-10|x\nnull|20|y\nnull|-30|z\n"},
-        {"b;a;s\nz;30.00;80.00\ny;20.00;110.00\nx;90.00;90.00\n;;0\n", "null|-30|z\nnull|20|y\nnull|90|x\n"},
-        {"b;Vo;Ki;s\nx;10.00;;90.00\ny;;20.00;110.00\nz;30.00;;80.00\n", "null|-10|x\nnull|20|y\nnull|-30|z\n"},
-        {"d;b;a;D/C\n1;x;10.43;C\n2;y;24.12;D\n;Ra;13.69;D\n", "1|10.43|x\n2|-24.12|y\n"},
-        // Texts of several lines
-        {"d;b;a\n1;x;10.00\n;yz;\n2;z;-2.50\n;Ki;\n;Vo;\n", "1|10|x yz\n2|-2.5|z Ki Vo\n"},
-        // A card: only what was paid back has a mark
-        {"b;a\nx;10.00\ny;20.00CR\n", "null|-10|x\nnull|20|y\n"},
-    };
-    for (const auto& [text, rows] : cases)
-        EXPECT_EQ(import(tableOf(u"char(9) d, decimal(2) a, char(9) b"), "t.csv", text), rows) << text;
-}
-
 // Their column shows the sign of the fraction, or other columns do, or else the region.
 TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
     const std::u16string german = u"[intl]\nsDecimal=,\nsThousand=.", american = u"[intl]\nsDecimal=.\nsThousand=,";

@@ -126,8 +126,3 @@ bool rfTakeSideOfBook(std::u16string& text) {
     }
     return true;
 }
-
-bool rfHasSideOfBook(std::u16string_view text) {
-    std::u16string amount(ShrTrim(text));
-    return !amount.empty() && !ShrIsDigit(amount.back()) && rfTakeSideOfBook(amount) && amount != ShrTrim(text);
-}

@@ -15,4 +15,3 @@ bool rfNamesSides(std::u16string_view heading);
 
 // "12.50 DR", "12,50 S" and "12,50+" become numbers with a sign. False when they have one of their own, too.
 bool rfTakeSideOfBook(std::u16string& amount);
-bool rfHasSideOfBook(std::u16string_view amount);

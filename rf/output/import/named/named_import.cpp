@@ -15,7 +15,6 @@
 #include "rf/output/import/item_import.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/column_names.h"
-#include "rf/output/import/named/file_proofs.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/unclear_values.h"
 #include "runtime/database/describe/table_columns.h"
@@ -23,7 +22,6 @@
 #include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/text/characters.h"
-#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -50,6 +48,13 @@ void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
 }
 
+// "Summe:", "Grand Total", "Gesamt"; banks end with "Endsaldo", which is the opening balance and all payments.
+bool callsItselfSum(std::u16string_view text) {
+    const std::u16string words = ShrLower(text);
+    return std::ranges::any_of(std::array{u"sum", u"total", u"gesamt", u"somm", u"saldo", u"balance"},
+                               [&](const char16_t* word) { return words.find(word) != words.npos; });
+}
+
 // The columns of the database's table that stay empty when an INSERT leaves them out.
 std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std::u16string_view table) {
     const auto filled = ShrDbFilledColumns(transaction, table);
@@ -68,14 +73,14 @@ class NamedImport {
 public:
     NamedImport(RFRowframe& report, const std::u16string& file, RFNamedRows& rows, const ShrRegion& region,
                 bool usesCommas, RFFileFormat format, RFUnclearValues::Opener openAgain)
-        : m_report(report), m_file(file), m_rows(rows), m_region(region), m_format(format), m_usesCommas(usesCommas),
-          m_openAgain([this, open = std::move(openAgain)] {
-              std::unique_ptr<RFNamedRows> again = open();
-              if (again->hasNames)
-                  findNames(*again);
-              return again;
-          }),
-          m_unclear(rows, region, usesCommas, m_openAgain),
+        : m_report(report), m_file(file), m_rows(rows), m_region(region), m_format(format),
+          m_unclear(rows, region, usesCommas,
+                    [this, open = std::move(openAgain)] {
+                        std::unique_ptr<RFNamedRows> again = open();
+                        if (again->hasNames)
+                            findNames(*again);
+                        return again;
+                    }),
           m_items(report, region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
 
     int run() {
@@ -83,12 +88,9 @@ public:
             mapByName();
         else
             mapByPlace();
-        findProofs();
         RFFileFields fields;
         for (const auto& [field, column] : m_targets)
             fields[field] = {typeOf(column), m_items.digitsKept(column), nameOf(column)};
-        for (const auto& [in, pair] : m_pairs)
-            fields[pair.out] = fields[in];
         m_unclear.setFields(std::move(fields));
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
@@ -100,12 +102,9 @@ public:
         try {
             m_rows.read([&] {
                 findSides();
-                if (!isRecord(m_rowOfFile))
-                    return ++m_rowOfFile, true;
                 if (count == 0)
                     tellUntyped();
                 result = importRow();
-                ++m_rowOfFile;
                 return result == 0 && RFPatience::goesOn(++count);
             });
             reason = work.reason(u"");
@@ -113,14 +112,14 @@ public:
             reason = error.reason;
             result = error.result;
         }
+        if (result == 0)
+            noteSum(count);
         m_items.finish();
         discardUnfinishedRow();
         tellStrangers();
         m_unclear.tellGuesses(m_doubts);
         if (!m_rows.doubtAtEnd.empty())
             m_doubts.add(m_rows.doubtAtEnd);
-        for (const auto& [column, sum] : m_sums)
-            m_doubts.sums.push_back(nameOf(column) + u' ' + textOfSum(sum, m_items.digitsKept(column)));
         if (result == 0)
             return count;
         ShrNoteReason(reason); // again, as showing the rows may have noted another one
@@ -139,41 +138,13 @@ private:
         const bool isOne = std::ranges::count_if(columns, isKey) == 1;
         const std::u16string& table = m_report.rowOwner().table->updateTable;
         rows.findNames({
-            .find = [&](auto names) { return rfFindColumns(names, namesOfColumns(names)); },
+            .find = [&](auto names) { return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names)); },
             .isKey = [&](int column) { return isOne && isKey(columns[size_t(column)]); },
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
             .isAmount = [&](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); },
             .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
         });
-    }
-
-    // A select can also say what a column does not take. "Item - Total" are the items without the row that says
-    // "Total", "Paid in - Paid out" has the amounts of both fields, and "Amount - Sent" is below 0 where another field
-    // says "Sent". "Amount +" has them as they are.
-    std::vector<RFColumnNames> namesOfColumns(std::span<const std::u16string> fields) {
-        constexpr std::u16string_view kWithout = u" - ", kWhole = u" +";
-        std::vector<RFColumnNames> columns = rfNamesOfColumns(m_report, m_format, fields);
-        for (size_t column = 0; column < columns.size(); ++column)
-            for (std::u16string& name : columns[column]) {
-                if (name.size() > kWhole.size() && name.ends_with(kWhole) && std::ranges::count(fields, name) == 0) {
-                    m_without[int(column)].clear();
-                    name.resize(name.size() - kWhole.size());
-                    continue;
-                }
-                const size_t end = name.find(kWithout);
-                if (end == name.npos || end == 0 || std::ranges::count(fields, name) > 0)
-                    continue;
-                std::vector<std::u16string>& words = m_without[int(column)];
-                words.clear();
-                for (size_t at = end; at != name.npos;) {
-                    const size_t begin = at + kWithout.size();
-                    at = name.find(kWithout, begin);
-                    words.push_back(name.substr(begin, at - begin));
-                }
-                name.resize(end);
-            }
-        return columns;
     }
 
     void mapByName() {
@@ -186,7 +157,7 @@ private:
                                 : u". A row has several of them: a select without this column takes the rest"));
         RFNameMapping mapping;
         if (!m_rows.names.empty())
-            mapping = rfMapByName(m_rows.names, namesOfColumns(m_rows.names));
+            mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names));
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint +
                                                             (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
@@ -198,8 +169,25 @@ private:
                 m_targets.push_back({field, column});
             else
                 m_others.push_back(field);
-        if (!m_targets.empty())
+        if (!m_targets.empty()) {
             findKeys();
+            findAmounts();
+        }
+    }
+
+    // Warns when a file has two fields for one amount, as in "day;text;Soll;Haben".
+    void findAmounts() {
+        const auto isAmount = [this](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); };
+        std::u16string taken, given;
+        for (const std::u16string& stranger : m_strangers)
+            if (const std::optional<bool> isTaken = rfIsTaken(stranger); isTaken && stranger.size() > 1)
+                (*isTaken ? taken : given) = stranger;
+        if (taken.empty() || given.empty() || std::ranges::any_of(m_targets, isAmount, &Target::column))
+            return;
+        for (int column = 1; column < m_items.columnCount(); ++column)
+            if (m_items.isFilled(column) && isAmount(column))
+                m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + taken + u" and " + given +
+                             u". Put them into one column of the file, or give each one of the table");
     }
 
     // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
@@ -234,127 +222,6 @@ private:
             m_others.push_back(field);
     }
 
-    bool isAmount(int column) const { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); }
-
-    // The rows are read once more: what they prove changes how each of them is taken. Documents come from programs,
-    // which write nothing but records; but they may have two fields for one amount.
-    void findProofs() {
-        std::vector<size_t> numbers = m_others, amounts;
-        std::vector<int> emptyAmounts;
-        for (int column = 1; column < m_items.columnCount(); ++column)
-            if (m_items.isFilled(column) && isAmount(column) &&
-                std::ranges::count(m_targets, column, &Target::column) == 0)
-                emptyAmounts.push_back(column);
-        for (const auto& [field, column] : m_targets)
-            if (rfIsNumeric(typeOf(column)) && !m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key))
-                (isAmount(column) ? amounts : numbers).push_back(field);
-        numbers.insert(numbers.end(), amounts.begin(), amounts.end());
-        constexpr size_t kMostFields = 200; // of lists that people read
-        const bool isDocument = m_format == RFFileFormat::xml || m_format == RFFileFormat::json;
-        const bool hasNumbers = numbers.size() > m_others.size() && !isDocument;
-        if (m_rows.names.size() > kMostFields || !(hasNumbers || (!emptyAmounts.empty() && m_others.size() > 1)))
-            return;
-        m_proofs = RFFileProofs(RFFileTable(*m_openAgain(), m_region, m_usesCommas), numbers, amounts);
-        if (!emptyAmounts.empty())
-            findPair(emptyAmounts.front());
-        for (const Target& target : m_targets)
-            if (isAmount(target.column))
-                findSigns(target);
-        warnOf(m_proofs.restsOfTexts(), u"These go on with the text above them, and have been joined to it: ");
-        warnOf(m_proofs.sums(), u"Left out, as they are sums or balances of the other rows: ");
-    }
-
-    // Two fields for one amount, as in "day;text;Paid in;Paid out".
-    void findPair(int column) {
-        const std::optional<RFFilePair> pair = m_proofs.findPair(m_others);
-        if (!pair)
-            return;
-        const std::u16string in = m_rows.names[pair->in], out = m_rows.names[pair->out];
-        if (!pair->isKnown) {
-            const bool isTurned = rfIsTaken(in) == true || rfIsTaken(out) == false;
-            m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + in + u" and " + out +
-                         u". A select says which of them went out, as in: " +
-                         selectAs(column, isTurned ? out + u" - " + in : in + u" - " + out));
-            return;
-        }
-        ShrLog(ShrLogSeverity::warning,
-               nameOf(column) + u" has " + in + u", and below 0 " + out + u", as the balance tells");
-        m_targets.push_back({pair->in, column});
-        joinPair(*pair);
-    }
-
-    void joinPair(const RFFilePair& pair) {
-        m_proofs.join(pair);
-        m_pairs[pair.in] = pair;
-        for (const size_t field : {pair.in, pair.out}) {
-            std::erase(m_others, field);
-            std::erase(m_strangers, m_rows.names[field]);
-        }
-    }
-
-    void findSigns(const Target& target) {
-        if (const auto words = m_without.find(target.column); words != m_without.end()) { // the select has said it
-            for (const size_t field : std::vector(m_others))
-                if (std::ranges::count(words->second, ShrTrim(m_rows.names[field])) > 0)
-                    joinPair({target.field, field});
-            m_sideFields = m_others;
-            return;
-        }
-        m_proofs.findSigns(target.field);
-        const std::u16string& name = m_rows.names[target.field];
-        if (m_proofs.hasSigns(target.field))
-            ShrLog(ShrLogSeverity::warning,
-                   name + u" has no signs: what went out, as the balance or other amounts tell, is below 0");
-        else if (m_format == RFFileFormat::text && m_proofs.isUnsigned(target.field))
-            askForSides(target);
-    }
-
-    // A field with two words in turn may tell what went out, in any language.
-    void askForSides(const Target& target) {
-        const auto isSide = [](const std::u16string& word) {
-            constexpr size_t kLongest = 20;
-            return word.size() <= kLongest && std::ranges::none_of(word, ShrIsDigit);
-        };
-        for (const size_t field : m_others) {
-            const auto* const words = m_proofs.wordsOf(field);
-            if (!words || !std::ranges::all_of(*words, isSide))
-                continue;
-            const auto& [one, other] = *words;
-            if (rfIsTaken(one) || rfIsTaken(other) || rfNamesSides(m_rows.names[field]))
-                return; // judgeSide
-            const std::u16string& name = m_rows.names[target.field];
-            const std::u16string advice = m_rows.hasNames
-                                              ? u". If one of them went out, a select makes it below 0, as in: " +
-                                                    selectAs(target.column, name + u" - " + other) + u". If not: " +
-                                                    selectAs(target.column, name + u" +")
-                                              : u". If one of them went out, give those amounts their signs";
-            m_doubts.add(rfListOfNames(std::span(&m_rows.names[field], 1)) + u" has \"" + one + u"\" and \"" + other +
-                         u"\", and is left out" + advice);
-            return;
-        }
-    }
-
-    bool isRecord(size_t row) {
-        for (const auto& [field, column] : m_targets)
-            if (const auto words = m_without.find(column); words != m_without.end() && rfIsText(typeOf(column)))
-                for (const std::u16string& word : words->second)
-                    if (shrIsSameText(ShrTrim(valueOf(field).text), word))
-                        return false;
-        if (m_proofs.mayBeSum(row))
-            askForSum();
-        return m_proofs.isRecord(row);
-    }
-
-    void askForSum() {
-        std::u16string advice = u". Take it out of the file if it is";
-        for (const auto& [field, column] : m_targets)
-            if (const std::u16string_view text = ShrTrim(valueOf(field).text);
-                m_rows.hasNames && !text.empty() && rfIsText(typeOf(column)))
-                advice = u". If it is, a select leaves it out, as in: " +
-                         selectAs(column, m_rows.names[field] + u" - " + std::u16string(text));
-        m_doubts.add(m_rows.place() + u" may be a sum or a balance of the other rows" + advice);
-    }
-
     // Some banks write each amount without a sign, and "D" or "C" in a field of its own. The first value of each field
     // that has no column tells whether it may be one.
     void findSides() {
@@ -369,15 +236,9 @@ private:
     void judgeSide(size_t field, const std::u16string& word) {
         std::vector<size_t> amounts;
         for (const auto& [amount, column] : m_targets)
-            if (isAmount(column))
+            if (rfIsNumeric(typeOf(column)) && !m_items.isWhole(column))
                 amounts.push_back(amount);
         if (amounts.empty())
-            return;
-        const auto isOpen = [this](const Target& target) {
-            return isAmount(target.column) && !m_proofs.hasSigns(target.field) && !m_pairs.contains(target.field) &&
-                   !m_without.contains(target.column);
-        };
-        if (std::ranges::none_of(m_targets, isOpen))
             return;
         const std::u16string& name = m_rows.names[field];
         const bool isBehind = std::ranges::count(amounts, field - 1) > 0; // an amount
@@ -415,45 +276,17 @@ private:
         warnOf(texts, u"These columns keep numbers as texts, as the database gives them no type: ");
     }
 
-    // With its sign, where something else tells it, and with all its lines.
-    RFNamedValue wholeValueOf(const Target& target) {
-        const RFNamedValue value = valueOf(target.field);
-        const std::optional<int> sign = m_proofs.signOf(m_rowOfFile, target.field);
-        if (sign.value_or(0) != 0)
-            return withSign(value, *sign < 0);
-        if (std::u16string rest = m_proofs.restOfText(m_rowOfFile, target.field); !rest.empty()) {
-            m_changedText = std::u16string(value.text) + rest;
-            return {value.text.empty() ? Kind::text : value.kind, m_changedText};
-        }
-        if (const auto words = m_without.find(target.column); words != m_without.end() && isAmount(target.column)) {
-            const bool isOut = std::ranges::any_of(m_sideFields, [&](size_t field) {
-                return std::ranges::count(words->second, ShrTrim(valueOf(field).text)) > 0;
-            });
-            return isOut ? withSign(value, true) : value;
-        }
-        if (const auto sides = m_sides.find(target.field); sides != m_sides.end())
-            return signedAmount(value, sides->second);
-        if (sign)
-            m_doubts.add(m_rows.place() + u": nothing tells whether " + std::u16string(value.text) +
-                         u" came in or went out. Give it its sign");
-        return value;
-    }
-
     // The amount with its sign, where another field has it.
     RFNamedValue signedAmount(const RFNamedValue& value, const std::vector<size_t>& sides) {
         const bool hasSign = value.text.find_first_of(u"-+(") != value.text.npos;
         if (hasSign || value.text.find_first_of(u"123456789") == value.text.npos)
             return value;
         for (const size_t side : sides)
-            if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text))
-                return withSign(value, *isTaken);
+            if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text)) {
+                m_signedText = (*isTaken ? u"-" : u"") + std::u16string(value.text);
+                return {value.kind, m_signedText};
+            }
         return value;
-    }
-
-    RFNamedValue withSign(const RFNamedValue& value, bool isNegative) {
-        const std::u16string_view amount = ShrTrim(value.text);
-        m_changedText = (isNegative && !amount.starts_with(u'-') ? u"-" : u"") + std::u16string(amount);
-        return {value.kind, m_changedText};
     }
 
     RFNamedValue valueOf(size_t field) const {
@@ -467,31 +300,13 @@ private:
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
-            const auto pair = m_pairs.find(target.field);
-            const bool isOut = pair != m_pairs.end() && m_proofs.wentOut(m_rowOfFile, pair->second);
-            const Target source = {isOut ? pair->second.out : target.field, target.column};
-            if (!importItem(source, isOut ? withSign(valueOf(source.field), true) : wholeValueOf(target)))
+            const auto sides = m_sides.find(target.field);
+            const RFNamedValue value = valueOf(target.field);
+            if (!importItem(target, sides == m_sides.end() ? value : signedAmount(value, sides->second)))
                 return RF_IMPORT_REJECTED;
         }
         m_unfinishedRow = 0;
-        for (const Target& target : m_targets)
-            if (isAmount(target.column))
-                if (const RFValueView item = table.primary.item(m_items.row(), target.column); !item.isNull()) {
-                    RFDecimal& sum = m_sums[target.column];
-                    sum = sum + item.asDecimal();
-                }
         return 0;
-    }
-
-    std::u16string textOfSum(const RFDecimal& sum, int digits) const {
-        std::u16string text = sum.toText();
-        const size_t point = std::min(text.find(u'.'), text.size());
-        if (digits > 0 && point == text.size())
-            text += u'.';
-        while (digits > 0 && text.size() <= point + size_t(digits))
-            text += u'0';
-        std::ranges::replace(text, u'.', m_region.decimalPoint);
-        return text;
     }
 
     // Removes the row whose value was refused, as an update would save the rest of it.
@@ -499,6 +314,38 @@ private:
         const int row = m_unfinishedRow != 0 ? m_items.table().primary.FindRowById(m_unfinishedRow) : -1;
         if (row >= 0)
             m_report.DiscardRows(row + 1, row + 1);
+    }
+
+    // Warns when the last row is the sum of the others: in a file people see that, but here it becomes a row like them.
+    void noteSum(int count) const {
+        const RFDataBuffer& rows = m_items.table().primary;
+        const int last = m_items.row();
+        const bool isCalledSum = std::ranges::any_of(m_targets, [&](const Target& target) {
+            return rfIsText(typeOf(target.column)) && callsItselfSum(rows.item(last, target.column).text);
+        });
+        const int fewestSummands = isCalledSum ? 2 : 3; // 3 may follow 1 and 2 by chance
+        const auto isGap = [&](const Target& target) {
+            return rows.item(last, target.column).isNull() && !rows.item(last - 1, target.column).isNull();
+        };
+        if (count <= fewestSummands || (!isCalledSum && std::ranges::none_of(m_targets, isGap)))
+            return;
+        for (const Target& target : m_targets) {
+            const RFValueView value = rows.item(last, target.column);
+            if (!rfIsNumeric(typeOf(target.column)) || value.isNull())
+                continue;
+            int summands = 0;
+            RFDecimal sum = RFDecimal::fromText("0");
+            for (int row = last - count + 1; row < last; ++row)
+                if (const RFValueView item = rows.item(row, target.column); !item.isNull() && item.asNumber() != 0) {
+                    sum = sum + item.asDecimal();
+                    ++summands;
+                }
+            if (summands >= fewestSummands && sum == value.asDecimal()) {
+                m_doubts.add(u"The last row has the sum of " + nameOf(target.column) +
+                             u" above it, and is imported like the others. Take it out of the file if it is a sum");
+                return;
+            }
+        }
     }
 
     RFValueType typeOf(int column) const { return m_items.table().columns[size_t(column)].type; }
@@ -601,8 +448,6 @@ private:
     RFNamedRows& m_rows;
     const ShrRegion m_region;
     const RFFileFormat m_format;
-    const bool m_usesCommas;
-    const RFUnclearValues::Opener m_openAgain;
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
@@ -612,13 +457,7 @@ private:
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
         m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
-    std::u16string m_changedText;
-    std::map<int, std::vector<std::u16string>> m_without; // by column: what the select takes off
-    RFFileProofs m_proofs;
-    std::map<int, RFDecimal> m_sums;      // by column of amounts
-    std::map<size_t, RFFilePair> m_pairs; // by the field with what came in
-    std::vector<size_t> m_sideFields;     // which may have the words that a select names
-    size_t m_rowOfFile = 0;               // counted from 0, with those that are left out
+    std::u16string m_signedText;
 };
 
 // Whether the report has a template for XML imports. Its texts and attributes name the columns then.
@@ -677,25 +516,15 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
     }
 }
 
-std::u16string linesOf(const std::vector<std::u16string>& texts) {
+std::u16string doubtsOf(const RFRowframe& report) {
+    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
     std::u16string lines;
-    for (const std::u16string& text : texts)
-        lines += (lines.empty() ? u"" : u"\n") + text;
+    for (const std::u16string& doubt : doubts ? doubts->all() : std::vector<std::u16string>())
+        lines += (lines.empty() ? u"" : u"\n") + doubt;
     return lines;
 }
 
-std::u16string doubtsOf(const RFRowframe& report) {
-    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
-    return doubts ? linesOf(doubts->all()) : u"";
-}
-
-std::u16string sumsOf(const RFRowframe& report) {
-    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
-    return doubts ? linesOf(doubts->sums) : u"";
-}
-
-constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted(),
-                                    answer<sumsOf>(u"import.sums").unlisted()};
+constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted()};
 
 } // namespace
 
