@@ -210,7 +210,8 @@ var RF_DateInput = {
     withWholeYear(text, time) {
         var [dayFirst, monthFirst] = ["dmy", "mdy"].map(order => /\d{4}/.test(text) ? this.read(text, order) : null);
         var isClear = !dayFirst || !monthFirst || dayFirst[0].dayNumber() == monthFirst[0].dayNumber();
-        var read = isClear ? dayFirst || monthFirst : text.includes(RF_shortDateFormat.replace(/[dmy]/gi, "")[0]) ? this.read(text) : null;
+        var isOfRegion = text.includes(RF_shortDateFormat.replace(/[dmy]/gi, "")[0]) || this.dotsTurnOrder(text, RF_shortDateFormat);
+        var read = isClear ? dayFirst || monthFirst : isOfRegion ? this.read(text) : null;
         read = read || (this.read(text) ? null : this.read(text, RF_shortDateFormat, true));
         return !read ? "?" : [read[0], time && (read[1] || time)].filter(Boolean).map(part => part.toContext()).join(" ");
     },
