@@ -418,6 +418,8 @@ works("a page whose text no font can draw is a failure that tells which to insta
     echo '<fontconfig><dir>/nowhere</dir><cachedir>fonts</cachedir></fontconfig>' >none.conf
     FONTCONFIG_FILE=$PWD/none.conf rowframe sales.srf --db sales.db -o textless.pdf 2>said && exit 1
     grep 'Install fonts.*fonts-dejavu-core' said && [ ! -e textless.pdf ]""")
+works("a script without a font leaves boxes and costs no other text", """
+    rowframe --db sales.db --select "select '12 गली' as way" -o ways.pdf && pdftotext ways.pdf - | grep 12""")
 works("half a set of pictures",
       "mkdir -p half/x-2.png; ! rowframe sales.srf --db sales.db -o half/x.png && [ ! -e half/x-1.png ]")
 refuses("a photograph with a page's name stays", "holiday-2.png is no page",

@@ -28,7 +28,7 @@ struct Resources {
     std::pair<const CVFont::Face*, PlainLetters*> lastLetters = {};
 
     PlainLetters& lettersOf(const CVFont& font);
-    void noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph); // if it is one
+    void noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph, const QRawFont& own); // if it is one
     std::string write(Objects& objects, bool listsGlyphs);
 };
 

@@ -42,12 +42,13 @@ PlainLetters& Resources::lettersOf(const CVFont& font) {
     return *lastLetters.second;
 }
 
-void Resources::noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph) {
+void Resources::noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph, const QRawFont& own) {
     if (glyphs.indexes[glyph] != 0 || (missing && lacksFonts))
         return;
     const char32_t character = QStringView(glyphs.meaning(glyph)).toUcs4().value(0, 0xFFFD);
     missing = missing.value_or(character);
-    lacksFonts |= character > U' ' && character <= U'~';
+    // Beside a script that nobody can draw, plain letters may be boxes, too.
+    lacksFonts |= character > U' ' && character <= U'~' && (cvIsStandIn(own) || !own.supportsCharacter(character));
 }
 
 struct PageDevice::Line {
@@ -132,7 +133,7 @@ void PageDevice::showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line) {
         const Sight sight = sightOf(roomOf(line.start + glyphs.positions[i], width, sizeOf(glyphs)));
         if (sight == Sight::hidden)
             continue;
-        m_resources.noteBox(glyphs, i);
+        m_resources.noteBox(glyphs, i, line.glyphs().ownFont());
         drawGlyph(glyphs, i, line);
         if (sight == Sight::whole && !glyphs.meaning(i).empty())
             standIn(glyphs.meaning(i), line.start + glyphs.positions[i], {width, sizeOf(glyphs)}, line);
@@ -167,7 +168,7 @@ void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use
         std::u16string_view meaning = sight == Sight::whole ? glyphs.meaning(i) : u" ";
         if (m_resources.isRead && meaning.size() > 1)
             meaning = splitFromRight(glyphs.indexes[i], meaning, look, line.start + glyphs.positions[i]);
-        m_resources.noteBox(glyphs, i);
+        m_resources.noteBox(glyphs, i, line.glyphs().ownFont());
         if (meaning.empty())
             drawGlyph(glyphs, i, line);
         else
