@@ -503,6 +503,23 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
     }
 }
 
+// The user typed a key that another row has, and corrects it.
+TEST_P(Copies, ANewRowIsSavedOnceItsKeyIsFree) {
+    if (GetParam().isNumbered)
+        return;
+    begin();
+    m_client->report->InsertRow(0);
+    m_client->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"mine"));
+    for (const auto& [key, saved] : {std::pair(2, -1), {3, -1}, {4, 0}}) {
+        m_client->columns->primary.SetItemKeepOriginal(3, 1, RFValueView::ofLong(key));
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), saved) << key << m_message;
+        hear(changesOf(*server));
+    }
+    EXPECT_EQ(stored().count("4 mine - "), 1);
+    EXPECT_EQ(stored().size(), 4);
+}
+
 // Another process of the server must not insert the row again either, even when the very same bytes come to it.
 TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
     const bool isState = GetParam().way == Way::fullStates;

@@ -218,8 +218,9 @@ private:
             // A report that has retrieved would know the row. Without this check, a sender could change any row of the
             // table by calling it new.
             const bool mayBeAny = account.isForOthers() ? !m_hasRetrieved : account.mayBeAny;
-            return mayBeAny && isExplained(row, *stored) ? Answer{Saved::yes, std::move(*stored)}
-                                                         : Answer{Saved::unknown};
+            if (mayBeAny && isExplained(row, *stored))
+                return {Saved::yes, std::move(*stored)};
+            return {account.isUnseen ? Saved::no : Saved::unknown}; // the database refuses a key that is taken
         }
         // Rows with a higher number than the sender knew may be the one in question. Only where another machine was to
         // save it, is each of them worth a question: otherwise one with the same values.
