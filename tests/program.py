@@ -92,6 +92,10 @@ FILES = {
     "regions.srf": """release 25; detail(height=80) table(column=(type=long name=id dbname="sales.id" key=yes update=yes)
         column=(type=char(9) name=region dbname="sales.region" update=yes)
         retrieve="SELECT id, region FROM sales" update="sales") column(band=detail id=1 name=id x="0" y="0" width="200" height="70")""",
+    "joined.srf": """release 25; detail(height=80) table(column=(type=char(9) name=region dbname="sales.region")
+        column=(type=long name=id dbname="p.id" key=yes identity=yes) column=(type=char(9) name=name dbname="p.name" update=yes)
+        retrieve="select sales.region, p.id, p.name from sales left join p on p.id = sales.id" update="p")
+        column(band=detail id=1 x="0" y="0" width="200" height="70")""",
     "and.srf": """release 25; rowframe(units=1) header(height=30) detail(height=30)
         table(column=(type=char(9) name=name dbname="name")) data("Anna")
         text(band=header text="Salt&Pepper & R&&D, &Name" x="0" y="0" width="400" height="20")
@@ -267,6 +271,9 @@ prints("what a report file brings is saved once, and before the retrieve", "^id 
 refuses("what the database refuses stays in the file", "work.kvr has 2 changed rows that nobody has saved",
         kept + """sqlite3 new.db "create unique index one on sales (id); insert into sales values (2, 'East')" &&
     ! rowframe work.kvr --db new.db --update -o work.kvr && rowframe work.kvr --db new.db""")
+prints("a row without a number that a join brings is no work", "^0$", """sqlite3 new.db "insert into sales values (1, 'North')" &&
+    rowframe joined.srf --db new.db -o joined.kvr && rowframe joined.kvr --db new.db &&
+    rowframe joined.kvr --db new.db --update -o joined.kvr && sqlite3 new.db 'select count(*) from p'""")
 
 works("JSON that others read", "rowframe sales.srf --db sales.db -o all.json && python3 -m json.tool all.json")
 works("JSON comes back",

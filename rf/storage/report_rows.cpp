@@ -23,7 +23,8 @@ constexpr Elements kFiltered = {RFBufferKind::filtered, u"data_filtered", u"nest
                                 u"original_data_filtered"};
 constexpr std::string_view kNoRows("\0\0\0\0", 4);    // stands for a stream without rows
 constexpr std::u16string_view kNotes = u"data_notes"; // of rows with their status
-// The rows once more, with their status, as long as nobody has saved their changes. Older releases pass over it.
+// The rows once more, with their status, as long as nobody has saved their changes: empty when all is saved. Older
+// releases pass over it, and their files have none.
 constexpr std::u16string_view kUnsaved = u"unsaved";
 
 // What was ended before it was done, by a character each.
@@ -74,19 +75,24 @@ void readFlaws(const ShrStorage& storage, RFInstance& instance) {
 bool hasUnsavedRows(RFColumnTable& table) {
     for (const Elements& elements : {kPrimary, kDeleted, kFiltered})
         for (const RFRow* row : table.rows().rows(elements.kind))
-            if (row->isModified() || row->flags.has(RFRowFlag::excluded))
+            if (row->isUnsaved())
                 return table.canUpdate();
     return false;
 }
 
 // The last release kept only what changed items had held before, and no status. A row that the database has yet to
-// number is new.
+// number is new, if there is anything to save: a join may have rows without a number, too.
 void markUnsavedRows(RFColumnTable& table) {
+    if (!table.canUpdate())
+        return;
     const auto isNew = [&](const RFRow& row) {
-        for (int column = 1; column < table.count(); column++)
-            if (table.columns[size_t(column)].flags.has(RFColumnFlag::identity) && row.item(column).isNull())
-                return true;
-        return false;
+        bool isUnnumbered = false, hasValue = false;
+        for (int column = 1; column < table.count(); column++) {
+            const RFFlags<RFColumnFlag> flags = table.columns[size_t(column)].flags;
+            isUnnumbered |= flags.has(RFColumnFlag::identity) && row.item(column).isNull();
+            hasValue |= flags.has(RFColumnFlag::updatable) && !row.item(column).isNull();
+        }
+        return isUnnumbered && hasValue;
     };
     for (const Elements& elements : {kPrimary, kDeleted, kFiltered})
         for (RFRow* row : table.rows().rows(elements.kind)) {
@@ -145,9 +151,11 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
     for (const Elements& elements : {kPrimary, kFiltered, kDeleted})
         if (elements.kind == RFBufferKind::primary || hasRows(elements))
             rfKVRWriteOriginalValues(storage, elements.originals, instance, elements.kind);
-    if (withStatus || !hasUnsavedRows(rfKVRSavedTable(instance)))
+    if (withStatus)
         return true;
     ShrStorage& unsaved = storage.createStorage(kUnsaved);
+    if (!hasUnsavedRows(rfKVRSavedTable(instance)))
+        return true;
     unsaved.takesProducers = storage.takesProducers;
     return rfKVRWriteData(unsaved, instance, true);
 }
@@ -235,6 +243,7 @@ bool rfKVRLoadUnsavedData(const ShrStorage& storage, RFInstance& instance) {
         return rfKVRLoadState(*unsaved, instance);
     if (!rfKVRLoadData(storage, instance, false))
         return false;
-    markUnsavedRows(rfKVRSavedTable(instance));
+    if (!unsaved)
+        markUnsavedRows(rfKVRSavedTable(instance));
     return true;
 }

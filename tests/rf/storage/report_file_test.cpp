@@ -50,7 +50,7 @@ TEST_F(ReportFile, HoldsDefinitionAndRowsButNoPassword) {
     ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.instance));
     EXPECT_EQ(cvReadFile(path("a.kvr"))->find(ShrBytesOf(u"sesame")), std::string::npos);
     EXPECT_EQ(namesIn(*ShrOpenStorage(path("a.kvr"))),
-              "FSInfo source object RSM data original_data olestg/ rfstg/ neststg/ ");
+              "FSInfo source object RSM data original_data olestg/ rfstg/ neststg/ unsaved/ ");
     EXPECT_EQ(rfGetKvrDataVersion(path("a.kvr").c_str()), 110);
 
     const std::unique_ptr<RFInstance> again(rfLoadFile(path("a.kvr").c_str(), nullptr));
@@ -218,12 +218,20 @@ TEST_F(ReportFile, KeepsWhatNobodyHasSaved) {
     EXPECT_EQ(statesAfter(rfLoadData), "000?");
 
     // The last release kept only what changed items had held before.
-    const auto older = ShrOpenStorage(path("a.kvr"));
-    older->createStorage(u"unsaved");
-    ASSERT_TRUE(ShrSaveStorage(*older, path("a.kvr")));
+    const auto file = ShrOpenStorage(path("a.kvr"));
+    ShrStorage older;
+    for (const auto& stream : file->streams())
+        older.createStream(stream->name, stream->bytes);
+    for (const auto& storage : file->storages())
+        if (storage->name != u"unsaved")
+            storage->copyTo(older.createStorage(storage->name));
+    ASSERT_TRUE(ShrSaveStorage(older, path("a.kvr")));
     EXPECT_EQ(statesAfter(rfLoadUnsavedData), "100-");
 
     report.ResetUpdate();
+    ASSERT_EQ(rfSaveData(path("a.kvr").c_str(), saved.window), 0);
+    EXPECT_EQ(statesAfter(rfLoadUnsavedData), "002") << "what is typed into the new row later is inserted";
+    saved.instance->columns->primary.row(2).flags = {}; // as if it were saved
     ASSERT_EQ(rfSaveData(path("a.kvr").c_str(), saved.window), 0);
     EXPECT_EQ(statesAfter(rfLoadUnsavedData), "000");
 }
