@@ -147,6 +147,7 @@ std::string saveWorkOfFile(Report& report, const Options& options) {
         throw std::runtime_error(options.report + " has " + countedRows(changes, " changed") +
                                  " that nobody has saved: add --update to save them, or leave out --db to go on "
                                  "without it");
+    requireWritable(options.report);
     const std::string refusal = report.saveChangesOf(options.report);
     if (!refusal.empty() && !options.shows)
         throw std::runtime_error(refusal);
@@ -161,6 +162,9 @@ void run(const Options& options) {
     nameWork({options.report, login.databaseName()});
     agreeToServices(options);
     Report report = openReport(options, login);
+    // The work belongs to the definition that is in the file, without the changes that follow.
+    const bool mayBringWork = isReportFile(options.report) && mustRetrieve(report, options);
+    std::string warning = mayBringWork ? saveWorkOfFile(report, options) : "";
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);
@@ -169,9 +173,8 @@ void run(const Options& options) {
             "--update: rows of this select cannot be saved. It must read one table, with its whole "
             "primary key and without --group-by");
 
-    bool mustCome = mustRetrieve(report, options);
-    std::string warning = mustCome ? saveWorkOfFile(report, options) : "";
-    mustCome = mustCome && warning.empty(); // else the rows of the file are shown, to be mended
+    const bool mustCome =
+        mustRetrieve(report, options) && warning.empty(); // else the file's rows are shown, to be mended
     PassedRows passed;
     const bool arePassedOn = mustCome && wantsRowsAlone(options) && passed.areTakenFrom(report, options);
     if (mustCome)
@@ -194,7 +197,8 @@ void run(const Options& options) {
         report.update(" docs/importing.md shows how to add the others."); // the output shows what the database has
     }
     if (!doubts.empty())
-        warning += "Some values may mean something else. Look at the rows before you save." + doubts;
+        warning += std::string(warning.empty() ? "" : "\n\n") +
+                   "Some values may mean something else. Look at the rows before you save." + doubts;
     if (!options.sort.empty())
         report.sort(options.sort);
     if (!options.filter.empty()) // sees the rows in their order

@@ -274,6 +274,9 @@ refuses("what the database refuses stays in the file", "work.kvr has 2 changed r
 prints("a row without a number that a join brings is no work", "^0$", """sqlite3 new.db "insert into sales values (1, 'North')" &&
     rowframe joined.srf --db new.db -o joined.kvr && rowframe joined.kvr --db new.db &&
     rowframe joined.kvr --db new.db --update -o joined.kvr && sqlite3 new.db 'select count(*) from p'""")
+prints("--modify leaves the file with the work whole", "^id region 1 North 2 South$",
+       kept + """rowframe work.kvr --db new.db --update --modify 'destroy column region' -o ids.csv &&
+    rowframe work.kvr | xargs""")
 
 works("JSON that others read", "rowframe sales.srf --db sales.db -o all.json && python3 -m json.tool all.json")
 works("JSON comes back",
