@@ -143,9 +143,8 @@ void CVRtfReader::keepOrigin() {
     origin.tail = isClosed && m_place.isBegun ? m_place.begin : origin.end;
     const size_t firstGroup = m_all.find(u'{', 1);
     origin.newTables = origin.fontsEnd > 0 ? origin.fontsEnd + 1 : std::min(firstGroup, origin.headEnd);
-    for (const auto& [number, font] : m_fonts)
-        if (font.charset != kSymbolCharset)
-            origin.fonts[number] = {std::u16string(trimmed(font.face)), font.family};
+    for (const auto& [number, font] : m_fonts) // those of signs have no name, so that no letters are written in them
+        origin.fonts[number] = {std::u16string(font.charset == kSymbolCharset ? u"" : trimmed(font.face)), font.family};
     origin.colors = m_colors;
     m_text.origin = m_origin;
 }

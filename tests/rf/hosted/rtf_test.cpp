@@ -211,6 +211,21 @@ TEST(Rtf, SignsStayWhileTheTextAroundThemIsEdited) {
     EXPECT_EQ(plain(written), "☐ with ✂ Bob");
 }
 
+TEST(Rtf, NewFontsTakeNoNumberOfAFontOfSigns) {
+    QTextDocument document;
+    cvFillDocument(
+        document,
+        cvReadRtf(uR"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Wingdings;}}\pard\plain\f0 old\par {\f1\'a8} box\par})",
+                  CVRtfPart::body, CVRtfUse::edit),
+        96);
+    QTextCursor at = document.find(QStringLiteral("old"));
+    cvInsertExcerpt(at,
+                    cvReadRtf(uR"({\rtf1{\fonttbl{\f0 DejaVu Serif;}}\f0 pasted})", CVRtfPart::body, CVRtfUse::edit),
+                    96, CVShownFields::texts);
+    const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
+    EXPECT_EQ(plain(written), "pasted\r\n☐ box") << written;
+}
+
 TEST(Rtf, SectionsStayWhereverTheyEnd) {
     const std::string section = R"(\sectd\landscape)", next = R"(\pard\plain {Next\par }{\b more\par })";
     for (const std::string end :
