@@ -213,6 +213,10 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
          false},
         {u"count(*)", u" from sale group by town union all select 'All', count(*) from sale", false},
         {u"amount", u" from sale join (select 1 as n union all select 2) v on n > 0", false},
+        {u"s.amount",
+         u" from sale s join (select sale_id, (select max(weight) from part q where q.sale_id = p.sale_id) as most "
+         u"from part p) x on x.sale_id = s.id",
+         false}, // the maximum is one line, the parts are not
         {u"amount", u" from sale join colour c on c.code = kind", true},
         {u"amount", u" from sale join colour c on c.name = kind", false},
         {u"sum(amount)", ofParts + u" group by town", false}, // as often as the sale has parts

@@ -310,6 +310,7 @@ RFSelectValue RFSelectValues::ofQuery(int select, int query) {
     if (relation.columns().empty())
         return {};
     RFSelectValue value = relation.columns()[0].value;
+    value.isAggregate = false; // it is the inner select that has one line for it
     if (value.addend != sum && value.addend != amount)
         return value;
     // The condition must contain a whole key of the outer table: then each inner row belongs to one line.
