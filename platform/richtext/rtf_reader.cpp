@@ -373,6 +373,8 @@ CVRichRun& CVRtfReader::runIn(const CVRichFormat& format) {
                             .switches = m_field->switches,
                             .language = m_field->language,
                             .looks = m_field->looks});
+            if (isEdited() && m_field->language != m_now.language) // that of the instruction is written around both
+                runs.back().format.others += u"\\lang" + cvListNumber(m_field->language, CVListLevel::decimal);
         }
     } else if (runs.empty() || runs.back().format != format || runs.back().picture || !runs.back().field.empty() ||
                runs.back().kept) {

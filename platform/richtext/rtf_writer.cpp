@@ -287,10 +287,10 @@ private:
     void writeRun(const CVRichRun& run) {
         if (run.picture && !run.kept)
             return writePicture(*run.picture);
+        m_rtf += '{' + substitutes();
+        writeFormat(run.format); // around a whole field, whose instruction has the language of its value
         if (!run.field.empty())
             m_rtf += "{\\field{\\*\\fldinst " + instructionOf(run) + "}{\\fldrslt";
-        m_rtf += '{' + substitutes();
-        writeFormat(run.format);
         m_rtf += m_rtf.ends_with('{') ? "" : " "; // which ends a word, and is a letter behind anything else
         m_rtf += (run.kept ? asWritten(*run.kept) : cvEscapeRtf(run.text)) + (run.field.empty() ? "}" : "}}}");
     }

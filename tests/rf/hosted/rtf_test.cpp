@@ -313,6 +313,22 @@ TEST(Rtf, FieldsTellWordProcessorsHowToShowTheirValuesAfterAnEdit) {
     EXPECT_EQ(cvReadRtfFile(written).blocks[0].paragraph.runs[1].field, u"due");
 }
 
+TEST(Rtf, FieldsKeepTheirLanguageAfterAnEdit) {
+    for (const std::string paragraph :
+         {R"(\lang1036 Due {\field{\*\fldinst MERGEFIELD due}{\fldrslt x}})",
+          R"(Due {\field{\*\fldinst {\lang1036 MERGEFIELD due}}{\fldrslt {\lang1036 x}}})",
+          R"(Due {\field{\*\fldinst {\lang1036 MERGEFIELD due}}{\fldrslt x}})"}) {
+        QTextDocument document;
+        const std::string rtf = R"({\rtf1\deflang1031\pard\plain )" + paragraph + R"(\par})";
+        cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+        QTextCursor(&document).insertText(QStringLiteral("k"));
+        const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
+        const CVRichRun field = cvReadRtfFile(written).blocks.at(0).paragraph.runs.back();
+        EXPECT_EQ(field.field, u"due") << written;
+        EXPECT_EQ(field.language, 1036) << written;
+    }
+}
+
 TEST(Rtf, ListsKeepTheirNumbersInTheEditorsDocument) {
     const CVRichText text = cvReadRtfFile(
         R"({\rtf1{\listtext  1.\tab}a\par{\listtext  2.\tab}b\par{\listtext 1)\tab}c\par{\listtext 3.\tab}d\par)"
