@@ -81,8 +81,23 @@ void warnOfMissingKeys(RFInstance& instance, const RFCrosstabGrid& grid) {
     warn(instance, RFMessage::crosstabTooWide);
 }
 
+// The value as a total of the rows of its cell. Empty when that takes more than a change at its ends.
+std::u16string asTotalOfCell(RFInstance& source, const RFPropertyExpr& value) {
+    std::u16string text(ShrTrim(value.source));
+    if (value.tree->aggregate)
+        text.pop_back();
+    else if (rfExprContainsAggregate(*value.tree))
+        return {};
+    else
+        text.insert(0, rfIsNumeric(value.tree->type) ? u"sum(" : u"max(");
+    text += u" for crosstab)";
+    std::u16string message;
+    return rfExprCompile(*source.names, text, RFExprKind::list, RFExprForm::whole, message) ? text : u"";
+}
+
 // What looks like the figures of the cells, and is something else.
-void tellOfDoubtfulValues(RFInstance& instance, const RFCrosstabLists& lists, const RFCrosstabGrid& grid) {
+void tellOfDoubtfulValues(RFInstance& instance, RFInstance& source, const RFCrosstabLists& lists,
+                          const RFCrosstabGrid& grid) {
     struct Told {
         std::set<std::u16string> values;
     };
@@ -91,14 +106,13 @@ void tellOfDoubtfulValues(RFInstance& instance, const RFCrosstabLists& lists, co
         if ((!isOfAll && value.get() != grid.hidesRows) ||
             !instance.states.of<Told>().values.insert(value->source).second)
             continue;
-        const std::u16string_view text = ShrTrim(value->source);
-        const std::u16string meant =
-            !isOfAll ? u"sum(" + std::u16string(text) : std::u16string(text.substr(0, text.size() - 1));
+        const std::u16string meant = asTotalOfCell(source, *value);
         ShrLog(ShrLogSeverity::warning,
-               u"crosstab: values=" + ShrNamed(text) +
+               u"crosstab: values=" + ShrNamed(ShrTrim(value->source)) +
                    (isOfAll ? u" is the total of all rows, the same in every cell."
                             : u" shows the last row of each cell, and leaves out the others.") +
-                   u" Did you mean " + ShrNamed(meant + u" for crosstab)") + u"?");
+                   (meant.empty() ? u" A total of the cell's own rows ends in \"for crosstab)\"."
+                                  : u" Did you mean " + ShrNamed(meant) + u"?"));
     }
 }
 
@@ -211,7 +225,7 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
         return;
     grid.FillRows();
     m_instance.stopIfEnded();
-    tellOfDoubtfulValues(m_instance, *lists, grid);
+    tellOfDoubtfulValues(m_instance, *source, *lists, grid);
     tellOfTotalsOfNothing(m_design ? *m_design : m_instance, *lists);
     // These events come before the table changes, so that the host never sees an unfinished crosstab.
     if (!SetDerivedMessage(RFMessage::populatingCrosstab, rebuild) ||

@@ -147,7 +147,12 @@ TEST_F(Crosstab, TotalsThatAddUpNothingAreTold) {
 TEST_F(Crosstab, ValuesThatAreNotThoseOfTheirCellsAreTold) {
     const std::pair<Lists, std::string> cases[] = {
         {{"region", "yr", "n"}, "values=\"n\" shows the last row of each cell"},
+        {{"region", "yr", "n"}, "Did you mean \"sum(n for crosstab)\"?"},
+        {{"region", "yr", "city"}, "Did you mean \"max(city for crosstab)\"?"},
         {{"region", "yr", "sum(n)"}, "Did you mean \"sum(n for crosstab)\"?"},
+        {{"region", "yr", "sum(n) / 100"}, "the same in every cell. A total of the cell's own rows ends in \"for"},
+        {{"region", "yr", "sum(n for all)"}, "the same in every cell. A total of the cell's own rows ends in \"for"},
+        {{"region", "yr", "(sum(n))"}, "the same in every cell. A total of the cell's own rows ends in \"for"},
         {{"region", "yr", "sum(n for crosstab) / sum(n for all)"}, ""},
         {{"region, n", "yr", "n"}, ""}, // a single row in each
     };
