@@ -37,6 +37,22 @@ std::u16string withoutDecimalComma(std::u16string digits) {
     return digits;
 }
 
+// "@", "%" and a colour say how a value is shown, and nothing without one. Other texts may stand alone:
+// 'yes';'yes';'no'.
+bool lacksDigits(std::u16string_view section) {
+    bool isForTexts = false, isForDigits = false, hasText = false;
+    ShrPatternReader reader(section);
+    for (ShrPatternItem item = reader.next(); item.kind != ShrPatternItem::end; item = reader.next()) {
+        const bool isColor = item.kind == ShrPatternItem::name && shrPatternColor(item.text);
+        if (item.character == u'#' || item.character == u'0' || (item.kind == ShrPatternItem::name && !isColor))
+            return false;
+        isForTexts |= item.character == u'@';
+        isForDigits |= isColor || item.character == u'%';
+        hasText |= !isColor && item.character != u'%' && item.character != u' ';
+    }
+    return isForTexts || (isForDigits && !hasText);
+}
+
 std::u16string_view kindOf(RFValueType type) {
     return rfIsText(type) ? u"texts" : rfIsNumeric(type) ? u"numbers" : type == RFValueType::time ? u"times" : u"dates";
 }
@@ -56,7 +72,10 @@ std::u16string ShrFaultOfFormat(std::u16string_view format, RFValueType type) {
         if (const std::u16string meant = withoutDecimalComma(digitsOf(section)); !meant.empty())
             return u"A format has a point before the decimals, whatever the user's region prints; did you mean " +
                    ShrNamed(meant) + u"?";
-    if (ShrDisplayFormat::prepare(format, type))
-        return {};
-    return u"This is no format for " + std::u16string(kindOf(type)) + u", so it is ignored.";
+    if (!ShrDisplayFormat::prepare(format, type))
+        return u"This is no format for " + std::u16string(kindOf(type)) + u", so it is ignored.";
+    for (const std::u16string_view section : sections.value_or(std::vector<std::u16string_view>()))
+        if (lacksDigits(section))
+            return ShrNamed(section) + u" shows no number. Write its digits, as in #,##0.00, or a text in quotes.";
+    return {};
 }

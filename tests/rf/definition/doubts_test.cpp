@@ -46,6 +46,9 @@ TEST(Doubts, AreToldWithTheMend) {
         {u"#,##0.00", u"0,00", "did you mean \"0.00\"?"},
         {u"#,##0.00", u"[rot]0.00", "no format for numbers"},
         {u"[red]-0", u"-0,00", "gross: format="},
+        {u"#,##0.00", u"@", "\"@\" shows no number"},
+        {u"#,##0.00", u"[red]", "\"[red]\" shows no number"},
+        {u"[red]-0", u"[red]", "\"[red]\" shows no number"},
         {u"d mmm yyyy", u"tt.mm.jjjj", "no format for dates"},
         {u"sum(amount for group 1) d", u"sum(amuont for group 1) d", "did you mean \"amount\"?"},
         {u"names=\"sold\"", u"names=\"slod\"", "sparse: There is no object \"slod\"; did you mean \"sold\"?"},
@@ -83,7 +86,10 @@ TEST(Doubts, OfRequestsAreToldOnce) {
         std::string told;
     } cases[] = {
         {u"gross.color=255 gross.format='0.0'", ""},
+        {u"gross.format='\"yes\";***;;[red]\"none\"'", ""},
+        {u"gross.format='@ 0.00;[red][general];$ -'", ""},
         {u"gross.format='0,00'", "gross: format="},
+        {u"gross.format='0%;%'", "\"%\" shows no number"},
         {u"amount.validation='amount > 1'", "looks at the value before the change"},
         {u"rowframe.sparse='slod'", "did you mean \"sold\"?"},
         {u"rowframe.table.filter='amount > 1 or amount < 0 and amount > -9'", "or (amount < 0 and amount > -9)"},
