@@ -100,12 +100,22 @@ private:
     }
 };
 
-// A picture, or what is kept as it is.
+// Kept as one letter of a font of signs: {\f1\'a8}
+bool isSign(const CVRichRun& run) {
+    constexpr std::u16string_view kBegin = u"{\\f", kLetter = u"\\'a8}";
+    const std::u16string_view kept = run.kept ? std::u16string_view(*run.kept) : u"";
+    const size_t letter = kept.find_first_not_of(u"-0123456789", kBegin.size());
+    return kept.starts_with(kBegin) && letter != kept.npos && kept.size() == letter + kLetter.size() &&
+           kept.substr(letter).starts_with(u"\\'");
+}
+
+// A picture, or what is kept as it is. Of that, only signs are a text, too.
 void insertObject(QTextCursor& cursor, const CVRichRun& run, QTextCharFormat format, double pixelsPerInch) {
     if (run.kept)
         format.setProperty(kKept, QVariant::fromValue(run.kept));
+    const QString text = QString::fromStdU16String(run.text);
     if (!run.picture)
-        return insertField(cursor, format, {}, QString::fromStdU16String(run.text));
+        return insertField(cursor, format, {}, text, isSign(run) ? text : QString());
     const CVRichPicture& picture = *run.picture;
     QTextImageFormat image;
     image.merge(format);
@@ -613,6 +623,14 @@ CVRichText cvTextOfDocument(const QTextDocument& document, double pixelsPerInch)
     return text;
 }
 
+// A sign is kept with the number of its font, which is another one elsewhere. What is not known stays behind.
+static void freeSigns(std::vector<CVRichRun>& runs) {
+    std::erase_if(runs, [](const CVRichRun& run) { return run.kept && run.text.starts_with(kCVUnknown); });
+    for (CVRichRun& run : runs)
+        if (!run.text.empty())
+            run.kept.reset();
+}
+
 CVRichText cvExcerptOf(const QTextCursor& selection, double pixelsPerInch) {
     CVRichText excerpt;
     if (const auto given = selection.document()->property(kGivenProperty).value<GivenPointer>())
@@ -623,6 +641,7 @@ CVRichText cvExcerptOf(const QTextCursor& selection, double pixelsPerInch) {
          block = block.next()) {
         CVParagraph& paragraph = excerpt.blocks.emplace_back(CVRichBlock{taker.paragraphOf(block)}).paragraph;
         paragraph.runs = Taker::runsOf(block, begin, end);
+        freeSigns(paragraph.runs);
     }
     return excerpt;
 }

@@ -4,6 +4,8 @@
 
 #include "platform/richtext/rich_text.h"
 
+inline constexpr char16_t kCVUnknown = u'\u25A8'; // stands for what cannot be shown, where it is edited
+
 struct CVRtfOrigin {
     std::u16string text;
     size_t headEnd = 0;       // where its first paragraph begins

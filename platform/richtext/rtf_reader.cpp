@@ -12,7 +12,6 @@
 namespace {
 
 constexpr char16_t kFirstSign = 0xF000, kLastSign = 0xF0FF; // how Unicode texts have the letters of fonts of signs
-constexpr char16_t kUnknown = u'\u25A8';                    // stands for what cannot be shown, where it is edited
 constexpr size_t kDeepest = 500;                            // groups inside groups; deeper ones are passed over
 
 int hexValue(char16_t c) {
@@ -335,17 +334,17 @@ char16_t CVRtfReader::knownSign(std::u16string_view font, int code) {
     return sign;
 }
 
-// Whoever edits the text has the sign in one piece, which goes back with its font.
+// Whoever edits the text has the sign in one piece, which goes back with its font. A field only shows it.
 void CVRtfReader::putSign(int code) {
     const char16_t sign = knownSign(m_fonts[m_now.signFont].face, code);
-    if (!isEdited() || m_aside) {
+    if (!isEdited() || m_aside || (m_field && !m_field->name.empty())) {
         if (sign != 0)
             runIn(currentFormat()).text += sign;
         return;
     }
     noticeContent();
     const QString rtf = QStringLiteral("{\\f%1\\'%2}").arg(m_now.signFont).arg(code, 2, 16, QChar(u'0'));
-    m_paragraph.runs.push_back({std::u16string(1, sign ? sign : kUnknown),
+    m_paragraph.runs.push_back({std::u16string(1, sign ? sign : kCVUnknown),
                                 currentFormat(),
                                 {},
                                 {},
@@ -559,7 +558,7 @@ void CVRtfReader::endPicture() {
         if (isChoice)
             return endChoice(nullptr);
         m_text.lacksPictures = true;
-        return keepGroup(m_now.begin, {kUnknown});
+        return keepGroup(m_now.begin, {kCVUnknown});
     }
     const auto side = [](int wanted, int pixels, int percent) {
         const int64_t twips = wanted > 0 ? wanted : int64_t(pixels) * kTwipsPerInch / 96;

@@ -211,6 +211,34 @@ TEST(Rtf, SignsStayWhileTheTextAroundThemIsEdited) {
     EXPECT_EQ(plain(written), "☐ with ✂ Bob");
 }
 
+TEST(Rtf, ASignThatAFieldShowsIsNoneBesideIt) {
+    QTextDocument document;
+    cvFillDocument(document,
+                   cvReadRtf(uR"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset2 Wingdings;}}\pard\plain\f0 )"
+                             uR"({\field{\*\fldinst MERGEFIELD name}{\fldrslt {\f1\'a8}}} here\par})",
+                             CVRtfPart::body, CVRtfUse::edit),
+                   96);
+    document.find(QStringLiteral("here")).insertText(QStringLiteral("there"));
+    CVRichText written = cvReadRtfFile(cvWriteRtf(cvTextOfDocument(document, 96)));
+    written.fillFields([](const CVRichRun&) { return CVRichText::FieldValue{u"Anna"}; });
+    EXPECT_EQ(ShrToUtf8(written.plainText()), "Anna there");
+}
+
+TEST(Rtf, SignsAreCopiedAsWhatTheyShow) {
+    QTextDocument document;
+    cvFillDocument(document,
+                   cvReadRtf(uR"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset2 Wingdings;}}\pard\plain\f0 )"
+                             uR"({\f1\'a8}{\f1\'d1} we come\par})",
+                             CVRtfPart::body, CVRtfUse::edit),
+                   96);
+    QTextCursor all(&document);
+    all.select(QTextCursor::Document);
+    const std::string copied = cvWriteRtf(cvExcerptOf(all, 96));
+    all.movePosition(QTextCursor::End);
+    cvInsertExcerpt(all, cvReadRtf(ShrFromUtf8(copied), CVRtfPart::body, CVRtfUse::edit), 96, CVShownFields::texts);
+    EXPECT_EQ(plain(cvWriteRtf(cvTextOfDocument(document, 96))), "☐ we come☐ we come") << copied;
+}
+
 TEST(Rtf, NewFontsTakeNoNumberOfAFontOfSigns) {
     QTextDocument document;
     cvFillDocument(
