@@ -349,7 +349,7 @@ TEST(Letters, ShowValuesAsTheirFieldsSay) {
 }
 
 // A letter of a German office, whose report has the region of its country.
-std::vector<std::string> germanPages(const std::string& rtf) {
+std::vector<std::string> germanPages(const std::string& rtf, const ShrRegion& region = *ShrRegion::named(u"de_DE")) {
     const Folder folder;
     const HostedReport report(u"release 25; rowframe(units=1 processing=7 richtext.initialfile=\"" +
                               folder.write("letter.rtf", "{\\rtf1\\ansi\\deflang1031\\pard\\plain " + rtf + "\\par}") +
@@ -358,7 +358,7 @@ std::vector<std::string> germanPages(const std::string& rtf) {
                               u"column(id=1 format=\"#,##0.00\" width.autosize=yes) "
                               u"column(id=2 format=\"dd.mm.yyyy\" width.autosize=yes) "
                               u"data(12500, 2026-11-30 09:05:00, \"Frau      \", 0, 2026-06-19 14:30:00, null)");
-    report.instance->formats.setRegion(ShrRegion::named(u"de_DE"));
+    report.instance->formats.setRegion(std::make_shared<const ShrRegion>(region));
     return pdfPages(report);
 }
 
@@ -422,6 +422,19 @@ TEST(Letters, RulesSeeWhatTheReaderSees) {
     for (size_t i = 0; i < std::size(cases); ++i) {
         EXPECT_EQ(answers(pages[0]).at(i), cases[i].first) << cases[i].comparison;
         EXPECT_EQ(answers(pages[1]).at(i), cases[i].second) << cases[i].comparison;
+    }
+}
+
+// As at night, when no user's country is set.
+TEST(Letters, RulesAreReadInTheLanguageOfTheLetterWhereTheUsersHasNoSuchNumber) {
+    for (const ShrRegion& region : {ShrRegion(), *ShrRegion::named(u"en_GB")}) {
+        const std::vector<std::string> pages = germanPages(
+            "{\\field{\\*\\fldinst {IF " + field("open") + R"( = "0,00" "thanks" "pay"}}{\fldrslt stored}})" +
+                "{\\field{\\*\\fldinst {IF " + field("open") + R"( = "12.500,00" "much" "little"}}{\fldrslt stored}})",
+            region);
+        ASSERT_EQ(pages.size(), 2u);
+        EXPECT_THAT(pages[0], HasSubstr("paymuch"));
+        EXPECT_THAT(pages[1], HasSubstr("thankslittle"));
     }
 }
 

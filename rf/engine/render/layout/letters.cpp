@@ -24,6 +24,7 @@
 #include "runtime/text/number_input.h"
 #include "runtime/text/padding.h"
 #include "runtime/text/text.h"
+#include "runtime/text/written_language.h"
 
 #include <set>
 
@@ -164,14 +165,16 @@ RFValue plainValueOf(RFInstance& instance, std::u16string_view name, int row) {
     return column > 0 ? RFValue(instance.columns->primary.item(row, column)) : RFValue();
 }
 
-// Reads what a rule compares with as people here write it, or else as a database does.
-bool isMeantBy(RFInstance& instance, std::u16string_view name, std::u16string_view text, int row) {
+// Reads what a rule compares with as people here write it, or else as in the letter's language or a database.
+bool isMeantBy(RFInstance& instance, std::u16string_view name, std::u16string_view text, int language, int row) {
     const RFValue value = plainValueOf(instance, name, row);
     if (value.isNull())
         return text.empty();
     if (rfIsText(value.type()))
         return ShrWithoutPadding(value.view().text) == ShrWithoutPadding(text);
     std::optional<RFValue> meant = ShrParseValue(text, value.type(), instance.formats.region());
+    if (!meant && language != 0)
+        meant = ShrParseValue(text, value.type(), *ShrRegion::named(ShrFromUtf8(shrLanguageOfNumber(language))));
     if (!meant)
         meant = RFValue::parse(text, value.type());
     return meant && rfCompareValues(*meant, value) == 0;
@@ -196,7 +199,7 @@ std::u16string answerOf(RFInstance& instance, const CVMergeRule& rule, int langu
                      .text;
              },
          .isMeantBy = [&](const CVMergeField& field,
-                          std::u16string_view text) { return isMeantBy(instance, field.name, text, row); }});
+                          std::u16string_view text) { return isMeantBy(instance, field.name, text, language, row); }});
 }
 
 // The value of an input field, which may also name a column of the table that has no object.
