@@ -1,6 +1,7 @@
 #include "platform/desktop/kept_input.h"
 
 #include <QApplication>
+#include <QEventLoop>
 #include <QInputMethodEvent>
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -8,6 +9,7 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <algorithm>
 #include <deque>
 #include <memory>
 #include <utility>
@@ -16,7 +18,21 @@
 Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong timestamp, int key, Qt::KeyboardModifiers held,
                                                const QString& text, bool isRepeated, ushort count);
 
+// Exported likewise. Input methods send their letters at once, while keys from before them still wait in a queue.
+class Q_GUI_EXPORT QWindowSystemInterface {
+public:
+    static bool sendWindowSystemEvents(QEventLoop::ProcessEventsFlags flags);
+};
+
 namespace {
+
+bool isClick(QEvent::Type type) {
+    return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+}
+
+bool isPress(QEvent::Type type) {
+    return isClick(type) || type == QEvent::KeyPress || type == QEvent::InputMethod;
+}
 
 class Keeper final : public QObject {
 public:
@@ -27,7 +43,9 @@ public:
         return *keeper;
     }
 
-    void begin(QWidget& box, std::function<void()> escape) {
+    void begin(QWidget& box, std::function<void()> escape, CVStillMeant isStillMeant) {
+        dropStrays();
+        m_isStillMeant = std::move(isStillMeant);
         m_box = &box;
         m_escape = std::move(escape);
         m_hasEscaped = false;
@@ -39,6 +57,7 @@ public:
     void end() {
         m_box = nullptr;
         m_escape = nullptr;
+        m_isJustOver = true;
         if (m_kept.empty())
             qApp->removeEventFilter(this);
         else
@@ -74,7 +93,7 @@ private:
             event->setAccepted(!m_isTryingShortcut);
             return !m_isTryingShortcut;
         case QEvent::InputMethod:
-            return keep(*receiver, *event);
+            return !m_passing && takeComposed(*event); // editors send some themselves when they are left
         case QEvent::KeyPress:
         case QEvent::KeyRelease:
         case QEvent::MouseButtonPress:
@@ -89,6 +108,15 @@ private:
         }
     }
 
+    // The editor that is open now may be another one when the letters arrive: they belong to the window, as keys do.
+    bool takeComposed(const QEvent& event) {
+        QWindowSystemInterface::sendWindowSystemEvents(QEventLoop::AllEvents);
+        QWindow* const window = QGuiApplication::focusWindow();
+        return window && keep(isBox(*window) && m_home ? *m_home : *window, event);
+    }
+
+    bool isBox(const QObject& window) const { return m_box && m_box->isVisible() && &window == m_box->windowHandle(); }
+
     bool takeFromWindow(QObject& window, QEvent& event) {
         const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
         const bool isEscape = isKey && static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape;
@@ -97,15 +125,13 @@ private:
             return m_hasEscaped = true, m_escape(), true;
         if (isEscape && event.type() == QEvent::KeyRelease && std::exchange(m_hasEscaped, false))
             return true;
-        const bool isForBox = isBoxSeen && &window == m_box->windowHandle();
+        const bool isForBox = isBox(window);
         if (isKey)
             return keep(isForBox && m_home ? *m_home : window, event);
         if (isForBox)
             return false;
-        if (event.type() == QEvent::Close) {
-            event.ignore();
-            return m_box;
-        }
+        if (event.type() == QEvent::Close)
+            return !m_passing && keepClosing(window, event);
         const bool isLooking =
             event.type() == QEvent::Wheel ||
             (event.type() == QEvent::MouseMove && static_cast<QMouseEvent&>(event).buttons() == Qt::NoButton);
@@ -117,20 +143,47 @@ private:
         return true;
     }
 
+    // Who is impatient closes a window several times.
+    bool keepClosing(QObject& window, QEvent& event) {
+        event.ignore();
+        const bool isKnown = std::ranges::any_of(
+            m_kept, [&](const Kept& kept) { return kept.receiver == &window && kept.event->type() == QEvent::Close; });
+        return isKnown || keep(window, event);
+    }
+
+    // Rows may have moved since somebody clicked on one: by the work, by what its host did then, or by the keys before
+    // the click. What follows was meant for that row, too. A window is closed all the same.
+    void dropStrays() {
+        if (m_kept.empty())
+            return;
+        const bool areKeysLost = std::exchange(m_isJustOver, false) && !m_isStillMeant.keys();
+        if (!areKeysLost && m_isStillMeant.clicks())
+            return;
+        const auto first = std::ranges::find_if(
+            m_kept, [&](const Kept& kept) { return (areKeysLost ? isPress : isClick)(kept.event->type()); });
+        m_kept.erase(
+            std::remove_if(first, m_kept.end(), [](const Kept& kept) { return kept.event->type() != QEvent::Close; }),
+            m_kept.end());
+    }
+
     // One after the other, as from a desktop: what each of them has posted comes before the next.
     void handOn() {
         if (m_box)
             return; // other work has begun
         if (isSomebodyAsked())
             m_kept.clear();
+        dropStrays();
         if (m_kept.empty())
             return qApp->removeEventFilter(this);
         const Kept next = std::move(m_kept.front());
         m_kept.pop_front();
         m_next.start(0); // also if this one opens a menu
-        if (next.receiver && !isShortcut(*next.event)) {
-            m_passing = next.event.get();
-            QCoreApplication::sendEvent(next.receiver, next.event.get());
+        QObject* receiver = next.receiver;
+        if (receiver && next.event->type() == QEvent::InputMethod)
+            receiver = static_cast<QWindow*>(receiver)->focusObject();
+        if (receiver && !isShortcut(*next.event)) {
+            const QScopedValueRollback passing(m_passing, next.event.get());
+            QCoreApplication::sendEvent(receiver, next.event.get());
         }
     }
 
@@ -147,16 +200,17 @@ private:
     QPointer<QWidget> m_box, m_dialogBefore;
     QPointer<QWindow> m_home; // where the keys went before the box came
     std::function<void()> m_escape;
+    CVStillMeant m_isStillMeant;
     std::deque<Kept> m_kept;
-    const QEvent* m_passing = nullptr;
-    bool m_isTryingShortcut = false, m_hasEscaped = false;
+    QEvent* m_passing = nullptr;
+    bool m_isTryingShortcut = false, m_hasEscaped = false, m_isJustOver = false;
     QTimer m_next;
 };
 
 } // namespace
 
-CVKeptInput::CVKeptInput(QWidget& box, std::function<void()> escape) {
-    Keeper::ofApplication().begin(box, std::move(escape));
+CVKeptInput::CVKeptInput(QWidget& box, std::function<void()> escape, CVStillMeant isStillMeant) {
+    Keeper::ofApplication().begin(box, std::move(escape), std::move(isStillMeant));
 }
 
 CVKeptInput::~CVKeptInput() {

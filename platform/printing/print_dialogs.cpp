@@ -1,7 +1,6 @@
 #include "platform/printing/print_dialogs.h"
 
 #include "platform/desktop/application.h"
-#include "platform/desktop/kept_input.h"
 #include "platform/dialogs/dialog.h"
 #include "platform/dialogs/file_box.h"
 #include "platform/dialogs/modal.h"
@@ -188,26 +187,27 @@ public:
     ~Window() override { QGuiApplication::restoreOverrideCursor(); }
 
     // Whoever types goes on in their window. Keys that come while a desktop hands the focus back would be lost.
-    void keepOtherInput() {
+    void keepOtherInput(CVStillMeant isStillMeant) {
         setAttribute(Qt::WA_ShowWithoutActivating);
         setWindowFlag(Qt::WindowDoesNotAcceptFocus);
         winId();
         windowHandle()->setTransientParent(QGuiApplication::focusWindow()); // the desktop keeps it in front of that
-        m_others.emplace(*this, [this] { canceled(); });
+        m_others.emplace(
+            *this, [this] { canceled(); }, std::move(isStillMeant));
     }
 
 private:
     std::optional<CVKeptInput> m_others;
 };
 
-CVProgressDialog::CVProgressDialog(std::u16string_view caption, std::function<void()> cancel, bool isAlone) {
+CVProgressDialog::CVProgressDialog(std::u16string_view caption, std::function<void()> cancel,
+                                   CVStillMeant isStillMeant) {
     cvEnsureApplication();
     m_window = std::make_unique<Window>();
     m_window->setWindowTitle(cvQtText(caption));
     m_window->setRange(0, 0);
     m_window->setMinimumDuration(0);
-    if (isAlone)
-        m_window->keepOtherInput();
+    m_window->keepOtherInput(std::move(isStillMeant));
     QObject::connect(m_window.get(), &QProgressDialog::canceled, std::move(cancel));
 }
 

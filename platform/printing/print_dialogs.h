@@ -1,6 +1,7 @@
 // What the user is asked before, and told during, a print job.
 #pragma once
 
+#include "platform/desktop/kept_input.h"
 #include "platform/printing/printers.h"
 
 #include <functional>
@@ -24,10 +25,10 @@ struct CVPrintChoice {
 // Nothing when the user gives up.
 std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before);
 
-// Stays open while a job runs. What people type and click in other windows may wait until it is gone (kept_input.h).
+// Stays open while a job runs. What people type and click in other windows waits until it is gone (kept_input.h).
 class CVProgressDialog {
 public:
-    CVProgressDialog(std::u16string_view caption, std::function<void()> cancel, bool isAlone = false);
+    CVProgressDialog(std::u16string_view caption, std::function<void()> cancel, CVStillMeant isStillMeant);
     ~CVProgressDialog();
     void show(std::u16string_view text);
 

@@ -2,6 +2,7 @@
 // Cancel button or Esc ends the work, also while the database runs a statement or waits for a lock.
 #pragma once
 
+#include "platform/desktop/kept_input.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "runtime/database/waiting.h"
@@ -11,6 +12,9 @@
 #include <string>
 
 class CVProgressDialog;
+
+// What is typed is meant for the current item, and a click for what stands at its place.
+CVStillMeant rfStillMeant(RFInstance& shown);
 
 class RFPatience {
 public:
@@ -46,6 +50,7 @@ private:
     std::chrono::steady_clock::time_point m_nextLook = m_begin;
     int m_rows = 0, m_rowsBefore = 0;
     bool m_isCancelled = false, m_isResting = false, m_isAsking = false;
+    CVStillMeant m_isStillMeant; // what is typed and clicked meanwhile
     std::unique_ptr<CVProgressDialog> m_dialog;
     std::optional<ShrDbWaiting> m_waiting; // only when a user can see the box
     static thread_local RFPatience* s_outermost;

@@ -5,6 +5,7 @@
 #include "platform/pdf/objects.h"
 #include "platform/pdf/prints.h"
 #include "platform/printing/print_dialogs.h"
+#include "rf/data/patience.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/layout/letters.h"
@@ -85,7 +86,7 @@ bool askUser(RFInstance& instance) {
 class Progress {
 public:
     Progress(RFInstance& instance, const CVPrinterSettings& settings, int copies, bool isShownAtOnce)
-        : m_instance(instance), m_hasCopies(copies > 1),
+        : m_instance(instance), m_isStillMeant(rfStillMeant(instance)), m_hasCopies(copies > 1),
           m_caption(rfLoadMessage(RFMessage::printingTitle, settings.printer,
                                   settings.fileName.empty() ? settings.printer : settings.fileName)),
           m_from(std::chrono::steady_clock::now() + (isShownAtOnce ? kNoTime : kMoment)) {}
@@ -100,7 +101,7 @@ public:
                     if (rfInstanceIsAlive(instance) && instance->printJob)
                         instance->printJob->cancel();
                 },
-                true);
+                m_isStillMeant);
         m_dialog->show(m_hasCopies ? rfLoadMessage(RFMessage::preparingPageOfCopy, page, pages, copy)
                                    : rfLoadMessage(RFMessage::preparingPage, page, pages));
     }
@@ -109,6 +110,7 @@ private:
     static constexpr std::chrono::milliseconds kNoTime{0}, kMoment{1000};
 
     RFInstance& m_instance;
+    const CVStillMeant m_isStillMeant;
     const bool m_hasCopies;
     const std::u16string m_caption;
     const std::chrono::steady_clock::time_point m_from;

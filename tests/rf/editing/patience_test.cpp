@@ -8,12 +8,24 @@
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 
+#include <QApplication>
+#include <QInputMethodEvent>
+#include <QTest>
+#include <QWidget>
+#include <QWindow>
+#include <qpa/qwindowsysteminterface.h>
+
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <thread>
 
 namespace {
+
+// Below the box, which the user of Form would click.
+void clickWhileWorking(QWindow& window, CVPoint point) {
+    QTest::mouseClick(&window, Qt::LeftButton, {}, {point.x, point.y});
+}
 
 class Patience : public DatabaseTest {
 protected:
@@ -67,18 +79,22 @@ TEST_P(Patience, LosesNoKeyAndLetsNoneAnswer) {
     form->type(u"7");
     const auto other = database.connect();
     ASSERT_TRUE(ShrDbExecuteImmediate(*other, u"update t set a = 5 where id = 2"));
+    QWindow& window = *form->widget(Form::kWindow)->windowHandle();
     form->inNextDialog([&] {
         form->press("Space, Up, Ctrl+A");
         form->type(u"1125");
+        clickWhileWorking(window, cell(2, 2));
+        form->press("Ctrl+A");
+        form->type(u"9");
         form->press("Tab");
         ASSERT_TRUE(ShrDbRollback(*other));
     });
     form->press("Alt+S");
     EXPECT_TRUE(form->messages.empty());
     EXPECT_EQ(database.query(u"select a from t"), "1\n7\n");
-    for (int round = 0; round < 100 && form->item(1, 2) == "1"; ++round)
+    for (int round = 0; round < 100 && form->item(2, 2) == "7"; ++round)
         form->wait();
-    EXPECT_EQ(form->describe(u"rowframe.data"), "1\t1125\r\n2\t7");
+    EXPECT_EQ(form->describe(u"rowframe.data"), "1\t1125\r\n2\t9");
 }
 
 TEST_P(Patience, EndsARetrieveThatGoesOnForEver) {
@@ -167,6 +183,109 @@ TEST_P(Patience, KeepsTheRowsWhenTheDatabaseAnswersTooLate) {
     form->press("Alt+L");
     EXPECT_TRUE(form->messages.empty());
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 2);
+}
+
+// Work that takes until its box has come, and somebody has done something at the window meanwhile.
+void workLong(
+    Form& form, const std::function<void(QWindow&)>& meanwhile, const std::function<void()>& end = [] {}) {
+    QWindow& window = *form.widget(Form::kWindow)->windowHandle();
+    bool isDone = false;
+    form.inNextDialog([&] {
+        window.requestActivate(); // on a desktop the box leaves it the focus
+        form.wait();
+        meanwhile(window);
+        isDone = true;
+    });
+    {
+        const RFPatience patience(*form.instance, u"Working");
+        while (!isDone && RFPatience::goesOn(0))
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        end();
+    }
+    for (int round = 0; round < 50; ++round)
+        form.wait();
+}
+
+TEST(PatienceForInput, BringsNothingToOtherRowsThanWereSeen) {
+    struct {
+        const char* name;
+        std::function<void(Form&)> end;
+        const char* rows;
+    } const cases[] = {
+        {"the rows stay", [](Form&) {}, "1\t7\r\n2\tb\r\n3\t8"},
+        {"the current record moves",
+         [](Form& form) {
+             form.send(RFM_SETSORT, 0, address(u"id d"));
+             form.send(RFM_SORT);
+             rfSetCurrentRowCol(form.window, 3, 2);
+         },
+         "3\tc\r\n2\tb\r\n1\t7"},
+        {"it goes",
+         [](Form& form) {
+             form.send(RFM_SETFILTER, 0, address(u"id > 1"));
+             form.send(RFM_FILTER);
+         },
+         "2\tb\r\n3\tc"},
+        {"others come",
+         [](Form& form) {
+             form.send(RFM_RESET);
+             for (int row = 1; row <= 3; ++row)
+                 rfInsertRow(form.window, 0);
+         },
+         "\t\r\n\t\r\n\t"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Form form(formOf({{"id", "long"}, {"a"}}, R"(data(1, "a", 2, "b", 3, "c",))"));
+        form.click(cell(1, 2));
+        form.press("Ctrl+A");
+        const auto typeAndClick = [&](QWindow& window) {
+            form.type(u"7");
+            clickWhileWorking(window, cell(3, 2));
+            form.press("Ctrl+A");
+            form.type(u"8");
+        };
+        workLong(form, typeAndClick, [&] { c.end(form); });
+        form.send(RFM_ACCEPTTEXT);
+        EXPECT_EQ(form.describe(u"rowframe.data"), c.rows);
+    }
+}
+
+TEST(PatienceForInput, KeepsTheLettersOfInputMethodsInTheirPlace) {
+    Form form(formOf({{"a"}, {"b", "char(90)", "richedit.limit=0"}}, R"(data("", "",))"));
+    const auto compose = [](const QString& letter) {
+        QInputMethodEvent composed;
+        composed.setCommitString(letter);
+        QApplication::sendEvent(QGuiApplication::focusObject(), &composed);
+    };
+    workLong(form, [&](QWindow& window) {
+        using Desktop = QWindowSystemInterface;
+        const auto queue = [&](Qt::Key key, const QString& text) {
+            Desktop::handleKeyEvent<Desktop::AsynchronousDelivery>(&window, QEvent::KeyPress, key, {}, text);
+        };
+        queue(Qt::Key_S, QStringLiteral("S"));
+        compose(QStringLiteral("ã"));
+        queue(Qt::Key_O, QStringLiteral("o"));
+        queue(Qt::Key_Tab, QStringLiteral("\t"));
+        compose(QStringLiteral("ê"));
+        form.wait();
+    });
+    form.send(RFM_ACCEPTTEXT);
+    EXPECT_EQ(form.item(1, 1), "São");
+    EXPECT_THAT(form.item(1, 2), testing::HasSubstr(R"(\'ea)")) << "ê as rich text writes it";
+}
+
+TEST(PatienceForInput, ClosesTheWindowWhenTheWorkIsOver) {
+    Form form(formOf({{"a"}}, R"(data("",))"));
+    const QWidget* const window = form.widget(Form::kWindow);
+    const auto close = [&](QWindow& handle) {
+        form.type(u"7");
+        handle.close();
+        form.wait();
+        EXPECT_TRUE(window->isVisible());
+    };
+    workLong(form, close, [&] { form.send(RFM_RESET); });
+    EXPECT_FALSE(window->isVisible());
 }
 
 TEST(PatienceForPrinting, EndsAJobOfManyPages) {
