@@ -228,8 +228,10 @@ std::string Letter::whoseRtf() const {
 Letter::Answer Letter::askWhoseText(const std::string& owner, bool isClosing) const {
     const std::string own = fs::path(ownRtf()).filename().string(), shared = fs::path(m_rtf.name).filename().string();
     const std::string there = contentOf(ownRtf());
+    std::error_code error;
+    const bool isOther = !fs::equivalent(ownRtf(), m_rtf.name, error);
     std::vector<Choice> choices = {kSaveAs, {Answer::save, toUtf16("Save in " + shared)}};
-    if (there.empty() || there == m_rtf.found)
+    if (isOther && (there.empty() || there == m_rtf.found))
         choices.insert(choices.begin(), {Answer::saveApart, toUtf16("&Save in " + own)});
     return ask(owner + "\n\nWhere do you want to save what you wrote?", choices, isClosing);
 }

@@ -157,6 +157,20 @@ grep -q "Ann: Happy birthday, Dear all" "$work/birthday.srf" || { cat "$work/bir
 [ "$(cat "$work/club/dear.rtf")" = '{\rtf1 Dear all\par}' ] || { cat "$work/club/dear.rtf"; exit 1; }
 
 cp "$work/club/dear.srf" "$work/club/autumn.srf"
+start Dear "$bin/rowframe" "$work/club/dear.srf" --show
+xdotool key F2 sleep 0.3 key ctrl+Home type "Mine: "
+xdotool key ctrl+s
+until_true "it asks whose letter that is" is_active Rowframe
+xdotool key Return
+until_true "the key Enter leaves the shared letter alone" is_active "Save As"
+xdotool key ctrl+a type "$work/mine"
+sleep 0.5
+until_true "the name is taken" answered "Save As"
+until_true "the window is back" is_active Dear
+xdotool key alt+F4
+end
+grep -q "Mine: Dear all" "$work/mine.srf" || { cat "$work/mine.srf"; exit 1; }
+
 start Dear "$bin/rowframe" "$work/club/autumn.srf" --show
 xdotool key F2 sleep 0.3 key ctrl+Home type "Autumn: "
 xdotool key ctrl+s
