@@ -6,11 +6,6 @@
 
 namespace {
 
-std::u16string_view trimmed(std::u16string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(u' '), text.size()));
-    return text.substr(0, text.find_last_not_of(u' ') + 1);
-}
-
 // Each row of an inner table ends with a group for programs that know none. The writer knows that.
 size_t behindNestedRow(std::u16string_view text, size_t begin) {
     return text.substr(begin).starts_with(u"{\\nonesttables") ? text.find(u'}', begin) + 1 : begin;
@@ -144,7 +139,7 @@ void CVRtfReader::keepOrigin() {
     const size_t firstGroup = m_all.find(u'{', 1);
     origin.newTables = origin.fontsEnd > 0 ? origin.fontsEnd + 1 : std::min(firstGroup, origin.headEnd);
     for (const auto& [number, font] : m_fonts) // those of signs have no name, so that no letters are written in them
-        origin.fonts[number] = {std::u16string(font.charset == kSymbolCharset ? u"" : trimmed(font.face)), font.family};
+        origin.fonts[number] = {faceOf(font), font.family};
     origin.colors = m_colors;
     m_text.origin = m_origin;
 }

@@ -174,6 +174,7 @@ private:
     void keepOrigin();
 
     static int codePageOf(int charset);
+    static std::u16string faceOf(const Font& font);
     void chooseFont(int number);
     void resetCharacters();
     void applyStyle(int number);

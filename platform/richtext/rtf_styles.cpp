@@ -1,5 +1,6 @@
 // The formats that the reader is in: fonts, and what a paragraph has from its style.
 #include "platform/richtext/rtf_reader.h"
+#include "platform/richtext/signs.h"
 
 #include <QString>
 
@@ -18,6 +19,12 @@ int CVRtfReader::codePageOf(int charset) {
     return found == std::end(kCodePagesOfCharsets) ? 0 : found->second;
 }
 
+// Empty for a font whose letters we know as signs. Others of that kind may have logos, or plain letters.
+std::u16string CVRtfReader::faceOf(const Font& font) {
+    const std::u16string face = QStringView(font.face).trimmed().toString().toStdU16String();
+    return font.charset == kSymbolCharset && cvHasSigns(face) ? std::u16string() : face;
+}
+
 void CVRtfReader::chooseFont(int number) {
     if (m_now.target == Target::fonts)
         return void(m_describedFont = number);
@@ -27,11 +34,10 @@ void CVRtfReader::chooseFont(int number) {
     const auto found = m_fonts.find(number);
     const bool isKnown = found != m_fonts.end() && (isEdited() || m_shownFonts.contains(number));
     const Font font = isKnown ? found->second : Font();
-    m_now.format.face =
-        font.charset == kSymbolCharset ? u"" : QStringView(font.face).trimmed().toString().toStdU16String();
+    m_now.format.face = faceOf(font);
     m_now.format.family = font.family;
     m_now.codePage = codePageOf(font.charset);
-    m_now.signFont = font.charset == kSymbolCharset ? number : kNoFont;
+    m_now.signFont = font.charset == kSymbolCharset && m_now.format.face.empty() ? number : kNoFont;
 }
 
 void CVRtfReader::resetCharacters() {

@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr std::u16string_view kWingdings = u"Wingdings", kWingdings2 = u"Wingdings 2", kWebdings = u"Webdings",
-                              kSymbol = u"Symbol";
+constexpr std::u16string_view kWingdings = u"Wingdings", kWingdings2 = u"Wingdings 2", kWingdings3 = u"Wingdings 3",
+                              kWebdings = u"Webdings", kSymbol = u"Symbol";
 
 struct Row {
     std::u16string_view font;
@@ -31,6 +31,7 @@ constexpr Row kRows[] = {
     {kWingdings2, 0x20, u" "},
     {kWingdings2, 0x4F, u"✗✓☒☑☒☒"},
     {kWingdings2, 0xA3, u"☐"},
+    {kWingdings3, 0x20, u" "}, // known by its name, so that no letters stand for its arrows
     {kWebdings, 0x20, u" "},
     {kWebdings, 0x33, u"◀▶▲▼"},
     {kWebdings, 0x61, u"✔"},

@@ -27,6 +27,7 @@ TEST(Rtf, IsReadAsItsWords) {
         {R"({\rtf1{\field{\*\fldinst INCLUDETEXT "/etc/passwd"}{\fldrslt kept}}})", "kept"},
         {R"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset2 Wingdings;}{\f2\fcharset2 Symbol;}}{\f1\'a8 \u-3844 ?\'22}\'e9{\f2 a}b})",
          "☐ ✓✂éαb"},
+        {R"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset2 Our Script;}}{\f1 With love \'e9}})", "With love é"},
         {R"({\rtf1{\field{\*\fldinst SYMBOL 168 \\f "Wingdings" \\s 12}{\fldrslt\fs24}} a})", "☐ a"},
         {R"({\rtf1{\field{\*\fldinst{FORMCHECKBOX }{\*\formfield{\fftype1\ffres25\ffdefres0}}}{\fldrslt }} a})", "☐ a"},
         {R"({\rtf1{\field{\*\fldinst{FORMCHECKBOX }{\*\formfield{\fftype1\ffres1\ffdefres0}}}{\fldrslt}} a})", "☒ a"},
