@@ -800,6 +800,23 @@ TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
     }
 }
 
+TEST_P(Copies, WhatIsTypedAtTheServerStaysWhicheverRowTheNextMessageNames) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    for (const int row : {0, 1}) {
+        begin();
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+        send();
+        EXPECT_EQ(m_server->report->Update(), 0);
+        hear(changesOf(*m_server));
+        m_server->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"typed"));
+        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"later"));
+        EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), row == 0 ? -1 : 0);
+        EXPECT_EQ(m_server->report->Update(), 0);
+        EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine typed " : "1 mine typed "), 1) << row;
+    }
+}
+
 std::string nameOf(const testing::TestParamInfo<Course>& course) {
     return std::string(course.param.way == Way::changes ? "Changes" : "FullStates") +
            (course.param.sendsAgain ? "SentAgain" : "Awaited") + (course.param.isNumbered ? "Numbered" : "");

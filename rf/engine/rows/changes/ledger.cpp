@@ -148,6 +148,8 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
     account.earlier = {};
     if (row.flags.has(RFRowFlag::written))
         keepReceipt(row);
+    if (account.origin)
+        account.origin->isSettled = true;
 }
 
 void RFRowLedger::deletionIsSaved(const RFRow& row) {

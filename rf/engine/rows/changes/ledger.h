@@ -91,6 +91,7 @@ struct RFRowOrigin {
     bool isHandedOn = false; // that copy had it from another one
     bool isEdited = false;   // there, since it came or was made
     bool isNew = false;      // for the copy that it came from; or it is to be inserted again
+    bool isSettled = false;  // it was saved here: what changes now is the work of this copy's own user
 };
 
 struct RFRowAccount {

@@ -240,7 +240,8 @@ private:
     bool isBeingEdited(const Place& place) const {
         const RFRow& row = place.row();
         const std::optional<RFRowOrigin>& origin = m_ledger.account(row.id).origin;
-        const bool isAsOthersHaveIt = origin && (origin->way == Way::taken || origin->changes == row.changes);
+        const bool isToBeSaved = origin && origin->way == Way::taken && m_ledger.saves && !origin->isSettled;
+        const bool isAsOthersHaveIt = isToBeSaved || (origin && origin->changes == row.changes);
         return row.isUnsaved() && !row.flags.has(RFRowFlag::written) && !isAsOthersHaveIt &&
                !m_rows.written.has(row.id);
     }
@@ -616,7 +617,8 @@ private:
             names.insert(former.copy);
         for (const auto& [name, id] : m_taken) {
             const Place place = m_merged.find(id);
-            if (!place || m_named.contains(id) || !m_ledger.account(id).isForOthers() || m_rows.written.has(id))
+            if (!place || m_named.contains(id) || !m_ledger.account(id).isForOthers() || m_rows.written.has(id) ||
+                isBeingEdited(place))
                 continue;
             if (names.contains(m_ledger.account(id).origin->label.copy) ||
                 (m_ledger.isSaveRefused && place.row().isUnsaved()))
