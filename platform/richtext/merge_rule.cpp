@@ -150,6 +150,20 @@ std::optional<CVMergeRule> CVMergeRule::read(std::u16string_view instruction) {
     return rule;
 }
 
+bool CVMergeRule::isInAnswer(std::u16string_view begun) {
+    int depth = 0;
+    for (size_t i = begun.size(); i-- > 0 && depth >= 0;) {
+        depth += begun[i] == kCVInnerFieldEnd ? 1 : begun[i] == kCVInnerField ? -1 : 0;
+        if (depth < 0)
+            begun.remove_prefix(i + 1);
+    }
+    int parts = 0;
+    while (takePart(begun))
+        ++parts;
+    constexpr int kBeforeAnswers = 4; // IF, and what is compared
+    return parts >= kBeforeAnswers && (begun.starts_with(u'"') || begun.starts_with(kOpeningQuote));
+}
+
 std::vector<std::u16string> CVMergeRule::fieldNames() const {
     std::vector<std::u16string> names;
     for (const std::u16string* part : {&m_left, &m_right, &m_then, &m_otherwise})

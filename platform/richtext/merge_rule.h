@@ -20,6 +20,8 @@ struct CVMergeField {
 class CVMergeRule {
 public:
     static std::optional<CVMergeRule> read(std::u16string_view instruction);
+    // Whether what follows stands in the quotes of an answer, and not of what is compared.
+    static bool isInAnswer(std::u16string_view begun);
 
     // Of the letter that is filled in.
     struct Values {

@@ -265,7 +265,7 @@ void CVRtfReader::putText(char16_t c) {
 void CVRtfReader::flushBytes() {
     if (m_bytes.empty())
         return;
-    if (m_now.target == Target::text && m_now.signFont != kNoFont) {
+    if (m_now.signFont != kNoFont && (m_now.target == Target::text || isInAnswer())) {
         for (const char byte : std::exchange(m_bytes, {}))
             put(char16_t(kFirstSign + std::uint8_t(byte)));
         return;
@@ -281,7 +281,7 @@ void CVRtfReader::put(char16_t c) {
         return;
     switch (m_now.target) {
     case Target::text:
-        if (isShown() && m_now.signFont != kNoFont && (c < 0x100 || (c >= kFirstSign && c <= kLastSign)) && c > u' ')
+        if (isShown() && isOfSigns(c))
             putSign(c & 0xFF);
         else if (isShown())
             runIn(currentFormat()).text += m_now.isInCapitals && !isEdited() ? char16_t(QChar::toUpper(c)) : c;
@@ -301,12 +301,8 @@ void CVRtfReader::put(char16_t c) {
             m_shape.said += c;
         return;
     case Target::instruction:
-        if (m_field && m_field->instruction.empty())
-            m_field->language = m_now.language;
-        if (m_field) {
-            noteLook(c);
-            m_field->instruction += c;
-        }
+        if (m_field)
+            putInInstruction(c);
         return;
     case Target::marker:
         if (c >= u' ' && (c != u' ' || !m_paragraph.marker.empty()) && m_paragraph.marker.size() < 40 && isShown())
@@ -324,6 +320,30 @@ void CVRtfReader::put(char16_t c) {
     default:
         return;
     }
+}
+
+bool CVRtfReader::isOfSigns(char16_t c) const {
+    return m_now.signFont != kNoFont && (c < 0x100 || (c >= kFirstSign && c <= kLastSign)) && c > u' ';
+}
+
+// Whoever lets a whole rule stand in a font of signs compares letters all the same.
+bool CVRtfReader::isInAnswer() {
+    constexpr int kMostSigns = 200; // each of which takes a look at the whole instruction
+    return m_now.target == Target::instruction && m_field && m_field->signs++ < kMostSigns &&
+           CVMergeRule::isInAnswer(m_field->instruction);
+}
+
+void CVRtfReader::putInInstruction(char16_t c) {
+    if (m_field->instruction.empty())
+        m_field->language = m_now.language;
+    if (isOfSigns(c)) {
+        const char16_t letter = c & 0xFF;
+        c = letter > u' ' && letter != u'"' && isInAnswer() ? knownSign(m_fonts[m_now.signFont].face, letter) : letter;
+        if (c < u' ') // an unknown sign, or what would be taken for a mark of ours
+            return;
+    }
+    noteLook(c);
+    m_field->instruction += c;
 }
 
 char16_t CVRtfReader::knownSign(std::u16string_view font, int code) {

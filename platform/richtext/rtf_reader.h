@@ -82,6 +82,7 @@ private:
         std::shared_ptr<CVRuleLooks> looks = {};
         std::optional<size_t> look = {}; // of the last word
         size_t inner = 0;                // where the instruction of a field in this one begins, while it is read
+        int signs = 0;                   // letters in a font of signs
         bool hasRun = false;
         std::optional<CVRichFormat> emptyFormat = {}; // that of an empty result
         std::optional<bool> isTicked = {};            // of a box to tick
@@ -130,6 +131,9 @@ private:
     void flushBytes();
     void put(char16_t c);
     void putSign(int code);
+    bool isOfSigns(char16_t c) const;
+    bool isInAnswer();
+    void putInInstruction(char16_t c);
     char16_t knownSign(std::u16string_view font, int code);
     char16_t signOfField();
 

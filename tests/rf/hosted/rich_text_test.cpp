@@ -627,6 +627,28 @@ TEST(Letters, AnAnswerHasTheLookThatItIsWrittenIn) {
     EXPECT_THAT(answer(u"2", uR"(\\* MERGEFORMAT)"), HasSubstr("<u>Please </u>pay."));
 }
 
+TEST(Letters, AnswersHaveSignsWhereTheirFontHas) {
+    const std::string paid = R"({\field{\*\fldinst MERGEFIELD paid}{\fldrslt}})";
+    for (const std::string& rule :
+         {"IF " + paid + R"( = "Y" "{\f1\u-4077 ?\'fe} paid" "{\f1\u-3928 ?} open")",
+          R"(\f1 IF )" + paid + R"( = "Y" "\'fe{\f0  paid}" "\'a8{\f0  open}" \\* MERGEFORMAT)",
+          "IF " + paid + R"( = "" "" "{\field{\*\fldinst \f1 IF )" + paid +
+              R"( = "Y" "\'fe{\f0  paid}" "\'a8{\f0  open}"}{\fldrslt x}}")"})
+        for (const auto& [value, answer] : {std::pair(u"Y", "☑ paid"), std::pair(u"N", "☐ open")}) {
+            CVRichText text =
+                cvReadRtf(ShrFromUtf8(R"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset2 Wingdings;}}{\field{\*\fldinst )" +
+                                      rule + R"(}{\fldrslt stored}}})"));
+            text.fillFields([&](const CVRichRun& run) {
+                const auto read = CVMergeRule::read(std::u16string_view(run.field).substr(1));
+                return CVRichText::FieldValue{
+                    read ? read->answer({.text = [&](const CVMergeField&) { return std::u16string(value); },
+                                         .isMeantBy = [](const CVMergeField&, std::u16string_view) { return false; }})
+                         : u"no rule"};
+            });
+            EXPECT_EQ(ShrToUtf8(text.plainText()), answer) << rule;
+        }
+}
+
 // In the window once the letters are seen, and so before any paper comes out.
 TEST(Letters, TellWhatTheyWillNotSay) {
     Form form(letter({}, "born " + field("born") + "{\\field{\\*\\fldinst IF " + field("amount") +
