@@ -56,7 +56,7 @@ public:
     }
 
 private:
-    static constexpr RFCounted kAnything;
+    static constexpr RFCounted kAnything = {};
     static constexpr size_t kMostSelects = 50;
 
     static bool haveOtherRows(const RFRelation& a, const RFRelation& b, int table) {
