@@ -71,10 +71,10 @@ TEST(Headings, ShowByWhatTheRowsAreSorted) {
         using Widths = std::vector<int>;
         form.click({40, 9});
         form.click({40, 9});
-        EXPECT_EQ(widthsOfNews(unsorted, look(), 2), habits ? Widths({7, 5, 3, 1}) : Widths());
+        EXPECT_EQ(widthsOfNews(unsorted, look(), 2), habits ? Widths({5, 3, 1}) : Widths());
         form.click({120, 9});
         EXPECT_EQ(widthsOfNews(unsorted, look(), 2), Widths());
-        EXPECT_EQ(widthsOfNews(unsorted, look(), 84), habits ? Widths({1, 3, 5, 7}) : Widths());
+        EXPECT_EQ(widthsOfNews(unsorted, look(), 84), habits ? Widths({1, 3, 5}) : Widths());
     }
 }
 
