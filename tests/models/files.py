@@ -197,10 +197,14 @@ def changes_arrive(dice, folder):
             rf.rfSaveAs(source.GetWindow(), file, rf.RF_SAVE_REPORT, 0)
             with open(file, "rb") as bytes:
                 return bytes.read()
-        before = saved(report)
-        with in_store(rf.rfLoadFile(file, None)) as loaded:
-            expect("load", rf.rfLoadData(file, loaded.GetWindow()), 0)
-            expect("a report file that is saved again", saved(loaded) == before, True)
+
+        def opened_again():  # its rows come as saved ones, whatever the file has of unsaved work
+            with in_store(rf.rfLoadFile(file, None)) as loaded:
+                expect("load", rf.rfLoadData(file, loaded.GetWindow()), 0)
+                expect("the rows of a report file", rows_of(loaded), rows_of(report))
+                return saved(loaded)
+        saved(report)
+        expect("a report file that is saved again", opened_again() == opened_again(), True)
 
         after = []
         for number, detour in enumerate([lambda report, _: report, *DETOURS][::-1]):
