@@ -106,6 +106,11 @@ function RF_Exact(digits) {
     digits = digits.replace(/^(-?)0+(?=\d)/, "$$1").replace(/(\.\d*?)0+$$/, "$$1").replace(/\.$$/, "");
     return digits.replace(/\D/g, "").length > 15 && !/e/i.test(digits) ? new RF_ExactNumber(digits) : +digits;
 }
+// The number in a text of an expression. Of two that it may mean, that in the plain form of programs counts.
+function RF_NumberIn(text) {
+    var number = RF_StripNumber(text), isPlain = /^ *[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)? *$$/i.test(text);
+    return number == null && isPlain && isFinite(text) ? text.trim() : number;
+}
 function RF_IsNumber(text, digitsKept) { return RF_StripNumber(text, digitsKept) != null; }
 function RF_IsValidDisplayOrDataValue(text, codes) {
     return codes.some(function (code) { return code[0] == text || code[1] == text; });

@@ -12,11 +12,11 @@ function RF_IntParse(text) {
 function RF_IsNonNegativeNumber(text) { return RF_IsNumber(text, 0) && RF_FloatParse(text, 0) >= 0; }
 // A text that only begins with a number counts as that number, unless all of it must be one; any other as 0.
 function RF_ParseFloatString(text, isWhole) {
-    var number = RF_FloatParse(text);
-    return number != null || isWhole ? number || 0 : RF_Finite(parseFloat(text.replace(RF_decimalChar, "."))) || 0;
+    var number = RF_NumberIn(text);
+    return number != null || isWhole ? RF_Exact(number || "0") || 0 : RF_Finite(parseFloat(text.replace(RF_decimalChar, "."))) || 0;
 }
 function RF_ParseIntString(text, isShort) {
-    var number = RF_StripNumber(text) || "0";
+    var number = RF_NumberIn(text) || "0";
     if (/[.eE]/.test(number))
         return null;
     return isShort && (number < -32768 || number > 32767) ? 0 : RF_Integer(+number);

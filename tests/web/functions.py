@@ -160,6 +160,10 @@ class SameAsEngine(BrowserTest):
     def test_formats_of_another_region(self):
         self.compare([case for case in CASES if case[0] in COLUMNS], "de_DE")
 
+    def test_numbers_in_texts_where_points_may_part_thousands(self):
+        text = "if(k > 2, '999.125', if(k > 1, ' -1250.00', if(k > 0, '12,5', '12 pieces')))"
+        self.compare([(f"{name}({text})", "[general]") for name in ("number", "real", "dec", "long", "integer", "isnumber")], "pl_PL")
+
     def test_a_number_too_large_for_its_column_is_refused_by_both(self):
         types = "number", "real", "decimal(2)", "long", "ulong"
         texts = "1e32", "1e33", "-3e38", "1e39", "1e309", "-1", "2147483647", "2147483648", "-2147483648", "-2147483649", "4294967296"

@@ -151,6 +151,13 @@ TEST_F(ExprTest, TextsBecomeValues) {
            {u"isdate('31.1.2024')", "1"}});
     instance.formats.setRegion(ShrRegion::named(u"de_CH")); // neither comma nor point separates thousands
     check({{u"number('1,234')", "1234"}, {u"long('1,234')", "1234"}, {u"dec('1,5')", "1.5"}});
+    instance.formats.setRegion(ShrRegion::named(u"pl_PL")); // may part thousands with points, but programs do not
+    check({{u"number('999.125') + number('1250.00')", "2249.125"},
+           {u"dec(' -120.500')", "-120.5"},
+           {u"real('12.345')", "12.345"},
+           {u"long('12.345')", "null"},
+           {u"isnumber('12.345')", "1"},
+           {u"number('12,345')", "12.345"}});
 }
 
 TEST_F(ExprTest, DatesAndTimes) {

@@ -24,8 +24,9 @@ std::optional<std::u16string> numberIn(RFExprEvaluator& e, std::u16string_view t
     if (std::optional<std::u16string> number = ShrNumberTextStrip(text, region))
         return number;
     const auto [withPoint, withComma, currency] = shrReadNumberInAnyWay(text, region);
-    if (withPoint && withComma && withPoint != withComma && region.decimalPoint != u'.')
-        return std::nullopt; // "1,234" is a thousand where the point stands before a fraction
+    // "1.234" is the plain form of programs, but "1,234" is a thousand where the point stands before a fraction.
+    if (withPoint && withComma && withPoint != withComma && region.decimalPoint != u'.' && !rfReadNumber(text))
+        return std::nullopt;
     return withPoint ? withPoint : withComma;
 }
 
@@ -138,7 +139,7 @@ constexpr RFExprOperation kValueFunctions[] = {
     {u"ISNULL", 153, "d", kBoolean, isNull, kByWriter},
     {u"ISNULL", 153, "t", kBoolean, isNull, kByWriter},
     {u"ISNULL", 151, "x", kBoolean, isNull, kByWriter},
-    {u"ISNUMBER", 149, "s", kBoolean, call<isNumber>, u"RF_IsNumber(%1)", u"isNumber( s )"},
+    {u"ISNUMBER", 149, "s", kBoolean, call<isNumber>, u"(RF_NumberIn(%1) != null)", u"isNumber( s )"},
     {u"LONG", 163, "s", kNumber, call<longOfText>, orNull(u"RF_ParseIntString(%1)"), u"long( s )"},
     {u"NUMBER", 142, "s", kNumber, call<numberOfText>, u"RF_ParseFloatString(%1)", u"number( s )"},
     {u"REAL", 164, "s", kNumber, call<realOfText>, u"RF_ParseFloatString(%1, true)", u"real( s )"},
