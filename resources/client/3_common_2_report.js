@@ -196,8 +196,9 @@ Object.assign(HTRF_RowframeClass.prototype, {
         }
         if (this.bClientValidation && (isNull || plain == "") && gob.bRequired)
             return {message: this.ownMessage(column, row, "") || this.messages.required};
-        // Rules read whole dates in the usual order, or with the year first.
-        var checked = isNull ? null : isMoment && (!column.test(plain) || (order && order != RF_shortDateFormat)) ? RF_PlainText(value) : plain;
+        // Rules read whole dates in the usual order, or with the year first, and know nothing of the column's digits.
+        var isReadOtherwise = isMoment ? !column.test(plain) || (order && order != RF_shortDateFormat) : isNumeric && !RF_IsNumber(plain);
+        var checked = isNull ? null : isReadOtherwise ? RF_PlainText(value) : plain;
         if (this.bClientValidation && !this.isValid(gob, row, checked))
             return {message: this.ownMessage(column, row, plain) || (plain ? invalid : this.messages.required)};
         return {value: isDecimal ? RF_Round(value, gob.scale) : value};

@@ -164,6 +164,16 @@ class SameAsEngine(BrowserTest):
         text = "if(k > 2, '999.125', if(k > 1, ' -1250.00', if(k > 0, '12,5', '12 pieces')))"
         self.compare([(f"{name}({text})", "[general]") for name in ("number", "real", "dec", "long", "integer", "isnumber")], "pl_PL")
 
+    def test_a_rule_reads_the_number_that_the_column_takes(self):
+        self.definition = """release 25; rowframe(units=1 htmlrf=yes) detail(height=20) table(
+            column=(type=long update=yes name=a dbname="a" validation="number(gettext()) <= 100"))
+            column(band=detail id=1 tabsequence=10 x="0" y="0" width="99" height="20") data(7)"""
+        self.load()
+        self.report.SetOutputLocale("pt_PT")
+        self.show(self.page())
+        taken = self.js("return ['2.000', '2000', '99'].map(text => !htmlrf.convert(htmlrf.gobs.a, 0, text).message)")
+        self.assertEqual(taken, [False, False, True])
+
     def test_a_number_too_large_for_its_column_is_refused_by_both(self):
         types = "number", "real", "decimal(2)", "long", "ulong"
         texts = "1e32", "1e33", "-3e38", "1e39", "1e309", "-1", "2147483647", "2147483648", "-2147483648", "-2147483649", "4294967296"

@@ -142,7 +142,7 @@ int rfRichTextUpdateInputField(RFRowframe& report, int row, int column, const st
         text.empty() && clears ? RFValue(RFValueView(type)) : ShrParseValue(text, type, instance.formats.region());
     const uint32_t rowChanges = table.rowChanges;
     const RFHostObject object(told);
-    if (rfRuleObjection(instance, row - 1, column, text))
+    if (rfRuleObjection(instance, row - 1, column, value ? rfTextForRule(instance, text, *value) : text))
         return 0;
     if (const int answer = told ? report.FireEvent(RFEventCode::itemChanging,
                                                    {row, object.asArgument(), std::u16string_view(text), column})

@@ -172,7 +172,7 @@ bool RFItemImport::putCode(int column, Text text) {
     if (text && rfIsDateTime(table().columns[size_t(column)].type) && shrNamesZone(*text) &&
         rfHasOtherClocks(m_report, column))
         return refuse(column, *text, kRFOtherClocks);
-    if (const bool isUnlisted = isChecked && !listed; isUnlisted || !value || !meetsRules(column, text)) {
+    if (const bool isUnlisted = isChecked && !listed; isUnlisted || !value || !meetsRules(column, text, *value)) {
         const RFMessage message = isUnlisted ? RFMessage::notInList
                                   : text     ? RFMessage::itemNotValid
                                              : RFMessage::valueRequired;
@@ -222,14 +222,11 @@ std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
     return value ? std::optional(value->view()) : std::nullopt;
 }
 
-bool RFItemImport::meetsRules(int column, Text text) const {
+bool RFItemImport::meetsRules(int column, Text text, const RFValueView& value) const {
     const Target& target = m_targets[size_t(column)];
     // "true" is the 1 of a table that calls it Yes.
     const auto isCode = [&] {
-        if (target.codes->findValue(*text) >= 0)
-            return true;
-        const auto value = convert(column, text);
-        return value && target.codes->findValue(value->asText()) >= 0;
+        return target.codes->findValue(*text) >= 0 || target.codes->findValue(value.asText()) >= 0;
     };
     if (text ? target.mustBeCode && !isCode() : target.isRequired)
         return false;
@@ -237,7 +234,8 @@ bool RFItemImport::meetsRules(int column, Text text) const {
         return true;
     const RFProperty rule = table().columns[size_t(column)].validation;
     const RFRowPass pass(table());
-    return whileChecking(text, [&] { return rfExprEvalBoolean(*rule, {table().instance, table(), m_row}) == 1; });
+    const std::u16string checked = text ? rfTextForRule(table().instance, *text, value) : std::u16string();
+    return whileChecking(checked, [&] { return rfExprEvalBoolean(*rule, {table().instance, table(), m_row}) == 1; });
 }
 
 // Rules and their messages read the text, and may call the host.

@@ -47,7 +47,7 @@ private:
     void findTargets();
     std::optional<RFValue> parse(std::u16string_view text, RFValueType type, int digitsKept = kShrAnyDigits) const;
     std::optional<RFValueView> convert(int column, Text text) const;
-    bool meetsRules(int column, Text text) const;
+    bool meetsRules(int column, Text text, const RFValueView& value) const;
     template <typename Work>
     std::invoke_result_t<Work> whileChecking(Text text, Work work) const;
     std::optional<std::u16string> listedValue(int column, std::u16string_view text) const;

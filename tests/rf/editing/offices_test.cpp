@@ -123,6 +123,23 @@ TEST(Offices, WhatPeopleWriteMeansTheSameOnEveryWay) {
                 << line.region << " " << line.kind << " \"" << ShrToUtf8(line.text) << "\" by " << way;
 }
 
+TEST(Offices, RulesReadTheNumberThatTheColumnTakes) {
+    const Folder folder;
+    for (const auto& [type, function] :
+         {std::pair("long", "long"), {"long", "number"}, {"ulong", "dec"}, {"decimal(2)", "real"}})
+        for (const auto& [text, value] : {std::pair("2.000", "7"), {"2000", "7"}, {"99", "99"}, {"２.０００", "7"}}) {
+            const std::string rule = std::string("validation=\"") + function + "(gettext()) <= 100\"";
+            Form form(formOf({{"v", type, "", rule}}, "data(7)"), 0, RF_EX_FORM_HABITS);
+            form.instance->formats.setRegion(ShrRegion::named(u"pt_PT"));
+            form.type(ShrFromUtf8(text) + u"\t");
+            EXPECT_EQ(form.item(1, 1), value) << type << " " << function << " " << text;
+            const std::u16string file = folder.write("t.csv", std::string("v;w\n\"") + text + "\";1\n");
+            rfImportByName(form.window, file.c_str(), 1);
+            EXPECT_EQ(form.item(2, 1), text == std::string("99") ? "99" : "null")
+                << type << " " << function << " " << text;
+        }
+}
+
 TEST(Offices, ARefusalTellsWhatATextMayMean) {
     for (const auto& [line, hint] : {std::pair(Line{"pt_PT", "weight", "", "", u"1.250"}, "It may be 1,250 or 1250."),
                                      {{"fr_CA", "day", "", "", u"12/7/26"}, "It may be 2026-07-12 or 2026-12-07."},

@@ -215,13 +215,8 @@ private:
         if (rfFindCode(m_instance, *object, text) >= 0)
             return rfValueOfCode(m_instance, *object, text);
         const std::optional<RFValue> value = rfReadTypedText(m_instance, m_row - 1, *object, text);
-        if (!value || value->isNull() || !rfIsDateTime(value->type()))
-            return value;
-        // The rule reads dates in the usual order, or with the year first.
-        const auto kind = value->type() == RFValueType::time ? ShrDateTimeKind::time : ShrDateTimeKind::dateTime;
-        const auto usual = ShrDateTimeParse(text, kind, m_instance.formats.region());
-        if (!usual || rfCompareValues(RFValueView::ofDateTime(*usual, value->type()), *value) != 0)
-            m_checkedText = value->view().asText();
+        if (value)
+            m_checkedText = rfTextForRule(m_instance, text, *value);
         return value;
     }
 
