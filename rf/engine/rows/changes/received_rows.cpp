@@ -240,7 +240,7 @@ private:
     bool isBeingEdited(const Place& place) const {
         const RFRow& row = place.row();
         const std::optional<RFRowOrigin>& origin = m_ledger.account(row.id).origin;
-        const bool isToBeSaved = origin && origin->way == Way::taken && m_ledger.saves && !origin->isSettled;
+        const bool isToBeSaved = origin && origin->way == Way::taken && !origin->isSettled;
         const bool isAsOthersHaveIt = isToBeSaved || (origin && origin->changes == row.changes);
         return row.isUnsaved() && !row.flags.has(RFRowFlag::written) && !isAsOthersHaveIt &&
                !m_rows.written.has(row.id);
