@@ -817,6 +817,27 @@ TEST_P(Copies, WhatIsTypedAtTheServerStaysWhicheverRowTheNextMessageNames) {
     }
 }
 
+TEST_P(Copies, ARowThatTheServerHasDeletedDoesNotComeBack) {
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    const std::shared_ptr<RFInstance> server = send();
+    EXPECT_EQ(server->report->Update(), 0);
+    hear(changesOf(*server));
+    server->report->DeleteRow(1);
+    EXPECT_EQ(server->report->Update(), 0);
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"later"));
+    if (GetParam().way == Way::changes) {
+        EXPECT_EQ(server->report->SetChangeBlob(changesOf(*m_client)), -1);
+        EXPECT_EQ(server->report->Update(), 0);
+    } else {
+        EXPECT_EQ(send()->report->Update(), -1);
+    }
+    EXPECT_EQ(stored().size(), 2);
+    m_client->report->DeleteRow(1); // as the manual advises
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().size(), 2);
+}
+
 std::string nameOf(const testing::TestParamInfo<Course>& course) {
     return std::string(course.param.way == Way::changes ? "Changes" : "FullStates") +
            (course.param.sendsAgain ? "SentAgain" : "Awaited") + (course.param.isNumbered ? "Numbered" : "");

@@ -51,8 +51,15 @@ private:
             return std::nullopt;
         const RFRowLabel& label = account.origin->label;
         const std::optional<Receipt> receipt = m_receipts.find(m_place, account.origin->name);
-        if (receipt && receipt->isDeletion)
-            return row.flags.has(RFRowFlag::excluded) ? passOver(updated) : comeBack(updated), std::nullopt;
+        if (receipt && receipt->isDeletion) {
+            const bool isDeletion = row.flags.has(RFRowFlag::excluded);
+            const bool mayComeBack = row.isNew() || !account.deletions.empty() || account.isForOthers();
+            if (!isDeletion && !mayComeBack) { // somebody else has deleted it
+                m_ledger.refuse(label, {});
+                return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
+            }
+            return isDeletion ? passOver(updated) : comeBack(updated), std::nullopt;
+        }
         if (row.isNew() && !(receipt && receipt->isNew))
             return learnOfNew(updated);
         // Another report of this process has inserted the row.

@@ -178,6 +178,9 @@ private:
         const bool isGone = receipt && receipt->isDeletion;
         if (record.isDeleted() && (isGone || savedKey == RFReceipts::kDeleted))
             return tellDeleted(label, record);
+        // Only who has asked for a deletion takes it back. Older releases do not tell.
+        if (isGone && !record.isNew() && record.notes.deletions.empty() && !m_isUnnamed)
+            return refuse(record, kDeletedByOthers, ShrFailureKind::conflict);
         const RFRowOrigin origin{.label = label,
                                  .message = m_sender.message,
                                  .name = name,
@@ -364,11 +367,11 @@ private:
         else if (isGone && record.isNew())
             refuse(record, u"A new row may have been saved before", ShrFailureKind::rule);
         else
-            refuse(record, isGone ? u"Somebody else has deleted the row" : kChangedByOthers, ShrFailureKind::conflict,
-                   &refusal.found);
+            refuse(record, isGone ? kDeletedByOthers : kChangedByOthers, ShrFailureKind::conflict, &refusal.found);
         return true;
     }
     static constexpr char16_t kChangedByOthers[] = u"Somebody else has changed the row";
+    static constexpr char16_t kDeletedByOthers[] = u"Somebody else has deleted the row";
 
     // Our row waits as the sender had it when the update failed.
     void takeBackRefused(const Place& place, const RFRowLedger::Refusal& refusal, bool isUncorrected) {
