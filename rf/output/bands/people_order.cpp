@@ -21,6 +21,8 @@ std::u16string withNamesOfColumns(const RFRowframe& report, std::u16string_view 
     const RFColumnTable& table = *report.rowOwner().instance.columns;
     std::u16string keys;
     for (const std::u16string_view key : ShrSqlSplitList(text)) {
+        if (ShrTrim(key).empty())
+            continue; // behind the last comma
         const std::u16string_view end = key.substr(std::min(key.find_last_of(u' '), key.size()));
         const bool hasDirection = ShrEqualsIgnoringCase(end, u" a") || ShrEqualsIgnoringCase(end, u" d");
         const std::u16string_view called = ShrTrim(key.substr(0, key.size() - (hasDirection ? end.size() : 0)));
