@@ -36,5 +36,6 @@ install(FILES ${PROJECT_BINARY_DIR}/rowframe.pc DESTINATION ${CMAKE_INSTALL_LIBD
 set(bin ${CMAKE_INSTALL_BINDIR})
 set(lib ${CMAKE_INSTALL_LIBDIR})
 set(share ${CMAKE_INSTALL_DATADIR})
-set(folders ". ${bin} ${lib} ${lib}/rowframe ${lib}/pkgconfig ${lib}/cmake ${package} ${share} ${share}/rowframe ${share}/doc ${CMAKE_INSTALL_DOCDIR}")
+set(folders ". ${bin} ${lib} ${lib}/rowframe ${lib}/pkgconfig ${lib}/cmake ${package} ${share} ${share}/rowframe ${share}/doc ${CMAKE_INSTALL_DOCDIR} \
+${CMAKE_INSTALL_MANDIR} ${CMAKE_INSTALL_MANDIR}/man1 lib/${python} ${ROWFRAME_PYTHON_DIR}")
 install(CODE "execute_process(COMMAND chmod go+rx ${folders} WORKING_DIRECTORY \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}\")")

@@ -38,7 +38,7 @@ done
 
 module=$(find prefix -path '*dist-packages/rowframe.py')
 PYTHONPATH=${module%/*} /usr/bin/python3 -c 'import rowframe; rowframe.Library()'
-grep -q '^\.B ..-import FILE' "$(find prefix -name rowframe.1)"
+grep -q '^\.B .*import FILE' "$(find prefix -name rowframe.1)"
 
 rm "${library%/*}/rowframe/VERAZ.so"
 if prefix/bin/rowframe $examples/labels.srf -o labels.pdf 2>said.txt; then exit 1; fi

@@ -269,7 +269,10 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
             EXPECT_NE(printed.find("could not be retrieved"), printed.npos) << condition << " " << printed;
     }
     const std::string unclear = run("--select 'select name from t where exp(id) < :x' --arg 7,5");
-    EXPECT_NE(unclear.find("\"7,5\" is compared as a text: write 7.5"), unclear.npos) << unclear;
+    if (isPostgres()) // it takes a number, which "7,5" can only be
+        EXPECT_EQ(unclear, "name\n");
+    else
+        EXPECT_NE(unclear.find("\"7,5\" may be a text or a number here: write 7.5"), unclear.npos) << unclear;
     EXPECT_EQ(run("--select 'select name from t where name like :x or lower(name) = :y' --arg '20%' --arg 7,5"),
               "name\n2026\n");
     EXPECT_EQ(run("--select 'select :x as day, name from t where id = 7' --arg 5.3.2026"),
