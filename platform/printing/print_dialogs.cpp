@@ -186,12 +186,15 @@ public:
     Window() { QGuiApplication::setOverrideCursor(Qt::ArrowCursor); }
     ~Window() override { QGuiApplication::restoreOverrideCursor(); }
 
-    // Whoever types goes on in their window. Keys that come while a desktop hands the focus back would be lost.
+    // Whoever types goes on in their window. Keys that come while a desktop hands the focus back would be lost. Before
+    // there is a window, the box takes the keys, for Esc.
     void keepOtherInput(CVStillMeant isStillMeant) {
-        setAttribute(Qt::WA_ShowWithoutActivating);
-        setWindowFlag(Qt::WindowDoesNotAcceptFocus);
-        winId();
-        windowHandle()->setTransientParent(QGuiApplication::focusWindow()); // the desktop keeps it in front of that
+        if (std::ranges::any_of(QGuiApplication::topLevelWindows(), &QWindow::isVisible)) {
+            setAttribute(Qt::WA_ShowWithoutActivating);
+            setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+            winId();
+            windowHandle()->setTransientParent(QGuiApplication::focusWindow()); // the desktop keeps it in front of that
+        }
         m_others.emplace(
             *this, [this] { canceled(); }, std::move(isStillMeant));
     }

@@ -147,7 +147,7 @@ time.sleep(60)' \
 locker=$!
 until_true "somebody has the lock" grep -q locked "$work/lock"
 close_saving
-until_true "the save tells that it waits" is_active "Saving changes"
+until_true "the save tells that it waits" xdotool search --onlyvisible --name "^Saving changes$"
 xdotool key Escape
 is_back
 kill $locker
