@@ -329,7 +329,8 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u"lower(kind) = lower(:x) /* :y */", u"LAMP", "1 "},
         {u"kind like :x", u"l%", "1 "},
         {u"sold >= (select first from (select :x as first) period)", u"29.2.2024", "2 3 "},
-        {day + u" >= :x", u"29.2.2024", "2 3 "},
+        // A literal is a date there, which PostgreSQL compares with no text.
+        {day + u" >= :x", u"29.2.2024", isPostgres() && testRoad() == TestRoad::driverLiteral ? "" : "2 3 "},
         {u"sold >= :x", u"2024", ""},            // a year is no day
         {u"length(:x) = 10", u"15.11.2026", ""}, // a text, or a day
         {u":x is null or id = :x", u"2", "2 "},
