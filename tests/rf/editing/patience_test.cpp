@@ -511,21 +511,22 @@ TEST(PatienceForPages, EndsThemBeforeTheLastOne) {
         formOf({{"id", "long"}}, "compute(band=detail name=t expression=\"fill('word ', 30000)\" x=\"90\" y=\"1\" "
                                  "width=\"200\" height=\"18\" height.autosize=yes)");
     definition.insert(definition.find(u"detail(") + 7, u"height.autosize=yes ");
-    Form form(definition);
-    for (int row = 0; row < 16000; ++row) // for several seconds on a quick machine
-        rfInsertRow(form.window, 0);
-    form.inNextDialog([&] { form.press("Escape"); });
-    form.modify(u"rowframe.print.preview=yes");
-    form.control().bringUpToDate();
-    EXPECT_FALSE(form.instance->layout->isExact());
-    EXPECT_GT(form.instance->pages.count(), 1);
-    form.press("PgDown");
-    const int sheet = form.instance->view.scrollY;
-    EXPECT_GT(sheet, 0);
-    for (const auto& goToLastSheet : {std::function([&] { form.press("Ctrl+End"); }),
-                                      std::function([&] { form.control().scrolling().VScroll(CVScrollStep::end); })}) {
+    for (const bool byKey : {true, false}) {
+        Form form(definition); // a new one: what was laid out before Esc is kept, and the rest takes no time
+        for (int row = 0; row < 64000; ++row) // for several seconds on a quick machine
+            rfInsertRow(form.window, 0);
+        form.modify(u"rowframe.print.preview=yes");
+        form.control().bringUpToDate();
+        EXPECT_FALSE(form.instance->layout->isExact());
+        EXPECT_GT(form.instance->pages.count(), 1);
+        form.press("PgDown");
+        const int sheet = form.instance->view.scrollY;
+        EXPECT_GT(sheet, 0);
         form.inNextDialog([&] { form.press("Escape"); });
-        goToLastSheet();
+        if (byKey)
+            form.press("Ctrl+End");
+        else
+            form.control().scrolling().VScroll(CVScrollStep::end);
         EXPECT_FALSE(form.instance->layout->isExact());
         EXPECT_EQ(form.instance->view.scrollY, sheet);
     }
