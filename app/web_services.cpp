@@ -30,6 +30,9 @@ void agreeToServices(const Options& options) {
         if (host.find('/') != host.npos)
             throw std::runtime_error("--service takes the name of a host: --service shop.example");
         std::ranges::transform(host, host.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+        for (const std::string_view usualPort : {":80", ":443"}) // which addresses leave out
+            if (host.ends_with(usualPort))
+                host.resize(host.size() - usualPort.size());
         services().known[host] = true;
     }
     services().isReportRead = !isReportFile(options.report);

@@ -426,8 +426,10 @@ refuses("a wrong filter", "no condition", "rowframe sales.srf --db sales.db --fi
 refuses("no display", "there is no display", "rowframe sales.srf --db sales.db --show")
 works("a page whose text no font can draw is a failure that tells which to install", """
     echo '<fontconfig><dir>/nowhere</dir><cachedir>fonts</cachedir></fontconfig>' >none.conf
-    FONTCONFIG_FILE=$PWD/none.conf rowframe sales.srf --db sales.db -o textless.pdf 2>said && exit 1
-    grep 'Install fonts.*fonts-dejavu-core' said && [ ! -e textless.pdf ]""")
+    for ending in pdf png; do
+        FONTCONFIG_FILE=$PWD/none.conf rowframe sales.srf --db sales.db -o textless.$ending 2>said && exit 1
+        grep 'Install fonts.*fonts-dejavu-core' said && [ ! -e textless.$ending ] || exit 1
+    done""")
 works("a script without a font leaves boxes and costs no other text", """
     rowframe --db sales.db --select "select '12 गली' as way" -o ways.pdf && pdftotext ways.pdf - | grep 12""")
 works("half a set of pictures",

@@ -1,5 +1,6 @@
 #include "modules/pdf/document.h"
 
+#include "platform/draw/text/glyphs.h"
 #include "platform/files.h"
 #include "platform/process/module.h"
 #include "runtime/text/text.h"
@@ -92,8 +93,7 @@ bool Document::writePage(const CVRecording& page) {
     m_output->addElements(page.elements);
     page.replay(*device);
     if (m_output->lacksFonts())
-        return fail(u"The text cannot be drawn, as no font can be read. Install fonts, such as fonts-dejavu-core and "
-                    u"fonts-liberation. If they are installed, too many files may be open.");
+        return fail(std::u16string(kCVNoFonts));
     if (const std::optional<char32_t> refused = m_output->refusedCharacter())
         return fail(u"A document for the archive needs a font for every character, and none has " +
                     cvCharacterName(*refused) + u".");

@@ -184,7 +184,9 @@ void CVPainterDevice::drawTextLine(std::u16string_view text, double x, double ba
         m_textColor = color;
     }
     const QPointF at(x, baseline);
-    CVGlyphs::of(font).place(
+    CVGlyphs& letters = CVGlyphs::of(font);
+    m_lacksFonts |= letters.isStandIn();
+    letters.place(
         text, style, [&](const CVPlacedGlyphs& glyphs) { drawGlyphs(*m_painter, *m_run, glyphs, at); },
         [&](double below, double width, double thickness) {
             m_painter->fillRect(QRectF(x, baseline + below, width, thickness), cvToQt(style.color, style.transparency));

@@ -33,6 +33,7 @@ public:
     void drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
                       const CVLineStyle& style) override;
 
+    bool lacksFonts() const { return m_lacksFonts; } // texts are missing in what was drawn
     QPainter& painter() const { return *m_painter; } // for the platform itself
 
 protected:
@@ -48,7 +49,8 @@ private:
 
     CVDeviceMetrics m_metrics;
     std::unique_ptr<QPainter> m_painter;
-    std::unique_ptr<QGlyphRun> m_run;                   // the text being drawn
+    std::unique_ptr<QGlyphRun> m_run; // the text being drawn
+    bool m_lacksFonts = false;
     std::optional<std::pair<CVColor, int>> m_textColor; // what the painter's pen is set to, with its transparency
 };
 

@@ -100,6 +100,7 @@ function RF_StripNumber(typed, digitsKept) {
 var RF_ExactNumber = class extends Number {
     constructor(digits) { super(digits), this.digits = digits; }
     toContext() { return this.digits; }
+    toJSON() { return this.digits; }
     toEditText() { return this.digits.replace(".", RF_decimalChar); }
 };
 function RF_Exact(digits) {

@@ -476,11 +476,13 @@ int CVPicture::frameCount() const {
 }
 
 CVPicture CVPicture::frame(int index) const {
-    return index >= 0 && index < frameCount() ? CVPicture(m_data->frames()[std::size_t(index)].image) : CVPicture();
+    const Frames frames = index >= 0 && index < frameCount() ? m_data->frames() : Frames();
+    return std::size_t(index) < frames.size() ? CVPicture(frames[std::size_t(index)].image) : CVPicture();
 }
 
 int CVPicture::frameDelay(int index) const {
-    return index >= 0 && index < frameCount() ? m_data->frames()[std::size_t(index)].delay : 0;
+    const Frames frames = index >= 0 && index < frameCount() ? m_data->frames() : Frames();
+    return std::size_t(index) < frames.size() ? frames[std::size_t(index)].delay : 0;
 }
 
 bool CVPicture::save(std::u16string_view file) const {

@@ -132,7 +132,8 @@ int cvWholePixels(double width) {
 CVGlyphs::CVGlyphs(const CVFontSpec& spec)
     : m_font(makeFont(spec)), m_raw(inSize(m_font.pixelSize(), m_font)),
       m_large(inSize(std::max(m_font.pixelSize(), kLargeSize), m_font)), m_scale(scaleOf(spec, m_raw)),
-      m_extra(spec.characterExtra), m_isUnderlined(spec.isUnderlined), m_isStruckOut(spec.isStruckOut) {
+      m_extra(spec.characterExtra), m_isUnderlined(spec.isUnderlined), m_isStruckOut(spec.isStruckOut),
+      m_isStandIn(cvIsStandIn(m_raw)) {
     if (spec.characterExtra)
         m_font.setLetterSpacing(QFont::AbsoluteSpacing, spec.characterExtra / m_scale.width());
 }
@@ -168,7 +169,7 @@ CVTextMetrics CVGlyphs::metrics() const {
 const CVGlyphs::Page& CVGlyphs::readPage(int number) {
     const double scale = m_scale.width() * m_raw.pixelSize() / m_large.pixelSize();
     Page& page = *(m_pages[std::size_t(number)] = std::make_unique<Page>());
-    if (cvIsStandIn(m_raw))
+    if (m_isStandIn)
         return page;
     for (int i = 0; i < kPageSize; ++i) {
         const char16_t character = char16_t(number * kPageSize + i);

@@ -37,6 +37,10 @@ struct CVPlacedGlyphs {
     }
 };
 
+constexpr std::u16string_view kCVNoFonts =
+    u"The text cannot be drawn, as no font can be read. Install fonts, such as fonts-dejavu-core and "
+    u"fonts-liberation. If they are installed, too many files may be open.";
+
 // The whole pixels that a text takes.
 int cvWholePixels(double width);
 
@@ -57,6 +61,7 @@ public:
     void place(std::u16string_view text, const CVLineStyle& style, const Draw& draw, const DrawLine& drawLine,
                CVGlyphOrder order = CVGlyphOrder::any);
 
+    bool isStandIn() const { return m_isStandIn; }    // no font can be had
     const QRawFont& ownFont() const { return m_raw; } // others stand in for what it lacks
     CVTextMetrics metrics() const;
     const QFont& font() const { return m_font; }
@@ -86,7 +91,7 @@ private:
     QRawFont m_raw, m_large; // the same font, so large that its advances are not rounded
     QSizeF m_scale;
     double m_extra; // after every character
-    bool m_isUnderlined, m_isStruckOut;
+    bool m_isUnderlined, m_isStruckOut, m_isStandIn;
     std::array<std::unique_ptr<Page>, kPlainEnd / kPageSize> m_pages;
     // Of the shaped texts the older half goes when the newer is full.
     std::unordered_map<std::u16string, CVShapedText> m_shaped, m_shapedBefore;

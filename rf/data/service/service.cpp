@@ -126,6 +126,8 @@ bool RFWebServiceEngine::mayCall(const std::string& address) const {
     constexpr int32_t kRefuses = 1;
     RFInstance& asked = reportOfHost(m_instance);
     const std::u16string shown = ShrFromUtf8(ShrWithoutLogin(address)), host = ShrFromUtf8(ShrHostOf(address));
+    if (host.empty()) // nobody could agree to it
+        return false;
     const int32_t answer = asked.report->FireEvent(RFEventCode::webServiceCalling,
                                                    {std::u16string_view(shown), std::u16string_view(m_clause.method),
                                                     &asked == &m_instance, std::u16string_view(host)});

@@ -2,6 +2,7 @@
 
 #include "platform/draw/painter_device.h"
 #include "platform/draw/sheet_target.h"
+#include "platform/draw/text/glyphs.h"
 #include "platform/file_error.h"
 #include "platform/files.h"
 #include "rf/engine/report/rowframe.h"
@@ -42,6 +43,10 @@ public:
     // The first page waits until it is known whether it is the only one.
     bool endSheet() override {
         ++m_pageCount;
+        if (m_page->lacksFonts()) {
+            ShrNoteReason(kCVNoFonts);
+            return false;
+        }
         const CVPicture picture = m_page->picture();
         m_page.reset();
         if (m_pageCount == 1) {
