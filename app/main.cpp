@@ -116,7 +116,7 @@ void saveAll(Report& report, const Options& options) {
 }
 
 // What is edited in the window belongs to the files, above all when the database did not take it.
-void showBeforeSaving(Report& report, const Options& options, const std::string& warning) {
+void showBeforeSaving(Report& report, const Options& options, const std::string& warning, const std::string& sums) {
     const bool areKept = options.database.empty() && !options.outputs.empty();
     std::optional<RowButtons> buttons;
     if (!options.select.empty() || options.updates)
@@ -127,8 +127,15 @@ void showBeforeSaving(Report& report, const Options& options, const std::string&
     windowInput().isLetterWithRows = [&] { return letter.isWithRows(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
-    if (!warning.empty())
-        rfAskUser(report.window(), toUtf16(warning).c_str(), nullptr);
+    if (!warning.empty() || !sums.empty()) {
+        // Without a title of the report's own, a message is an error.
+        const bool isGoodNews = warning.empty() && report.answerTo("rowframe.message.title") == "?";
+        if (isGoodNews)
+            report.modify("rowframe.message.title='Imported Rows'");
+        rfAskUser(report.window(), toUtf16(warning + (warning.empty() ? "" : "\n\n") + sums).c_str(), nullptr);
+        if (isGoodNews)
+            report.modify("rowframe.message.title=''");
+    }
     try {
         showWindow(report, options.updates ? AtClosing::save : areKept ? AtClosing::keep : AtClosing::ask);
     } catch (const std::exception&) {
@@ -185,10 +192,16 @@ void run(const Options& options) {
         sayWaitingErrors();
         return options.outputs.empty() ? void() : Progress::sayDone("Wrote " + options.outputs[0].file);
     }
-    std::string doubts;
-    for (const std::string& file : options.imports)
-        if (const std::string more = importRows(report, file, !options.omitsHeadings); !more.empty())
-            doubts += "\n\n" + more;
+    std::string doubts, sums;
+    for (const std::string& file : options.imports) {
+        nameWork({options.report, login.databaseName(), file});
+        const ImportedRows rows = importRows(report, file, !options.omitsHeadings);
+        doubts += rows.doubts.empty() ? "" : "\n\n" + rows.doubts;
+        sums += rows.sums.empty() ? "" : "Sums of " + file + ":\n" + rows.sums + "\n";
+    }
+    nameWork({options.report, login.databaseName()});
+    if (!sums.empty())
+        Progress::sayDone(sums.substr(0, sums.size() - 1));
     if (options.updates && !options.imports.empty() && !options.shows) { // in a window, all can be seen and mended
         if (!doubts.empty())
             throw std::runtime_error(
@@ -205,7 +218,7 @@ void run(const Options& options) {
         report.filter(options.filter);
 
     if (options.shows)
-        showBeforeSaving(report, options, warning);
+        showBeforeSaving(report, options, warning, sums);
 
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';

@@ -337,6 +337,10 @@ for doubt, file, content in (
     refuses(f"nobody saves unseen what may mean something else: {file}", doubt, f"""{write}
         rowframe --db unseen.db --select 'select * from p' --import {file} --update; result=$?
         [ $(sqlite3 unseen.db 'select count(*) from p') = 0 ] || exit 0; exit $result""")
+prints("amounts have a control sum on the terminal, and balances have none", "^price 1050.50$|^fee [0-9]", r"""
+    printf 'name,price,fee\nA,1000.25,3000.25\nB,50.25,3050.50\n' >summed.csv
+    sqlite3 summed.db 'create table p (id integer primary key, name varchar(9), price decimal(10, 2), fee decimal(10, 2))'
+    script -qec "rowframe --db summed.db --select 'select name, price, fee from p' --import summed.csv" /dev/null | tr -d '\r'""", times=1)
 refuses("what decides calls the column as its table does", "select code as .goods ware.", """
     echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}}]' >lamps.json
     rowframe --db unseen.db --select 'select id, name, price, code as ware from p' --import lamps.json --update""")

@@ -21,15 +21,15 @@ bool isImporting() {
     return isRunning;
 }
 
-std::string importRows(Report& report, const std::string& file, bool hasHeadings) {
+ImportedRows importRows(Report& report, const std::string& file, bool hasHeadings) {
     const Progress progress("Importing " + file);
     if (importTypeOf(file) == ImportType::json && isDocument(file))
-        return importDocument(report, file, hasHeadings), "";
+        return importDocument(report, file, hasHeadings), ImportedRows();
     isRunning = true;
     const int32_t result = rfImportByName(report.window(), toUtf16(file).c_str(), hasHeadings);
     isRunning = false;
     if (result >= 0)
-        return report.answerTo("rowframe.import.doubts");
+        return {report.answerTo("rowframe.import.doubts"), report.answerTo("rowframe.import.sums")};
     readFile(file); // tells why, when it cannot even be read
     const std::string hint = result == RF_IMPORT_BAD_NAMES ? ". With --no-headings the values go by position" : "";
     throw std::runtime_error(toUtf8(rfGetFailure()) + hint);

@@ -5,9 +5,12 @@
 
 class Report;
 
-// Throws when a value is refused, and names its place. Gives what had to be guessed, a line each: it was said as a
-// warning, too.
-std::string importRows(Report& report, const std::string& file, bool hasHeadings);
+struct ImportedRows {
+    std::string doubts; // what had to be guessed, a line each: it was said as a warning, too
+    std::string sums;   // of each column of amounts, a line each
+};
+// Throws when a value is refused, and names its place.
+ImportedRows importRows(Report& report, const std::string& file, bool hasHeadings);
 
 // What is refused then is told at the end.
 bool isImporting();

@@ -9,7 +9,7 @@
 
 class RFImportDoubts {
 public:
-    void forget() { m_all.clear(); }
+    void forget() { *this = {}; }
     // With the word that decides: a setting, a heading, or a name in a select.
     void add(const std::u16string& doubt) {
         ShrLog(ShrLogSeverity::warning, doubt);
@@ -17,9 +17,11 @@ public:
     }
     const std::vector<std::u16string>& all() const { return m_all; }
 
+    std::vector<std::u16string> sums; // "amount 1234.50", for each column of amounts
+
 private:
     std::vector<std::u16string> m_all;
 };
 
-// "rowframe.import.doubts", a line each.
+// "rowframe.import.doubts" and "rowframe.import.sums", a line each.
 std::span<const RFAttribute> rfImportAnswers();

@@ -15,6 +15,7 @@
 #include "rf/output/import/item_import.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/column_names.h"
+#include "rf/output/import/named/file_amounts.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/unclear_values.h"
 #include "runtime/database/describe/table_columns.h"
@@ -96,6 +97,7 @@ public:
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
         if (!m_rows.doubt.empty())
             m_doubts.add(m_rows.doubt);
+        findAmountColumns();
         int count = 0, result = 0;
         std::u16string reason;
         const ShrReasonScope work;
@@ -121,7 +123,7 @@ public:
         if (!m_rows.doubtAtEnd.empty())
             m_doubts.add(m_rows.doubtAtEnd);
         if (result == 0)
-            return count;
+            return tellSums(), count;
         ShrNoteReason(reason); // again, as showing the rows may have noted another one
         return result;
     }
@@ -175,14 +177,23 @@ private:
         }
     }
 
+    bool isAmount(int column) const { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); }
+
+    void findAmountColumns() {
+        for (const auto& [field, column] : m_targets)
+            if (isAmount(column) && !m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key))
+                m_amountColumns.push_back(column);
+        m_amounts = RFFileAmounts(m_amountColumns.size());
+    }
+
     // Warns when a file has two fields for one amount, as in "day;text;Soll;Haben".
     void findAmounts() {
-        const auto isAmount = [this](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); };
         std::u16string taken, given;
         for (const std::u16string& stranger : m_strangers)
             if (const std::optional<bool> isTaken = rfIsTaken(stranger); isTaken && stranger.size() > 1)
                 (*isTaken ? taken : given) = stranger;
-        if (taken.empty() || given.empty() || std::ranges::any_of(m_targets, isAmount, &Target::column))
+        if (taken.empty() || given.empty() ||
+            std::ranges::any_of(m_targets, [this](const Target& target) { return isAmount(target.column); }))
             return;
         for (int column = 1; column < m_items.columnCount(); ++column)
             if (m_items.isFilled(column) && isAmount(column))
@@ -236,7 +247,7 @@ private:
     void judgeSide(size_t field, const std::u16string& word) {
         std::vector<size_t> amounts;
         for (const auto& [amount, column] : m_targets)
-            if (rfIsNumeric(typeOf(column)) && !m_items.isWhole(column))
+            if (isAmount(column))
                 amounts.push_back(amount);
         if (amounts.empty())
             return;
@@ -306,7 +317,37 @@ private:
                 return RF_IMPORT_REJECTED;
         }
         m_unfinishedRow = 0;
+        std::vector<int64_t> amounts;
+        for (const int column : m_amountColumns)
+            amounts.push_back(RFFileAmounts::unitsOf(table.primary.item(m_items.row(), column)));
+        m_amounts.add(amounts);
         return 0;
+    }
+
+    std::u16string textOfSum(const RFDecimal& sum, int digits) const {
+        std::u16string text = sum.toText();
+        const size_t point = std::min(text.find(u'.'), text.size());
+        if (digits > 0 && point == text.size())
+            text += u'.';
+        if (digits > 0)
+            text.resize(std::max(text.size(), point + 1 + size_t(digits)), u'0');
+        std::ranges::replace(text, u'.', m_region.decimalPoint);
+        return text;
+    }
+
+    // People compare them with those of the bank or the till.
+    void tellSums() {
+        const RFDataBuffer& rows = m_items.table().primary;
+        for (size_t amount = 0; amount < m_amountColumns.size(); ++amount) {
+            const int column = m_amountColumns[amount];
+            if (m_amounts.isBalance(amount))
+                continue;
+            RFDecimal sum = RFDecimal::fromInteger(0);
+            for (int row = m_items.row() + 1 - int(m_amounts.rows()); row <= m_items.row(); ++row)
+                if (const RFValueView item = rows.item(row, column); !item.isNull())
+                    sum = sum + item.asDecimal();
+            m_doubts.sums.push_back(nameOf(column) + u' ' + textOfSum(sum, m_items.digitsKept(column)));
+        }
     }
 
     // Removes the row whose value was refused, as an update would save the rest of it.
@@ -458,6 +499,8 @@ private:
         m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
+    std::vector<int> m_amountColumns;
+    RFFileAmounts m_amounts; // of these columns
 };
 
 // Whether the report has a template for XML imports. Its texts and attributes name the columns then.
@@ -516,15 +559,25 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
     }
 }
 
-std::u16string doubtsOf(const RFRowframe& report) {
-    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
+std::u16string linesOf(const std::vector<std::u16string>& texts) {
     std::u16string lines;
-    for (const std::u16string& doubt : doubts ? doubts->all() : std::vector<std::u16string>())
-        lines += (lines.empty() ? u"" : u"\n") + doubt;
+    for (const std::u16string& text : texts)
+        lines += (lines.empty() ? u"" : u"\n") + text;
     return lines;
 }
 
-constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted()};
+std::u16string doubtsOf(const RFRowframe& report) {
+    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
+    return doubts ? linesOf(doubts->all()) : u"";
+}
+
+std::u16string sumsOf(const RFRowframe& report) {
+    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
+    return doubts ? linesOf(doubts->sums) : u"";
+}
+
+constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted(),
+                                    answer<sumsOf>(u"import.sums").unlisted()};
 
 } // namespace
 
