@@ -1,6 +1,7 @@
 #include "runtime/text/text.h"
 
 #include "runtime/text/characters.h"
+#include "runtime/text/utf8.h"
 
 #include <unicode/uchar.h>
 
@@ -20,22 +21,35 @@ bool isTrailSurrogate(char32_t c) {
     return c >= 0xDC00 && c < 0xE000;
 }
 
-void appendUtf8(std::string& text, char32_t c) {
+// Gives the end of what it writes.
+char* writeUtf8(char* out, char32_t c) {
+    const auto next = [c](int shift) { return char(0x80 | ((c >> shift) & 0x3F)); };
     if (c < 0x80) {
-        text += char(c);
+        *out++ = char(c);
     } else if (c < 0x800) {
-        text += char(0xC0 | (c >> 6));
-        text += char(0x80 | (c & 0x3F));
+        *out++ = char(0xC0 | (c >> 6));
+        *out++ = next(0);
     } else if (c < 0x10000) {
-        text += char(0xE0 | (c >> 12));
-        text += char(0x80 | ((c >> 6) & 0x3F));
-        text += char(0x80 | (c & 0x3F));
+        *out++ = char(0xE0 | (c >> 12));
+        *out++ = next(6);
+        *out++ = next(0);
     } else {
-        text += char(0xF0 | (c >> 18));
-        text += char(0x80 | ((c >> 12) & 0x3F));
-        text += char(0x80 | ((c >> 6) & 0x3F));
-        text += char(0x80 | (c & 0x3F));
+        *out++ = char(0xF0 | (c >> 18));
+        *out++ = next(12);
+        *out++ = next(6);
+        *out++ = next(0);
     }
+    return out;
+}
+
+// As many bytes as the text can take at most: those of a pair are counted as two characters.
+size_t mostBytes(std::u16string_view text) {
+    size_t beyondOne = 0, beyondTwo = 0;
+    for (const char16_t c : text) {
+        beyondOne += c >= 0x80;
+        beyondTwo += c >= 0x800;
+    }
+    return text.size() + beyondOne + beyondTwo;
 }
 
 void appendUtf16(std::u16string& text, char32_t c) {
@@ -147,19 +161,32 @@ int ShrCompareIgnoringCase(std::u16string_view a, std::u16string_view b) {
 }
 
 std::string ShrToUtf8(std::u16string_view text) {
-    // Most texts are plain ASCII and go over as they stand.
-    std::string utf8(plainLength(text), '\0');
-    std::copy_n(text.begin(), utf8.size(), utf8.begin());
-    for (size_t i = utf8.size(); i < text.size(); ++i) {
-        char32_t c = text[i];
-        bool isPair = isLeadSurrogate(c) && i + 1 < text.size() && isTrailSurrogate(text[i + 1]);
-        if (isPair)
-            c = 0x10000 + ((c - 0xD800) << 10) + (text[++i] - 0xDC00);
-        else if (isLeadSurrogate(c) || isTrailSurrogate(c))
-            c = kReplacement;
-        appendUtf8(utf8, c);
-    }
+    std::string utf8;
+    shrAppendUtf8(utf8, text);
     return utf8;
+}
+
+void shrAppendUtf8(std::string& utf8, std::u16string_view text) {
+    const size_t before = utf8.size();
+    utf8.resize(before + mostBytes(text));
+    char* out = utf8.data() + before;
+    while (!text.empty()) {
+        // Most texts are plain ASCII and go over as they stand.
+        const size_t plain = plainLength(text);
+        out = std::copy_n(text.begin(), plain, out);
+        text.remove_prefix(plain);
+        while (!text.empty() && text.front() >= 0x80) {
+            char32_t c = text.front();
+            const bool isPair = isLeadSurrogate(c) && text.size() > 1 && isTrailSurrogate(text[1]);
+            if (isPair)
+                c = 0x10000 + ((c - 0xD800) << 10) + (text[1] - 0xDC00);
+            else if (isLeadSurrogate(c) || isTrailSurrogate(c))
+                c = kReplacement;
+            out = writeUtf8(out, c);
+            text.remove_prefix(isPair ? 2 : 1);
+        }
+    }
+    utf8.resize(size_t(out - utf8.data()));
 }
 
 std::u16string ShrFromUtf8(std::string_view text) {

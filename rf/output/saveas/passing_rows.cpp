@@ -13,7 +13,7 @@
 #include "rf/json/format.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/output/saveas/stored_data.h"
-#include "runtime/text/text.h"
+#include "runtime/text/utf8.h"
 
 // An array of rows, without those brackets that each portion has for itself.
 static bool writeJson(std::u16string_view name, const RFColumnTable& rows, const std::function<bool()>& next) {
@@ -21,10 +21,12 @@ static bool writeJson(std::u16string_view name, const RFColumnTable& rows, const
     bool isSound = file.write("[");
     bool isFirst = true;
     CJsonSaxGenerator out;
+    std::string portion;
     do {
         out.Clear();
+        portion.clear();
         rfJsonRowExportRange(out, rows.instance, {}, RFJsonForm::plain);
-        const std::string portion = ShrToUtf8(out.GetText());
+        shrAppendUtf8(portion, out.GetText());
         if (portion.empty())
             continue;
         isSound = isSound && (std::exchange(isFirst, false) || file.write(",")) &&
