@@ -205,6 +205,23 @@ TEST(ManyNotes, AreSeenAsTheyAreWhileTheOthersAreMeasured) {
     }
 }
 
+// Measuring them takes much longer than sorting them.
+TEST(ManyNotes, KeepTheirHeightsInEveryOrder) {
+    SeenReport report(rows(8000, kTotal, 20, true));
+    rfLayoutOf(*report.instance).measureAllRows();
+    for (const char16_t* order : {u"n d", u"n a"}) {
+        report.send(RFM_SETSORT, 0, int64_t(order));
+        ASSERT_EQ(report.instance->report->Sort(), 1);
+        report.seen();
+        const RFDataBuffer& rows = report.instance->columns->primary;
+        int32_t top = 0;
+        for (int row = 0; row < rows.rowCount(); top += rows.layout(row).measuredHeight, ++row) {
+            ASSERT_GT(rows.layout(row).measuredHeight, 0) << row;
+            ASSERT_EQ(rows.layout(row).top, top) << row;
+        }
+    }
+}
+
 TEST(Trees, StayInsideALongNoteWhenTheWindowGrows) {
     SeenReport report(rows(60, kTree, 20, true));
     report.send(RFM_SCROLLTOROW, 0, 13);

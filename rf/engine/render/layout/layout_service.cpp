@@ -177,10 +177,10 @@ bool RFLayoutService::keepsHeight(int row) const {
 
 bool RFLayoutService::keepsOtherHeights(const RFRowsEvent& event) const {
     using enum RFRowsChange;
-    const bool comesOrGoes = event.change == inserted || event.change == deleted;
-    const bool isOneRow = (comesOrGoes && m_instance.rowsPerDetail < 2) || // else the next ones move to other lines
-                          (event.change == itemChanged && event.row >= 0 && event.column > 0);
-    return isOneRow && dependsOnRowsAlone();
+    const bool movesOthers = event.change == inserted || event.change == deleted || event.change == ordered;
+    const bool areOthersSame = (movesOthers && m_instance.rowsPerDetail < 2) || // else they stand in other lines
+                               (event.change == itemChanged && event.row >= 0 && event.column > 0);
+    return areOthersSame && dependsOnRowsAlone();
 }
 
 bool RFLayoutService::hidesRepeated(const RFGob& object, int row) {
