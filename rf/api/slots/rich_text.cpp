@@ -6,6 +6,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/host/host_object.h"
@@ -14,7 +15,6 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/items.h"
 #include "runtime/live.h"
-#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
 #include <list>
@@ -137,9 +137,10 @@ int rfRichTextUpdateInputField(RFRowframe& report, int row, int column, const st
     RFColumnTable& table = *instance.columns;
     if (!table.primary.isRowNumber(row) || !table.isColumn(column))
         return 0;
-    const RFValueType type = table.columns[size_t(column)].type;
-    const std::optional<RFValue> value =
-        text.empty() && clears ? RFValue(RFValueView(type)) : ShrParseValue(text, type, instance.formats.region());
+    const RFColumnDef& definition = table.columns[size_t(column)];
+    const std::optional<RFValue> value = text.empty() && clears
+                                             ? RFValue(RFValueView(definition.type))
+                                             : rfParseForColumn(definition, text, instance.formats.region());
     const uint32_t rowChanges = table.rowChanges;
     const RFHostObject object(told);
     if (rfRuleObjection(instance, row - 1, column, value ? rfTextForRule(instance, text, *value) : text))

@@ -2,9 +2,9 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/tree_input.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "runtime/text/number_input.h"
 
 #include <algorithm>
 
@@ -25,7 +25,7 @@ RFValue valueOf(RFRowframeCtrl& control, const RFElement& element) {
     if (!table.typed || !rfElementIsCurrent(control, element))
         return stored;
     const std::u16string typed = rfCurrentText(*instance.report).value_or(u"");
-    return ShrParseValue(typed, table.columns[size_t(element.column()->column)].type, instance.formats.region())
+    return rfParseForColumn(table.columns[size_t(element.column()->column)], typed, instance.formats.region())
         .value_or(stored);
 }
 

@@ -6,20 +6,21 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "runtime/text/number_input.h"
 
 void RFInPlaceEditor::loadMask() {
     const RFColumnTable& table = *m_instance.columns;
     const RFValueType type = m_plan.mask->settings.type;
     std::optional<RFValue> value = table.primary.item(table.currentRow, column().column);
     if (table.typed)
-        value = ShrParseValue(rfCurrentText(*m_instance.report).value_or(u""), type, m_instance.formats.region());
+        value = rfParseForColumn(table.columns[size_t(column().column)],
+                                 rfCurrentText(*m_instance.report).value_or(u""), m_instance.formats.region());
     m_mask->setValue(value.value_or(RFValueView(type)));
     if (!value) // a refused text stays, to be corrected
         m_mask->type(table.typed->text);

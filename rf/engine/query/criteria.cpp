@@ -15,7 +15,6 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/mask/edit_mask.h"
 #include "runtime/text/characters.h"
-#include "runtime/text/number_input.h"
 #include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
 
@@ -126,7 +125,7 @@ std::optional<RFValue> RFQueryMode::momentOf(std::u16string_view text, int colum
     const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
     if (!rfIsDateTime(definition.type) || !definition.object)
         return std::nullopt;
-    return ShrParseValue(text, definition.type, rfRegionOfEditor(m_instance, kFirstRow, *definition.object, true));
+    return rfParseForColumn(definition, text, rfRegionOfEditor(m_instance, kFirstRow, *definition.object, true));
 }
 
 // Refuses a mistyped date, which some databases would compare as a text. Words such as "today" may mean something to
@@ -171,9 +170,29 @@ bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) con
 // The criterion as a person would type it, for that is what cells hold: numbers are written as in the region.
 std::u16string RFQueryMode::asTyped(std::u16string_view text, int column) const {
     const RFColumnTable& table = *m_instance.columns;
-    return table.isColumn(column) ? rfTranslateCriterion(text, table.columns[size_t(column)].type, rfRegionOfSql(),
-                                                         m_instance.formats.region())
-                                  : std::u16string(text);
+    if (!table.isColumn(column))
+        return std::u16string(text);
+    const RFColumnDef& definition = table.columns[size_t(column)];
+    return rfTranslateCriterion(text, definition.type, rfDigitsKept(definition), rfRegionOfSql(),
+                                m_instance.formats.region());
+}
+
+// A criterion outlives the order in which a column shows its days, the year, and perhaps the country.
+std::u16string RFQueryMode::asKept(std::u16string_view typed, int column) const {
+    const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
+    if (!rfIsDateTime(definition.type))
+        return rfTranslateCriterion(typed, definition.type, rfDigitsKept(definition), m_instance.formats.region(),
+                                    rfRegionOfSql());
+    std::optional<RFCriterion> meant = read(typed, column);
+    if (!meant || meant->meansNull || isPattern(*meant))
+        return std::u16string(typed);
+    for (std::u16string& value : meant->values) {
+        const std::optional<RFValue> moment = momentOf(value, column);
+        if (!moment || moment->isNull()) // a word that the database knows
+            return std::u16string(typed);
+        value = moment->view().asText();
+    }
+    return rfCriterionText(*meant);
 }
 
 bool RFQueryMode::SetCriteria(std::u16string_view text, int column, int row) {
@@ -217,9 +236,7 @@ std::u16string RFQueryMode::criteriaText() const {
     for (int row = 0, count = CriteriaRowCount(); row < count; ++row) {
         all += row > 0 ? u"\r\n" : u"";
         for (int column = 1; column < m_instance.columns->count(); ++column) {
-            std::u16string cell =
-                rfTranslateCriterion(text(row, column).value_or(u""), m_instance.columns->columns[size_t(column)].type,
-                                     m_instance.formats.region(), rfRegionOfSql());
+            std::u16string cell = asKept(text(row, column).value_or(u""), column);
             std::ranges::replace_if(
                 cell, [](char16_t c) { return c < u' '; }, u' ');
             all += (column > 1 ? u"\t" : u"") + cell;

@@ -178,20 +178,25 @@ const ShrRegion& rfRegionOfSql() {
     return region;
 }
 
-std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, const ShrRegion& from,
-                                    const ShrRegion& to) {
-    const std::optional<RFCriterion> meant = rfParseCriterion(text, type, from);
-    if (!meant || meant == rfParseCriterion(text, type, to))
-        return std::u16string(text);
-    std::u16string translated = meant->connector + (meant->connector.empty() ? u"" : u" ") + meant->operation + u' ';
-    std::u16string_view separator = meant->isList ? u"(" : u"";
-    for (std::u16string value : meant->values) {
-        // Some regions read "1.125" as 1125, but none reads "1.1250" so. Only such a value gets the zero, for it would
-        // turn "1.25" into 1250.
-        if (value.find(u'.') != value.npos && numberOf(value, to, kShrAnyDigits) != value)
-            value.insert(std::min(value.find_first_of(u"eE"), value.size()), 1, u'0');
-        translated.append(separator) += value;
+std::u16string rfCriterionText(const RFCriterion& criterion) {
+    std::u16string text = criterion.connector + (criterion.connector.empty() ? u"" : u" ") + criterion.operation + u' ';
+    std::u16string_view separator = criterion.isList ? u"(" : u"";
+    for (const std::u16string& value : criterion.values) {
+        text.append(separator) += value;
         separator = u", ";
     }
-    return translated + (meant->isList ? u")" : u"");
+    return text + (criterion.isList ? u")" : u"");
+}
+
+std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, int digitsKept, const ShrRegion& from,
+                                    const ShrRegion& to) {
+    std::optional<RFCriterion> meant = rfParseCriterion(text, type, from, digitsKept);
+    if (!meant || meant == rfParseCriterion(text, type, to, digitsKept))
+        return std::u16string(text);
+    // Some regions read "1.125" as 1125, but none reads "1.1250" so. Only such a value gets the zero, for it would turn
+    // "1.25" into 1250.
+    for (std::u16string& value : meant->values)
+        if (value.find(u'.') != value.npos && numberOf(value, to, digitsKept) != value)
+            value.insert(std::min(value.find_first_of(u"eE"), value.size()), 1, u'0');
+    return rfCriterionText(*meant);
 }

@@ -31,5 +31,7 @@ std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueTyp
 const ShrRegion& rfRegionOfSql();
 // The criterion with its numbers as the other region reads them. A text that is no criterion, or reads the same there,
 // stays as it is.
-std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, const ShrRegion& from,
+std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, int digitsKept, const ShrRegion& from,
                                     const ShrRegion& to);
+// The criterion as it may be typed. Its values stand as they are: none may have signs that a list would need.
+std::u16string rfCriterionText(const RFCriterion& criterion);

@@ -46,7 +46,7 @@ public:
     bool AcceptCriteriaText(std::u16string text, int column, int row); // see rfAcceptCriteriaText
     // A required column needs an "=", which "or" must not weaken by another comparison.
     std::optional<RFRequiredItem> FindRequired(int fromRow, int fromColumn) const; // counted from 1
-    // Tabs between the cells, a row a line, numbers as in SQL; empty when nothing is typed.
+    // Tabs between the cells, a row a line, numbers, days and times as in SQL; empty when nothing is typed.
     std::u16string criteriaText() const;
     void loadCriteriaText(std::u16string_view text);
 
@@ -71,6 +71,7 @@ private:
     void showRows();
     void store(std::u16string_view text, int column, int row);
     std::u16string asTyped(std::u16string_view text, int column) const;
+    std::u16string asKept(std::u16string_view typed, int column) const;
     std::u16string titleOf(int column) const;
     std::optional<RFCriterion> read(std::u16string_view typed, int column) const;
     bool mayName(std::u16string_view name, int column) const;

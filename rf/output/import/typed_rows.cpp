@@ -3,7 +3,6 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/import/import.h"
-#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
 #include <cstring>
@@ -38,7 +37,7 @@ std::optional<RFValue> fromText(std::u16string_view text, const RFColumnDef& col
         return RFValueView::ofText(column.length > 1 ? text.substr(0, column.length - 1) : text);
     if (ShrTrim(text).empty())
         return rfIsNumeric(column.type) ? std::optional<RFValue>(RFValueView::ofNumber(0)) : std::nullopt;
-    return ShrParseValue(text, column.type, region, rfDigitsKept(column));
+    return rfParseForColumn(column, text, region);
 }
 
 // The month counts from 1 here. What the type does not use may hold anything.

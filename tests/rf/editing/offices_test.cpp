@@ -111,8 +111,38 @@ std::string bySearch(const Line& line) {
     return value ? ShrToUtf8(value->view().asText()) : kRefused;
 }
 
+// Typed in one office, and opened in two others.
+std::string bySavedSearch(const Line& line) {
+    std::u16string definition = formOf({{"v", kKinds.at(line.kind).type}}, "");
+    definition.insert(definition.find(u") column("), u" retrieve=\"select v from t\"");
+    std::u16string saved;
+    std::optional<std::string> first;
+    for (const std::string& region : {line.region, std::string("en_US"), std::string("de_DE")}) {
+        const HostedReport host(definition);
+        host.instance->formats.setRegion(ShrRegion::named(ShrFromUtf8(region)));
+        RFQueryMode& query = RFQueryMode::of(*host.instance);
+        EXPECT_TRUE(query.Toggle());
+        if (!first && !query.AcceptCriteriaText(line.text, 1, 0))
+            return kRefused;
+        query.loadCriteriaText(saved);
+        saved = query.criteriaText();
+        const auto meant = query.criterion(0, 1);
+        const std::u16string value = meant && meant->values.size() == 1 ? meant->values[0] : u"lost";
+        const std::optional<RFValue> moment = query.momentOf(value, 1),
+                                     number = RFValue::parse(value, RFValueType::number);
+        const std::string now = ShrToUtf8(moment ? moment->view().asText() : number ? number->view().asText() : value);
+        if (first.value_or(now) != now)
+            return *first + ", then " + now;
+        first = now;
+    }
+    const RFValueType type = Item(line).instance->columns->columns[1].type;
+    const std::optional<RFValue> value = RFValue::parse(ShrFromUtf8(*first), type); // pieces may be searched by "> 2.5"
+    return value ? ShrToUtf8(value->view().asText()) : kRefused;
+}
+
 constexpr std::pair<const char*, std::string (*)(const Line&)> kWays[] = {
-    {"keys", byKeys}, {"a host", byHost}, {"the clipboard", byClipboard}, {"a file", byFile}, {"a search", bySearch}};
+    {"keys", byKeys},   {"a host", byHost},     {"the clipboard", byClipboard},
+    {"a file", byFile}, {"a search", bySearch}, {"a saved search", bySavedSearch}};
 
 TEST(Offices, WhatPeopleWriteMeansTheSameOnEveryWay) {
     const std::vector<Line> lines = allLines();

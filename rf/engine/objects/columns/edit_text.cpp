@@ -203,23 +203,26 @@ int rfDigitsKept(const RFColumnDef& column) {
     return column.type == RFValueType::decimal ? column.scale : isWhole ? 0 : kShrAnyDigits;
 }
 
+std::optional<RFValue> rfParseForColumn(const RFColumnDef& column, std::u16string_view text, const ShrRegion& region) {
+    return ShrParseValue(text, column.type, region, rfDigitsKept(column));
+}
+
 std::optional<RFValue> rfReadTypedText(RFInstance& instance, int row, const RFColumnGob& column,
                                        std::u16string_view text) {
     const RFRowPass pass(*instance.columns);
     const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
     const RFValueType type = definition.type;
-    const int digitsKept = rfDigitsKept(definition);
     // What comes from elsewhere, such as a spreadsheet, counts as if it were typed into the mask.
     const bool isForMask = hasDay(type) && !text.empty();
     if (const auto mask = isForMask ? rfMaskOfItem(instance, row, column) : nullptr)
         return mask->paste(text) ? mask->value() : std::nullopt;
     ShrRegion region = rfRegionOfEditor(instance, row, column);
-    const std::optional<RFValue> value = ShrParseValue(text, type, region, digitsKept);
+    const std::optional<RFValue> value = rfParseForColumn(definition, text, region);
     const RFProperty format = formatOfEditor(instance, column, type);
     if (!value && format && rfIsNumeric(type)) {
         const RFValue one = RFValue::parse(u"1", type).value_or(RFValue());
         region.currencySymbol = signIn(formatted(instance, row, format, one));
-        return ShrParseValue(text, type, region, digitsKept);
+        return rfParseForColumn(definition, text, region);
     }
     if (format || !column.format || !hasDay(type))
         return value;
@@ -231,6 +234,6 @@ std::optional<RFValue> rfReadTypedText(RFInstance& instance, int row, const RFCo
     if (separator == separatorIn(edited))
         return value;
     region.shortDate = patternOf(shown, region);
-    const std::optional<RFValue> valueAsShown = ShrParseValue(text, type, region);
+    const std::optional<RFValue> valueAsShown = rfParseForColumn(definition, text, region);
     return separator == separatorIn(shown) || areSame(value, valueAsShown) ? valueAsShown : std::nullopt;
 }

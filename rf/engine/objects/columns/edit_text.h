@@ -31,6 +31,8 @@ RFProperty rfFormatOfCriteria(const RFColumnGob& column);
 ShrRegion rfRegionOfEditor(RFInstance&, int row, const RFColumnGob& column, bool isCriterion = false);
 // How many digits the column keeps behind the point of a number; below 0 where that is not known.
 int rfDigitsKept(const RFColumnDef& column);
+// A text as the column's value, with a day in the region's order.
+std::optional<RFValue> rfParseForColumn(const RFColumnDef& column, std::u16string_view text, const ShrRegion& region);
 // What people typed into the column, as its value; nothing when it is none. A date may also stand as its item shows it,
 // if its separators tell that from the way of the region; one that could be two days is refused.
 std::optional<RFValue> rfReadTypedText(RFInstance&, int row, const RFColumnGob& column, std::u16string_view text);

@@ -33,9 +33,9 @@ struct CodeValues {
 };
 
 std::optional<RFValue> valueOfCode(const RFInstance& instance, int column, std::u16string_view code) {
-    const RFValueType type = instance.columns->columns[size_t(column)].type;
-    const std::optional<RFValue> value = ShrParseValue(code, type, instance.formats.region());
-    return value ? value : RFValue::parse(code, type);
+    const RFColumnDef& definition = instance.columns->columns[size_t(column)];
+    const std::optional<RFValue> value = rfParseForColumn(definition, code, instance.formats.region());
+    return value ? value : RFValue::parse(code, definition.type);
 }
 
 int findCode(RFInstance& instance, int column, const RFCodeTable& table, std::u16string_view code) {

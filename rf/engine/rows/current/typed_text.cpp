@@ -25,7 +25,6 @@
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
 #include "runtime/text/datetime_input.h"
-#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 
@@ -211,7 +210,7 @@ private:
     std::optional<RFValue> read(const std::u16string& text) {
         const RFColumnGob* object = definition().object;
         if (!object)
-            return ShrParseValue(text, definition().type, m_instance.formats.region(), rfDigitsKept(definition()));
+            return rfParseForColumn(definition(), text, m_instance.formats.region());
         if (rfFindCode(m_instance, *object, text) >= 0)
             return rfValueOfCode(m_instance, *object, text);
         const std::optional<RFValue> value = rfReadTypedText(m_instance, m_row - 1, *object, text);

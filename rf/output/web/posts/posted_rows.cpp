@@ -1,8 +1,8 @@
 #include "rf/output/web/posts/posted_rows.h"
+#include "rf/engine/objects/columns/edit_text.h"
 
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/row_identity.h"
-#include "runtime/text/number_input.h"
 
 #include <algorithm>
 #include <bit>
@@ -34,12 +34,12 @@ uint64_t rfMixedDigest(uint64_t digest, const RFValueView& value) {
 std::optional<RFValue> rfPostedValue(const RFColumnTable& table, const RFActionChange::Item& item) {
     if (!table.isColumn(item.column))
         return std::nullopt;
-    const RFValueType type = table.columns[size_t(item.column)].type;
+    const RFColumnDef& definition = table.columns[size_t(item.column)];
     if (!item.text)
-        return RFValueView(type);
-    std::optional<RFValue> value = RFValue::parse(*item.text, type);
+        return RFValueView(definition.type);
+    std::optional<RFValue> value = RFValue::parse(*item.text, definition.type);
     if (!value)
-        value = ShrParseValue(*item.text, type, table.instance.formats.region());
+        value = rfParseForColumn(definition, *item.text, table.instance.formats.region());
     return value ? table.owner().fitToColumn(item.column, *value) : std::nullopt;
 }
 
