@@ -55,7 +55,7 @@ function RF_SeparatesThousands(c) { return RF_PlainSeparator(c) == RF_PlainSepar
 
 // What a text may mean as a number, with "." as its point and nothing around it. The ways to write numbers come from the
 // region; runtime/text/number_input.cpp reads them as this does.
-function RF_NumbersMeant(typed, digitsKept) {
+function RF_NumbersMeant(typed, digitsKept, ways = RF_numberWays) {
     var text = RF_PlainSigns(String(typed)).trim();
     function takeAway(sign) {
         var isInFront = sign && text.startsWith(sign), isBehind = sign && !isInFront && text.endsWith(sign);
@@ -70,7 +70,7 @@ function RF_NumbersMeant(typed, digitsKept) {
     var isPercent = takeAway("%");
     takeDashForCents();
     var hasSign = takeAway("-");
-    [RF_PlainSigns(RF_currencySymbol), ...RF_currencies].some(takeAway);
+    [...RF_currencies, RF_PlainSigns(RF_currencySymbol)].some(takeAway);
     takeDashForCents();
     hasSign = hasSign || takeAway("-");
     if (hasSign && isInParentheses)
@@ -86,10 +86,10 @@ function RF_NumbersMeant(typed, digitsKept) {
         plain = (hasSign || isInParentheses ? "-" : "") + plain.replace(/,/g, "");
         return !isFinite(plain) ? [] : [isPercent ? String(RF_Decimal(plain / 100)) : plain];
     }
-    var behindPoint = number => (number.split(".")[1] || "").length, own = readIn(RF_numberWays[0]);
+    var behindPoint = number => (number.split(".")[1] || "").length, own = readIn(ways[0]);
     if (own.length)
-        return digitsKept == 0 && RF_numberWays[0][0] == "," && behindPoint(own[0]) == 3 ? own.concat(readIn([".", ","])) : own;
-    var numbers = Array.from(new Set(RF_numberWays.flatMap(readIn)));
+        return digitsKept == 0 && ways[0][0] == "," && behindPoint(own[0]) == 3 ? own.concat(readIn([".", ","])) : own;
+    var numbers = Array.from(new Set(ways.flatMap(readIn)));
     return numbers.length > 1 && digitsKept >= 0 && digitsKept < 3 ? numbers.filter(each => behindPoint(each) <= digitsKept) : numbers;
 }
 function RF_StripNumber(typed, digitsKept) {
@@ -107,10 +107,16 @@ function RF_Exact(digits) {
     digits = digits.replace(/^(-?)0+(?=\d)/, "$$1").replace(/(\.\d*?)0+$$/, "$$1").replace(/\.$$/, "");
     return digits.replace(/\D/g, "").length > 15 && !/e/i.test(digits) ? new RF_ExactNumber(digits) : +digits;
 }
-// The number in a text of an expression. Of two that it may mean, that in the plain form of programs counts.
+// The number in a text of an expression, as the region writes it. Otherwise its fraction may follow a point or a comma, if
+// only one of them makes sense; or it has the plain form of programs.
 function RF_NumberIn(text) {
     var number = RF_StripNumber(text), isPlain = /^ *[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)? *$$/i.test(text);
-    return number == null && isPlain && isFinite(text) ? text.trim() : number;
+    var readWith = point => RF_NumbersMeant(text, -1, [point == "." ? "," : ".", " ", "'"].map(group => [point, group]))[0];
+    if (number != null)
+        return number;
+    var withPoint = readWith("."), withComma = readWith(",");
+    var isDoubtful = withPoint && withComma && withPoint != withComma && RF_decimalChar != "." && !isPlain;
+    return isDoubtful ? null : withPoint || withComma || null;
 }
 function RF_IsNumber(text, digitsKept) { return RF_StripNumber(text, digitsKept) != null; }
 function RF_IsValidDisplayOrDataValue(text, codes) {

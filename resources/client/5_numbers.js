@@ -12,8 +12,11 @@ function RF_IntParse(text) {
 function RF_IsNonNegativeNumber(text) { return RF_IsNumber(text, 0) && RF_FloatParse(text, 0) >= 0; }
 // A text that only begins with a number counts as that number, unless all of it must be one; any other as 0.
 function RF_ParseFloatString(text, isWhole) {
-    var number = RF_NumberIn(text);
-    return number != null || isWhole ? RF_Exact(number || "0") || 0 : RF_Finite(parseFloat(text.replace(RF_decimalChar, "."))) || 0;
+    var number = RF_NumberIn(text), begins = RF_PlainSigns(text).trim().slice(0, 40);
+    for (var end = isWhole || !/^[\d+\-.,]/.test(begins) ? 0 : begins.length; number == null && end > 0; end--)
+        if (/\d$$/.test(begins.slice(0, end)) && !/^\d/.test(begins.slice(end)))
+            number = RF_NumberIn(begins.slice(0, end));
+    return RF_Exact(number || "0") || 0;
 }
 function RF_ParseIntString(text, isShort) {
     var number = RF_NumberIn(text) || "0";

@@ -160,9 +160,12 @@ class SameAsEngine(BrowserTest):
     def test_formats_of_another_region(self):
         self.compare([case for case in CASES if case[0] in COLUMNS], "de_DE")
 
-    def test_numbers_in_texts_where_points_may_part_thousands(self):
-        text = "if(k > 2, '999.125', if(k > 1, ' -1250.00', if(k > 0, '12,5', '12 pieces')))"
-        self.compare([(f"{name}({text})", "[general]") for name in ("number", "real", "dec", "long", "integer", "isnumber")], "pl_PL")
+    def test_numbers_in_texts_of_other_regions(self):
+        texts = ("999.125", " -1250.00", "12,5", "12,345", "12 pieces", "1.250 kg", "1 250 kg", "1,5 kg", "5-7 boxes", "(12) x",
+                 "50 % less", "1e3x", "2024-02-29", "12.", "-", "x 12", "1.234.567,5 m", "1,234,567.5 m")
+        for region in "pl_PL", "de_DE", "en_US", "de_CH":
+            self.compare([(f"{name}(if(k > 0, '{text}', ''))", "[general]") for text in texts
+                          for name in ("number", "real", "dec", "long", "integer", "isnumber")], region)
 
     def test_a_rule_reads_the_number_that_the_column_takes(self):
         self.definition = """release 25; rowframe(units=1 htmlrf=yes) detail(height=20) table(

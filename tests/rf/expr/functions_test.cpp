@@ -146,6 +146,7 @@ TEST_F(ExprTest, TextsBecomeValues) {
     instance.formats.setRegion(ShrRegion::named(u"de_DE"));             // as a host asks for it
     check({{u"dec('1.234,5')", "1234.5"},
            {u"number('2,5')", "2.5"},
+           {u"number('1.250 pieces')", "1250"},
            {u"1.5 + 1", "2.5"},
            {u"date('5.3.2024')", "2024-03-05"},
            {u"isdate('31.1.2024')", "1"}});
@@ -156,6 +157,7 @@ TEST_F(ExprTest, TextsBecomeValues) {
            {u"dec(' -120.500')", "-120.5"},
            {u"real('12.345')", "12.345"},
            {u"long('12.345')", "null"},
+           {u"number('1.250 kg')", "1.25"},
            {u"isnumber('12.345')", "1"},
            {u"number('12,345')", "12.345"}});
 }

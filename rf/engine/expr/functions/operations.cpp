@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::u16string_view kNumberSigns = u"+-0123456789eE";
+constexpr std::u16string_view kNumberSigns = u"+-.0123456789eE";
 
 struct Table {
     std::unordered_map<std::u16string_view, std::vector<const RFExprOperation*>> byName;
@@ -59,14 +59,11 @@ std::span<const RFExprOperation* const> rfExprFindOperator(std::u16string_view n
     return table().find(ShrLower(name));
 }
 
-double rfReadNumberAtStart(std::u16string_view text, char16_t decimalPoint) {
+double rfReadNumberAtStart(std::u16string_view text) {
     constexpr size_t kLongestNumber = 1000; // every length is tried, so a long run of digits would take long
     text = text.substr(std::min(text.find_first_not_of(u' '), text.size()), kLongestNumber);
-    size_t end = 0;
-    while (end < text.size() && (text[end] == decimalPoint || kNumberSigns.find(text[end]) != kNumberSigns.npos))
-        ++end;
-    for (; end > 0; --end)
-        if (auto value = rfReadNumber(text.substr(0, end), decimalPoint))
+    for (size_t end = std::min(text.find_first_not_of(kNumberSigns), text.size()); end > 0; --end)
+        if (auto value = rfReadNumber(text.substr(0, end)))
             return *value;
     return 0;
 }

@@ -318,7 +318,7 @@ bool rfExprIsField(const RFExprNode& node); // a computed field by its name
 VmType rfExprHostType(RFExprType type);
 
 // As much of the text as is a number; 0 when it does not begin with one.
-double rfReadNumberAtStart(std::u16string_view text, char16_t decimalPoint = u'.');
+double rfReadNumberAtStart(std::u16string_view text);
 
 // The sections of the table, each beside its functions.
 std::span<const RFExprOperation> rfOperators();

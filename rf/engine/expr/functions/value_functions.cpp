@@ -3,6 +3,7 @@
 
 #include "rf/engine/expr/page_marks.h"
 #include "rf/engine/report/instance.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/readings.h"
 #include "runtime/value/number_text.h"
@@ -34,18 +35,26 @@ bool isNumber(RFExprEvaluator& e, std::u16string_view text) {
     return numberIn(e, text).has_value();
 }
 
-// A text that only begins with a number counts as that number, any other as 0.
-RFNumeric numberOfText(RFExprEvaluator& e, std::u16string_view text) {
-    const auto number = numberIn(e, text);
-    const RFNumeric value = number ? RFNumeric::ofText(*number) : RFNumeric();
-    return value.isNull() ? RFNumeric::of(rfReadNumberAtStart(text, e.context.instance.formats.region().decimalPoint))
-                          : value;
-}
-
 RFNumeric realOfText(RFExprEvaluator& e, std::u16string_view text) {
     const auto number = numberIn(e, text);
     const RFNumeric value = number ? RFNumeric::ofText(*number) : RFNumeric();
     return value.isNull() ? RFNumeric::ofInteger(0) : value;
+}
+
+// A text that only begins with a number counts as that number, any other as 0.
+RFNumeric numberOfText(RFExprEvaluator& e, std::u16string_view text) {
+    constexpr size_t kLongestNumber = 40;
+    constexpr std::u16string_view kBeginnings = u"0123456789+-.,";
+    if (numberIn(e, text))
+        return realOfText(e, text);
+    const std::u16string plain = shrWithPlainSigns(ShrTrim(text).substr(0, kLongestNumber));
+    if (plain.empty() || kBeginnings.find(plain[0]) == kBeginnings.npos)
+        return RFNumeric::ofInteger(0);
+    for (size_t end = plain.size(); end > 0; --end)
+        if (ShrIsDigit(plain[end - 1]) && !(end < plain.size() && ShrIsDigit(plain[end])))
+            if (numberIn(e, plain.substr(0, end)))
+                return realOfText(e, plain.substr(0, end));
+    return RFNumeric::ofInteger(0);
 }
 
 // A fraction is not cut off but makes the result null.
