@@ -60,8 +60,8 @@ var RF_DateInput = {
     signsOf(typed) {
         var text = RF_PlainSigns(typed).trim().toLowerCase(), signs = "", other = "[\\p{L}\\p{M}]";
         this.words = this.words || RF_words.map(([letters, sign]) => {
-            var last = letters[letters.length - 1], end = last == last.toUpperCase() ? "" : "(?!" + other + ")";
-            return {letters, sign, pattern: new RegExp("^" + [...letters].join("[. ]*") + end, "u")};
+            var last = letters[letters.length - 1], end = /\d/.test(last) ? "(?!\\d)" : last == last.toUpperCase() ? "" : "(?!" + other + ")";
+            return {letters, sign, pattern: new RegExp("^" + letters.replace(/.(?!$$|(?<=\d)\d)/gu, "$$&[. ]*") + end, "u")};
         });
         while (text) {
             var run = new RegExp("^" + other + "+", "u").exec(text), length = 1, sign = /\s/.test(text[0]) ? " " : text[0];
@@ -85,7 +85,7 @@ var RF_DateInput = {
     },
     timeIn(signs) {
         var separator = "\\" + RF_dateNames.timeSeparator, point = "\\" + RF_decimalChar;
-        var parts = signs != null && new RegExp("^[ t.]*([ap]?)[ .]*(\\d\\d?)(?: *[:h" + separator + "] *(\\d\\d)(?: *[:m" + separator + "] *(\\d\\d)" +
+        var parts = signs != null && new RegExp("^[ t.]*([ap]?)[ .]*(\\d\\d?)(?: *[:h" + separator + "] *(\\d\\d|\\d(?= *m))(?: *[:m" + separator + "] *(\\d\\d|\\d(?= *s))" +
             "(?:[.,:" + point + "](\\d+))?)?)? *([hms]?)[ .]*([ap]?)[ .]*$$").exec(signs);
         if (!parts)
             return null;
@@ -126,7 +126,9 @@ var RF_DateInput = {
             orders = orders.map(order => order.replace("y", "") + "y");
             items[2] = String(RF_Today().year + 1900);
         }
-        var name = items.findIndex(each => /[A-L]/.test(each));
+        var name = items.findIndex(each => /[A-L]/.test(each)), isJoint = gap => /^[\/.-]$$/.test(gap);
+        if (name == 2 || (name == 0 && !hasYearAtEnd && isJoint(found[4]) && !isJoint(found[2]))) // "Tue 12/05"
+            return [];
         if (/^\d{4}$$/.test(items[0])) {
             orders = ["ymd"];
         } else if (name >= 0) { // only day and year are left
@@ -142,12 +144,18 @@ var RF_DateInput = {
         days = days.length ? days : [dayIn(isShort ? own.replace("y", "") + "y" : own)].filter(Boolean); // 3.14.2026 has no day in front
         return days.filter((day, at) => !at || day.dayNumber() != days[0].dayNumber());
     },
+    // The same with words that are the name of a month or of a weekday, each of them once read as the weekday.
+    daysIn(signs, pattern, mayLackYear) {
+        var toMonth = sign => String.fromCharCode(sign.charCodeAt(0) - 13), months = signs.trim().replace(/[N-Y]/g, toMonth);
+        var others = [...signs.trim().matchAll(/[N-Y]/g)].map(({index}) => months.slice(0, index) + "w" + months.slice(index + 1));
+        return [months, ...others].flatMap(each => this.datesIn(each, pattern, mayLackYear));
+    },
     // [date, time], the time null when there is none; or null, also for what may be two days.
     read(typed, pattern = RF_shortDateFormat, mayLackYear = false) {
-        var signs = this.signsOf(typed), days = signs == null ? [] : this.datesIn(signs, pattern, mayLackYear), time = null;
+        var signs = this.signsOf(typed), days = signs == null ? [] : this.daysIn(signs, pattern, mayLackYear), time = null;
         for (var gap = /[ ,t]+/g, at; !days.length && signs && (at = gap.exec(signs));)
             if (time = this.timeIn(signs.slice(gap.lastIndex))) {
-                days = this.datesIn(signs.slice(0, at.index), pattern, mayLackYear);
+                days = this.daysIn(signs.slice(0, at.index), pattern, mayLackYear);
                 break;
             }
         return days.length == 1 ? [days[0], time] : null;
@@ -160,7 +168,7 @@ var RF_DateInput = {
     },
     monthOf(word) {
         var sign = this.signsOf(word);
-        return /^[A-L]$$/.test(sign) ? sign.charCodeAt(0) - 64 : 0;
+        return /^[A-LN-Y]$$/.test(sign) ? (sign.charCodeAt(0) - 65) % 13 + 1 : 0;
     },
     // What is typed into a mask stands in its order, not in the region's. Gives the year first, or "?" for no value. As in
     // a window, what the mask leaves out stays, and so does the century of a year that is typed again.

@@ -76,7 +76,9 @@ std::optional<RFDateTime> readTime(std::u16string_view text, const ShrRegion& re
             reader = before;
             break;
         }
-        if (digits.size() != 2)
+        reader.skipBlanks();
+        const bool hasUnit = reader.rest().starts_with(isMinute ? u'm' : u's'); // "14時5分", but not "14:5"
+        if (digits.size() != 2 && !(digits.size() == 1 && hasUnit))
             return std::nullopt;
         part = numberOf(digits);
         isTime = true;
@@ -166,7 +168,7 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
     if (reader.takeOne(u"w"))
         reader.takeAll(kDateSigns);
     std::vector<DateItem> items;
-    std::u16string signs;
+    std::u16string_view gaps[2];
     const std::u16string thisYear = ShrIntegerText(RFDateTime::now().year());
     while (items.size() < 3) {
         DateItem item{reader.takeDigits()};
@@ -180,7 +182,7 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
         else
             items.push_back(item);
         if (items.size() < 3)
-            signs += reader.takeAll(kDateSigns);
+            gaps[items.size() - 1] = reader.takeAll(kDateSigns);
     }
     const bool isShort = items.size() == 2 && year == ShrYear::mayLack;
     reader.takeAll(isShort ? kDateSigns : u" .");
@@ -189,6 +191,7 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
     if (!reader.isAtEnd() || (items.size() != 3 && !isShort))
         return {};
 
+    const std::u16string signs = std::u16string(gaps[0]).append(gaps[1]);
     const size_t firstSign = signs.find_first_not_of(u' ');
     const char16_t sign = firstSign == signs.npos ? u' ' : signs[firstSign];
     const bool hasYearAtEnd = !isShort && items[2].digits.size() == 4;
@@ -202,6 +205,10 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
     }
     const size_t name =
         size_t(std::ranges::find_if(items, [](const auto& item) { return item.month != 0; }) - items.begin());
+    const auto isJoint = [](std::u16string_view gap) { return gap.size() == 1 && isOneOf(gap[0], u"/-."); };
+    const bool namesDay = name == 0 && !hasYearAtEnd && isJoint(gaps[1]) && !isJoint(gaps[0]); // "Tue 12/05"
+    if (name == 2 || namesDay)
+        return {};
     if (items[0].digits.size() == 4) {
         orders = {u"ymd"};
     } else if (name < items.size()) {
@@ -220,6 +227,26 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
     std::ranges::for_each(orders, take);
     if (days.empty()) // 3.14.2026 has no day in front
         take(own);
+    return days;
+}
+
+// The same with words that are the name of a month or of a weekday, each of them once read as the weekday.
+std::vector<RFDateTime> readDays(std::u16string_view text, const ShrRegion& region, ShrYear year) {
+    const auto isEither = [](char16_t sign) { return sign >= u'A' + kShrOrWeekday && sign <= u'L' + kShrOrWeekday; };
+    std::u16string months(ShrTrim(text));
+    std::vector<size_t> places;
+    for (size_t at = 0; at < months.size(); ++at)
+        if (isEither(months[at])) {
+            months[at] -= kShrOrWeekday;
+            places.push_back(at);
+        }
+    std::vector<RFDateTime> days = readDate(months, region, year);
+    for (const size_t place : places) {
+        std::u16string other = months;
+        other[place] = u'w';
+        const std::vector<RFDateTime> more = readDate(other, region, year);
+        days.insert(days.end(), more.begin(), more.end());
+    }
     return days;
 }
 
@@ -263,13 +290,13 @@ std::vector<RFDateTime> shrMomentsMeant(std::u16string_view typed, ShrDateTimeKi
     if (kind == ShrDateTimeKind::time)
         if (const auto time = readTime(text, region))
             return {*time};
-    if (std::vector<RFDateTime> days = readDate(text, region, year); !days.empty())
+    if (std::vector<RFDateTime> days = readDays(text, region, year); !days.empty())
         return days;
     for (size_t gap = text.find_first_of(u" ,t"); gap != text.npos; gap = text.find_first_of(u" ,t", gap + 1)) {
         const auto time = readTime(text.substr(std::min(text.find_first_not_of(u" ,t", gap), text.size())), region);
         if (!time)
             continue;
-        std::vector<RFDateTime> days = readDate(text.substr(0, gap), region, year);
+        std::vector<RFDateTime> days = readDays(text.substr(0, gap), region, year);
         for (RFDateTime& day : days)
             day = day.withTimeOf(*time);
         return days;

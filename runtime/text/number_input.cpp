@@ -93,8 +93,8 @@ std::optional<Amount> amountIn(std::u16string_view text, const ShrRegion& region
     bool hasSign = takeAway(text, u"-");
     if (!text.empty() && !(ShrIsDigit(text.front()) && ShrIsDigit(text.back()))) {
         const std::span<const std::u16string> names = shrCurrencyNames(region);
-        if (!takeAway(text, shrWithPlainSigns(region.currencySymbol)))
-            std::ranges::any_of(names, [&](const std::u16string& name) { return takeAway(text, name); });
+        if (std::ranges::none_of(names, [&](const std::u16string& name) { return takeAway(text, name); }))
+            takeAway(text, shrWithPlainSigns(region.currencySymbol));
     }
     takeDashForCents(text);
     hasSign = hasSign || takeAway(text, u"-");

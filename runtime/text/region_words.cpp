@@ -20,14 +20,24 @@ constexpr char16_t kJanuary = u'A', kDecember = u'L', kWeekday = u'w', kBetween 
 constexpr char16_t kHour = u'h', kMinute = u'm', kSecond = u's', kBeforeNoon = u'a', kAfterNoon = u'p';
 
 constexpr std::pair<std::u16string_view, char16_t> kWordsEverywhere[] = {
-    {u"h", kHour},        {u"uhr", kHour},      {u"ч", kHour},         {u"時", kHour},       {u"时", kHour},
-    {u"點", kHour},       {u"点", kHour},       {u"시", kHour},        {u"min", kMinute},    {u"分", kMinute},
-    {u"분", kMinute},     {u"s", kSecond},      {u"秒", kSecond},      {u"초", kSecond},     {u"am", kBeforeNoon},
-    {u"pm", kAfterNoon},  {u"t", kBeforeTime},  {u"à", kBeforeTime},   {u"às", kBeforeTime}, {u"um", kBeforeTime},
-    {u"at", kBeforeTime}, {u"kl", kBeforeTime}, {u"klo", kBeforeTime}, {u"年", kBetween},    {u"月", kBetween},
-    {u"日", kBetween},    {u"년", kBetween},    {u"월", kBetween},     {u"일", kBetween},    {u"st", kBetween},
-    {u"nd", kBetween},    {u"rd", kBetween},    {u"th", kBetween},     {u"er", kBetween},    {u"º", kBetween},
+    {u"h", kHour},          {u"uhr", kHour},       {u"ч", kHour},         {u"時", kHour},         {u"时", kHour},
+    {u"點", kHour},         {u"点", kHour},        {u"시", kHour},        {u"min", kMinute},      {u"分", kMinute},
+    {u"분", kMinute},       {u"s", kSecond},       {u"秒", kSecond},      {u"초", kSecond},       {u"am", kBeforeNoon},
+    {u"pm", kAfterNoon},    {u"t", kBeforeTime},   {u"à", kBeforeTime},   {u"às", kBeforeTime},   {u"um", kBeforeTime},
+    {u"at", kBeforeTime},   {u"kl", kBeforeTime},  {u"klo", kBeforeTime}, {u"年", kBetween},      {u"月", kBetween},
+    {u"giờ", kHour},        {u"phút", kMinute},    {u"giây", kSecond},    {u"godz", kBeforeTime}, {u"lúc", kBeforeTime},
+    {u"alle", kBeforeTime}, {u"ore", kBeforeTime}, {u"ngày", kBetween},   {u"năm", kBetween},     {u"r", kBetween},
+    {u"roku", kBetween},    {u"日", kBetween},     {u"년", kBetween},     {u"월", kBetween},      {u"일", kBetween},
+    {u"st", kBetween},      {u"nd", kBetween},     {u"rd", kBetween},     {u"th", kBetween},      {u"er", kBetween},
+    {u"º", kBetween},
 };
+
+// Letters that are enough for the name of a month or a day.
+constexpr size_t kEnough = 3;
+
+bool isMonth(char16_t sign) {
+    return sign >= kJanuary && sign <= kDecember;
+}
 
 bool isOfWord(char16_t c) {
     return ShrIsLetter(c) || (c >= 0x80 && (U_GET_GC_MASK(c) & (U_GC_L_MASK | U_GC_M_MASK)) != 0);
@@ -53,10 +63,23 @@ public:
         for (size_t i = 0; i < names.size(); ++i)
             add(names[i], !names[i].empty() && ShrIsDigit(names[i][0]) ? kBetween : char16_t(kJanuary + i));
     }
+    // The months come first: "mar" is one, too, or the beginning of one.
     void addWeekdays(std::span<const std::u16string> names) {
-        for (const std::u16string& name : names)
-            if (std::ranges::none_of(name, ShrIsDigit))
+        for (const std::u16string& name : names) {
+            const std::u16string letters = lettersOf(name);
+            const auto month = std::ranges::find_if(m_words, [&](const ShrRegionWords::Word& word) {
+                return isMonth(word.sign) && word.letters.starts_with(letters);
+            });
+            if (std::ranges::any_of(name, ShrIsDigit))
+                continue;
+            if (letters.size() < kEnough || month == m_words.end()) {
                 add(name, kWeekday);
+                continue;
+            }
+            const char16_t sign = month->sign + kShrOrWeekday;
+            std::erase_if(m_words, [&](const ShrRegionWords::Word& word) { return word.letters == letters; });
+            m_words.push_back({letters, sign});
+        }
     }
     // Those of "d 'de' mmmm 'de' yyyy".
     void addFromPattern(std::u16string_view pattern) {
@@ -106,14 +129,17 @@ std::vector<std::u16string> namesOfCurrency(const std::u16string& code, const st
 // Where words have no capitals, the next one may follow at once.
 bool endsAt(std::u16string_view text, size_t end) {
     const char16_t last = text[end - 1];
+    if (ShrIsDigit(last))
+        return end == text.size() || !ShrIsDigit(text[end]);
     return end == text.size() || !isOfWord(text[end]) || ShrLower(last) == ShrUpper(last);
 }
 
 // How much of the text the word takes. Full stops and blanks may stand between its letters.
 size_t lengthOf(std::u16string_view word, std::u16string_view text) {
     size_t at = 0;
-    for (const char16_t letter : word) {
-        while (at > 0 && at < text.size() && (text[at] == u'.' || text[at] == u' '))
+    for (char16_t before = 0; const char16_t letter : word) {
+        const bool isInNumber = ShrIsDigit(std::exchange(before, letter)) && ShrIsDigit(letter);
+        while (at > 0 && !isInNumber && at < text.size() && (text[at] == u'.' || text[at] == u' '))
             ++at;
         if (at == text.size() || ShrLower(text[at++]) != letter)
             return 0;
@@ -123,10 +149,9 @@ size_t lengthOf(std::u16string_view word, std::u16string_view text) {
 
 // Three letters are enough for the name of a month or a day, if they begin no other one.
 char16_t signOfBeginning(std::u16string_view letters, const ShrRegionWords& known) {
-    constexpr size_t kEnough = 3;
     char16_t sign = 0;
     for (const ShrRegionWords::Word& word : known.words) {
-        const bool isName = (word.sign >= kJanuary && word.sign <= kDecember) || word.sign == kWeekday;
+        const bool isName = isMonth(word.sign) || word.sign == kWeekday;
         if (!isName || letters.size() < kEnough || !word.letters.starts_with(letters))
             continue;
         if (sign != 0 && sign != word.sign)

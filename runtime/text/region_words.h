@@ -10,7 +10,8 @@
 #include <vector>
 
 struct ShrRegionWords {
-    // What a word means in a date or a time: "A" is January, "p" the afternoon; see region_words.cpp.
+    // What a word means in a date or a time: "A" is January, "N" too but perhaps a weekday, "p" the afternoon; see
+    // region_words.cpp.
     struct Word {
         std::u16string letters; // small ones alone: "am" for "a. m."
         char16_t sign;
@@ -20,6 +21,9 @@ struct ShrRegionWords {
     int firstDayOfWeek = 0;                 // 1 is Monday
     bool hasBothOrders = false;             // some write days first and some months, as in Canada
 };
+
+// "mar" is March in Italy, and Tuesday. Such words have the sign of the month, moved by this.
+constexpr char16_t kShrOrWeekday = u'N' - u'A';
 
 // They stay valid.
 const ShrRegionWords& shrWordsOf(const ShrRegion& region);
