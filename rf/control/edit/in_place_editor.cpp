@@ -142,8 +142,8 @@ bool RFInPlaceEditor::revert() {
     const bool hadText = m_instance.columns->typed.has_value() || isListOpen() || !m_waiting.empty();
     m_waiting.clear();
     rfForgetTypedText(*m_instance.report);
-    const bool undoes = m_control.heldItem().putBack(m_instance) || hadText;
-    m_control.heldItem().forget();
+    const bool undoes = m_control.changes().takeBackChoice(m_instance) || hadText;
+    m_control.changes().settle();
     leave();
     follow();
     return undoes;
@@ -231,8 +231,12 @@ void RFInPlaceEditor::place() {
     const CVRect rect = item ? item->intersected(rfBandPlaces(m_instance).rows)
                                    .intersected(rfPaneRect(m_instance, m_control.scrolling().isInSecondPane()))
                              : CVRect();
-    if (std::exchange(m_rect, rect) != m_rect || !m_instance.view.hasFocus)
+    const CVRect before = std::exchange(m_rect, rect);
+    const bool isMoved = rect.isEmpty() || rect.left != before.left || rect.top != before.top;
+    if (isMoved || !m_instance.view.hasFocus)
         closeList();
+    else if (rect != before && isListOpen()) // the chosen word has more lines, or fewer
+        placeList();
     if (rect.isEmpty() || (rfFormHabits(m_instance).keysBringPlaceBack() && !m_control.scrolling().isPlaceSeen()))
         return m_field.hide();
     CVRect text = rect;

@@ -124,6 +124,16 @@ TEST(DropDownList, AWordThatItHasNotChangesNoOtherItem) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "P\tD");
 }
 
+TEST(DropDownList, StaysOpenWhileItsFieldGrows) {
+    Form form(formOf({{"size", "char(1)", "ddlb.allowedit=no height.autosize=yes",
+                       R"(values="Small~ts/Larger than most people need~tl/Medium~tm/")"}},
+                     R"(data("s", "s",))"),
+              0, RF_EX_FORM_HABITS);
+    form.press("F4, Down, Down, Return");
+    EXPECT_EQ(form.rows(), "m s");
+    EXPECT_EQ(form.at(), At(1, 1));
+}
+
 TEST(DropDownList, ShowsTheBeginningOfALongWord) {
     Form form(listForm("ddlb.allowedit=no"));
     form.press("Down");
