@@ -248,7 +248,7 @@ int writeChanges(In in) {
     }
     if (!rfAcceptTypedTexts(in.instance) || !in.alive(rfAcceptRequiredItems(in.report)))
         return RF_FAILED;
-    return in.alive(rfSaveRows(in.report)) < 0 ? RF_FAILED : 1;
+    return in.alive(rfSaveRows(in.report)) != 0 ? RF_FAILED : 1;
 }
 
 int update(In in) {

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int kDone = 0;
 constexpr int kTryAgain = -100; // without the row that the user gave up
 
 std::unique_ptr<RFUpdateBase> makeUpdate(RFRowframe& report) {
@@ -42,6 +41,7 @@ int refuse(RFRowframe& report) {
 
 struct Written {
     bool isDone = false, hasChangedItems = false, isInParts = false;
+    int refusedRows = 0;
     RFUpdateCounts counts;
     std::optional<RFRefusedRow> givenUp;
 };
@@ -54,6 +54,7 @@ std::optional<Written> writeRows(RFRowframe& report, bool resetsStatus) {
     Written written{.isDone = update->Run()};
     written.hasChangedItems = update->hasChangedItems();
     written.isInParts = update->savesInParts();
+    written.refusedRows = update->refusedRows();
     written.counts = update->counts();
     if (update->givenUp())
         written.givenUp = *update->givenUp();
@@ -92,7 +93,7 @@ int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     report.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
     if (written->givenUp && rfGiveUpChanges(report, *written->givenUp))
         return kTryAgain;
-    return written->isDone ? kDone : RF_FAILED;
+    return written->isDone ? written->refusedRows : RF_FAILED;
 }
 
 } // namespace

@@ -71,6 +71,18 @@ TEST_P(RefusedRows, ArePutRightOrGivenUpAlone) {
     EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST_P(RefusedRows, AreCountedForHosts) {
+    open(RF_EX_FORM_HABITS);
+    form->instance->report->table->connection.login = database.login();
+    ASSERT_EQ(form->instance->report->Retrieve(), 3);
+    fill(1, 3, u"mine");
+    fill(2, 2, u"one");
+    EXPECT_EQ(rfUpdate(form->window), 1);
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|x\n3|three|x\n");
+    fill(2, 2, u"TWO");
+    EXPECT_EQ(rfUpdate(form->window), 0);
+}
+
 // Nobody has to give up what was typed into one row to save the rest.
 TEST_P(RefusedRows, LeaveTheOthersToBeSavedInAWindowWithTheHabitsOfForms) {
     database.run(u"insert into t values (4, 'four', 'x'), (5, 'five', 'x')");
