@@ -119,6 +119,9 @@ class Slots(WithSales):
         with rf.open(SALES) as other:
             received = ctypes.string_at(blob, length)
             self.assertEqual((rows, other.SetChangeBlob(received, length, 0), other.city[2]), (1, 0, "Lima"))
+            for damaged in received[9:], received[:-9], b"x" * 99:
+                self.assertEqual(other.SetChangeBlob(damaged, len(damaged), 0), -1)
+                self.assertIn("damaged", rf.rfGetFailure())
         self.report.FreeBlock(blob)
 
     def test_a_server_takes_rows_from_a_client_and_no_definition(self):

@@ -1,5 +1,6 @@
 #include "rf/engine/objects/dependencies.h"
 
+#include "rf/engine/objects/column_viewer.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/display.h"
@@ -46,6 +47,9 @@ public:
             enterColumn(column, false);
             follow(m_instance.columns->columns[size_t(column)].compute.get());
         }
+        const auto* viewer = dynamic_cast<const RFColumnViewer*>(&m_object);
+        if (viewer && m_instance.columns->isColumn(viewer->viewedColumn()))
+            enterColumn(viewer->viewedColumn(), false);
         // What the fields name belongs to the object as well. They may refer to each other in long chains, or in a
         // circle.
         while (!m_fieldsToFollow.empty()) {

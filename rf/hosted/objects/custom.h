@@ -3,10 +3,11 @@
 // code table.
 #pragma once
 
+#include "rf/engine/objects/column_viewer.h"
 #include "rf/hosted/objects/hosted_gob.h"
 #include "rf/storage/image/places.h"
 
-class RFWpfGob : public RFHostedGob {
+class RFWpfGob : public RFHostedGob, public RFColumnViewer {
 public:
     RFWpfGob() : RFHostedGob(RFObjectKind::custom) {}
 
@@ -18,6 +19,9 @@ public:
     std::u16string contentProperty, itemsProperty, markup;
     std::u16string reservedTexts[2]; // only set in images of definitions
     int16_t column = 0;
+
+private:
+    int viewedColumn() const override { return column; }
 };
 
 void rfImageWpf(RFImageRecord, RFWpfGob&);

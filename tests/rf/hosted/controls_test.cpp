@@ -261,6 +261,18 @@ TEST(TableControl, ServesAsBlobAndAsCustomObject) {
                 HasSubstr("text("));
 }
 
+TEST(Controls, FollowTheColumnThatTheyShow) {
+    Listener control(u"Any");
+    Form form(formOf({{"city"}}, R"(data("Rome",) custom(band=detail id=1 xaml="<Any/>" contentproperty="Text" x="200"
+                                    y="1" width="90" height="18"))"));
+    form.wait();
+    bool isDrawn = false;
+    control.during = [&] { isDrawn = true; };
+    rfSetItemString(form.window, 1, 1, u"Oslo");
+    form.wait();
+    EXPECT_TRUE(isDrawn);
+}
+
 TEST(Controls, ShareTheirCanvasWithFunctionsThatPaintAField) {
     RFContext* const context = rfCreateContext();
     const uint16_t number = RF_TYPE_LONG;

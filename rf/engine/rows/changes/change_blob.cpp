@@ -155,15 +155,18 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
     constexpr int kOtherColumns = -3, kDamaged = -1;
     RFColumnTable& table = *instance.columns;
     RF_MI_DATA_BLOB_ITER stream(blob);
-    std::optional<std::u16string> banner = stream.ReadText();
-    if (!banner || !ShrEqualsIgnoringCase(*banner, kBanner) || table.rows().isInPass())
+    const ShrReasonScope call;
+    const auto refuse = [&] {
+        return call.explain(u"These are no changes of a report, or they are damaged."), kDamaged;
+    };
+    if (table.rows().isInPass())
         return kDamaged;
+    std::optional<std::u16string> banner = stream.ReadText();
+    if (!banner || !ShrEqualsIgnoringCase(*banner, kBanner))
+        return refuse();
     stream.ReadText(); // the version
     table.columnsChanged();
-    if (!readColumns(table.rows().columns(), stream)) {
-        ShrNoteReason(stream.isGood() ? u"These are changes of other columns." : u"The changes are damaged.");
-        return stream.isGood() ? kOtherColumns : kDamaged;
-    }
-
-    return rfTakeChanges(*this, readMessage(table.rows().columns(), rfShownBlobs(table), stream)) ? 0 : kDamaged;
+    if (!readColumns(table.rows().columns(), stream))
+        return stream.isGood() ? (ShrNoteReason(u"These are changes of other columns."), kOtherColumns) : refuse();
+    return rfTakeChanges(*this, readMessage(table.rows().columns(), rfShownBlobs(table), stream)) ? 0 : refuse();
 }
