@@ -22,7 +22,7 @@ public:
 
         QToolBar& tools = *addToolBar("Orders");
         tools.addAction("&New", [this] { add(); });
-        tools.addAction("&Delete", [this] { rfDeleteRow(m_list.window(), 0); });
+        tools.addAction("&Delete", [this] { remove(); });
         tools.addAction("&Save", [this] { save(); })->setShortcut(QKeySequence::Save);
         tools.addAction("&Reload", [this] { mayLeave() && rfRetrieve(m_list.window(), nullptr, 0); });
 
@@ -52,6 +52,10 @@ private:
         m_form.goTo(rfInsertRow(m_list.window(), 0));
         rfWinProc(m_form.window(), RFM_NAVIGATE2, 0, 0); // to its first field
         m_form.setFocus();
+    }
+    void remove() { // nothing brings a row back that its host deletes
+        if (QMessageBox::question(this, "Delete", "Delete this order?") == QMessageBox::Yes)
+            rfDeleteRow(m_list.window(), 0);
     }
     bool hasChanges() const {
         return rfWinProc(m_list.window(), RFM_MODIFIEDCOUNT, 0, 0) > 0 ||

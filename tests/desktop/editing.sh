@@ -257,6 +257,9 @@ until_true "the refusal is shown" is_active "Rowframe Error"
 xdotool key Return
 until_true "the window is back" is_active Orders
 click 85 14 # deletes the order that the form shows
+until_true "it asks" is_active Delete
+xdotool key alt+y
+until_true "the window is back" is_active Orders
 xdotool key ctrl+s
 sleep 1
 xdotool key alt+F4
