@@ -93,7 +93,7 @@ bool RFRowframeCtrl::choose(int choice) {
         rfValueAfterChoice(m_instance, *column, m_instance.columns->currentRow, choice);
     if (!value)
         return false;
-    m_heldItem.holdUntilLeft(m_instance);
+    changes().beginChoice();
     rfTypeText(report, wordOf(m_instance, *column, *value), value);
     // A refused choice is dropped at once, because there is no text to correct.
     if (!rfAcceptText(report))
@@ -124,7 +124,7 @@ bool RFRowframeCtrl::chooseByLetters(std::u16string_view typed) {
         return false;
     if (m_letterPace.beginsWord()) {
         m_letters.clear();
-        m_beforeLetters.hold(m_instance);
+        changes().beginWord();
     }
     m_letters += typed;
     const std::vector<RFCodeTableEntry>& entries = column->codeTable(m_instance).entries;
@@ -143,7 +143,7 @@ bool RFRowframeCtrl::chooseByLetters(std::u16string_view typed) {
     if (found >= 0)
         return choose(found), true;
     cvBeep();
-    m_beforeLetters.putBack(m_instance);
+    changes().takeBackWord(m_instance);
     return true;
 }
 

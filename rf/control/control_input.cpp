@@ -133,7 +133,7 @@ std::optional<RFKeyResult> RFRowframeCtrl::closeListByKey(CVKey key) {
     const bool takesEntry = m_editor->isListOpen() && rfFormHabits(m_instance).enterTakesListEntry();
     m_editor->closeList();
     m_editor->endSearch();
-    m_heldItem.forget();
+    changes().settle();
     if (key == CVKey::tab)
         return std::nullopt;
     if (m_instance.report->FireEvent(RFEventCode::enterPressed) != 0)
@@ -151,11 +151,10 @@ bool RFRowframeCtrl::takeBackChange() {
     const bool isTyped = m_instance.columns->typed.has_value();
     if (!rfAcceptTypedTexts(m_instance))
         return true;
-    RFUserChanges& changes = m_instance.states.of<RFUserChanges>();
     if (isTyped) // the undo of the editor has reverted this change already
-        changes.forgetLastIfSame();
+        changes().forgetLastIfSame();
     const RFPatience patience(m_instance, u"Taking back");
-    const bool isTakenBack = changes.takeBackLast(m_instance, RFPatience::goesOn);
+    const bool isTakenBack = changes().takeBackLast(m_instance, RFPatience::goesOn);
     m_accessible->say(isTakenBack ? u"Taken back" : u"Nothing to take back"); // it may change nothing of this item
     return isTakenBack;
 }
@@ -164,7 +163,7 @@ bool RFRowframeCtrl::makeChangeAgain() {
     if (m_instance.isQueryMode || m_instance.units.isPreview || !rfAcceptTypedTexts(m_instance))
         return false;
     const RFPatience patience(m_instance, u"Doing again");
-    const bool isDone = m_instance.states.of<RFUserChanges>().makeAgain(m_instance, RFPatience::goesOn);
+    const bool isDone = changes().makeAgain(m_instance, RFPatience::goesOn);
     m_accessible->say(isDone ? u"Done again" : u"Nothing to do again");
     return isDone;
 }

@@ -199,7 +199,6 @@ void RFRowframeCtrl::scrollToCurrentItem() {
 }
 
 void RFRowframeCtrl::editorChanged() {
-    m_heldItem.forgetIfLeft(m_instance);
     m_offeredRow.followCursor();
     m_editor->noticeChange();
 }

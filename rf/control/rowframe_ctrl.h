@@ -7,12 +7,12 @@
 #include "include/rowframe.h"
 #include "platform/windows/window.h"
 #include "rf/control/handles.h"
-#include "rf/control/held_item.h"
 #include "rf/control/letter_pace.h"
 #include "rf/control/rows/offered_row.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/user_changes.h"
 
 #include <functional>
 #include <optional>
@@ -125,6 +125,7 @@ public:
     char16_t systemKey() const { return m_systemKey; }
     bool takeBackChange();  // undo of the last unsaved change; false when there is none
     bool makeChangeAgain(); // redo
+    RFUserChanges& changes() const { return m_instance.states.of<RFUserChanges>(); }
     void onWheel(int angle, CVHeldKeys held);
     void zoomBy(int percent);
 
@@ -133,7 +134,6 @@ public:
     bool stepRadioButtons(int direction);
     bool chooseByLetters(std::u16string_view typed); // false when the current item has no radio buttons
     int chosenRadioButton() const;                   // of the current item; -1: none
-    RFHeldItem& heldItem() { return m_heldItem; }    // the value before a choice, which Esc restores
     bool ActivateMnemonic(char16_t character);
 
     // The row counts from 0 (button_actions.cpp). Gives the host's last answer.
@@ -198,7 +198,6 @@ private:
     std::unique_ptr<RF3DPageView> m_pageView;
     std::unique_ptr<RFHostedItems> m_hosted;
 
-    RFHeldItem m_heldItem, m_beforeLetters;
     std::u16string m_letters; // typed where buttons are chosen
     RFLetterPace m_letterPace;
     int m_transparency = 0;                // percent

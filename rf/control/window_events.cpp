@@ -7,6 +7,7 @@
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/engine/render/paint/window_colors.h"
+#include "rf/engine/report/form_habits.h"
 
 bool RFRowframeCtrl::prepareToPaint() {
     if (!canShow() || m_instance.isRedrawOff)
@@ -150,10 +151,9 @@ void RFRowframeCtrl::followView() {
 // Whether the user is entering data in the current record. Scrolling to other records then does not make them current.
 bool RFRowframeCtrl::isInEntry() const {
     const RFColumnTable& table = *m_instance.columns;
-    const auto* changes = m_instance.states.find<RFUserChanges>();
     return table.typed || m_editor->isAtWork() ||
-           (changes && table.primary.isRow(table.currentRow) &&
-            changes->isLastOf(table.primary.row(table.currentRow).id));
+           (rfFormHabits(m_instance).changesAreTakenBack() && table.primary.isRow(table.currentRow) &&
+            changes().isLastOf(table.primary.row(table.currentRow).id));
 }
 
 void RFRowframeCtrl::timerElapsed() {

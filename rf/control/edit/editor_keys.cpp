@@ -214,7 +214,7 @@ void RFInPlaceEditor::tellLackOfRoom() {
 // A key should have led to another item, but there is none. After typing, Enter begins a new line in a field for
 // several. Otherwise the next typed letters must not replace this text, so they wait until the user decides.
 void RFInPlaceEditor::findNoNextItem(CVKey key) {
-    m_control.heldItem().forget();
+    m_control.changes().settle();
     dropNote();
     follow();
     if (key == CVKey::tab)

@@ -116,7 +116,7 @@ void RFInPlaceEditor::closeList() {
     if (!isListOpen())
         return;
     m_list->window()->close();
-    m_control.heldItem().forget();
+    m_control.changes().settle();
     noticeChange();
 }
 
@@ -190,7 +190,7 @@ void RFInPlaceEditor::searchList(std::u16string_view typed) {
     if (m_letterPace.beginsWord())
         m_search.clear();
     if (m_search.empty())
-        m_beforeSearch.hold(m_instance);
+        m_control.changes().beginWord();
     lookFor(m_search + std::u16string(typed));
 }
 
@@ -215,7 +215,7 @@ void RFInPlaceEditor::refuseWord() {
     const Item item = m_item;
     cvBeep();
     rfForgetTypedText(*m_instance.report);
-    m_beforeSearch.putBack(m_instance);
+    m_control.changes().takeBackWord(m_instance);
     if (!staysAt(item) || !rfFormHabits(m_instance).refusalsExplain() || m_instance.isQueryMode)
         return;
     store(m_search, std::nullopt);
@@ -265,7 +265,7 @@ void RFInPlaceEditor::pickCurrentEntry() {
     if (!staysAt(Item(m_item)) || !m_list || m_list->current() < 0)
         return;
     pick(m_list->current());
-    m_control.heldItem().forget();
+    m_control.changes().settle();
 }
 
 void RFInPlaceEditor::pickCode(std::u16string_view code) {
@@ -276,7 +276,7 @@ void RFInPlaceEditor::pickCode(std::u16string_view code) {
 }
 
 bool RFInPlaceEditor::hasPicked() const {
-    return m_control.heldItem().isHeld();
+    return m_control.changes().isChoosing();
 }
 
 std::optional<std::u16string> RFInPlaceEditor::chosenCode() {
@@ -292,7 +292,7 @@ void RFInPlaceEditor::pick(int index) {
 
 // The choice is accepted later, when the list has finished its work, if the user is still at the item.
 void RFInPlaceEditor::choose(std::u16string text, std::u16string code) {
-    m_control.heldItem().holdUntilLeft(m_instance);
+    m_control.changes().beginChoice();
     store(std::move(text), std::move(code));
     m_field.setText(m_text);
     if (m_plan.look.kind == CVEditorLook::Kind::choice) // a long word is seen from its beginning

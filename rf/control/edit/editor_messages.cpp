@@ -5,8 +5,8 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/message_table.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/current/typed_text.h"
-#include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 
 namespace {
@@ -161,8 +161,8 @@ constexpr RFMessageRow<Edit> kMessages[] = {
     {RF_EM_GETLINE, giveLine},
     {RF_EM_CANUNDO,
      [](Edit& edit, RFParameter, RFParameter) -> Answer {
-         const auto* changes = edit.instance.states.find<RFUserChanges>();
-         return edit.editor.canUndo() || (changes && !changes->areNone());
+         return edit.editor.canUndo() ||
+                (rfFormHabits(edit.instance).changesAreTakenBack() && !edit.control.changes().areNone());
      }},
     {RF_EM_UNDO, act<RFAction::undo>},
     {RF_EM_LINEFROMCHAR, [](Edit& edit, RFParameter position, RFParameter) -> Answer { return edit.lineAt(position); }},

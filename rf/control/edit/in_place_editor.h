@@ -8,7 +8,6 @@
 #include "rf/control/edit/keyboard_layouts.h"
 #include "rf/control/edit/text_visit.h"
 #include "rf/control/handles.h"
-#include "rf/control/held_item.h"
 #include "rf/control/letter_pace.h"
 #include "rf/engine/render/marks.h"
 
@@ -171,7 +170,6 @@ private:
     std::unique_ptr<RFChoiceList> m_list;
     std::u16string m_listed; // the code table that a plain list was filled from
     std::u16string m_search;
-    RFHeldItem m_beforeSearch;
     RFLetterPace m_letterPace;
 
     std::unique_ptr<ShrEditMask> m_mask;

@@ -84,17 +84,17 @@ RFDeletedRow rfAboutToDelete(const RFColumnTable& table, int row) {
 
 void rfNoteDeletedRows(RFRowframeCtrl& control, std::vector<RFDeletedRow> deleted) {
     const auto rows = std::make_shared<std::vector<RFDeletedRow>>(std::move(deleted));
-    control.instance().states.of<RFUserChanges>().note(
-        {.takeBack = [&control, rows] { return bringBack(control, *rows); },
-         .makeAgain =
-             [&control, rows] {
-                 int count = 0;
-                 for (RFDeletedRow& row : *rows)
-                     count += deleteAgain(control.instance(), row);
-                 return count > 0;
-             },
-         .isUnsaved =
-             [rows](const std::unordered_set<int32_t>& unsaved) {
-                 return std::ranges::any_of(*rows, [&](const auto& row) { return unsaved.contains(row.id); });
-             }});
+    control.changes().note({.takeBack = [&control, rows] { return bringBack(control, *rows); },
+                            .makeAgain =
+                                [&control, rows] {
+                                    int count = 0;
+                                    for (RFDeletedRow& row : *rows)
+                                        count += deleteAgain(control.instance(), row);
+                                    return count > 0;
+                                },
+                            .isUnsaved =
+                                [rows](const std::unordered_set<int32_t>& unsaved) {
+                                    return std::ranges::any_of(
+                                        *rows, [&](const auto& row) { return unsaved.contains(row.id); });
+                                }});
 }

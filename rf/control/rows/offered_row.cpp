@@ -34,7 +34,7 @@ int RFOfferedRow::number() const {
 
 void RFOfferedRow::keep() {
     m_id = 0;
-    m_control.instance().states.of<RFUserChanges>().joinNewRow(false);
+    m_control.changes().joinNewRow(false);
 }
 
 void RFOfferedRow::withdraw() {

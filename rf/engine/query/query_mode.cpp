@@ -10,6 +10,7 @@
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/database/select/painted_select.h"
 #include "runtime/database/select/select.h"
@@ -26,6 +27,7 @@ struct RFQueryMode::Parked {
     std::optional<RFTypedText> typed;
     RFAnnouncedItem announced;
     uint32_t rowChanges = 0;
+    RFUserChanges userChanges;
 };
 
 RFQueryMode::RFQueryMode(RFInstance& instance) : m_instance(instance), m_parked(std::make_unique<Parked>()) {
@@ -96,6 +98,7 @@ void RFQueryMode::exchangeRows() {
     std::swap(table.typed, parked.typed);
     std::swap(table.announced, parked.announced);
     std::swap(table.rowChanges, parked.rowChanges);
+    std::swap(m_instance.states.of<RFUserChanges>(), parked.userChanges);
     std::swap(m_instance.totals, parked.totals);
     std::swap(m_instance.pages, parked.pages);
     std::swap(m_instance.isLayoutStale, parked.isLayoutStale);

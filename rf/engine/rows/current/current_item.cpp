@@ -245,8 +245,11 @@ void rfFollowRows(RFRowframe& report, const RFRowsEvent& event) {
     table.currentRow = row.value_or(0);
     if (!row)
         table.currentColumn = firstOpenColumn(report, 1);
-    if (table.typed && table.typed->rowId != table.primary.row(table.currentRow).id)
+    const int32_t rowId = table.primary.row(table.currentRow).id;
+    if (table.typed && table.typed->rowId != rowId)
         table.typed.reset();
+    if (auto* changes = instance.states.find<RFUserChanges>(); changes && rowId != table.announced.rowId)
+        changes->settle();
     if (instance.selectsCurrentRow && rfIsRowSelected(report, table.currentRow + 1) == 0) {
         rfSelectRow(report, 0, false);
         rfSelectRow(report, table.currentRow + 1, true);

@@ -295,11 +295,11 @@ private:
 
     void note(RFItemChange change) {
         const bool isChange = m_isTypedAgain || !change.along.empty() || !rfIsSameValue(change.before, change.after);
-        if (!isChange || !rfFormHabits(m_instance).changesAreTakenBack() || !m_table.isColumn(m_column))
+        if (!isChange || !m_table.isColumn(m_column))
             return;
-        const RFColumnGob* object = definition().object;
-        const bool isChosen = object && (object->edit.control().isList || object->edit.control().hasButtons);
-        m_instance.states.of<RFUserChanges>().note(std::move(change), isChosen);
+        RFUserChanges& changes = m_instance.states.of<RFUserChanges>();
+        if (changes.isChoosing() || rfFormHabits(m_instance).changesAreTakenBack())
+            changes.note(std::move(change));
     }
 
     // Asks the host, and tells the user unless the host has an answer. Gives that answer.
@@ -359,14 +359,19 @@ private:
 };
 
 bool acceptCriterion(RFRowframe& report, int column) {
+    RFInstance& instance = report.instance;
     // The text stays typed while the host hears of it; asked again then, nothing is left to do.
-    if (!report.instance.columns->typed || report.instance.events.isRunning(RFEventCode::itemChanging))
+    if (!instance.columns->typed || instance.events.isRunning(RFEventCode::itemChanging))
         return true;
-    const bool isAccepted =
-        rfAcceptCriteriaText(report, rfCurrentText(report).value_or(u""), column, rfCurrentRow(report));
-    if (isAccepted)
-        rfForgetTypedText(report);
-    return isAccepted;
+    const int row = rfCurrentRow(report);
+    RFItemChange change = rfItemBefore(instance.columns->primary, row - 1, column);
+    if (!rfAcceptCriteriaText(report, rfCurrentText(report).value_or(u""), column, row))
+        return false;
+    RFUserChanges& changes = instance.states.of<RFUserChanges>();
+    if (instance.isQueryMode && changes.isChoosing())
+        changes.note(std::move(change));
+    rfForgetTypedText(report);
+    return true;
 }
 
 // When somebody typed here last, among all reports.

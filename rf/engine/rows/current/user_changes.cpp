@@ -3,6 +3,7 @@
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
@@ -279,14 +280,6 @@ RFItemChange rfItemBefore(const RFDataBuffer& rows, int row, int column) {
             .wasRowChanged = held.isModified()};
 }
 
-bool rfPutItemBack(RFInstance& instance, const RFItemChange& item) {
-    const Refusal refusal = putItemBack(instance, Places(instance.columns->owner(), 1), item);
-    if (refusal && !refusal->empty())
-        rfShowMessage(instance, *refusal);
-    instance.stopIfEnded();
-    return !refusal;
-}
-
 RFItemChange rfBlobBefore(const RFInstance& instance, int row, int column) {
     const RFRow& held = instance.columns->primary.row(row);
     const RFBlobCell* cell = rfBlobCell(held.item(column));
@@ -341,16 +334,44 @@ std::optional<RFItemChange> RFHeardChange::outcome() const {
     return own;
 }
 
-void RFUserChanges::note(RFItemChange item, bool isChosen) {
+void RFUserChanges::note(RFItemChange item) {
     m_takenBack.clear();
-    const bool goesOn = !m_isInBlock && std::exchange(m_isChoosing, isChosen) && isChosen;
     if (m_isInBlock)
         m_changes.back().items.push_back(std::move(item));
-    else if (!goesOn || m_changes.empty() || !m_changes.back().isOf(item.rowId, item.column))
-        m_changes.push_back({{std::move(item)}});
-    else
+    else if (m_isChoosing && m_changes.size() > m_wordBegin)
         m_changes.back().items.front().goOn(std::move(item));
+    else
+        m_changes.push_back({{std::move(item)}});
     m_countAtNote = m_changes.size();
+}
+
+void RFUserChanges::beginChoice() {
+    if (!std::exchange(m_isChoosing, true))
+        m_choiceBegin = m_wordBegin = m_changes.size();
+}
+
+bool RFUserChanges::takeBackChoices(RFInstance& instance, size_t begin) {
+    if (!m_isChoosing || begin >= m_changes.size())
+        return false;
+    RFItemChange choice = std::move(m_changes[begin].items.front());
+    for (size_t i = begin + 1; i < m_changes.size(); ++i)
+        choice.goOn(std::move(m_changes[i].items.front()));
+    m_changes.erase(m_changes.begin() + ptrdiff_t(begin), m_changes.end());
+    const Places places(instance.columns->owner(), 1);
+    if (instance.isQueryMode) {
+        const RFValueView criterion = choice.before;
+        const int row = instance.columns->primary.FindRowById(choice.rowId) + 1;
+        return rfAcceptCriteriaText(*instance.report, criterion.isNull() ? u"" : criterion.text, choice.column, row);
+    }
+    if (!isUnsaved(instance.columns->owner(), places, choice))
+        return false;
+    if (const Refusal refusal = putItemBack(instance, places, choice)) {
+        m_changes.push_back({{std::move(choice)}});
+        if (!refusal->empty())
+            rfShowMessage(instance, *refusal);
+    }
+    instance.stopIfEnded();
+    return true;
 }
 
 void RFUserChanges::hearOn(RFInstance& instance, const std::function<bool()>& events) {
@@ -375,22 +396,9 @@ void RFUserChanges::hearOn(RFInstance& instance, const std::function<bool()>& ev
 }
 
 void RFUserChanges::note(Deed deed) {
+    settle();
     m_takenBack.clear();
     m_changes.push_back({{}, std::move(deed)});
-}
-
-std::vector<RFItemChange> RFUserChanges::setAlongSince(size_t count, const RFItemChange& item) const {
-    RFItemChange all;
-    for (size_t i = count; i < m_changes.size(); ++i)
-        if (m_changes[i].isOf(item.rowId, item.column))
-            all.goOn(m_changes[i].items.front());
-    return all.along;
-}
-
-void RFUserChanges::giveUp(size_t count, const RFItemChange& item) {
-    settle();
-    while (m_changes.size() > count && m_changes.back().isOf(item.rowId, item.column))
-        m_changes.pop_back();
 }
 
 void RFUserChanges::forgetLastIfSame() {
@@ -407,6 +415,7 @@ void RFUserChanges::joinNewRow(bool isJoined) {
 }
 
 void RFUserChanges::noteNewRow(int32_t rowId) {
+    settle();
     m_takenBack.clear();
     if (!m_isInBlock)
         m_changes.emplace_back();
@@ -414,6 +423,7 @@ void RFUserChanges::noteNewRow(int32_t rowId) {
 }
 
 void RFUserChanges::beginBlock() {
+    settle();
     m_changes.emplace_back();
     m_isInBlock = true;
 }
@@ -452,6 +462,7 @@ bool RFUserChanges::isLastOf(int32_t rowId) const {
 }
 
 void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) {
+    settle();
     m_takenBack.clear();
     const auto isSaved = [&](const RFItemChange& item) { return !unsavedRows.contains(item.rowId); };
     for (Change& change : m_changes) {

@@ -30,10 +30,8 @@ struct RFItemChange {
     void goOn(RFItemChange later); // the same item has changed again
 };
 
-// Notes an item of a row counted from 0, before it changes. rfPutItemBack gives the item this value again, and its row
-// the status that it had. The host hears of that first, and may refuse.
+// Notes an item of a row counted from 0, before it changes.
 RFItemChange rfItemBefore(const RFDataBuffer& rows, int row, int column);
-bool rfPutItemBack(RFInstance&, const RFItemChange&);
 
 // Notes a blob of a row counted from 0, before a user works on it. rfNoteBlobChange then notes what the user has
 // changed.
@@ -67,17 +65,22 @@ private:
 // Kept in instance.states of a report: what its users can take back.
 class RFUserChanges {
 public:
-    // Going through a list or radio buttons is one change, to the entry where people stop. Typing the same value again
-    // is a change, too.
-    void note(RFItemChange item, bool isChosen = false);
-    void settle() { m_isChoosing = false; } // another item is the current one
+    void note(RFItemChange item); // typing the same value again is a change, too
+
+    // Somebody chooses in the current item, until they confirm it or go to another one. Going through a list or radio
+    // buttons is one change, to the entry where people stop; with each word that they look for begins another one.
+    void beginChoice();
+    void beginWord() { m_wordBegin = m_changes.size(); }
+    void settle() { m_isChoosing = false; }
+    bool isChoosing() const { return m_isChoosing; }
+    // The item has the value again that it had before the choice, or before the word. False when nothing was chosen
+    // since, or when it is saved already.
+    bool takeBackChoice(RFInstance& instance) { return takeBackChoices(instance, m_choiceBegin); }
+    bool takeBackWord(RFInstance& instance) { return takeBackChoices(instance, m_wordBegin); }
+
     // Raises events that tell the host where people go after a change. What the host sets in the row of the change then
     // belongs to the change, too. `events` gives false when people have not gone on yet.
     void hearOn(RFInstance& instance, const std::function<bool()>& events);
-    // Forgets what was chosen in an item since there were `count` changes. The item has the value from then again.
-    void giveUp(size_t count, const RFItemChange& item);
-    std::vector<RFItemChange> setAlongSince(size_t count, const RFItemChange& item) const;
-    size_t count() const { return m_changes.size(); }
     void forgetLastIfSame(); // the same value typed again
     // A change of another kind. Its functions give false when nothing of it is left.
     struct Deed {
@@ -123,7 +126,10 @@ private:
         bool isOf(int32_t rowId, int column) const { return items.size() == 1 && items.front().isOf(rowId, column); }
     };
 
+    bool takeBackChoices(RFInstance& instance, size_t begin);
+
     std::vector<Change> m_changes, m_takenBack;
     bool m_isInBlock = false, m_isChoosing = false;
-    size_t m_countAtNote = 0; // of the changes, when nobody has gone on since the last one; else 0
+    size_t m_choiceBegin = 0, m_wordBegin = 0; // among the changes
+    size_t m_countAtNote = 0;                  // of the changes, when nobody has gone on since the last one; else 0
 };
