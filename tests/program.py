@@ -394,6 +394,11 @@ prints("a select with a list", "^name Ann Ben$", """rowframe --db members.db --a
     --select 'select name from members where name in (:names) order by 1' | xargs""")
 paid = "rowframe --db members.db --select 'select name from members where paid = :paid'"
 prints("a select's arguments are declared", "^paid.decimal$", f"{paid} --arg 0 --describe rowframe.table.arguments")
+refuses("a point that may part thousands", ":n \"30.000\" can be 30000 or 30", f"""export LC_ALL=de_DE.UTF-8
+    rowframe --db sales.db --arg 12,5 --select 'select id from sales where amount > :n' -o kept.srf && rowframe kept.srf --db sales.db --arg 30.000""")
+prints("a kept select takes the words that it was made with", "^Ben$", """
+    rowframe --db members.db --arg ja --select 'select name from members where paid = :paid' -o kept.srf &&
+    rowframe kept.srf --db members.db --arg nein""")
 refuses("a select's arguments cannot be left out", "takes --arg <paid>", paid)
 
 # What is refused, and why

@@ -2,6 +2,7 @@
 
 #include "platform/rows_by.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
@@ -115,6 +116,19 @@ ShrPassedValue passedMoment(std::u16string_view text, RFValueType type, const Sh
     return {RFValue(RFValueView::ofDateTime(moment, RFValueType::datetime)).convertedTo(type), {}};
 }
 
+constexpr std::u16string_view kYes[] = {u"yes", u"y",   u"ja", u"j",   u"oui",  u"sí",    u"si",   u"sì",
+                                        u"sim", u"tak", u"da", u"ano", u"igen", u"kyllä", u"evet", u"да"};
+constexpr std::u16string_view kNo[] = {u"no",  u"n",   u"nein", u"non", u"não", u"nee",   u"nej",
+                                       u"nei", u"nie", u"ne",   u"nem", u"ei",  u"hayır", u"нет"};
+
+// So that nobody takes its point for another sign: "1.2340".
+std::u16string inClearForm(std::u16string number) {
+    constexpr size_t kOfThousands = 4; // ".000"
+    if (number.size() > kOfThousands && number[number.size() - kOfThousands] == u'.')
+        number += u'0';
+    return number;
+}
+
 } // namespace
 
 ShrNumberReadings shrReadNumberInAnyWay(std::u16string_view text, const ShrRegion& region) {
@@ -216,4 +230,29 @@ ShrPassedValue shrReadPassed(std::u16string_view text, RFValueType type, const S
         return rfIsDateTime(type) ? passedMoment(text, type, region) : ShrPassedValue();
     const auto time = ShrDateTimeParse(text, ShrDateTimeKind::time, region);
     return {time ? std::optional<RFValue>(RFValueView::ofDateTime(*time, type)) : std::nullopt, {}};
+}
+
+ShrPassedValue shrReadWritten(std::u16string_view text, RFValueType type, bool isWhole) {
+    ShrPassedValue passed = shrReadPassed(text, type);
+    if (!passed.value || passed.value->isNull() || !rfIsNumeric(type))
+        return passed;
+    std::vector<std::u16string> meant = shrNumbersMeant(text, *ShrUserRegion());
+    if (const std::optional<std::u16string> other = shrReadNumberInAnyWay(text, ShrRegion()).withComma;
+        isWhole && other)
+        meant.push_back(*other);
+    for (const std::u16string& number : meant)
+        if (const std::optional<RFValue> other = RFValue::parse(number, type);
+            other && rfCompareValues(*other, *passed.value) != 0)
+            return {std::nullopt, number + u" or " + inClearForm(std::u16string(passed.value->view().asText()))};
+    return passed;
+}
+
+std::optional<bool> shrReadYesOrNo(std::u16string_view word) {
+    const auto isIt = [&](std::u16string_view known) { return shrIsSameText(word, known); };
+    if (std::ranges::any_of(kYes, isIt))
+        return true;
+    if (std::ranges::any_of(kNo, isIt))
+        return false;
+    const std::optional<RFValue> answer = ShrParseAnswer(word, RFValueType::longInteger);
+    return answer ? std::optional(answer->view().longInteger != 0) : std::nullopt;
 }

@@ -55,3 +55,9 @@ struct ShrPassedValue {
     std::u16string doubt; // "31500 or 31.5", when there is none for this reason
 };
 ShrPassedValue shrReadPassed(std::u16string_view text, RFValueType type, const ShrRegion& region = ShrRegion());
+
+// The same from a person, as on a command line. "30.000" is a doubt where it is thirty thousand to people of the user's
+// region, or when nothing but whole numbers can be meant.
+ShrPassedValue shrReadWritten(std::u16string_view text, RFValueType type, bool isWhole = false);
+// "yes", "nein": also the words of ShrParseAnswer.
+std::optional<bool> shrReadYesOrNo(std::u16string_view word);

@@ -194,8 +194,8 @@ TEST_P(Database, WhatTheColumnsOfATableHoldIsKnown) {
             held += ShrToUtf8(column.name) + ":" + std::to_string(int(column.held)) + " ";
         return held;
     };
-    EXPECT_EQ(heldIn(u"sale"), "price:1 sold:2 town:3 noon:4 code:1 ");
-    EXPECT_EQ(heldIn(u"cheap"), "town:3 price:1 ");
+    EXPECT_EQ(heldIn(u"sale"), "price:1 sold:3 town:4 noon:5 code:2 ");
+    EXPECT_EQ(heldIn(u"cheap"), "town:4 price:1 ");
     EXPECT_EQ(heldIn(u"nothing"), "");
     EXPECT_FALSE(ShrDbViewText(*transaction, u"sale"));
     EXPECT_THAT(ShrToUtf8(ShrDbViewText(*transaction, u"cheap").value_or(u"")), testing::HasSubstr("price"));

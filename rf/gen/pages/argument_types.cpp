@@ -1,13 +1,13 @@
 #include "rf/gen/pages/argument_types.h"
 
 #include "rf/data/database/retrieve/arguments.h"
+#include "rf/data/database/retrieve/open_columns.h"
 #include "rf/data/database/retrieve/retrieve_text.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/gen/pages/values/compared.h"
 #include "runtime/database/dialects/sql_writer.h"
-#include "runtime/database/expected_arguments.h"
 #include "runtime/database/select/tokens.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
@@ -67,20 +67,9 @@ void leaveTexts(RFRetrievalArgument& argument) {
         value = value.isNull() ? RFValueView(argument.type) : RFValueView::ofText(asWritten(value.view().decimal));
 }
 
-// "{1,2}" of "1, 2", as PostgreSQL reads lists.
-std::u16string asList(std::u16string_view text) {
-    if (ShrTrim(text).starts_with(u'{'))
-        return std::u16string(text);
-    std::u16string list;
-    for (const std::optional<std::u16string>& element :
-         rfSplitArrayArgument(text, RFValueType::string, RFArgumentTexts::passed))
-        ShrDbAppendToList(list, {element ? RFValueView::ofText(*element) : RFValueView()});
-    return (list.empty() ? u"{" : list) + u"}";
-}
-
 // What an argument is compared with in all its places.
 struct Compared {
-    Held held = Held::unknown;
+    RFComparedWith with;
     bool isUnclear = false; // at one of them
     bool isText = false;    // the database takes it for one
 };
@@ -91,49 +80,51 @@ class Reader {
 public:
     Reader(RFRetrievalArgument& argument, std::u16string_view name) : m_argument(argument), m_name(name) {}
 
-    // Says what is wrong; empty: nothing.
-    std::u16string read(const Compared& compared, bool isOpen) {
-        if (m_argument.type == RFValueType::decimal && compared.held == Held::texts)
+    // Says what is wrong; empty: nothing. With `isOneText` the values of a list are still in one.
+    std::u16string read(const Compared& compared, bool isOpen, bool isOneText) {
+        const auto& [held, shape, isEnd] = compared.with;
+        if (m_argument.type == RFValueType::decimal && held == Held::texts)
             leaveTexts(m_argument);
         if (!rfIsText(m_argument.type))
             return {};
-        switch (compared.held) {
-        case Held::flags:
-            readAnswers();
-            return take(RFValueType::decimal, u"yes and no", u"1 or 0");
-        case Held::numbers:
-            return take(RFValueType::decimal, u"numbers", u"1234.5");
-        case Held::dates:
-        case Held::moments:
-            return takeDays(compared.held);
-        case Held::times: // "30:00" may be a duration, and stays a text
-            readAll(RFValueType::time);
-            return {};
-        case Held::lists:
-            for (RFValue& value : m_argument.values)
-                if (!value.isNull())
-                    value = RFValueView::ofText(asList(value.view().text));
-            return {};
-        case Held::unknown:
-            if (const RFValueType type = typeByLook(); isOpen && !compared.isText && type != RFValueType::string)
-                return take(type, type == RFValueType::decimal ? u"numbers" : u"days", u"2026-01-31");
-            return compared.isUnclear ? doubtOfText() : u"";
-        case Held::texts:
-            return {};
-        }
-        return {};
+        if (shape != ShrDbShape::one)
+            return readSeveral(held, shape);
+        if (isOneText && m_argument.isArray)
+            if (std::u16string mistake = split(held); !mistake.empty())
+                return mistake;
+        if (held != Held::unknown)
+            return readAs(held, isEnd);
+        if (const RFValueType type = typeByLook(); isOpen && !compared.isText && type != RFValueType::string)
+            return take(type, type == RFValueType::decimal ? u"numbers" : u"days", u"2026-01-31");
+        return compared.isUnclear ? doubtOfText() : u"";
     }
 
 private:
+    std::u16string readAs(Held held, bool isEnd) {
+        switch (held) {
+        case Held::flags:
+            readAnswers();
+            return take(RFValueType::decimal, u"yes and no", u"yes or no");
+        case Held::wholeNumbers:
+        case Held::numbers:
+            m_isWhole = held == Held::wholeNumbers;
+            return take(RFValueType::decimal, u"numbers", u"1234.5");
+        case Held::dates:
+        case Held::moments:
+            return takeDays(held == Held::moments && isEnd);
+        case Held::times: // "30:00" may be a duration, and stays a text
+            readAll(RFValueType::time);
+            return {};
+        default:
+            return {};
+        }
+    }
+
     // Pages show "Yes" and "No" for them.
     void readAnswers() {
-        for (RFValue& value : m_argument.values) {
-            const std::u16string_view word = value.isNull() ? std::u16string_view() : value.view().text;
-            if (const bool isYes = shrIsSameText(word, u"yes"); isYes || shrIsSameText(word, u"no"))
-                value = RFValueView::ofText(isYes ? u"1" : u"0");
-            else if (const std::optional<RFValue> answer = ShrParseAnswer(word, RFValueType::decimal))
-                value = RFValueView::ofText(answer->view().asText());
-        }
+        for (RFValue& value : m_argument.values)
+            if (const auto answer = value.isNull() ? std::nullopt : shrReadYesOrNo(value.view().text))
+                value = RFValueView::ofText(*answer ? u"1" : u"0");
     }
 
     // False when one of them is no such value.
@@ -142,7 +133,7 @@ private:
         for (const RFValue& text : m_argument.values) {
             const std::u16string_view written = text.isNull() ? std::u16string_view() : text.view().text;
             const ShrPassedValue passed = ShrTrim(written).empty() ? ShrPassedValue{RFValue(RFValueView(type)), {}}
-                                                                   : shrReadPassed(written, type);
+                                                                   : shrReadWritten(written, type, m_isWhole);
             if (!passed.value) {
                 m_wrong = written;
                 m_doubt = passed.doubt;
@@ -165,15 +156,62 @@ private:
     }
 
     // Where days are compared as texts, "2025-12-31" sorts before "2025-12-31 00:00:00", so that days are passed
-    // without a time.
-    std::u16string takeDays(Held held) {
+    // without a time, but for the end of a period.
+    std::u16string takeDays(bool isEnd) {
         std::u16string mistake = take(RFValueType::datetime, u"days", u"2026-01-31");
-        if (mistake.empty() && held == Held::dates && std::ranges::all_of(m_argument.values, isDay)) {
+        if (mistake.empty() && !isEnd && std::ranges::all_of(m_argument.values, isDay)) {
             m_argument.type = RFValueType::date;
             for (RFValue& value : m_argument.values)
                 value = value.convertedTo(RFValueType::date).value_or(RFValue(RFValueView(RFValueType::date)));
         }
         return mistake;
+    }
+
+    // Commas part the values of a list, but "12,5" is one number in many countries.
+    std::u16string split(Held held) {
+        if (m_argument.values.empty() || m_argument.values[0].isNull())
+            return {};
+        const std::u16string text(m_argument.values[0].view().text);
+        const std::optional<std::u16string> number = held == Held::numbers && text.find(u',') != text.npos
+                                                         ? shrReadNumberInAnyWay(text, ShrRegion()).withComma
+                                                         : std::nullopt;
+        if (number)
+            return nameOf(text) + u" can be " + *number + u" or several numbers: write " + *number +
+                   u", or a blank behind each comma.";
+        m_argument.values.clear();
+        for (const std::optional<std::u16string>& element :
+             rfSplitArrayArgument(text, RFValueType::string, RFArgumentTexts::passed))
+            m_argument.values.push_back(element ? RFValueView::ofText(*element) : RFValueView(RFValueType::string));
+        return {};
+    }
+
+    // "{1,2}" of "1, 2", and "[2026-01-01,2026-02-01)" of "[1.1.2026, 1.2.2026)", as PostgreSQL reads them.
+    std::u16string readSeveral(Held held, ShrDbShape shape) {
+        for (RFValue& value : m_argument.values) {
+            const std::u16string text(ShrTrim(value.isNull() ? std::u16string_view() : value.view().text));
+            const bool isRange = shape == ShrDbShape::range;
+            const bool isOpened =
+                !text.empty() && std::u16string_view(isRange ? u"[(" : u"{").find(text[0]) != text.npos;
+            if (text.empty() || text.find(u'"') != text.npos || (isRange && !isOpened))
+                continue;
+            const std::u16string inner = isOpened ? text.substr(1, std::max<size_t>(text.size(), 2) - 2) : text;
+            RFRetrievalArgument parts{m_argument.name, RFValueType::string, true, {RFValueView::ofText(inner)}};
+            Reader reader(parts, m_name);
+            std::u16string mistake = reader.split(held);
+            if (mistake.empty() && held != Held::unknown)
+                mistake = reader.readAs(held, false);
+            if (!mistake.empty())
+                return mistake;
+            std::u16string list;
+            for (const RFValue& part : parts.values)
+                ShrDbAppendToList(list, {part});
+            if (isRange)
+                list = text[0] + list.substr(std::min<size_t>(list.size(), 1)) + text.back();
+            else
+                list = (list.empty() ? u"{" : list) + u"}";
+            value = RFValueView::ofText(list);
+        }
+        return {};
     }
 
     // That of all values, where it looks the same in every country. Else that of texts.
@@ -194,7 +232,7 @@ private:
                 if (ShrTrim(text).empty() || RFValue::parse(text, type) ||
                     (type == RFValueType::date && !shrHasWholeYear(text)))
                     continue;
-                const ShrPassedValue meant = shrReadPassed(text, type);
+                const ShrPassedValue meant = shrReadWritten(text, type);
                 if (!meant.value && meant.doubt.empty())
                     continue;
                 return nameOf(text) + u" may be a text or a " + (type == RFValueType::date ? u"day" : u"number") +
@@ -209,14 +247,15 @@ private:
 
     RFRetrievalArgument& m_argument;
     const std::u16string m_name;
+    bool m_isWhole = false; // it can only be a whole number
     std::u16string m_wrong, m_doubt;
 };
 
-// What the database itself expects, by the number of the argument.
-std::vector<std::vector<ShrDbType>> expectedTypes(const RFInstance& instance, CVTransaction& transaction,
-                                                  std::u16string_view select) {
+// What the database itself takes, by the number of the argument.
+std::vector<std::vector<ShrDbTaken>> takenTypes(const RFInstance& instance, CVTransaction& transaction,
+                                                std::u16string_view select) {
     const std::vector<RFRetrieveArgument>& arguments = instance.report->table->arguments;
-    std::vector<std::vector<ShrDbType>> types(arguments.size());
+    std::vector<std::vector<ShrDbTaken>> types(arguments.size());
     const auto references = rfFindArgumentRefs(select, arguments);
     if (!references || transaction.connection->isWorking()) // a refused question might end the work of a host
         return types;
@@ -227,33 +266,35 @@ std::vector<std::vector<ShrDbType>> expectedTypes(const RFInstance& instance, CV
         question.append(select, end, reference.position - end);
         end = reference.position + reference.length;
         const bool hasType = !rfIsTestedForNull(select.substr(end));
-        question += hasType ? u"?" : u"null";
         if (hasType)
             asked.push_back(size_t(reference.argument));
+        question += hasType ? u'$' + ShrIntegerText(int64_t(asked.size())) : u"null";
     }
-    const auto statement = transaction.connection->prepare(question.append(select, end));
-    const auto told = dynamic_cast<ShrDbExpectedArguments*>(statement.get());
-    const std::vector<ShrDbType> expected = told ? told->expectedTypes() : std::vector<ShrDbType>();
-    for (size_t i = 0; i < std::min(expected.size(), asked.size()); ++i)
-        types[asked[i]].push_back(expected[i]);
+    const std::vector<ShrDbTaken> taken = ShrDbTakenValues(transaction, question.append(select, end));
+    for (size_t i = 0; i < std::min(taken.size(), asked.size()); ++i)
+        types[asked[i]].push_back(taken[i]);
     return types;
 }
 
-// Where one place compares texts, the argument must be a text: a computed text never equals a number.
 Compared comparedAt(std::span<const RFComparedArgument> places, std::u16string_view name,
-                    std::span<const ShrDbType> expected) {
+                    std::span<const ShrDbTaken> taken) {
     Compared all;
     for (const RFComparedArgument& place : places)
         if (ShrEqualsIgnoringCase(place.name, name)) {
-            all.held = all.held == Held::unknown || place.held == Held::texts ? place.held : all.held;
-            all.isUnclear |= place.held == Held::unknown && place.isCompared;
+            all.with = rfEither(all.with, place.with);
+            all.isUnclear |= place.with.held == Held::unknown && place.isCompared;
         }
-    for (const ShrDbType type : expected) {
-        const Held held = rfHeldAs(type);
-        all.isText |= held == Held::texts;
-        if (held != Held::unknown && held != Held::texts)
-            all = {held};
+    RFComparedWith told;
+    for (const ShrDbTaken& type : taken) {
+        const Held held = rfHeldAs(type.type);
+        all.isText |= held == Held::texts || held == Held::unknown;
+        if (held != Held::texts || type.shape != ShrDbShape::one)
+            told = rfEither(told, {held, type.shape, all.with.isEnd});
     }
+    // Of "price > ? * 2" a database says that it is whole.
+    const bool isKnownBetter = told.held == Held::wholeNumbers && all.with.held == Held::numbers;
+    if ((told.held != Held::unknown || told.shape != ShrDbShape::one) && !isKnownBetter)
+        all = {.with = told};
     return all;
 }
 
@@ -277,19 +318,24 @@ std::vector<RFRetrieveArgument> rfArgumentsOfSelect(std::u16string_view select) 
 }
 
 std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction& transaction, std::u16string_view select,
-                                       bool areOpen) {
+                                       bool areOpen, std::span<RFRetrieveArgument> declared) {
     std::vector<RFRetrievalArgument>& arguments = instance.columns->arguments;
     if (arguments.empty())
         return {};
     RFCatalogue catalogue(transaction);
     RFSelectValues values(catalogue, select);
-    const std::vector<RFComparedArgument> places = rfComparedArguments(values);
-    const std::vector<std::vector<ShrDbType>> expected = expectedTypes(instance, transaction, select);
+    const std::vector<RFComparedArgument> places = rfComparedArguments(values, catalogue.dialect().product);
+    const std::vector<std::vector<ShrDbTaken>> taken = takenTypes(instance, transaction, select);
+    const bool areOneText = std::exchange(instance.states.of<RFOpenColumns>().haveListsOneText, false);
     for (size_t i = 0; i < arguments.size(); ++i) {
         const std::u16string& name = instance.report->table->arguments[i].name;
-        const Compared compared = comparedAt(places, name, expected[i]);
-        if (std::u16string mistake = Reader(arguments[i], u':' + name).read(compared, areOpen); !mistake.empty())
+        const Compared compared = comparedAt(places, name, taken[i]);
+        if (std::u16string mistake = Reader(arguments[i], u':' + name).read(compared, areOpen, areOneText);
+            !mistake.empty())
             return mistake;
+        // Another time the value may have a time of day.
+        const bool mayHaveTime = arguments[i].type == RFValueType::date && compared.with.held == Held::moments;
+        declared[i].type = mayHaveTime ? RFValueType::datetime : arguments[i].type;
     }
     return {};
 }

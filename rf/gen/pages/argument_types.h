@@ -16,4 +16,6 @@ std::vector<RFRetrieveArgument> rfArgumentsOfSelect(std::u16string_view select);
 // Converts the arguments to the types that they are compared with. The databases that know tell these types, the others
 // are asked for the columns. Returns what is wrong with an argument that has no such value or several; empty: nothing.
 // With `areOpen` the arguments were not declared: where the type is unknown, it follows from how a value looks.
-std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction&, std::u16string_view select, bool areOpen);
+// `declared` gets the types with which a report is kept.
+std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction&, std::u16string_view select, bool areOpen,
+                                       std::span<RFRetrieveArgument> declared);

@@ -247,7 +247,7 @@ void rfFindUnknownTypes(RFSyntaxGenContext& run) {
             column.type = CVColumnType::datetime;
             column.format = u"[general]"; // without a time at midnight
         }
-        if (!column.isUnknown || (held != ShrDbHeld::numbers && held != ShrDbHeld::flags))
+        if (!column.isUnknown || (!ShrDbAreNumbers(held) && held != ShrDbHeld::flags))
             continue;
         column.type = CVColumnType::number;
         column.length = 0;

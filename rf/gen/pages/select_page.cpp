@@ -314,12 +314,9 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     RFInstance& instance = *opened;
     RFOpenColumns& open = instance.states.of<RFOpenColumns>();
     open.readArguments = [&instance, &select, areOpen](CVTransaction& transaction) {
-        if (const std::u16string mistake = rfReadComparedArguments(instance, transaction, select.sql, areOpen);
-            !mistake.empty())
-            return transaction.fail(-1, mistake);
-        for (size_t i = 0; i < select.arguments.size(); ++i)
-            select.arguments[i].type = instance.columns->arguments[i].type;
-        return true;
+        const std::u16string mistake =
+            rfReadComparedArguments(instance, transaction, select.sql, areOpen, select.arguments);
+        return mistake.empty() || transaction.fail(-1, mistake);
     };
     open.learn = [&extensions, &select](CVTransaction& transaction, ShrDbStatement& statement) {
         select.isPassedOn = statement.isAwaited;
@@ -346,7 +343,13 @@ bool rfGiveSelectedRows(RFInstance& instance, RFInstance& page) {
     const std::shared_ptr<RFInstance> source = select ? std::exchange(select->rows, nullptr) : nullptr;
     if (!source)
         return false;
-    page.columns->arguments = instance.columns->arguments;
+    std::vector<RFRetrievalArgument> given = instance.columns->arguments;
+    for (size_t i = 0; i < std::min(page.columns->arguments.size(), given.size()); ++i) {
+        given[i].type = page.columns->arguments[i].type;
+        for (RFValue& value : given[i].values)
+            value = value.convertedTo(given[i].type).value_or(RFValueView(given[i].type));
+    }
+    page.columns->arguments = std::move(given);
     source->columns->rows().flaws = instance.columns->rows().flaws;
     if (RFDerivation* const derivation = rfDerivationOf(page)) {
         derivation->RebuildDerivedData(source);

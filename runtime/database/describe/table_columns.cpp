@@ -2,6 +2,7 @@
 
 #include "runtime/database/describe/describe.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/select/sql_text.h"
 #include "runtime/value/clocks.h"
 
 #include <map>
@@ -55,9 +56,12 @@ constexpr std::pair<std::u16string_view, ShrDbFilling> kFillings[] = {
     {u"respelled", ShrDbFilling::respelled},
 };
 constexpr std::pair<std::u16string_view, ShrDbHeld> kHeld[] = {
-    {u"numbers", ShrDbHeld::numbers}, {u"dates", ShrDbHeld::dates}, {u"moments", ShrDbHeld::moments},
-    {u"texts", ShrDbHeld::texts},     {u"times", ShrDbHeld::times}, {u"flags", ShrDbHeld::flags},
+    {u"numbers", ShrDbHeld::numbers}, {u"whole", ShrDbHeld::wholeNumbers}, {u"dates", ShrDbHeld::dates},
+    {u"moments", ShrDbHeld::moments}, {u"texts", ShrDbHeld::texts},        {u"times", ShrDbHeld::times},
+    {u"flags", ShrDbHeld::flags},
 };
+constexpr std::pair<std::u16string_view, ShrDbShape> kShapes[] = {{u"list", ShrDbShape::list},
+                                                                  {u"range", ShrDbShape::range}};
 
 template <typename Meaning, size_t Count>
 std::optional<Meaning> meaningOf(const RFValueView& word,
@@ -161,6 +165,26 @@ std::vector<ShrDbHeldColumn> ShrDbHeldColumns(CVTransaction& transaction, std::u
         columns.push_back({std::u16string(row[0].text), meaningOf(row[1], kHeld).value_or(ShrDbHeld::unknown)});
     }
     return columns;
+}
+
+// All of it is one message to the server: a pooler may give the next one to another connection.
+std::vector<ShrDbTaken> ShrDbTakenValues(CVTransaction& transaction, std::u16string_view select) {
+    const ShrSqlDialect& dialect = transaction.connection->writer().dialect();
+    std::vector<ShrDbTaken> taken;
+    if (dialect.takenQuery.empty() || ShrSqlHasSeveral(select))
+        return taken;
+    transaction.clear();
+    const auto statement =
+        ShrDbPrepare(transaction, u"prepare rowframe_select as " + ShrSqlOpenEnded(select) + u"; " +
+                                      std::u16string(dialect.takenQuery) + u"; deallocate rowframe_select");
+    if (!statement || !statement->execute({}) || !statement->nextResult())
+        return taken;
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::string}};
+    statement->fetchAs(kWanted);
+    while (statement->fetch())
+        taken.push_back({ShrDbFindColumnType(dialect.product, statement->row()[0].text),
+                         meaningOf(statement->row()[1], kShapes).value_or(ShrDbShape::one)});
+    return taken;
 }
 
 std::optional<bool> ShrDbHasPlainDays(CVTransaction& transaction, std::u16string_view table,

@@ -52,17 +52,20 @@ struct ShrDbFilledColumn {
 // A column may be told twice, when it is respelled as well. Nothing when the database does not tell.
 std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction&, std::u16string_view table);
 
-// What the values of a column are. Moments are dates that are kept as texts with a time behind them.
+// What the values of a column are. Moments are days with a time.
 enum class ShrDbHeld : uint8_t {
     unknown,
     numbers,
+    wholeNumbers,
     dates,
     texts,
     times,
     moments,
     flags, // true and false, which come as 1 and 0
-    lists, // PostgreSQL's: "{1,2}"
 };
+constexpr bool ShrDbAreNumbers(ShrDbHeld held) {
+    return held == ShrDbHeld::numbers || held == ShrDbHeld::wholeNumbers;
+}
 constexpr bool ShrDbAreDays(ShrDbHeld held) {
     return held == ShrDbHeld::dates || held == ShrDbHeld::moments;
 }
@@ -72,6 +75,14 @@ struct ShrDbHeldColumn {
 };
 // In their order, also those of a view. Empty when the database does not tell.
 std::vector<ShrDbHeldColumn> ShrDbHeldColumns(CVTransaction&, std::u16string_view table);
+// What a place in a select takes: one value, or a text with several, as PostgreSQL has them: "{1,2}" and "[1,2)".
+enum class ShrDbShape : uint8_t { one, list, range };
+struct ShrDbTaken {
+    const ShrDbColumnType* type = nullptr; // null: one of the database's own making, which it reads from a text
+    ShrDbShape shape = ShrDbShape::one;
+};
+// What the database says of "$1", "$2" and so on. Empty when it does not tell, or refuses the select.
+std::vector<ShrDbTaken> ShrDbTakenValues(CVTransaction&, std::u16string_view select);
 // What stands behind a view: a select, or the statement that created it; empty when it may not be read. Nothing for a
 // table.
 std::optional<std::u16string> ShrDbViewText(CVTransaction&, std::u16string_view name);

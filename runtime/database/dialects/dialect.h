@@ -57,6 +57,7 @@ struct ShrSqlDialect {
     bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
     bool lacksEquality = false;              // for some types of columns
     bool bindsTexts = false;                 // the value of a "?" is a text to its functions: '1' is not 1.00
+    bool guessesTypes = false;               // of a "?" in a calculation, from what stands beside it: "? * 2" is whole
     bool refusesTypeless = false;            // a "?" whose place tells no type, as in "? is null"
     bool hasLimit = false;                   // "select ... limit 5"
     bool refusesStrangeTexts = false;        // also in a comparison: 'x' must be a value of the enumeration there
@@ -148,6 +149,8 @@ struct ShrSqlDialect {
     std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
     // The columns of a table or view, in their order, each with a word for ShrDbHeld; null where nobody knows it.
     std::u16string_view heldQuery = {};
+    // The types of the values that the prepared "rowframe_select" takes, each with a word for ShrDbShape.
+    std::u16string_view takenQuery = {};
     // The names of its unique keys, each with one of its columns.
     std::u16string_view uniqueKeysQuery = {};
     std::u16string_view setFunctionQuery = {}; // a row when the function may give several lines among the columns

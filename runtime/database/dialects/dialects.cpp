@@ -143,8 +143,9 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
                            u"and specific_schema = coalesce(nullif({'schema'}, ''), database()) and "
                            u"ordinal_position > 0 order by ordinal_position",
         .heldQuery =
-            u"select column_name, case when column_type = 'tinyint(1)' then 'flags' when numeric_precision is not null "
-            u"then 'numbers' when data_type in ('date', 'datetime', 'timestamp') then 'dates' when "
+            u"select column_name, case when column_type = 'tinyint(1)' then 'flags' when data_type like '%int' then "
+            u"'whole' when numeric_precision is not null then 'numbers' when data_type = 'date' then 'dates' when "
+            u"data_type in ('datetime', 'timestamp') then 'moments' when "
             u"character_maximum_length is not null then 'texts' when data_type = 'time' then 'times' end from "
             u"information_schema.columns where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
             u"''), database()) order by ordinal_position",
@@ -198,8 +199,9 @@ constexpr Dialect kDialects[] = {
      .plainDaysQuery = u"select sum(isPlain) * 2 > count(*) from (select length({column}) = 10 as isPlain from {table} "
                        u"where {column} like '____-__-__%' limit 100)",
      .heldQuery =
-         u"select name, case when type like 'bool%' then 'flags' when type like '%int%' or type like '%dec%' or type "
-         u"like '%num%' or type like '%real%' or type like '%floa%' or type like '%doub%' then 'numbers' when type "
+         u"select name, case when type like 'bool%' then 'flags' when type like '%int%' then 'whole' when type like "
+         u"'%dec%' or type like '%num%' or type like '%real%' or type like '%floa%' or type like '%doub%' then "
+         u"'numbers' when type "
          u"like "
          u"'datetime%' or type like 'timestamp%' then 'moments' when type like 'date%' then 'dates' when type like "
          u"'%char%' or type like '%text%' then 'texts' when type like 'time%' then 'times' end from "
@@ -223,6 +225,7 @@ constexpr Dialect kDialects[] = {
      .locksRows = true,
      .flags = Dialect::Flags::texts,
      .lacksEquality = true,
+     .guessesTypes = true,
      .refusesTypeless = true,
      .hasLimit = true,
      .refusesStrangeTexts = true,
@@ -311,11 +314,17 @@ constexpr Dialect kDialects[] = {
          u"select 1 from pg_proc p join pg_namespace n on n.oid = p.pronamespace where p.prokind = 'p' and "
          u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))",
      .heldQuery =
-         u"select attname, case when typcategory = 'N' then 'numbers' when typname in ('date', 'timestamp', "
-         u"'timestamptz') then 'dates' when typcategory = 'S' then 'texts' when typname = 'time' then 'times' end from "
-         u"pg_attribute join pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and attnum > 0 "
-         u"and "
-         u"not attisdropped order by attnum",
+         u"select attname, case when typname in ('int2', 'int4', 'int8') then 'whole' when typcategory = 'N' then "
+         u"'numbers' when typname = 'date' then 'dates' when typname in ('timestamp', 'timestamptz') then 'moments' "
+         u"when typcategory = 'S' then 'texts' when typname = 'time' then 'times' when typname = 'bool' then 'flags' "
+         u"end from pg_attribute join pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and "
+         u"attnum > 0 and not attisdropped order by attnum",
+     .takenQuery =
+         u"select one.typname, case when own.typcategory = 'A' then 'list' when rngsubtype is not null then 'range' "
+         u"end from pg_prepared_statements s, unnest(parameter_types) with ordinality as given (type, place) join "
+         u"pg_type own on own.oid = type left join pg_range on rngtypid = type join pg_type one on one.oid = case when "
+         u"own.typcategory = 'A' then own.typelem else coalesce(rngsubtype, type) end where s.name = "
+         u"'rowframe_select' order by place",
      .uniqueKeysQuery =
          u"select cast(indexrelid as text), attname from pg_index join pg_attribute on attrelid = indrelid "
          u"and attnum = any(indkey) where indrelid = to_regclass({'table name'}) and indisunique and "

@@ -4,7 +4,6 @@
 #include "runtime/database/dialects/column_types.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/drivers/drivers.h"
-#include "runtime/database/expected_arguments.h"
 #include "runtime/database/select/sql_text.h"
 #include "runtime/database/waiting.h"
 
@@ -142,7 +141,7 @@ private:
     std::optional<ShrSqlWriter> m_writer;
 };
 
-class OdbcStatement : public ShrDbStatement, public ShrDbExpectedArguments {
+class OdbcStatement : public ShrDbStatement {
 public:
     explicit OdbcStatement(std::shared_ptr<OdbcConnection> connection)
         : m_connection(std::move(connection)), m_handle(m_connection->handle()),
@@ -154,7 +153,6 @@ public:
     std::vector<ShrDbColumn> describeFully() override;
     int peek(int rows, const ShrDbValueVisitor& visit) override;
     size_t parameterCount() const override { return m_parameters.size(); }
-    std::vector<ShrDbType> expectedTypes() override;
     bool execute(std::span<const ShrDbBind> values) override;
     bool addToBatch(std::span<const ShrDbBind> values) override;
     bool executeBatch() override;

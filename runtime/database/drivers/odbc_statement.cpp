@@ -186,21 +186,6 @@ const ShrDbColumnType& OdbcStatement::typeOf(SQLUSMALLINT column) const {
     return standardType(type);
 }
 
-std::vector<ShrDbType> OdbcStatement::expectedTypes() {
-    const OdbcLanguage language;
-    std::vector<ShrDbType> types;
-    for (size_t i = 0; i < m_parameters.size(); ++i) {
-        SQLSMALLINT type = SQL_UNKNOWN_TYPE, scale = 0, nullable = 0;
-        SQLULEN size = 0;
-        const auto describe = [&] {
-            return SQLDescribeParam(m_handle, SQLUSMALLINT(i + 1), &type, &size, &scale, &nullable);
-        };
-        const bool isTold = SQL_SUCCEEDED(m_connection->wait(m_handle, describe));
-        types.push_back(isTold ? standardType(type).type : ShrDbType::other);
-    }
-    return types;
-}
-
 // What is refused because no work is open yet is no failure: it runs again.
 bool OdbcStatement::failAs(SQLHANDLE statement) {
     m_endsTransaction = odbcHasServerError(statement, u"40001");

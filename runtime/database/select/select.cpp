@@ -5,6 +5,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <span>
 
 namespace {
 
@@ -126,15 +127,21 @@ private:
                 return;
             // The query may name itself, and is known then as something that nobody can tell.
             m_named.push_back({name, -1});
-            const size_t place = m_named.size() - 1;
+            const size_t place = m_named.size() - 1, selectsBefore = tree.selects.size();
             const int query = tree.nodes[size_t(readQueryInParentheses())].query;
             selectOf(query).columnNames = std::move(columns);
             m_named[place].query = query;
+            for (ShrSqlSelect& select : std::span(tree.selects).subspan(selectsBefore))
+                for (ShrSqlTable& table : select.tables)
+                    table.itself = table.itself == asUnread(place) ? query : table.itself;
             if (!now().is(u","))
                 return;
             skip();
         }
     }
+
+    // Stands for a query that is being read, by its place among the names.
+    static int asUnread(size_t place) { return -2 - int(place); }
 
     // "(a, b)"
     std::vector<std::u16string_view> readNames() {
@@ -149,7 +156,32 @@ private:
         return names;
     }
 
+    // "values (1, 'a'), (2, 'b')": each line is a select without tables.
+    int readValues() {
+        int first = -1, last = -1;
+        do {
+            skip();
+            const int line = newSelect();
+            const int outer = std::exchange(around, line);
+            if (now().isWord(u"row"))
+                skip();
+            const size_t closing = now().kind == Token::open ? now().closing : at;
+            skip();
+            do
+                readColumn(line);
+            while (takeComma());
+            selectOf(line).isUnderstood = at == closing;
+            at = std::max(at, std::min(closing + 1, tokens.size() - 1));
+            around = outer;
+            (last < 0 ? first : selectOf(last).next) = line;
+            last = line;
+        } while (now().is(u","));
+        return first;
+    }
+
     int readSelect() {
+        if (now().isWord(u"values") && ahead().kind != Token::end)
+            return readValues();
         const int number = newSelect();
         if (!now().isWord(u"select")) {
             misunderstand(number);
@@ -418,6 +450,8 @@ private:
         if (found == m_named.rend() || table.name.empty() || name.size() > 1)
             return;
         table.query = found->query;
+        if (found->query < 0)
+            table.itself = asUnread(size_t(m_named.rend() - found) - 1);
         table.alias = table.name;
         table.name = {};
     }

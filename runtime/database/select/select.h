@@ -48,6 +48,7 @@ struct ShrSqlTable {
     std::u16string_view name;  // as it is written; empty for a query, and for what nobody knows, such as a function
     std::u16string_view alias; // as it is written
     int query = -1;            // that it stands for: in parentheses, or by a name that a "with" gives
+    int itself = -1;           // the query that it stands in and whose lines it has, in a "with recursive"
     std::vector<std::u16string_view> columns; // their names, where the alias gives some
 };
 

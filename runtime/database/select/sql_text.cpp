@@ -66,7 +66,7 @@ ShrSqlSelectLists::ShrSqlSelectLists(std::u16string_view sql) {
             lists.push_back(lists.back()); // a calculation belongs to the list that it stands in
         else if (piece == ShrSqlPiece::close && lists.size() > 1)
             lists.pop_back();
-        else if (piece == ShrSqlPiece::word && scanner.isWord(u"select"))
+        else if (piece == ShrSqlPiece::word && (scanner.isWord(u"select") || scanner.isWord(u"values")))
             lists.back() = true;
         else if (piece == ShrSqlPiece::word && scanner.isWord(u"from"))
             lists.back() = false;
@@ -109,6 +109,14 @@ ShrSqlWork ShrSqlWorkOf(std::u16string_view sql) {
             isKnown &= ShrSqlScanner(scanner).nextToken() == ShrSqlPiece::end;
     }
     return isKnown ? ShrSqlWork::none : ShrSqlWork::unknown;
+}
+
+bool ShrSqlHasSeveral(std::u16string_view sql) {
+    ShrSqlScanner scanner(sql);
+    for (ShrSqlPiece piece = scanner.nextToken(); piece != ShrSqlPiece::end; piece = scanner.nextToken())
+        if (scanner.text() == u";")
+            return scanner.nextToken() != ShrSqlPiece::end;
+    return false;
 }
 
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list) {

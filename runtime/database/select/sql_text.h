@@ -26,7 +26,7 @@ size_t ShrSqlFindEndOfConditions(std::u16string_view sql);
 // The tables behind every FROM and JOIN of the statement itself, as they are written there. A subselect or a function
 // in the place of a table has an empty name.
 std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql);
-// What lies between a SELECT and its FROM, in the statement or in a subselect.
+// What lies between a SELECT and its FROM, in the statement or in a subselect, and the lists of VALUES.
 class ShrSqlSelectLists {
 public:
     explicit ShrSqlSelectLists(std::u16string_view sql);
@@ -46,6 +46,9 @@ enum class ShrSqlWork { none, some, unknown };
 ShrSqlWork ShrSqlWorkOf(std::u16string_view sql);
 // What the statement makes of all the work before it.
 ShrDbPieceOfWork::End ShrSqlEndOfWork(std::u16string_view sql);
+
+// Whether another statement stands behind the first one.
+bool ShrSqlHasSeveral(std::u16string_view sql);
 
 // The parts between commas that stand outside of parentheses, without the blanks and comments around them.
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list);

@@ -336,10 +336,30 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u":x is null or id = :x", u"2", "2 "},
         {u"id in (select id from told where done = :x)", u"yes", "1 "},
         {u"id in (select id from told where done = :x)", u"false", "2 3 "},
+        {u"id in (select id from told where done = :x)", u"nein", "2 3 "},
+        {u"id < :x", u"30.000", ""},          // thirty thousand to many people
+        {u"unit_price in (:x)", u"12,5", ""}, // one number, or two
+        {u"unit_price in (:x)", u"12.5, 95", "1 3 "},
+        {u"id in (:x)", u"1,3", "1 3 "},
+        {u"(sold, id) > (:x, 2)", u"29.2.2024", "3 "},
+        {u"sold > (with period (day) as (values (:x)) select day from period)", u"29.2.2024", "3 "},
+        {u":x = '' or id = :x", u"", "1 2 3 "},
     };
+    if (!isPostgres()) // whose texts name the day
+        cases.push_back({u"sold in (with recursive d (day) as (select :x union all select " +
+                             std::u16string(isMariaDb() ? u"day + interval 1 day" : u"date(day, '1 day')") +
+                             u" from d where day < '2024-03-01') select day from d)",
+                         u"1.2.2024", "2 3 "});
+    if (isSqlite())
+        cases.insert(cases.end(), {{u"'{\"n\": \"14\"}'->>'n' = :x", u"14", "1 2 3 "},
+                                   {u"'{\"n\": 14}'->>'n' = :x", u"14", "1 2 3 "}});
     if (isPostgres())
         cases.insert(cases.end(), {{u"sold > date '2024-03-10' - :x::interval", u"20 days", "2 3 "},
                                    {u"id = any(:x::int[])", u"1, 3", "1 3 "},
+                                   {u"sold = any(:x)", u"29.2.2024, 31.1.2024", "1 2 "},
+                                   {u"sold <@ :x::daterange", u"[29.2.2024, 1.3.2024)", "2 "},
+                                   {u"sold > :x - interval '1 day'", u"1.3.2024", "3 "},
+                                   {u"unit_price + 1 < :x * 2", u"6,8", "1 "},
                                    {u"kind ~ :x and kind <> $$:y$$", u"^l", "1 "}});
     for (const auto& [condition, value, ids] : cases)
         for (const bool isDeclared : {true, false}) {
@@ -362,6 +382,21 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
                 told += std::to_string(int(found.item(row, 1).asNumber())) + " ";
             EXPECT_EQ(told, ids) << ShrToUtf8(condition + value);
         }
+}
+
+TEST_P(SelectPage, KeepsTheTypeOfItsArgumentsForOtherValues) {
+    database.run(u"create table told (since timestamp, noted date, done boolean)");
+    for (const auto& [condition, value, type] :
+         {std::tuple(u"since >= :x", u"29.2.2024", "datetime"), std::tuple(u"noted >= :x", u"29.2.2024", "date"),
+          std::tuple(u"done = :x", u"ja", "decimal")}) {
+        const auto rows = rfOpenSelect(rfExtensions(), u"select noted from told where " + std::u16string(condition), {},
+                                       {u"tabular"});
+        const std::optional<std::u16string> texts[] = {value};
+        const auto values = rfInstanceArgumentsFromTexts(*rows, RFArgumentTexts::written, texts);
+        ASSERT_GE(connected(*rows).Retrieve(false, &*values), 0) << ShrToUtf8(condition);
+        Generated page(RFGenerated{rfSelectPage(*rows), u""});
+        EXPECT_EQ(page.answer("rowframe.table.arguments"), std::string("x\t") + type);
+    }
 }
 
 TEST_P(SelectPage, ComparesTextsWithWhatLooksLikeANumber) {

@@ -1,6 +1,8 @@
 #include "rf/data/database/retrieve/arguments.h"
 
+#include "rf/data/database/retrieve/open_columns.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
@@ -17,9 +19,26 @@
 
 namespace {
 
+ShrPassedValue readWritten(std::u16string_view text, RFValueType type) {
+    return shrReadWritten(text, type, type == RFValueType::longInteger || type == RFValueType::unsignedLong);
+}
+
 std::optional<RFValue> readText(std::u16string_view text, RFValueType type, RFArgumentTexts writer,
                                 const ShrRegion& region) {
-    return writer == RFArgumentTexts::typed ? ShrParseValue(text, type) : rfReadPassedArgument(text, type, region);
+    switch (writer) {
+    case RFArgumentTexts::typed:
+        return ShrParseValue(text, type);
+    case RFArgumentTexts::passed:
+        return rfReadPassedArgument(text, type, region);
+    case RFArgumentTexts::written:
+        break;
+    }
+    if (!rfIsText(type) && ShrTrim(text).empty())
+        return RFValueView(type);
+    // What was compared with yes and no is a number in a definition.
+    if (const std::optional<bool> answer = rfIsNumeric(type) ? shrReadYesOrNo(text) : std::nullopt)
+        return RFValue::parse(*answer ? u"1" : u"0", type);
+    return readWritten(text, type).value;
 }
 
 // A number with more digits than a double holds stays a decimal, so that takeArgument refuses it and no digits are
@@ -114,16 +133,25 @@ bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given
 std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance, RFArgumentTexts writer,
                                                               std::span<const std::optional<std::u16string>> texts) {
     const std::vector<RFRetrievalArgument>& declared = instance.columns->arguments;
+    RFOpenColumns* const open = instance.states.find<RFOpenColumns>();
+    if (open)
+        open->haveListsOneText = true;
     RFRetrieveArgList list;
     for (size_t i = 0; i < std::min(texts.size(), declared.size()); ++i) {
         const RFValueType type = declared[i].type;
         RFRetrieveValue& value = list.emplace_back(RFRetrieveValue{type, declared[i].isArray, {}});
-        auto read = value.isArray ? rfParseArrayArgument(texts[i].value_or(u""), type, writer)
-                                  : readAll({&texts[i], 1}, type, writer, instance.formats.region());
+        auto read = value.isArray && !(open && rfIsText(type))
+                        ? rfParseArrayArgument(texts[i].value_or(u""), type, writer)
+                        : readAll({&texts[i], 1}, type, writer, instance.formats.region());
         if (!read) {
             const RFRetrieveArgument& argument = instance.report->table->arguments[i];
-            ShrLog(ShrLogSeverity::error, u":" + argument.name + u" takes a " + rfArgumentTypeWord(argument) +
-                                              u", and got \"" + texts[i].value_or(u"") + u"\"");
+            const std::u16string text = texts[i].value_or(u"");
+            const std::u16string doubt =
+                writer == RFArgumentTexts::written && !value.isArray ? readWritten(text, type).doubt : u"";
+            ShrLog(ShrLogSeverity::error,
+                   u":" + argument.name +
+                       (doubt.empty() ? u" takes a " + rfArgumentTypeWord(argument) + u", and got \"" + text + u"\""
+                                      : u" \"" + text + u"\" can be " + doubt + u": write one of them."));
             rfShowMessage(instance, rfLoadMessage(RFMessage::argumentTypeDiffers, i + 1));
             return std::nullopt;
         }
@@ -143,7 +171,7 @@ std::optional<RFValue> rfReadPassedArgument(std::u16string_view text, RFValueTyp
 
 std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view text, RFValueType type,
                                                          RFArgumentTexts writer) {
-    if (writer == RFArgumentTexts::passed && rfIsNumeric(type) && hasFractionsWithCommas(text)) {
+    if (writer != RFArgumentTexts::typed && rfIsNumeric(type) && hasFractionsWithCommas(text)) {
         ShrLog(ShrLogSeverity::error,
                u"Commas part the values of \"" + std::u16string(text) + u"\": write fractions with a point");
         return std::nullopt;
@@ -155,10 +183,10 @@ std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_v
                                                                 RFArgumentTexts writer) {
     // In regions with a decimal comma, a comma does not separate typed numbers.
     const bool commaSeparates =
-        writer == RFArgumentTexts::passed || !rfIsNumeric(type) || ShrUserRegion()->decimalPoint != u',';
+        writer != RFArgumentTexts::typed || !rfIsNumeric(type) || ShrUserRegion()->decimalPoint != u',';
     const auto isSeparator = [&](char16_t c) { return c == u',' && commaSeparates; };
     // Names of two words are one value. In the dialog people may type blanks between texts.
-    const bool blankSeparates = writer != RFArgumentTexts::passed || !rfIsText(type);
+    const bool blankSeparates = writer == RFArgumentTexts::typed || !rfIsText(type);
     std::vector<std::optional<std::u16string>> elements;
     size_t at = 0;
     const auto skipBlanks = [&] {
@@ -193,6 +221,8 @@ int rfRetrieveForHost(RFRowframe& report, bool tellsEveryRow, RFRetrieveArgs arg
     const size_t count = std::min(size_t(arguments.count), owner.columns->arguments.size());
     for (const char16_t* text : std::span(arguments.values, count))
         texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
-    const auto values = rfInstanceArgumentsFromTexts(owner, RFArgumentTexts::passed, texts);
+    const RFArgumentTexts writer =
+        rfFormHabits(report.instance).peopleWriteArguments() ? RFArgumentTexts::written : RFArgumentTexts::passed;
+    const auto values = rfInstanceArgumentsFromTexts(owner, writer, texts);
     return values ? report.Retrieve(tellsEveryRow, &*values) : RF_FAILED;
 }

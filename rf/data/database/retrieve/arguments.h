@@ -24,9 +24,9 @@ using RFRetrieveArgList = std::vector<RFRetrieveValue>;
 // one is of the wrong type.
 bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given);
 
-// Who wrote the texts: people in a dialog, in the manner of their region, or a program, whose texts mean the same
-// wherever it runs.
-enum class RFArgumentTexts : uint8_t { typed, passed };
+// Who wrote the texts: people in a dialog, in the manner of their region, a program, whose texts mean the same wherever
+// it runs, or people on its command line, who are told when a text may mean two things.
+enum class RFArgumentTexts : uint8_t { typed, passed, written };
 
 // Values given as texts, nothing for null; those beyond the declared arguments are ignored. Nothing, and the user has
 // been told, when a text is no value of its type.

@@ -12,4 +12,5 @@ struct RFOpenColumns {
     std::function<bool(CVTransaction&)> readArguments;
     // Returns the table that takes the rows. Null when there can be none; the transaction then has the error.
     std::function<RFColumnTable*(CVTransaction&, ShrDbStatement& running)> learn;
+    bool haveListsOneText = false; // what parts the values of an argument depends on their type
 };

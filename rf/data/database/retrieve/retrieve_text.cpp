@@ -7,6 +7,7 @@
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/select/painted_select.h"
 #include "runtime/database/select/scanner.h"
+#include "runtime/database/select/select.h"
 #include "runtime/database/select/sql_text.h"
 #include "runtime/database/select/tokens.h"
 #include "runtime/text/characters.h"
@@ -68,6 +69,14 @@ void appendNullComparison(std::u16string& text) {
         text += u"NULL";
 }
 
+// "= ''" behind an argument asks whether it was left empty.
+bool isComparedWithEmptyText(std::u16string_view behind) {
+    ShrSqlScanner next(behind);
+    next.nextToken();
+    const bool isComparison = next.text() == u"=" || next.text() == u"<>" || next.text() == u"!=";
+    return isComparison && next.nextToken() != ShrSqlPiece::end && next.text() == u"''";
+}
+
 // Whether a literal needs a blank before it. Without one, "5-" and "-1" would make a comment, "like" and "E'..'" one
 // word, and "!=" and "-1" an unknown operator.
 bool wouldMerge(std::u16string_view before, char16_t first) {
@@ -95,6 +104,38 @@ std::u16string referencesInCalls(std::u16string_view source) {
             references += token.text[1];
         isBehindName = token.isName() && !token.isAnyWord(kNoFunctions);
     }
+    return references;
+}
+
+// Those in the calculations of a database that guesses their type from what stands beside them.
+std::u16string referencesInCalculations(std::u16string_view source) {
+    constexpr std::u16string_view kSigns[] = {u"+", u"-", u"*", u"/", u"%"};
+    std::u16string references;
+    const std::vector<ShrSqlToken> tokens = ShrSqlTokens(source);
+    const auto isSign = [&](size_t at) {
+        return at < tokens.size() && std::ranges::count(kSigns, tokens[at].text) > 0;
+    };
+    for (size_t at = 0; at < tokens.size(); ++at)
+        if (tokens[at].text.starts_with(kMarker) && (isSign(at - 1) || isSign(at + 1)))
+            references += tokens[at].text[1];
+    return references;
+}
+
+// Those that are compared with a value in JSON, which may be the number 14 or the text "14".
+std::u16string referencesForJson(std::u16string_view source) {
+    std::u16string references;
+    if (source.find(u"->>") == source.npos && ShrLower(source).find(u"json_extract") == source.npos)
+        return references;
+    const ShrSqlTree tree = ShrSqlRead(source);
+    const auto isOfJson = [&](int node) {
+        return tree.nodes[size_t(node)].name == u"->>" || tree.nodes[size_t(node)].isIn(u" json_extract ");
+    };
+    for (const ShrSqlNode& node : tree.nodes)
+        if (node.kind == ShrSqlNode::Kind::operation && node.name != u"->>" &&
+            std::ranges::any_of(node.operands, isOfJson))
+            for (const int operand : node.operands)
+                if (const std::u16string_view name = tree.nodes[size_t(operand)].name; name.starts_with(kMarker))
+                    references += name[1];
     return references;
 }
 
@@ -126,19 +167,33 @@ public:
         const bool binds = bindsValues();
         const ShrSqlSelectLists lists(source);
         const ShrSqlDialect& dialect = m_writer.dialect();
-        const std::u16string inCalls = dialect.bindsTexts ? referencesInCalls(source) : u"";
+        const std::u16string withoutType = dialect.bindsTexts     ? referencesInCalls(source)
+                                           : dialect.guessesTypes ? referencesInCalculations(source)
+                                                                  : u"";
+        const std::u16string forJson = dialect.columnsTakeAll ? referencesForJson(source) : u"";
+        bool isDone = true;
         for (size_t i = 0; i < source.size(); ++i) {
             if (source[i] != kMarker) {
                 m_sql.text += source[i];
                 continue;
             }
             const bool isInList = lists.has(i);
-            const bool isRefused =
-                dialect.refusesTypeless && rfIsTestedForNull(std::u16string_view(source).substr(i + 2));
-            const RFRetrievalArgument& argument = m_arguments[m_references[source[++i] - kFirstReference].argument];
-            const bool losesType = inCalls.find(source[i]) != inCalls.npos && !rfIsText(argument.type);
-            if (!(argument.isArray ? appendArray(argument, isInList)
-                                   : appendValue(argument, binds && !isInList && !isRefused && !losesType, isInList)))
+            const char16_t reference = source[++i];
+            const std::u16string_view behind = std::u16string_view(source).substr(i + 1);
+            const RFRetrievalArgument& argument = m_arguments[m_references[reference - kFirstReference].argument];
+            const bool isRefused = dialect.refusesTypeless && rfIsTestedForNull(behind);
+            const bool losesType = withoutType.find(reference) != withoutType.npos && !rfIsText(argument.type);
+            const bool isForJson = forJson.find(reference) != forJson.npos && isNumber(argument);
+            const bool isBound = binds && !isInList && !isRefused && !losesType;
+            if (argument.isArray)
+                isDone = appendArray(argument, isInList);
+            else if (isNull(argument) && !m_transaction.rules.keepsNullComparisons && isComparedWithEmptyText(behind))
+                m_sql.text += u"''";
+            else if (isForJson)
+                isDone = appendAsNumber(argument, isBound);
+            else
+                isDone = appendValue(argument, isBound, isInList);
+            if (!isDone)
                 return std::nullopt;
         }
         return std::move(m_sql);
@@ -151,6 +206,25 @@ private:
                                           [](const RFRetrievalArgument& argument) { return argument.isArray; });
         return !m_isProcedure && !rfPromptsForCriteria(m_instance) && rules.bindsValues &&
                (!hasArray || rules.bindsBesideLists);
+    }
+
+    static bool isNull(const RFRetrievalArgument& argument) {
+        return argument.values.empty() || argument.values[0].isNull();
+    }
+
+    // "14" may be passed as a text, but "014" is none.
+    static bool isNumber(const RFRetrievalArgument& argument) {
+        const std::u16string text = isNull(argument) ? std::u16string() : argument.values[0].view().asText();
+        const std::optional<RFValue> number = RFValue::parse(text, RFValueType::decimal);
+        return number && (rfIsNumeric(argument.type) || number->view().asText() == text);
+    }
+
+    // The database then reads what stands on the other side as a number, too.
+    bool appendAsNumber(const RFRetrievalArgument& argument, bool isBound) {
+        m_sql.text += u"cast(";
+        const bool isDone = appendValue(argument, isBound, false);
+        m_sql.text += u" as numeric)";
+        return isDone;
     }
 
     bool appendValue(const RFRetrievalArgument& argument, bool isBound, bool isInList) {

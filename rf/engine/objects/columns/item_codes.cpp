@@ -7,16 +7,13 @@
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/folding.h"
-#include "runtime/text/number_input.h"
+#include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 #include <map>
 
 namespace {
-
-constexpr std::u16string_view kYes[] = {u"yes", u"y", u"ja", u"j", u"oui", u"sí", u"si", u"sì", u"sim", u"tak", u"ano"};
-constexpr std::u16string_view kNo[] = {u"no", u"n", u"nein", u"non", u"não", u"nee", u"nej", u"nei", u"nie", u"ne"};
 
 bool usesCodeTable(const RFInstance& instance, const RFColumnGob& column) {
     return column.edit.control().isList || column.edit.control().hasButtons || rfHasImpliedList(instance, column) ||
@@ -246,17 +243,12 @@ std::optional<std::u16string> rfCodeInOtherLetters(RFInstance& instance, const R
 }
 
 std::optional<std::u16string_view> rfCodeOfAnswer(const RFCodeTable& codes, std::u16string_view word) {
-    const auto isAmong = [](std::u16string_view wanted, const auto& words) {
-        return std::ranges::any_of(words, [&](auto known) { return shrIsSameText(wanted, known); });
-    };
     const int yes = codes.findValue(u"1");
     if (codes.entries.size() != 2 || yes < 0 || codes.findValue(u"0") < 0)
         return std::nullopt;
-    const bool asksSo = isAmong(codes.entries[size_t(yes)].display, kYes); // not "Male" or "Female"
-    if (isAmong(word, kYes) || (asksSo && word == u"1"))
-        return u"1";
-    if (isAmong(word, kNo) || (asksSo && word == u"0"))
-        return u"0";
-    const std::optional<RFValue> answer = ShrParseAnswer(word, RFValueType::longInteger);
-    return answer ? std::optional(answer->view().asNumber() == 0 ? u"0" : u"1") : std::nullopt;
+    const bool asksSo = shrReadYesOrNo(codes.entries[size_t(yes)].display) == true; // not "Male" or "Female"
+    if (asksSo && (word == u"1" || word == u"0"))
+        return word == u"1" ? u"1" : u"0";
+    const std::optional<bool> answer = shrReadYesOrNo(word);
+    return answer ? std::optional(*answer ? u"1" : u"0") : std::nullopt;
 }

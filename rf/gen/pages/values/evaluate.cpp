@@ -49,23 +49,14 @@ bool isCallOf(const ShrSqlNode& node, std::u16string_view words) {
     return last.isIn(words);
 }
 
-// Of a "cast".
-ShrDbHeld heldByType(std::u16string_view written, std::u16string_view product) {
-    const std::u16string type = ShrLower(written);
-    if (type.ends_with(u']'))
-        return ShrDbHeld::lists;
-    if (type == u"signed" || type == u"unsigned")
-        return ShrDbHeld::numbers;
-    for (const std::u16string_view known : {product, std::u16string_view()})
-        if (const ShrDbColumnType* const found = ShrDbFindColumnType(known, type))
-            return rfHeldAs(found->type);
-    return product == u"SQLite" ? rfHeldAs(ShrSqliteColumnType(type).type) : ShrDbHeld::unknown;
-}
-
 // Whether it writes whole days, which are compared as texts: "strftime('%Y-%m-%d', sold)".
 bool writesDays(const std::u16string_view format) {
     constexpr std::u16string_view kFormats[] = {u"'%Y-%m-%d'", u"'%F'", u"'YYYY-MM-DD'", u"'yyyy-mm-dd'"};
     return std::ranges::count(kFormats, format) > 0;
+}
+
+bool isInterval(const ShrSqlNode& node) {
+    return node.kind == Kind::operation && node.name == u"interval";
 }
 
 bool isOfRow(RFAddend addend) {
@@ -85,23 +76,38 @@ RFAddend productOf(RFAddend a, RFAddend b) {
 
 } // namespace
 
-ShrDbHeld rfHeldAs(ShrDbType type) {
-    switch (type) {
+ShrDbHeld rfHeldAs(const ShrDbColumnType* known) {
+    switch (known ? known->type : ShrDbType::other) {
     case ShrDbType::text:
     case ShrDbType::looseText:
     case ShrDbType::longText:
         return ShrDbHeld::texts;
     case ShrDbType::number:
+        return known->form == ShrDbForm::integer ? ShrDbHeld::wholeNumbers : ShrDbHeld::numbers;
     case ShrDbType::flag:
-        return ShrDbHeld::numbers;
+        return ShrDbHeld::flags;
     case ShrDbType::date:
-    case ShrDbType::datetime:
         return ShrDbHeld::dates;
+    case ShrDbType::datetime:
+        return ShrDbHeld::moments;
     case ShrDbType::time:
         return ShrDbHeld::times;
     default:
         return ShrDbHeld::unknown;
     }
+}
+
+ShrDbTaken rfTakenByType(std::u16string_view written, std::u16string_view product) {
+    std::u16string type = ShrLower(written);
+    const size_t list = type.find(u'[');
+    const ShrDbShape shape = list == type.npos ? ShrDbShape::one : ShrDbShape::list;
+    type.resize(std::min(list, type.size()));
+    if (type == u"signed" || type == u"unsigned" || type == u"int")
+        type = u"integer";
+    for (const std::u16string_view known : {product, std::u16string_view()})
+        if (const ShrDbColumnType* const found = ShrDbFindColumnType(known, type))
+            return {found, shape};
+    return {product == u"SQLite" ? &ShrSqliteColumnType(type) : nullptr, shape};
 }
 
 bool rfIsKnownFunction(const ShrSqlNode& call) {
@@ -122,10 +128,11 @@ RFAddend rfEither(RFAddend a, RFAddend b) {
     return std::max(a, b) >= repeated ? std::max(a, b) : std::max(a, b) == sum ? figure : measure;
 }
 
-// Dates together with dates that have a time count as the latter.
+// Some dates with a time make moments of all, and some numbers with a fraction the same.
 ShrDbHeld rfEither(ShrDbHeld a, ShrDbHeld b) {
     const bool isMoment = a == ShrDbHeld::dates && b == ShrDbHeld::moments;
-    return a == ShrDbHeld::unknown || isMoment ? b : a;
+    const bool hasFractions = a == ShrDbHeld::wholeNumbers && b == ShrDbHeld::numbers;
+    return a == ShrDbHeld::unknown || isMoment || hasFractions ? b : a;
 }
 
 RFSelectValue RFSelectValues::evaluate(int select, int number) {
@@ -146,7 +153,8 @@ RFSelectValue RFSelectValues::evaluate(int select, int number) {
         return ofOperation(node);
     case Kind::cast: {
         RFSelectValue value = first();
-        value.held = heldByType(node.name, m_catalogue.dialect().product);
+        const ShrDbTaken type = rfTakenByType(node.name, m_catalogue.dialect().product);
+        value.held = type.shape == ShrDbShape::one ? rfHeldAs(type.type) : ShrDbHeld::unknown;
         value.isCalculated = false;
         return value;
     }
@@ -211,6 +219,8 @@ RFSelectValue RFSelectValues::ofTable(int select, const RFColumnPlace& place, st
 
 RFSelectValue RFSelectValues::ofOperation(const ShrSqlNode& node) const {
     const RFSelectValue &a = m_values[size_t(node.operands[0])], &b = m_values[size_t(node.operands.back())];
+    if (isInterval(node))
+        return {.addend = a.addend};
     if (node.operands.size() == 1)
         return a;
     RFSelectValue value{.held = ShrDbHeld::numbers,
@@ -236,7 +246,7 @@ RFSelectValue RFSelectValues::ofOperation(const ShrSqlNode& node) const {
     const bool keepsTypes = m_catalogue.dialect().columnsTakeAll; // a number in JSON comes as one
     if (node.name == u"||" || node.name == u"->>")
         value.held = node.name == u"->>" && keepsTypes ? ShrDbHeld::unknown : ShrDbHeld::texts;
-    else if (node.isIn(u" interval ") || (isSum && ShrDbAreDays(a.held) != ShrDbAreDays(b.held)))
+    else if (isInterval(nodeAt(node.operands.back())) || (isSum && ShrDbAreDays(a.held) != ShrDbAreDays(b.held)))
         value.held = ShrDbHeld::dates;
     return value;
 }

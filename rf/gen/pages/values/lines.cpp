@@ -45,7 +45,7 @@ bool RFLines::isTextForNumber(const RFColumnPlace& column, int other) const {
     };
     const std::optional<RFColumnPlace> place = m_find(other);
     const bool isNumber =
-        m_tree.nodes[size_t(other)].kind == Kind::number || (place && heldAt(*place) == ShrDbHeld::numbers);
+        m_tree.nodes[size_t(other)].kind == Kind::number || (place && ShrDbAreNumbers(heldAt(*place)));
     return isNumber && heldAt(column) == ShrDbHeld::texts;
 }
 

@@ -151,9 +151,12 @@ std::vector<int> RFSelectValues::behind(int node) const {
     std::vector<int> nodes;
     std::vector<std::pair<int, size_t>> columns; // of queries, by their place
     const auto add = [&](int select, const RFColumnPlace& place) {
-        const int query = m_tree.selects[size_t(select)].tables[place.table].query;
-        if (query >= 0 && place.column && std::ranges::count(columns, std::pair(query, *place.column)) == 0)
-            columns.emplace_back(query, *place.column);
+        const ShrSqlTable& table = m_tree.selects[size_t(select)].tables[place.table];
+        const int query = std::max(table.query, table.itself);
+        const std::optional<size_t> column =
+            table.itself < 0 ? place.column : m_scopes[size_t(query)].lines.find(rfStoredName(nodeAt(node).name));
+        if (query >= 0 && column && std::ranges::count(columns, std::pair(query, *column)) == 0)
+            columns.emplace_back(query, *column);
     };
     if (nodeAt(node).kind == Kind::query)
         columns.emplace_back(nodeAt(node).query, 0);

@@ -13,7 +13,8 @@ RFAddend rfAddendCalled(std::u16string_view name);
 // Combines the meanings of values of one column in a "union", or of alternatives in one expression.
 RFAddend rfEither(RFAddend, RFAddend);
 ShrDbHeld rfEither(ShrDbHeld, ShrDbHeld);
-ShrDbHeld rfHeldAs(ShrDbType);
+ShrDbHeld rfHeldAs(const ShrDbColumnType*); // null: a type that only the database knows
+ShrDbTaken rfTakenByType(std::u16string_view written, std::u16string_view product); // "int[]" of a cast
 
 class RFSelectValues {
 public:
