@@ -265,7 +265,7 @@ void CVRtfReader::putText(char16_t c) {
 void CVRtfReader::flushBytes() {
     if (m_bytes.empty())
         return;
-    if (m_now.signFont != kNoFont && (m_now.target == Target::text || isInAnswer())) {
+    if (m_now.signFont != kNoFont && (m_now.target == Target::text || m_now.target == Target::marker || isInAnswer())) {
         for (const char byte : std::exchange(m_bytes, {}))
             put(char16_t(kFirstSign + std::uint8_t(byte)));
         return;
@@ -306,11 +306,11 @@ void CVRtfReader::put(char16_t c) {
         return;
     case Target::marker:
         if (c >= u' ' && (c != u' ' || !m_paragraph.marker.empty()) && m_paragraph.marker.size() < 40 && isShown())
-            m_paragraph.marker += CVRtfWords::bullet(c);
+            m_paragraph.marker += inMarker(c);
         return;
     case Target::levelText:
         if (!m_list.levels.empty())
-            m_list.levels.back().text += CVRtfWords::bullet(c);
+            m_list.levels.back().text += c; // its font may be named behind it
         return;
     case Target::textBefore:
     case Target::textBehind:
@@ -324,6 +324,15 @@ void CVRtfReader::put(char16_t c) {
 
 bool CVRtfReader::isOfSigns(char16_t c) const {
     return m_now.signFont != kNoFont && (c < 0x100 || (c >= kFirstSign && c <= kLastSign)) && c > u' ';
+}
+
+static std::u16string_view withoutBlanks(std::u16string_view font) {
+    return font.substr(std::min(font.find_first_not_of(u' '), font.size()));
+}
+
+char16_t CVRtfReader::inMarker(char16_t c) const {
+    const char16_t sign = isOfSigns(c) ? cvSignOf(withoutBlanks(m_fonts.at(m_now.signFont).face), c & 0xFF) : 0;
+    return sign ? sign : CVRtfWords::bullet(c);
 }
 
 // Whoever lets a whole rule stand in a font of signs compares letters all the same.
@@ -347,7 +356,7 @@ void CVRtfReader::putInInstruction(char16_t c) {
 }
 
 char16_t CVRtfReader::knownSign(std::u16string_view font, int code) {
-    font = font.substr(std::min(font.find_first_not_of(u' '), font.size()));
+    font = withoutBlanks(font);
     const char16_t sign = cvSignOf(font, code);
     if (sign == 0)
         m_text.unknownSigns.push_back(std::u16string(font) + u' ' + cvListNumber(code, CVListLevel::decimal));

@@ -132,6 +132,7 @@ private:
     void put(char16_t c);
     void putSign(int code);
     bool isOfSigns(char16_t c) const;
+    char16_t inMarker(char16_t c) const;
     bool isInAnswer();
     void putInInstruction(char16_t c);
     char16_t knownSign(std::u16string_view font, int code);

@@ -233,14 +233,23 @@ struct CVRtfActions {
         else if (r.m_now.target == Target::listNumbers)
             r.m_otherStarts.push_back(start);
     }
+    static void chooseFont(Reader& r, int number) {
+        r.chooseFont(number);
+        r.m_now.hasOwnFont = true;
+        if (r.m_now.target == Target::lists && !r.m_list.levels.empty()) // that of the marker, which stands before it
+            for (char16_t& c : r.m_list.levels.back().text)
+                c = r.inMarker(c);
+    }
     static void nameList(Reader& r, int id) {
         r.m_listId = id;
         if (r.m_now.target != Target::lists)
             return;
         r.m_list.counter = int(r.m_listsById.size()) + 1;
-        for (CVListLevel& level : r.m_list.levels) // its first character is its length
+        for (CVListLevel& level : r.m_list.levels) { // its first character is its length
             level.text =
                 level.text.substr(std::min<size_t>(1, level.text.size()), level.text.empty() ? 0 : level.text[0]);
+            std::ranges::transform(level.text, level.text.begin(), CVRtfWords::bullet);
+        }
         r.m_listsById[id] = std::exchange(r.m_list, {});
     }
     // Paragraphs name a list by its number, which may start it at another item.
@@ -376,7 +385,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"pc", [](Reader& r, int) { r.m_codePage = 437; }},
         {u"pca", [](Reader& r, int) { r.m_codePage = 850; }},
         {u"deff", [](Reader& r, int n) { r.m_defaultFont = n; }},
-        {u"f", [](Reader& r, int n) { r.chooseFont(n); r.m_now.hasOwnFont = true; }},
+        {u"f", chooseFont},
         {u"fcharset", [](Reader& r, int n) { r.m_fonts[r.m_describedFont].charset = n; }},
         {u"froman", family<CVFontFamily::roman>}, {u"fswiss", family<CVFontFamily::swiss>},
         {u"fmodern", family<CVFontFamily::modern>}, {u"fscript", family<CVFontFamily::script>},

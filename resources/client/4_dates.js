@@ -354,7 +354,7 @@ function RF_FormatDate(format, value) {
         }
         var half = (hour < 12 ? names.am : names.pm).slice(0, count == 3 ? 1 : undefined);
         return piece.isLower ? half.toLowerCase() : half;
-    }).join("");
+    }).reduce((text, part, at) => text + (part == "." && text.endsWith(".") && pieces[at - 1].letter ? "" : part), ""); // after "Jan."
 }
 #es
 

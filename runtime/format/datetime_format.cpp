@@ -195,13 +195,17 @@ uint32_t ShrDateTimeFormat::format(const RFValueView& value, std::u16string& tex
         text += m_nullText;
         return m_nullColor;
     }
+    bool isNameBefore = false;
     for (const Piece& piece : m_pieces) {
         bool isMidnight =
             !value.dateTime.hasTime() || RFDateTime::compareTimes(value.dateTime, RFDateTime::time(0, 0, 0)) == 0;
         if ((piece.code == Code::midnightGap && isMidnight) ||
             (piece.code == Code::timeGap && !value.dateTime.hasTime()))
             break;
+        if (isNameBefore && text.ends_with(u'.') && piece.text.starts_with(u'.'))
+            text.pop_back(); // after "Jan." the pattern's own point is the same
         write(piece, value.dateTime, text);
+        isNameBefore = piece.code != Code::literal;
     }
     return m_color;
 }

@@ -186,6 +186,13 @@ TEST(DateTimeFormat, AMonthWithoutItsDayStandsAlone) {
     EXPECT_EQ(shown(u"mmmm yyyy", day, poland), u"XII 2026");
 }
 
+TEST(DateTimeFormat, AShortNameHasOnePoint) {
+    const RFValueView day = RFValueView::ofDateTime(RFDateTime::dateTime(2027, 1, 4, 0, 0, 0), RFValueType::date);
+    const ShrRegion germany = *ShrRegion::named(u"de_DE");
+    EXPECT_EQ(shown(u"ddd., d. mmm. yyyy", day, germany), u"Mo., 4. Jan. 2027");
+    EXPECT_EQ(shown(u"ddd, d. mmm yyyy", day, germany), u"Mo., 4. Jan. 2027");
+}
+
 TEST(DateTimeFormat, EditFormIsAllNumbers) {
     ShrRegion region;
     region.shortDate = u"d. mmm yy";

@@ -44,6 +44,9 @@ TEST(Rtf, IsReadAsItsWords) {
          R"({\leveltext\'03\'00.\'01;}}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls2}}\ls2 a\par\ilvl1 b\par c\par)"
          R"(\ilvl0 d\par\ilvl1 e\par})",
          "(IV)\ta\r\nIV.a\tb\r\nIV.b\tc\r\n(V)\td\r\nV.a\te"},
+        {R"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset2 Wingdings;}}{\*\listtable{\list{\listlevel\levelnfc23{\leveltext\'01\u-3928 ?;})"
+         R"({\levelnumbers;}\f1}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls2}}\ls2 a\par\pard{\pntext\f1\'a8\tab}b\par})",
+         "☐\ta\r\n☐\tb"},
         {R"({\rtf1{\caps caf\'e9} b})", "CAFÉ b"},
         {R"({\rtf1 a\zwnj b})", "a\u200Cb"},
         {R"({\rtf1\ansi café \'e9})", "café é"},
