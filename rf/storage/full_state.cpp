@@ -131,7 +131,7 @@ std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
             if (row.isNew() || !(row.isUnsaved() || isDeletion) || known.has(*own.columns, stored) ||
                 wasSavedHere(own, account.origin, stored))
                 continue;
-            if (!isDeletion || !account.origin || !account.mayBeSaved)
+            if (!isDeletion || !account.origin || !account.mayBeSaved())
                 return rfRecordName(copy, *buffer, index);
             ledger.passOverDeletion(row); // the row was already deleted
         }

@@ -3,8 +3,7 @@
 #include "rf/data/database/update/blobs.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
-#include "rf/engine/rows/changes/receipts.h"
-#include "rf/engine/rows/changes/row_record.h"
+#include "rf/engine/rows/changes/saved_row.h"
 
 #include <algorithm>
 #include <ranges>
@@ -39,7 +38,6 @@ public:
 
 private:
     using Way = RFRowOrigin::Way;
-    using Receipt = RFReceipts::Receipt;
 
     RFUpdateFailure learn(const RFUpdatedRow& updated) {
         const RFRow& row = updated.row();
@@ -49,37 +47,41 @@ private:
         const bool mayBeDue = row.isUnsaved() || account.awaitsAnswer();
         if (!account.origin || !mayBeDue || m_rows.written.has(row.id))
             return std::nullopt;
-        const RFRowLabel& label = account.origin->label;
-        const std::optional<Receipt> receipt = m_receipts.find(m_place, account.origin->name);
-        if (receipt && receipt->isDeletion) {
-            const bool isDeletion = row.flags.has(RFRowFlag::excluded);
-            const bool mayComeBack = row.isNew() || !account.deletions.empty() || account.isForOthers();
-            if (!isDeletion && !mayComeBack) { // somebody else has deleted it
-                m_ledger.refuse(label, {});
-                return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
-            }
-            return isDeletion ? passOver(updated) : comeBack(updated), std::nullopt;
+        const RFSavedRow saved(m_place, *account.origin, m_ledger.name(), m_work.piece);
+        const bool isDeletion = row.flags.has(RFRowFlag::excluded);
+        if (saved.isDeleted()) {
+            if (isDeletion)
+                return passOver(updated), std::nullopt;
+            if (account.isForOthers() || saved.mayComeBack(row.isNew(), account.deletions))
+                return comeBack(updated), std::nullopt;
+            m_ledger.refuse(account.origin->label, {});
+            return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
         }
-        if (row.isNew() && !(receipt && receipt->isNew))
-            return learnOfNew(updated);
+        if (row.isNew() && !saved.isStored())
+            return learnOfNew(updated, saved);
+        // With the transaction in which another report had inserted it.
+        const bool mayBeTakenBack = account.origin->isNew && !row.isNew() && saved.isUnheardOf();
+        if (mayBeTakenBack && isGone(updated))
+            return isDeletion ? passOver(updated) : comeBack(updated), std::nullopt;
         // Another report of this process has inserted the row.
         const bool wasTakenBefore = row.isNew() && account.isForOthers();
-        if (receipt && receipt->isNew && (row.isNew() || !knowsNumberOf(updated, *receipt)))
-            becomeStored(updated, receipt->written, knowledgeOf(account, *receipt));
+        if (saved.isStored() &&
+            (row.isNew() || !saved.isNumberKnown(m_work.columns, [&](int column) { return updated.before(column); })))
+            becomeStored(updated, saved.written(), saved.senderKnows());
         if (wasTakenBefore && isGone(updated))
             return comeBack(updated), std::nullopt;
-        if (receipt && receipt->has(label) && account.origin->changes == row.changes) {
+        if (saved.isAsSent() && account.origin->changes == row.changes) {
             m_work.alreadyThere.insert(row.id);
             return std::nullopt;
         }
         const auto isNews = [&](int column) { // the sender may not know that this value was written
-            return row.hasOriginal(column) && !rfIsSameValue(updated.before(column), receipt->written[size_t(column)]);
+            return row.hasOriginal(column) && !rfIsSameValue(updated.before(column), saved.written()[size_t(column)]);
         };
         bool isAnyNews = false;
-        for (int column = 1; receipt && column < int(receipt->written.size()); column++)
-            isAnyNews |= receipt->written[size_t(column)].type() != RFValueType::none && isNews(column);
-        if (account.mayBeSaved || isAnyNews || m_asksAll)
-            learnOfStored(updated, receipt);
+        for (int column = 1; column < int(saved.written().size()); column++)
+            isAnyNews |= saved.written()[size_t(column)].type() != RFValueType::none && isNews(column);
+        if (account.mayBeSaved() || isAnyNews || m_asksAll)
+            learnOfStored(updated, saved);
         return std::nullopt;
     }
 
@@ -88,8 +90,9 @@ private:
         return m_work.findNow(row, RFValueVersion::original, keys).status == ShrDbOutcome::kNoRow;
     }
 
-    void learnOfStored(const RFUpdatedRow& row, const std::optional<Receipt>& receipt) {
+    void learnOfStored(const RFUpdatedRow& row, const RFSavedRow& saved) {
         const RFRowAccount& account = m_ledger.account(row.row().id);
+        const std::vector<RFValue>& written = saved.written();
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
         if ((isDeletion || !account.deletions.empty() || m_work.builder.hasOtherKey(row)) && isGone(row)) {
             if (isDeletion) // the row was already deleted, by an earlier save or somebody else
@@ -98,15 +101,14 @@ private:
                 return comeBack(row);
             // This process has saved the row under its new key, and the sender has not heard that.
             for (const int key : m_work.builder.identity.keys)
-                if (receipt && !receipt->written.empty() && receipt->written[size_t(key)].type() != RFValueType::none)
-                    m_rows.setOriginal(row.row(), key, receipt->written[size_t(key)]);
+                if (!written.empty() && written[size_t(key)].type() != RFValueType::none)
+                    m_rows.setOriginal(row.row(), key, written[size_t(key)]);
         }
         RFEarlierItems earlier = account.earlier;
-        const RFSenderKnows knows = receipt ? knowledgeOf(account, *receipt) : RFSenderKnows::none;
-        for (int column = 1; receipt && column < int(receipt->written.size()); column++)
-            if (receipt->written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column) &&
-                !account.earlier.isNews(column, row.now(column), knows))
-                earlier.values.emplace_back(column, receipt->written[size_t(column)]);
+        for (int column = 1; column < int(written.size()); column++)
+            if (written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column) &&
+                !account.earlier.isNews(column, row.now(column), saved.senderKnows()))
+                earlier.values.emplace_back(column, written[size_t(column)]);
         learnValues(row, earlier);
     }
 
@@ -115,42 +117,26 @@ private:
         row.buffer.setOriginals(row.index, {});
         m_ledger.openAccount(row.row().id).origin->isNew = true;
     }
-    bool knowsNumberOf(const RFUpdatedRow& row, const Receipt& receipt) const {
-        for (int column = 1; column < m_work.columns.count(); column++)
-            if (isNumbered(column) && !rfIsSameValue(row.before(column), receipt.written[size_t(column)]))
-                return false;
-        return true;
-    }
     void passOver(const RFUpdatedRow& deleted) {
         m_ledger.passOverDeletion(deleted.row());
         m_work.alreadyThere.insert(deleted.row().id);
     }
 
-    RFSenderKnows knowledgeOf(const RFRowAccount& account, const Receipt& receipt) const {
-        if (account.isForOthers())
-            return account.senderKnows;
-        if (!receipt.isNewsFor(m_ledger.name(), m_ledger.formerCopies()))
-            return RFSenderKnows::all;
-        const bool isOwn = !receipt.isHandedOn && !account.origin->isHandedOn;
-        return isOwn && account.origin->isEdited ? RFSenderKnows::whatIsTypedOver : RFSenderKnows::none;
-    }
-
-    // The sender takes the row for new, but the database has it. It counts as retrieved with the stored values. Items
-    // that the sender left empty take the stored value, and so do those for which that is news.
+    // The sender takes the row for new, but the database has it. It counts as retrieved with the stored values.
     void becomeStored(const RFUpdatedRow& updated, std::vector<RFValue> stored, RFSenderKnows knows) {
         const RFRow& row = updated.row();
-        for (int column = 1; column < m_work.columns.count(); column++) {
-            if (!rfTravels(m_rows.columns()[size_t(column)]))
-                continue;
-            RFValue& value = stored[size_t(column)];
-            const bool isGiven = !isNumbered(column) && (!updated.now(column).isNull() || rfIsEmptied(row, column));
-            const std::optional<RFValue> base =
-                m_ledger.account(row.id).earlier.baseOf(column, updated.now(column), value, knows);
-            if (isGiven && base)
-                value = *base;
-            else
-                updated.buffer.SetItem(updated.index, column, value);
+        std::vector<RFItemRecord> items(stored.size());
+        for (int column = 1; column < int(items.size()); column++) {
+            items[size_t(column)].value = updated.now(column);
+            if (row.hasOriginal(column) || rfIsEmptied(row, column))
+                items[size_t(column)].original = updated.before(column);
         }
+        rfBecomeStored(m_work.columns, items, m_ledger.account(row.id).earlier, stored, knows);
+        for (int column = 1; column < int(items.size()); column++)
+            if (rfTravels(m_rows.columns()[size_t(column)])) {
+                updated.buffer.SetItem(updated.index, column, items[size_t(column)].value);
+                stored[size_t(column)] = items[size_t(column)].stored();
+            }
         updated.buffer.setOriginals(updated.index, {.values = std::move(stored)});
     }
 
@@ -158,7 +144,7 @@ private:
     void deleteInserted(int32_t id) {
         const RFRowLabel label = {m_ledger.lastSender, id, 0};
         const RFRowName name = rfNameOf(label, m_ledger.formerCopies());
-        const std::optional<Receipt> inserted = m_receipts.find(m_place, name);
+        const std::optional<RFReceipts::Receipt> inserted = m_receipts.find(m_place, name);
         if (!inserted || !inserted->isNew)
             return;
         RFDataBuffer& deleted = m_work.columns.deleted;
@@ -168,7 +154,7 @@ private:
                 deleted.SetItem(deleted.rowCount() - 1, column, inserted->written[size_t(column)]);
         row.flags = RFRowFlag::excluded;
         m_ledger.noteOrigin(row, {.label = label, .name = name, .isNew = true});
-        m_ledger.openAccount(id).mayBeSaved = false; // it needs to be deleted only once
+        m_ledger.openAccount(id).savers = RFOtherSavers::none; // it needs to be deleted only once
     }
 
     // Whether a row that is new for its sender is saved, and what the database has of it then.
@@ -178,20 +164,23 @@ private:
         std::vector<RFValue> stored = {};
     };
 
-    RFUpdateFailure learnOfNew(const RFUpdatedRow& row) {
+    RFUpdateFailure learnOfNew(const RFUpdatedRow& row, const RFSavedRow& saved) {
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
         if (isDeletion && isSavedHereAlone(row)) { // and there is no receipt
             passOver(row);
             return std::nullopt;
         }
-        Answer answer = askProcesses(row);
+        Answer answer = askProcesses(row, saved.key());
         if (answer.saved == Saved::unknown)
-            answer = isDeletion || !m_ledger.account(row.row().id).mayBeSaved ? Answer() : askDatabase(row);
+            answer = isDeletion || !m_ledger.account(row.row().id).mayBeSaved() ? Answer() : askDatabase(row);
         if (answer.saved == Saved::unknown)
             return ask(row);
         if (answer.saved == Saved::yes) {
             becomeStored(row, std::move(answer.stored), RFSenderKnows::none);
-            learnOfStored(row, std::nullopt);
+            if (saved.isAsSent() && m_ledger.account(row.row().id).origin->changes == row.row().changes)
+                m_work.alreadyThere.insert(row.row().id);
+            else
+                learnOfStored(row, saved);
         }
         return std::nullopt;
     }
@@ -204,10 +193,7 @@ private:
     }
 
     // What others on this machine have inserted is known by its key.
-    Answer askProcesses(const RFUpdatedRow& row) {
-        const std::optional<int64_t> key = m_receipts.keyOf(m_place, m_ledger.account(row.row().id).origin->name);
-        if (key == RFReceipts::kDeleted)
-            return {Saved::no};
+    Answer askProcesses(const RFUpdatedRow& row, std::optional<int64_t> key) {
         std::optional<std::vector<RFValue>> stored;
         if (key && !hasGivenKey(row))
             stored = findNumbered(row, *key);
@@ -218,23 +204,22 @@ private:
 
     Answer askDatabase(const RFUpdatedRow& row) {
         const RFRowAccount& account = m_ledger.account(row.row().id);
+        const bool isUnseen = account.savers == RFOtherSavers::replayed;
         if (hasGivenKey(row)) {
             auto stored = findByKey(row);
             if (!stored)
                 return {Saved::no};
             // A report that has retrieved would know the row. Without this check, a sender could change any row of the
             // table by calling it new.
-            const bool mayBeAny = account.isForOthers() ? !m_hasRetrieved : account.mayBeAny;
-            if (mayBeAny && isExplained(row, *stored))
+            if (account.mayBeAny && isExplained(row, *stored))
                 return {Saved::yes, std::move(*stored)};
-            return {account.isUnseen ? Saved::no : Saved::unknown}; // the database refuses a key that is taken
+            return {isUnseen ? Saved::no : Saved::unknown}; // the database refuses a key that is taken
         }
         // Rows with a higher number than the sender knew may be the one in question. Only where another machine was to
         // save it, is each of them worth a question: otherwise one with the same values.
         const bool isNumberless = account.newestNumber.empty();
-        const bool isUnlikely =
-            isSavedHereAlone(row) ? account.isUnseen || isNumberless : account.isUnseen && isNumberless;
-        return {!isUnlikely && hasCandidate(row, !account.mayBeSavedFar) ? Saved::unknown : Saved::no};
+        const bool isUnlikely = isSavedHereAlone(row) ? isUnseen || isNumberless : isUnseen && isNumberless;
+        return {!isUnlikely && hasCandidate(row, account.savers != RFOtherSavers::far) ? Saved::unknown : Saved::no};
     }
 
     bool hasGivenKey(const RFUpdatedRow& row) const {
@@ -247,7 +232,7 @@ private:
         RFRowAccount& account = m_ledger.openAccount(row.row().id);
         constexpr std::u16string_view kDoubt = u"This row may have been saved before.";
         if (account.origin->way == Way::posted) { // the user of the web page reads the message and decides
-            account.mayBeSaved = false;
+            account.savers = RFOtherSavers::none;
             return RFUpdateError::refused(std::u16string(kDoubt) + u" Save again if it is another one.");
         }
         m_ledger.refuse(account.origin->label, {});
@@ -436,7 +421,7 @@ private:
     RFUpdateWork& m_work;
     RFRowStore& m_rows;
     RFRowLedger& m_ledger;
-    const RFReceipts& m_receipts = RFReceipts::ofProcess();
+    RFReceipts& m_receipts = RFReceipts::ofProcess();
     const std::u16string m_place;
     const bool m_hasRetrieved, m_asksAll;
     std::set<std::string> m_known; // digests of the keys that the state has

@@ -137,8 +137,10 @@ void RFUpdateDbi::resetSavedRows() {
 
 void RFUpdateDbi::keepSavedRows() {
     const RFUpdateWork& work = m_attempt->work;
-    work.journal.noteIn(m_report.instance.columns->rows().written.saveFor(m_target, work.piece));
-    rfKeepReceiptsOfCommitted(m_report.instance); // in a transaction of its own, the update is committed by now
+    RFRowStore& rows = m_report.instance.columns->rows();
+    work.journal.noteIn(rows.written.saveFor(m_target, work.piece));
+    for (const RFRow* row : work.journal.written())
+        rows.ledger.keepReceipt(*row, work.piece);
 }
 
 RFUpdateFailure RFUpdateDbi::writeRows() {

@@ -30,6 +30,7 @@ public:
         row.buffer.setItemWhileSaved(row.index, column, value);
     }
     bool hasReplaced() const { return !m_replaced.empty(); }
+    const std::deque<RFRow*>& written() const { return m_written; }
 
     // Restores the rows, so that the next attempt starts from the same state.
     void undo() {

@@ -10,7 +10,7 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
         return;
     std::optional<RFSentVersion> saved = m_ledger.version(own.number, place ? &place.row() : nullptr, own.version);
     if (!place && record.isDeleted() && account.isGone)
-        m_ledger.openAccount(own.number).mayBeSaved = false;
+        m_ledger.openAccount(own.number).savers = RFOtherSavers::none;
     if (!place)
         return saved && saved->exists() ? hearOfUnwanted(own, items, std::move(*saved)) : void();
     if (!saved && own.version > account.answered && (account.awaitsAnswer() || account.origin)) {

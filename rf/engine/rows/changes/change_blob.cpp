@@ -116,7 +116,6 @@ bool rfTakeChanges(RFRowframe& report, RFChangeMessage message) {
 
 void rfBeginSending(RFRowframe& report) {
     rfFollowRollback(report.instance);
-    rfKeepReceiptsOfCommitted(report.instance);
 }
 
 // Deletions that were sent count as saved, and so do the rows that were saved with them.

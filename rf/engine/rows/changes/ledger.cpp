@@ -6,6 +6,7 @@
 #include "rf/engine/rows/store/row_identity.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -22,6 +23,19 @@ RFRowName rfNameOf(const RFRowLabel& row, const std::vector<RFFormerCopy>& forme
     const auto first =
         std::ranges::find_if(formerCopies, [&](const RFFormerCopy& former) { return row.number <= former.lastNumber; });
     return {rfCopyDigest(first == formerCopies.end() ? row.copy : first->copy), row.number};
+}
+
+const std::vector<RFFormerCopy>& RFRowOrigin::senders() const {
+    static const std::vector<RFFormerCopy> kNone;
+    return line ? *line : kNone;
+}
+
+std::vector<RFRowLabel> RFRowOrigin::names() const {
+    std::vector<RFRowLabel> names = {label};
+    for (const RFFormerCopy& sender : std::views::reverse(senders()))
+        if (sender.copy != label.copy && label.number <= sender.lastNumber)
+            names.push_back({sender.copy, label.number, label.version});
+    return names;
 }
 
 bool RFEarlierItems::has(int column, const RFValueView& value) const {
@@ -103,37 +117,38 @@ void RFRowLedger::itemIsSet(const RFRow& row, int column) {
         account->second.contested.erase(column);
 }
 
-void RFRowLedger::keepReceipt(const RFRow& row, const RFRowVersion* earlier) {
+void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
     const std::optional<RFRowOrigin>& origin = account(row.id).origin;
     const bool isOfCopy = origin && origin->way != RFRowOrigin::Way::posted;
     if (!isOfCopy || m_store.reports().empty() || account(row.id).isOthersToDelete(row))
         return;
     const RFRowLabel& label = origin->label;
-    RFReceipts::Receipt receipt{.isDeletion = earlier ? !earlier->exists() : row.flags.has(RFRowFlag::excluded)};
-    if (!earlier) // else it may have been another version of the sender
-        receipt.versions[label.copy] = label.version;
-    receipt.messages[label.copy] = origin->message;
-    receipt.isHandedOn = origin->isHandedOn;
+    const bool isAsItCame = row.changes == origin->changes;
+    RFReceipts::Receipt receipt{.versions = {{label.copy, label.version}},
+                                .messages = {{label.copy, origin->message}},
+                                .isDeletion = row.flags.has(RFRowFlag::excluded),
+                                .isAskedFor = isAsItCame,
+                                .isHandedOn = origin->isHandedOn};
     RFReceipts& receipts = RFReceipts::ofProcess();
+    const RFColumnTable& table = *m_store.reports().front();
     const std::u16string place = RFReceipts::placeOf(*m_store.reports().front());
-    const std::optional<RFReceipts::Receipt> known = origin->isNew ? receipts.find(place, origin->name) : std::nullopt;
+    const auto known = origin->isNew ? receipts.find(place, origin->name, within) : std::nullopt;
     receipt.isNew = !receipt.isDeletion && origin->isNew && !(known && known->isNew);
     receipt.written.resize(m_store.columns().size());
     // The receipt has the sender's own values. What somebody has changed here since is news for the sender, except in
     // the columns by which the row is found.
-    const RFColumnTable& table = *m_store.reports().front();
-    const bool isAsItCame = !earlier && row.changes == origin->changes;
     for (int column = 1; column < int(receipt.written.size()) && !receipt.isDeletion; column++) {
         const RFValueType type = m_store.columns()[size_t(column)];
         const bool isOfSender = row.hasOriginal(column) && (isAsItCame || rfIsKey(table.columns[size_t(column)]));
         if (rfTravels(type) && (receipt.isNew || isOfSender))
-            receipt.written[size_t(column)] =
-                earlier ? earlier->values[size_t(column)] : RFValue(row.item(column).view(type));
+            receipt.written[size_t(column)] = row.item(column).view(type);
     }
-    receipts.keep(place, origin->name, receipt, RFReceipts::keyIn(table, [&](int column) {
-                      return earlier && earlier->exists() ? earlier->values[size_t(column)].view()
-                                                          : row.item(column).view(m_store.columns()[size_t(column)]);
-                  }));
+    const int64_t key =
+        RFReceipts::keyIn(table, [&](int column) { return row.item(column).view(m_store.columns()[size_t(column)]); });
+    if (within)
+        receipts.keepFor(within, place, origin->name, receipt, key);
+    else
+        receipts.keep(place, origin->name, receipt, key);
     if (const auto refused = m_refusals.find(label.copy); refused != m_refusals.end())
         std::erase_if(refused->second, [&](const auto& each) {
             return each.first == label.number && each.second.version <= label.version;
@@ -148,8 +163,6 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
     account.earlier = {};
     if (row.flags.has(RFRowFlag::written))
         keepReceipt(row);
-    if (account.origin)
-        account.origin->isSettled = true;
 }
 
 void RFRowLedger::deletionIsSaved(const RFRow& row) {
@@ -285,7 +298,7 @@ void RFRowLedger::passOverDeletion(RFRow& row) {
     row.flags.set(RFRowFlag::isNew);
     RFRowAccount& account = m_accounts[row.id];
     account.origin->way = RFRowOrigin::Way::taken;
-    account.mayBeSaved = false;
+    account.savers = RFOtherSavers::none;
 }
 
 std::optional<RFSentVersion> RFRowLedger::version(int32_t id, const RFRow* row, int32_t version) const {

@@ -32,6 +32,7 @@
 
 #include "rf/engine/rows/changes/copy_names.h"
 #include "rf/engine/rows/store/row_version.h"
+#include "runtime/database/piece_of_work.h"
 #include "runtime/flags.h"
 
 #include <functional>
@@ -91,7 +92,20 @@ struct RFRowOrigin {
     bool isHandedOn = false; // that copy had it from another one
     bool isEdited = false;   // there, since it came or was made
     bool isNew = false;      // for the copy that it came from; or it is to be inserted again
-    bool isSettled = false;  // it was saved here: what changes now is the work of this copy's own user
+    // Who has sent it, and which copies that was before: the oldest first.
+    std::shared_ptr<const std::vector<RFFormerCopy>> line = {};
+
+    const std::vector<RFFormerCopy>& senders() const;
+    // The row by all names that its senders gave it: the last one first.
+    std::vector<RFRowLabel> names() const;
+};
+
+// Who may have saved a row, or a change, without anybody hearing of it here.
+enum class RFOtherSavers : uint8_t {
+    none,
+    replayed, // nobody, unless somebody was given the same message, too
+    near,     // another process, or this one before it started anew
+    far,      // another machine
 };
 
 struct RFRowAccount {
@@ -106,26 +120,23 @@ struct RFRowAccount {
     int32_t replaced = RFRow::kNever;            // the last version in whose place the saving copy put its own
     // The version in which it was refused, because others had changed the row.
     int32_t refused = RFRow::kNever;
-    std::set<int> contested; // columns that they had changed, too, and nobody has set again since
-    // It was sent before, and nobody has answered: the database is asked what it has of the row.
-    bool mayBeSaved = false;
-    bool wasRequested = false;  // others were to save it, and nobody has answered
-    bool mayBeSavedFar = false; // by another machine, which tells nobody here
+    std::set<int> contested;   // columns that they had changed, too, and nobody has set again since
+    bool wasRequested = false; // others were to save it, and nobody has answered
+    RFOtherSavers savers = RFOtherSavers::none;
     // Of a new row: the highest number that its copy knew when others were first told of it. If the database has the
     // row, it has a higher one.
     std::string newestNumber;
-    // As far as anybody knows no other process has got the row. But the same message may come twice.
-    bool isUnseen = false;
-    RFSenderKnows senderKnows = RFSenderKnows::all;
-    // It came with a full state, and may be any row of the table that has its key.
+    // It may be any row of the table that has its key: nobody has retrieved those here.
     bool mayBeAny = false;
     // The row as an open transaction has written it. It is kept once the sender wants other values.
     std::optional<RFRowVersion> written;
     std::vector<int32_t> deletions; // versions in which the other copy was to delete the row
 
     bool awaitsAnswer() const { return requested > answered; }
+    // Nobody has answered, so the database is asked what it has of the row.
+    bool mayBeSaved() const { return savers != RFOtherSavers::none; }
     // The row is deleted here, but somebody who got a full state may have inserted it.
-    bool isToDelete() const { return isGone && mayBeSaved; }
+    bool isToDelete() const { return isGone && mayBeSaved(); }
     bool isForOthers() const { return origin && origin->way == RFRowOrigin::Way::taken; }
     // It came with a full state as new and deleted. If it was inserted meanwhile, only that copy hears of it.
     bool isOthersToDelete(const RFRow& row) const {
@@ -149,8 +160,8 @@ public:
     void rowIsSaved(const RFRow&);
     void deletionIsSaved(const RFRow&);
     void rowLeaves(const RFRow&);
-    // For whoever sent the row: it is saved, as it is now or in an earlier version.
-    void keepReceipt(const RFRow&, const RFRowVersion* earlier = nullptr);
+    // For whoever sent the row: it is saved as it is now, unless a transaction that has it is taken back.
+    void keepReceipt(const RFRow&, const ShrDbKeptPiece& within = {});
     void allRowsLeave();
     void columnsChange();
 
@@ -196,7 +207,7 @@ public:
     // The process that had made a web page may have saved its new row.
     void noteDoubt(const RFRow& row) {
         noteOrigin(row, {.way = RFRowOrigin::Way::posted, .isNew = true});
-        m_accounts[row.id].mayBeSaved = true;
+        m_accounts[row.id].savers = RFOtherSavers::near;
     }
     // Somebody else had changed the row before this version could be saved. What the database has counts as retrieved
     // from then on, but the row is saved only once somebody has corrected it, and has seen what would be overwritten.

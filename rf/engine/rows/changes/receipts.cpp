@@ -27,6 +27,29 @@ uint64_t markOf(const RFRowName& row) {
 uint64_t markOf(const std::u16string& place, const RFRowName& row) {
     return digestOf(place) + markOf(row);
 }
+uint64_t markOf(const std::u16string& place, uint64_t copy) {
+    return digestOf(place) + copy;
+}
+
+// False for an old message that came again.
+bool merge(RFReceipts::Receipt& known, const RFReceipts::Receipt& receipt) {
+    for (const auto& [copy, version] : receipt.versions) {
+        if (version < known.versions[copy])
+            return false;
+        known.versions[copy] = version;
+    }
+    for (const auto& [copy, message] : receipt.messages)
+        known.messages[copy] = std::max(known.messages[copy], message);
+    known.isNew = receipt.isDeletion ? false : known.isNew || receipt.isNew;
+    known.isDeletion = receipt.isDeletion;
+    known.isAskedFor = receipt.isAskedFor;
+    known.isHandedOn |= receipt.isHandedOn;
+    known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
+    for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++)
+        if (receipt.written[column].type() != RFValueType::none)
+            known.written[column] = receipt.written[column];
+    return true;
+}
 
 } // namespace
 
@@ -94,30 +117,63 @@ bool RFReceipts::Receipt::isNewsFor(uint64_t copy, const std::vector<RFFormerCop
 
 void RFReceipts::keep(const std::u16string& place, const RFRowName& row, const Receipt& receipt, int64_t key) {
     const std::scoped_lock lock(m_mutex);
-    Receipt& known = m_rows.open(row)[place];
-    for (const auto& [copy, version] : receipt.versions) {
-        if (version < known.versions[copy]) // an old message that came again
-            return;
-        known.versions[copy] = version;
-    }
-    for (const auto& [copy, message] : receipt.messages)
-        known.messages[copy] = std::max(known.messages[copy], message);
-    if (receipt.isNew)
-        CVSharedMarks::ofUser().set(markOf(row), process());
-    CVSharedMarks::ofUser().set(markOf(place, row), process(), receipt.isDeletion ? kDeleted : key);
-    known.isNew = receipt.isDeletion ? false : known.isNew || receipt.isNew;
-    known.isDeletion = receipt.isDeletion;
-    known.isHandedOn |= receipt.isHandedOn;
-    known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
-    for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++)
-        if (receipt.written[column].type() != RFValueType::none)
-            known.written[column] = receipt.written[column];
+    keepCommitted();
+    m_pending.erase({place, row});
+    add(place, row, receipt, key);
 }
 
-std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowName& row) const {
+void RFReceipts::keepFor(ShrDbKeptPiece piece, const std::u16string& place, const RFRowName& row,
+                         const Receipt& receipt, int64_t key) {
     const std::scoped_lock lock(m_mutex);
+    keepCommitted();
+    Pending& pending = m_pending[{place, row}];
+    if (pending.piece != piece)
+        pending = {std::move(piece)};
+    if (merge(pending.receipt, receipt))
+        pending.key = key;
+    keepCommitted();
+}
+
+void RFReceipts::keepCommitted() {
+    std::erase_if(m_pending, [&](const auto& each) {
+        const auto& [row, pending] = each;
+        const ShrDbPieceOfWork::End end = pending.piece->end;
+        if (end == ShrDbPieceOfWork::End::committed)
+            add(row.first, row.second, pending.receipt, pending.key);
+        return end != ShrDbPieceOfWork::End::none;
+    });
+}
+
+void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Receipt& receipt, int64_t key) {
+    CVSharedMarks& marks = CVSharedMarks::ofUser();
+    if (!merge(m_rows.open(row)[place], receipt))
+        return;
+    if (receipt.isNew)
+        marks.set(markOf(row), process());
+    const int64_t deleted = receipt.isAskedFor ? kDeleted : kDeletedByOthers;
+    marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
+    for (const auto& [copy, version] : receipt.versions)
+        marks.set(markOf(place, row) + copy, process(), version);
+    for (const auto& [copy, message] : receipt.messages)
+        if (message > marks.numberOf(markOf(place, copy)).value_or(0))
+            marks.set(markOf(place, copy), process(), message);
+}
+
+std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowName& row,
+                                                    const ShrDbKeptPiece& within) {
+    const std::scoped_lock lock(m_mutex);
+    keepCommitted();
     const auto* const places = m_rows.find(row);
-    return places && places->contains(place) ? std::optional(places->at(place)) : std::nullopt;
+    std::optional<Receipt> found = places && places->contains(place) ? std::optional(places->at(place)) : std::nullopt;
+    if (const auto pending = m_pending.find({place, row});
+        within && pending != m_pending.end() && pending->second.piece == within)
+        merge(found ? *found : found.emplace(), pending->second.receipt);
+    return found;
+}
+
+bool RFReceipts::isMarked(const std::u16string& place, const RFRowName& row, const RFRowLabel& version) {
+    const std::optional<int64_t> saved = CVSharedMarks::ofUser().numberOf(markOf(place, row) + version.copy);
+    return saved && version.version <= *saved;
 }
 
 int64_t RFReceipts::keyIn(const RFColumnTable& table, const std::function<RFValueView(int column)>& valueOf) {
@@ -131,14 +187,17 @@ int64_t RFReceipts::keyIn(const RFColumnTable& table, const std::function<RFValu
     return std::stoll(rfKeyDigest(key).substr(0, kDigits), nullptr, 16);
 }
 
-std::optional<int64_t> RFReceipts::keyOf(const std::u16string& place, const RFRowName& row) const {
+std::optional<int64_t> RFReceipts::keyOf(const std::u16string& place, const RFRowName& row) {
+    const std::scoped_lock lock(m_mutex);
+    keepCommitted();
     return CVSharedMarks::ofUser().numberOf(markOf(place, row));
 }
 
-bool RFReceipts::isInsertedElsewhere(const std::u16string& place, const RFRowName& row) const {
+bool RFReceipts::isInsertedElsewhere(const std::u16string& place, const RFRowName& row) {
+    const std::scoped_lock lock(m_mutex);
+    keepCommitted();
     if (CVSharedMarks::ofUser().isSetByAnother(markOf(row), process()))
         return true;
-    const std::scoped_lock lock(m_mutex);
     const auto* const places = m_rows.find(row);
     return places &&
            std::ranges::any_of(*places, [&](const auto& each) { return each.first != place && each.second.isNew; });
@@ -147,7 +206,8 @@ bool RFReceipts::isInsertedElsewhere(const std::u16string& place, const RFRowNam
 bool RFReceipts::isLate(const std::u16string& place, uint64_t copy, int32_t message) const {
     const std::scoped_lock lock(m_mutex);
     const Customer* const customer = m_customers.find({place, copy});
-    return customer && message < customer->lastMessage;
+    const int64_t saved = CVSharedMarks::ofUser().numberOf(markOf(place, copy)).value_or(0);
+    return message < std::max(saved, int64_t(customer ? customer->lastMessage : 0));
 }
 
 void RFReceipts::begin(const std::u16string& place, uint64_t copy, int32_t message,

@@ -1,11 +1,12 @@
 // What this process has saved for other copies. A copy whose answer got lost sends its changes again, perhaps after the
 // report that saved them has retrieved, or to another one that was made meanwhile: the receipts are kept for the whole
-// process. Each is a fact that the database has committed. Where there is none, the database is asked
-// (rf/data/database/update/lost_answers.h).
+// process. Each is a fact that the database has committed, or else known only in the transaction that may still take it
+// back. Where there is none, the database is asked (rf/data/database/update/lost_answers.h).
 #pragma once
 
 #include "rf/engine/rows/changes/copy_names.h"
 #include "rf/engine/rows/store/row_version.h"
+#include "runtime/database/piece_of_work.h"
 
 #include <algorithm>
 #include <deque>
@@ -65,6 +66,7 @@ public:
         std::map<uint64_t, int32_t> messages; // by which they came
         bool isNew = false;                   // it was inserted
         bool isDeletion = false;
+        bool isAskedFor = false;           // the deletion, by who had sent the row
         bool isHandedOn = false;           // somebody else than its user has sent it
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
 
@@ -77,16 +79,22 @@ public:
         bool isNewsFor(uint64_t copy, const std::vector<RFFormerCopy>& formerCopies) const;
     };
     void keep(const std::u16string& place, const RFRowName&, const Receipt&, int64_t key = 0);
-    std::optional<Receipt> find(const std::u16string& place, const RFRowName&) const;
+    // For what was written in a transaction: the receipt counts once that is committed, and until then within it.
+    void keepFor(ShrDbKeptPiece, const std::u16string& place, const RFRowName&, const Receipt&, int64_t key);
+    std::optional<Receipt> find(const std::u16string& place, const RFRowName&, const ShrDbKeptPiece& within = {});
+    // Whether some process of this user here has saved this version, or a later one.
+    static bool isMarked(const std::u16string& place, const RFRowName&, const RFRowLabel& version);
     // Whether another process of this user has inserted the row, or this one by another login, which may lead to the
     // same database.
-    bool isInsertedElsewhere(const std::u16string& place, const RFRowName&) const;
-    // The key of a row that some process of this user here has saved, as `keyIn` gives it, or kDeleted. Nothing when
+    bool isInsertedElsewhere(const std::u16string& place, const RFRowName&);
+    // The key of a row that some process of this user here has saved, as `keyIn` gives it, or one of the numbers
+    // below. Nothing when
     // nobody knows of it. Whoever has sent the row may change it again, also when the select leaves it out by now.
-    std::optional<int64_t> keyOf(const std::u16string& place, const RFRowName&) const;
+    std::optional<int64_t> keyOf(const std::u16string& place, const RFRowName&);
     // The number that the database has given a row, or else the digest of its key.
     static int64_t keyIn(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf);
-    static constexpr int64_t kDeleted = -1;
+    static constexpr int64_t kDeleted = -1; // as who had sent it has asked for
+    static constexpr int64_t kDeletedByOthers = -2;
 
     // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.
     bool isLate(const std::u16string& place, uint64_t copy, int32_t message) const;
@@ -104,8 +112,17 @@ private:
         int32_t lastMessage = 0;
         std::set<int32_t> followed; // by number
     };
+    struct Pending {
+        ShrDbKeptPiece piece;
+        Receipt receipt;
+        int64_t key = 0;
+    };
+
+    void keepCommitted();
+    void add(const std::u16string& place, const RFRowName&, const Receipt&, int64_t key);
 
     mutable std::mutex m_mutex;
+    std::map<std::pair<std::u16string, RFRowName>, Pending> m_pending;
     RFNewest<std::pair<std::u16string, uint64_t>, Customer, 10'000> m_customers; // most of them never come back
     RFNewest<RFRowName, std::map<std::u16string, Receipt>, 50'000> m_rows;
 };

@@ -4,11 +4,12 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/answers.h"
 #include "rf/engine/rows/changes/known_rows.h"
-#include "rf/engine/rows/changes/receipts.h"
+#include "rf/engine/rows/changes/saved_row.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <limits>
 #include <ranges>
 
 namespace {
@@ -32,6 +33,9 @@ public:
         const bool isOwn = m_sender.name == m_ledger.name(); // this copy has sent them itself
         if (isOwn || m_receipts.isLate(m_database, m_sender.name, m_sender.message))
             return true;
+        std::vector<RFFormerCopy> line = m_sender.formerCopies;
+        line.push_back({m_sender.name, std::numeric_limits<int32_t>::max(), std::numeric_limits<int32_t>::max()});
+        m_line = std::make_shared<const std::vector<RFFormerCopy>>(std::move(line));
         begin();
         for (auto& [kind, record] : m_message.changes) {
             m_target = &m_table.buffer(kind);
@@ -57,7 +61,6 @@ private:
     using Place = RFRowPlace;
     using Way = RFRowOrigin::Way;
     using Values = RFKnownRows::StoredValues;
-    using Receipt = RFReceipts::Receipt;
 
     // Older releases do not tell who sends.
     void nameSender() {
@@ -89,13 +92,15 @@ private:
             return {m_ledger.nameOfLife(RFRowLedger::lifeOf(record.changes)), record.id, record.changes};
         return {m_sender.name, record.notes.number, record.notes.version};
     }
-    // The row by all its names: its copy may have had other names before.
-    std::vector<Label> namesOf(const Label& label) const {
-        std::vector<Label> names = {label};
-        for (const RFFormerCopy& former : std::views::reverse(m_sender.formerCopies))
-            if (label.number <= former.lastNumber)
-                names.push_back({former.copy, label.number, label.version});
-        return names;
+    RFRowOrigin originOf(const RFRowRecord& record) const {
+        const Label label = labelOf(record);
+        return {.label = label,
+                .message = m_sender.message,
+                .name = record.notes.name.value_or(rfNameOf(label, *m_line)),
+                .isHandedOn = record.notes.name.has_value(),
+                .isEdited = record.notes.isEdited,
+                .isNew = record.isNew(),
+                .line = m_line};
     }
 
     // The row of this report that the record speaks of, as it was when it was sent. Number 0: it is gone.
@@ -168,72 +173,58 @@ private:
 
     // Takes a changed row of the sender, which is to be saved here.
     void take(RFRowRecord& record) {
-        const Label label = labelOf(record);
-        const RFRowName name = record.notes.name.value_or(rfNameOf(label, m_sender.formerCopies));
-        Place place = findTaken(label, name);
-        if (staysRefused(label, record, place) || (place && isAsItCame(place, label)))
+        RFRowOrigin origin = originOf(record);
+        const Label& label = origin.label;
+        Place place = findTaken(origin);
+        if (staysRefused(origin, record, place) || (place && isAsItCame(place, label)))
             return;
-        const std::optional<Receipt> receipt = m_receipts.find(m_database, name);
-        const std::optional<int64_t> savedKey = m_receipts.keyOf(m_database, name);
-        const bool isGone = receipt && receipt->isDeletion;
-        if (record.isDeleted() && (isGone || savedKey == RFReceipts::kDeleted))
+        const RFSavedRow saved(m_database, origin, m_ledger.name());
+        if (saved.isDeleted() && record.isDeleted())
             return tellDeleted(label, record);
-        // Only who has asked for a deletion takes it back. Older releases do not tell.
-        if (isGone && !record.isNew() && record.notes.deletions.empty() && !m_isUnnamed)
+        // Older releases do not tell what they have asked for.
+        if (saved.isDeleted() && !m_isUnnamed && !saved.mayComeBack(record.isNew(), record.notes.deletions))
             return refuse(record, kDeletedByOthers, ShrFailureKind::conflict);
-        const RFRowOrigin origin{.label = label,
-                                 .message = m_sender.message,
-                                 .name = name,
-                                 .isHandedOn = record.notes.name.has_value(),
-                                 .isEdited = record.notes.isEdited,
-                                 .isNew = record.isNew() || isGone};
-        const RFSenderKnows knows = receipt ? knowledgeOf(*receipt, record) : RFSenderKnows::all;
-        if (knows != RFSenderKnows::all && isOlderThanSaved(*receipt, label, record))
-            takeLater(record, receipt->written);
-        const bool isInserted =
-            receipt && receipt->isNew && (record.isNew() || !knowsNumberOf(receipt->written, record));
+        origin.isNew |= saved.isDeleted();
+        if (saved.isOlder())
+            takeLater(record, saved.written());
+        const bool isInserted = saved.isStored() && (record.isNew() || !saved.isNumberKnown(m_table, storedIn(record)));
         if (isInserted) {
             if (place && place.row().isNew() && !m_rows.written.has(place.row().id))
                 m_merged.remove(std::exchange(place, {}));
-            becomeStored(record, receipt->written, knows);
+            becomeStored(record, saved.written(), saved.senderKnows());
         }
 
-        place = placeOf(record, place, label, name, knows);
+        place = placeOf(record, place, origin, saved.senderKnows());
         if (place && isBeingEdited(place))
             return refuse(record, u"Somebody else is changing the row, and has not saved it yet",
                           ShrFailureKind::locked);
-        const bool isNew = place ? place.row().isNew() : isGone || record.isNew();
+        const bool isNew = place ? place.row().isNew() : origin.isNew && !isInserted;
         const bool isMade = !place;
+        const bool isDone =
+            saved.isAsSent() && !isNew && !record.isDeleted() && !(place && m_rows.written.has(place.row().id));
+        if (isDone && place && !place.row().isUnsaved()) // others may have changed it since
+            takeLater(record, storedValues(place));
         const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
-        if (mayBeStrange && savedKey != RFReceipts::keyIn(m_table, storedIn(record)))
+        if (mayBeStrange && saved.key() != RFReceipts::keyIn(m_table, storedIn(record)))
             return answerForGone(label, record);
         if (isMade)
             place = m_merged.add(*m_target);
         if (isMade && !isNew)
             m_knownRows.noteClaimed(place.row());
         write(place, origin, record, isNew, isMade);
-        if (isMade && isGone) // the row is back, and will be inserted as another one
+        if (isMade && saved.isDeleted()) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
-        noteDoubts(place, record, isNew && !isGone);
-        m_ledger.openAccount(place.row().id).senderKnows = knows;
-        if (receipt && !isNew && !record.isDeleted() && isSaved(*receipt, label, record) &&
-            !m_rows.written.has(place.row().id))
+        noteDoubts(place, record, isNew && !saved.isDeleted());
+        if (isDone)
             tellAgain(place);
     }
 
-    RFSenderKnows knowledgeOf(const Receipt& receipt, const RFRowRecord& record) const {
-        if (!receipt.isNewsFor(m_sender.name, m_sender.formerCopies))
-            return RFSenderKnows::all;
-        const bool isOwn = !receipt.isHandedOn && !record.notes.name;
-        return isOwn && record.notes.isEdited ? RFSenderKnows::whatIsTypedOver : RFSenderKnows::none;
-    }
-
     // The row here that the sender means. One that is new for the sender may be stored already.
-    Place placeOf(RFRowRecord& record, Place taken, const Label& label, const RFRowName& name, RFSenderKnows knows) {
+    Place placeOf(RFRowRecord& record, Place taken, const RFRowOrigin& origin, RFSenderKnows knows) {
         const bool isOther = taken && !taken.row().isNew() && !record.isNew() && !knowsKeyOf(taken, record);
         Place place = isOther ? Place() : taken;
         if (!place)
-            place = record.isNew() ? findInserted(label, name, record) : findStored(record);
+            place = record.isNew() ? findInserted(origin, record) : findStored(record);
         if (place && !place.row().isNew() && record.isNew())
             becomeStored(record, storedValues(place), knows);
         return place;
@@ -243,8 +234,7 @@ private:
     bool isBeingEdited(const Place& place) const {
         const RFRow& row = place.row();
         const std::optional<RFRowOrigin>& origin = m_ledger.account(row.id).origin;
-        const bool isToBeSaved = origin && origin->way == Way::taken && !origin->isSettled;
-        const bool isAsOthersHaveIt = isToBeSaved || (origin && origin->changes == row.changes);
+        const bool isAsOthersHaveIt = origin && origin->changes == row.changes;
         return row.isUnsaved() && !row.flags.has(RFRowFlag::written) && !isAsOthersHaveIt &&
                !m_rows.written.has(row.id);
     }
@@ -257,33 +247,17 @@ private:
     // What the database is asked when the row is to be saved.
     void noteDoubts(const Place& place, const RFRowRecord& record, bool isInserted) {
         RFRowAccount& account = m_ledger.openAccount(place.row().id);
-        const Label& label = account.origin->label;
-        const RFRowName& name = account.origin->name;
         account.earlier = record.notes.earlier;
         account.deletions = record.notes.deletions;
-        account.mayBeSaved = place.row().isNew() ? isInserted && isInDoubt(label, name, record) : record.notes.wasSent;
-        account.mayBeSavedFar =
-            record.notes.wasRequested && m_sender.savedBy != 0 && !RFReceipts::isOfThisMachine(m_sender.savedBy);
         account.newestNumber = record.notes.newestNumber;
-        account.isUnseen = !m_isUnnamed && !m_receipts.isInsertedElsewhere(m_database, name) &&
-                           (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process());
+        account.mayBeAny = !m_knownRows.areRetrieved();
+        const bool mayBeSaved =
+            place.row().isNew() ? isInserted && isInDoubt(*account.origin, record) : record.notes.wasSent;
+        const bool isUnseen = !m_isUnnamed && !m_receipts.isInsertedElsewhere(m_database, account.origin->name) &&
+                              (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process());
+        account.savers = mayBeSaved ? rfOtherSaversOf(record.notes, m_sender.savedBy, isUnseen) : RFOtherSavers::none;
     }
 
-    // Whether the row was saved already. The answer got lost, or went to the sender under a former name.
-    bool isSaved(const Receipt& receipt, const Label& label, const RFRowRecord& record) const {
-        const auto hasJustThat = [&](const Label& name) {
-            const auto version = receipt.versions.find(name.copy);
-            return version != receipt.versions.end() && version->second == name.version;
-        };
-        return receipt.has(label) || isOlderThanSaved(receipt, label, record) ||
-               (!record.notes.isEdited && std::ranges::any_of(namesOf(label), hasJustThat));
-    }
-    // The sender has opened an older file, and not changed the row since.
-    bool isOlderThanSaved(const Receipt& receipt, const Label& label, const RFRowRecord& record) const {
-        return !record.notes.isEdited && !m_sender.formerCopies.empty() &&
-               label.number <= m_sender.formerCopies.back().lastNumber &&
-               receipt.has({m_sender.formerCopies.back().copy, label.number, label.version});
-    }
     // What was saved since the sender's file was written takes the place of what is in it.
     void takeLater(RFRowRecord& record, const std::vector<RFValue>& written) const {
         for (size_t column = 1; column < std::min(written.size(), record.items.size()); column++)
@@ -299,32 +273,11 @@ private:
         place.row().flags = RFRowFlag::written;
     }
 
-    // Makes a stored row of one that is new for its sender, who does not know yet that the database has it. What was
-    // written there counts as its original values, as far as the sender knows it.
-    void becomeStored(RFRowRecord& record, const std::vector<RFValue>& written, RFSenderKnows knows) const {
-        for (int column = 1; column < int(record.items.size()); column++) {
-            RFItemRecord& item = record.items[size_t(column)];
-            if (!m_merged.travels(column))
-                continue;
-            const RFValue& known = written[size_t(column)];
-            const std::optional<RFValue> base = record.notes.earlier.baseOf(column, item.value, known, knows);
-            if (isFilledIn(record, column) || m_merged.isNumbered(column) || !base)
-                item = {known, std::nullopt};
-            else if (item.original || !rfIsSameValue(item.value, known))
-                item.original = base;
-        }
+    // The row is new for its sender, but the database has it.
+    void becomeStored(RFRowRecord& record, const std::vector<RFValue>& stored, RFSenderKnows knows) const {
+        rfBecomeStored(m_table, record.items, record.notes.earlier, stored, knows);
         record.flags.set(RFRowFlag::isNew, false);
         record.flags.set(RFRowFlag::modified);
-    }
-
-    // Whether the sender knows the number that the database gave the row. A row that was deleted and inserted again has
-    // another one.
-    bool knowsNumberOf(const std::vector<RFValue>& written, const RFRowRecord& record) const {
-        for (int column = 1; column < int(record.items.size()); column++)
-            if (m_merged.isNumbered(column) &&
-                !rfIsSameValue(record.items[size_t(column)].stored(), written[size_t(column)]))
-                return false;
-        return true;
     }
 
     std::vector<RFValue> storedValues(const Place& place) const {
@@ -344,10 +297,11 @@ private:
 
     // Somebody else had changed the row when it was to be saved, and its sender has not heard of it, or not corrected
     // it since. The row stays changed at its sender, and the others are saved without it.
-    bool staysRefused(const Label& label, const RFRowRecord& record, const Place& place) {
+    bool staysRefused(const RFRowOrigin& origin, const RFRowRecord& record, const Place& place) {
+        const Label& label = origin.label;
         const RFRowLedger::Refusal* known = nullptr;
         bool isUncorrected = record.notes.isRefused;
-        for (const Label& name : namesOf(label))
+        for (const Label& name : origin.names())
             if (!known && (known = m_ledger.refusal(name)))
                 isUncorrected |= label.version <= known->version && (name.copy == label.copy || !record.notes.isEdited);
         if (!known) {
@@ -391,10 +345,10 @@ private:
     }
 
     // The sender's row, as it was taken before.
-    Place findTaken(const Label& label, const RFRowName& name) {
-        if (const auto taken = m_taken.find(name); taken != m_taken.end())
+    Place findTaken(const RFRowOrigin& origin) {
+        if (const auto taken = m_taken.find(origin.name); taken != m_taken.end())
             return m_merged.find(taken->second);
-        for (const Label& each : namesOf(label))
+        for (const Label& each : origin.names())
             if (const std::optional<int32_t> number = m_ledger.ownNumber(each); number && !m_isUnnamed)
                 return m_merged.find(*number); // this copy began with a state of the sender
         return {};
@@ -441,13 +395,13 @@ private:
     // Another process may have inserted the new row, be it one that has ended since, or this one by another way to log
     // in: the database is asked when the row is to be saved. That the row was not sent before says little, for the same
     // bytes may come twice. Older releases do not even tell that.
-    bool isInDoubt(const Label& label, const RFRowName& name, const RFRowRecord& record) const {
-        const bool isFollowed = record.notes.wasSent || m_isUnnamed ? m_receipts.hasFollowed(m_database, label)
+    bool isInDoubt(const RFRowOrigin& origin, const RFRowRecord& record) const {
+        const bool isFollowed = record.notes.wasSent || m_isUnnamed ? m_receipts.hasFollowed(m_database, origin.label)
                                                                     : m_sender.savedBy == RFReceipts::process();
-        return !isFollowed || m_receipts.isInsertedElsewhere(m_database, name);
+        return !isFollowed || m_receipts.isInsertedElsewhere(m_database, origin.name);
     }
-    Place findInserted(const Label& label, const RFRowName& name, const RFRowRecord& record) {
-        const Place place = isInDoubt(label, name, record) && m_knownRows.areRetrieved() ? findStored(record) : Place();
+    Place findInserted(const RFRowOrigin& origin, const RFRowRecord& record) {
+        const Place place = isInDoubt(origin, record) && m_knownRows.areRetrieved() ? findStored(record) : Place();
         return place && looksLike(place, record) ? place : Place();
     }
     bool looksLike(const Place& place, const RFRowRecord& record) const {
@@ -476,12 +430,8 @@ private:
     static bool isKnownToSender(const RFRowRecord& record, int column, const RFValueView& value) {
         return rfIsSameValue(record.items[size_t(column)].stored(), value) || record.notes.earlier.has(column, value);
     }
-    // Whether the database fills in the item: the sender does not know the value, and has not touched it. It may not
-    // even have the column.
     bool isFilledIn(const RFRowRecord& record, int column) const {
-        const RFItemRecord& item = record.items[size_t(column)];
-        return item.value.type() == RFValueType::none ||
-               (item.value.isNull() && (m_merged.isNumbered(column) || (record.isNew() && !item.original)));
+        return rfIsFilledIn(m_table.columns[size_t(column)], record.items[size_t(column)], record.isNew());
     }
     // Takes back earlier changes of the row, to make way for the new ones. What an open transaction has written stays.
     void restore(const Place& place) const {
@@ -644,6 +594,7 @@ private:
     RFColumnTable& m_table;
     RFChangeMessage& m_message;
     RFChangeSender m_sender;
+    std::shared_ptr<const std::vector<RFFormerCopy>> m_line; // the sender, and which copies it was before
     bool m_isUnnamed = false;
     RFRowStore& m_rows;
     RFRowLedger& m_ledger;

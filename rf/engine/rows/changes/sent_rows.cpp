@@ -35,7 +35,7 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
     const bool isSaved = row.flags.has(RFRowFlag::written) && isCommitted && (isOwnSave || account.origin);
     RFRowRecord record{
         row.flags, row.id, isSaved && !isKnown ? RFRow::kNever : row.changes, {}, rfRowNotesOf(table, row, blobs)};
-    record.notes.wasSent |= row.isNew() && account.mayBeSaved;
+    record.notes.wasSent |= row.isNew() && account.mayBeSaved();
     if (account.origin) {
         record.id = account.origin->label.number;
         record.changes = account.origin->label.version + !(isSaved || row.changes == account.origin->changes);

@@ -1,8 +1,8 @@
 #include "rf/engine/rows/changes/state_notes.h"
 
 #include "rf/engine/rows/changes/answers.h"
-#include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/changes/received_rows.h"
+#include "rf/engine/rows/changes/saved_row.h"
 #include "rf/engine/rows/changes/sent_rows.h"
 
 #include <algorithm>
@@ -53,7 +53,8 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
             if (!row.isUnsaved() && !account.awaitsAnswer() && account.unanswered.empty())
                 continue;
             RFRowNotes notes = rfRowNotesOf(table, row, blobs);
-            notes.wasInState = table.rows().ledger.has(row, RFRowStanding::sent) || (row.isNew() && account.mayBeSaved);
+            notes.wasInState =
+                table.rows().ledger.has(row, RFRowStanding::sent) || (row.isNew() && account.mayBeSaved());
             newest.tell(row, notes);
             rfWriteNotes(rows, notes);
             ++count;
@@ -94,7 +95,8 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
     const bool isNamed = stream.isGood() && sender.name != 0;
     for (int count = stream.ReadInt32(); isNamed && count > 0 && stream.isGood(); count--) {
         RFRowAccount& account = ledger.openAccount(stream.ReadInt32());
-        account.isGone = account.mayBeSaved = true;
+        account.isGone = true;
+        account.savers = RFOtherSavers::near;
     }
     while (isNamed && stream.isGood() && !stream.isAtEnd()) {
         const int32_t id = stream.ReadInt32();
@@ -112,6 +114,7 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
         RFRow last; // it may be gone, but nobody else gets its number
         table.rows().restoreId(last, lastNumber);
     }
+    const auto line = std::make_shared<const std::vector<RFFormerCopy>>(sender.formerCopies);
     for (const RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             RFRow& row = buffer->row(index);
@@ -129,19 +132,20 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
                                                                                 : rfNameOf(label, sender.formerCopies),
                                .isHandedOn = told != notes.end() && told->second.name,
                                .isEdited = told != notes.end() && told->second.isEdited,
-                               .isNew = row.isNew()});
+                               .isNew = row.isNew(),
+                               .line = line});
             if (!isNamed || told == notes.end())
                 continue;
             RFRowAccount& account = ledger.openAccount(row.id);
-            account.mayBeSaved = row.isNew() || told->second.wasSent || told->second.wasInState;
             account.earlier = told->second.earlier;
             account.newestNumber = told->second.newestNumber;
-            account.isUnseen =
-                ledger.savedBy == RFReceipts::process() && !told->second.wasSent && !told->second.wasInState;
+            const bool wasSent = told->second.wasSent || told->second.wasInState;
+            if (row.isNew() || wasSent)
+                account.savers =
+                    rfOtherSaversOf(told->second, ledger.savedBy, !wasSent && ledger.savedBy == RFReceipts::process());
             account.mayBeAny = true;
             account.deletions = told->second.deletions;
             account.wasRequested = told->second.wasRequested;
-            account.mayBeSavedFar = account.wasRequested && !RFReceipts::isOfThisMachine(ledger.savedBy);
             if (told->second.wasSent)
                 account.requested = row.changes;
             if (told->second.isRefused)

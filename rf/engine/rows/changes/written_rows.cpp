@@ -111,16 +111,6 @@ void rfFollowRollback(RFInstance& instance) {
     rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged});
 }
 
-void rfKeepReceiptsOfCommitted(RFInstance& instance) {
-    RFColumnTable& table = instance.columns->owner();
-    if (table.rows().written.isEmpty())
-        return;
-    const std::unordered_map<int32_t, Place> places = placesOf(table);
-    for (const auto& [id, version] : table.rows().written.committed())
-        if (const auto place = places.find(id); place != places.end())
-            table.rows().ledger.keepReceipt(place->second.row(), version ? &*version : nullptr);
-}
-
 void rfSettleCommitted(RFInstance& instance, const RFWrittenRows::Target* only) {
     RFColumnTable& table = instance.columns->owner();
     const std::vector<RFWrittenRows::Save> saves = table.rows().written.takeEnded(End::committed, only);

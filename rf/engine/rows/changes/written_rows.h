@@ -57,7 +57,4 @@ private:
 // After a commit or a rollback, whoever did it. Rows that were taken back hold again what they held before. Those that
 // are committed count as saved before the same table gets more of them, unless the host said so earlier.
 void rfFollowRollback(RFInstance&);
-// Keeps receipts for rows that are in the database although their host has not said so. Their senders may ask for them
-// when the rows are gone here.
-void rfKeepReceiptsOfCommitted(RFInstance&);
 void rfSettleCommitted(RFInstance&, const RFWrittenRows::Target* only = nullptr);

@@ -34,7 +34,8 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     }
     if (rows.ledger.hasAccount(row->id) && table.canUpdate()) { // somebody who got a full state may have inserted it
         RFRowAccount& account = rows.ledger.openAccount(row->id);
-        account.isGone = account.mayBeSaved = true;
+        account.isGone = true;
+        account.savers = RFOtherSavers::near;
     }
     rows.destroyRow(row);
 }
@@ -122,7 +123,6 @@ void RFRowframe::resetRows(bool othersFollow) {
         return;
     if (RFDerivation* derivation = rfDerivationOf(instance))
         derivation->FreeDerivedSourceRows();
-    rfKeepReceiptsOfCommitted(instance);
     table.rows().reset();
     instance.states.of<RFKnownRows>().beginAnew(false);
     for (RFColumnTable* shown : table.rows().reports()) {

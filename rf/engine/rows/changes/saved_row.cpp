@@ -1,0 +1,70 @@
+#include "rf/engine/rows/changes/saved_row.h"
+
+#include <algorithm>
+
+RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, uint64_t copy,
+                       const ShrDbKeptPiece& within)
+    : m_receipt(RFReceipts::ofProcess().find(place, origin.name, within)),
+      m_key(RFReceipts::ofProcess().keyOf(place, origin.name)) {
+    const std::vector<RFRowLabel> names = origin.names();
+    const auto isSaved = [&](const RFRowLabel& version) {
+        return m_receipt ? m_receipt->has(version) : RFReceipts::ofProcess().isMarked(place, origin.name, version);
+    };
+    const auto isJustThat = [&](const RFRowLabel& name) {
+        const auto version = m_receipt->versions.find(name.copy);
+        return version != m_receipt->versions.end() && version->second == name.version;
+    };
+    // Who opens an older file, and has not changed the row since, has what was sent then.
+    m_isOlder = !origin.isEdited && names.size() > 1 && isSaved(names[1]);
+    m_isAsSent = !isDeleted() && (isSaved(origin.label) || m_isOlder ||
+                                  (m_receipt && !origin.isEdited && std::ranges::any_of(names, isJustThat)));
+    if (!m_receipt || !m_receipt->isNewsFor(copy, origin.senders()))
+        return;
+    const bool isOwn = !m_receipt->isHandedOn && !origin.isHandedOn;
+    m_knows = isOwn && origin.isEdited ? RFSenderKnows::whatIsTypedOver : RFSenderKnows::none;
+}
+
+bool RFSavedRow::mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const {
+    const bool isAskedFor = m_receipt ? m_receipt->isAskedFor : m_key == RFReceipts::kDeleted;
+    return (isNew && isAskedFor) || !deletions.empty();
+}
+
+const std::vector<RFValue>& RFSavedRow::written() const {
+    static const std::vector<RFValue> kNothing;
+    return m_receipt ? m_receipt->written : kNothing;
+}
+
+bool RFSavedRow::isNumberKnown(const RFColumnTable& table,
+                               const std::function<RFValueView(int column)>& valueOf) const {
+    for (int column = 1; column < int(written().size()); column++)
+        if (table.columns[size_t(column)].flags.has(RFColumnFlag::identity) &&
+            !rfIsSameValue(valueOf(column), written()[size_t(column)]))
+            return false;
+    return true;
+}
+
+RFOtherSavers rfOtherSaversOf(const RFRowNotes& notes, uint64_t savedBy, bool isUnseen) {
+    const bool isFar = notes.wasRequested && savedBy != 0 && !RFReceipts::isOfThisMachine(savedBy);
+    return isUnseen ? RFOtherSavers::replayed : isFar ? RFOtherSavers::far : RFOtherSavers::near;
+}
+
+bool rfIsFilledIn(const RFColumnDef& column, const RFItemRecord& item, bool isNew) {
+    return item.value.type() == RFValueType::none || // the sender may not even have the column
+           (item.value.isNull() && (column.flags.has(RFColumnFlag::identity) || (isNew && !item.original)));
+}
+
+void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items, const RFEarlierItems& earlier,
+                    const std::vector<RFValue>& stored, RFSenderKnows knows) {
+    for (int column = 1; column < int(items.size()); column++) {
+        const RFColumnDef& definition = table.columns[size_t(column)];
+        if (!rfTravels(definition.type))
+            continue;
+        RFItemRecord& item = items[size_t(column)];
+        const RFValue& known = stored[size_t(column)];
+        const std::optional<RFValue> base = earlier.baseOf(column, item.value, known, knows);
+        if (rfIsFilledIn(definition, item, true) || definition.flags.has(RFColumnFlag::identity) || !base)
+            item = {known, std::nullopt, std::move(item.blob)};
+        else if (item.original || !rfIsSameValue(item.value, known))
+            item.original = base;
+    }
+}

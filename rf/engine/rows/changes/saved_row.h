@@ -1,0 +1,53 @@
+// Was it saved already? This is the one place that answers, for a row that another copy of the report has sent,
+// whichever way it came: from the receipts of this process, and from what the others on this machine have told. Where
+// neither tells, the database is asked when the row is to be saved (rf/data/database/update/lost_answers.h), and in the
+// end somebody who can look.
+#pragma once
+
+#include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/changes/receipts.h"
+#include "rf/engine/rows/changes/row_record.h"
+
+class RFSavedRow {
+public:
+    // `place` is where the row is to be saved, `copy` the one that asks. What a transaction has not committed yet is
+    // saved for those who work in it.
+    RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, uint64_t copy,
+               const ShrDbKeptPiece& within = {});
+
+    bool isStored() const { return m_receipt && m_receipt->isNew; } // inserted by this process, and not deleted since
+    bool isDeleted() const { return m_receipt ? m_receipt->isDeletion : m_key && *m_key < 0; }
+    // Only who has asked for a deletion takes it back.
+    bool mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const;
+    // The database has had the row as its sender has it, or in a later version.
+    bool isAsSent() const { return m_isAsSent; }
+    // The same, and somebody else has changed it since.
+    bool isOlder() const { return m_isOlder && m_knows != RFSenderKnows::all; }
+    bool isUnheardOf() const { return !m_receipt && !m_key; }
+
+    // As RFReceipts::keyIn gives it.
+    std::optional<int64_t> key() const { return m_key; }
+    // By column, as the database has taken it; nothing elsewhere.
+    const std::vector<RFValue>& written() const;
+    // How much of that the sender has heard.
+    RFSenderKnows senderKnows() const { return m_knows; }
+    // Whether the sender knows the number that the database gave the row. One that was deleted and inserted again has
+    // another.
+    bool isNumberKnown(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf) const;
+
+private:
+    std::optional<RFReceipts::Receipt> m_receipt;
+    std::optional<int64_t> m_key;
+    RFSenderKnows m_knows = RFSenderKnows::all;
+    bool m_isOlder = false, m_isAsSent = false;
+};
+
+// By what its sender tells of a row without a receipt. It is unseen when the sender has not heard that others got it.
+RFOtherSavers rfOtherSaversOf(const RFRowNotes&, uint64_t savedBy, bool isUnseen);
+
+// Makes a stored row of one that is new for its sender, who has not heard that the database has it. The stored values
+// count as the original ones, as far as the sender knows them, and take the place of what was left to the database.
+void rfBecomeStored(const RFColumnTable&, std::vector<RFItemRecord>& items, const RFEarlierItems& earlier,
+                    const std::vector<RFValue>& stored, RFSenderKnows);
+// Whether the database fills in the item: the sender does not know the value, and has not touched it.
+bool rfIsFilledIn(const RFColumnDef&, const RFItemRecord&, bool isNew);
