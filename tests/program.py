@@ -365,6 +365,11 @@ prints("files have the names of a select, and come back", "^name,name,Full name|
 prints("pages, files and --sort call a calculation by one name", "^region,count...,sum.amount...South,36", r"""
     rowframe --db sales.db --select "select region, count(*), sum(amount) from sales group by 1" --sort "count(*) d" -o o.csv &&
     sed 2q o.csv | xargs | tr ' ' '.'""")
+prints("a calculation can be called by its function, also beside a column with its name", "^West South North$", r"""
+    rowframe --db sales.db --select "select region, sum(amount) as sum_amount, sum(amount) from sales group by 1" --total sum --sort 'sum a' -o o.csv -o o.pdf &&
+    sed 1d o.csv | cut -d, -f1 | xargs""")
+prints("a name in quotes sorts", "^2 1$", """rowframe --db sales.db --select 'select 1 as "incl. VAT" union select 2' --sort '"incl. VAT" d' | sed 1d | xargs""")
+refuses("a name in quotes that is no column's", "cannot sort by", """rowframe --db sales.db --select 'select region from sales' --sort '"no column" d'""")
 works("a definition is the same whether its report is printed, too", """
     rows='with recursive n (i) as (select 1 union all select i + 1 from n where i < 3000) select i % 3 as a, i / 1000 as b, i * 1.005 as amount from n'
     rowframe --db sales.db --style crosstab --select "$rows" -o alone.srf &&

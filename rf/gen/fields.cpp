@@ -93,7 +93,11 @@ std::u16string nameForReport(const RFSyntaxGenContext& run, const CVColumnDesc& 
             name += c;
         else if (!name.ends_with(u'_'))
             name += u'_';
-    return name.substr(0, name.find_last_not_of(u'_') + 1);
+    name.resize(name.find_last_not_of(u'_') + 1);
+    const auto isNamedSo = [&](const CVColumnDesc& other) { return ShrEqualsIgnoringCase(other.name, name); };
+    while (std::ranges::any_of(run.columns, isNamedSo)) // by the select itself
+        name += u"_1";
+    return name;
 }
 
 bool hasNamesake(const RFSyntaxGenContext& run, const CVColumnDesc& column, bool isOfItsTable = false) {

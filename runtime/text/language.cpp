@@ -91,6 +91,10 @@ int ShrCollation::compare(std::u16string_view a, std::u16string_view b) const {
     return order != UCOL_EQUAL ? order : a < b ? -1 : a > b;
 }
 
+bool ShrCollation::haveSameLetters(std::u16string_view a, std::u16string_view b) const {
+    return ucol_strcoll(m_letters->collator, a.data(), lengthOf(a), b.data(), lengthOf(b)) == UCOL_EQUAL;
+}
+
 const ShrCollation::Letter& ShrCollation::letter(char16_t c) const {
     static constexpr Letter kUnknown = {0, true, true};
     return c < m_known.size() ? m_known[c] : kUnknown;

@@ -16,6 +16,8 @@ public:
 
     // -1, 0 or 1; 0 only for equal texts.
     int compare(std::u16string_view a, std::u16string_view b) const;
+    // Whether they differ in accents and capitals at most, which some databases take for the same.
+    bool haveSameLetters(std::u16string_view a, std::u16string_view b) const;
     // A text with a lower number comes first; equal numbers say nothing.
     uint64_t prefix(std::u16string_view text) const;
 

@@ -9,6 +9,7 @@
 #include "rf/gen/select_source.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/select/sql_text.h"
 #include "runtime/format/common_format.h"
 #include "runtime/format/display_format.h"
 #include "runtime/text/folding.h"
@@ -216,18 +217,24 @@ std::u16string RFPageColumn::formatWithNull() const {
 }
 
 int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u16string_view option) {
-    const auto is = [&](std::u16string_view name) { return shrIsSameText(name, wanted); };
+    const std::u16string plain = ShrSqlWithoutQuotes(wanted);
+    const auto is = [&](std::u16string_view name) { return shrIsSameText(name, plain); };
     std::u16string names;
+    std::vector<int> ofFunction; // "sum(amount)" for "sum"
     for (int number = 1; number <= int(run.columns.size()); ++number) {
         const CVColumnDesc& column = run.columns[size_t(number) - 1];
         const std::u16string name = rfSyntaxGenNameOf(run, number);
         if (is(name) || is(column.name) || is(rfSyntaxGenHeading(run, column)) || is(rfBaseName(column)) ||
             is(column.tableName + u"." + column.baseName) || is(ShrIntegerText(number)))
             return number;
+        if (is(ShrSqlFunctionOf(column.name)))
+            ofFunction.push_back(number);
         names += (names.empty() ? u"" : u", ") + name;
     }
-    run.fail(std::u16string(option) + u" " + std::u16string(wanted) + u": the select has no such column, only " +
-             names);
+    if (ofFunction.size() == 1)
+        return ofFunction[0];
+    run.fail(std::u16string(option) + u" " + std::u16string(wanted) + u": the select has " +
+             (ofFunction.empty() ? u"no such column, only " : u"several such columns: ") + names);
     return 0;
 }
 

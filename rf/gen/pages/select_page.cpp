@@ -314,6 +314,8 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     RFInstance& instance = *opened;
     RFOpenColumns& open = instance.states.of<RFOpenColumns>();
     open.readArguments = [&instance, &select, areOpen](CVTransaction& transaction) {
+        if (ShrSqlHasSeveral(select.sql) && !ShrSqlRead(select.sql).selects.front().columns.empty())
+            return transaction.fail(-1, u"Only one select can be shown at a time.");
         const std::u16string mistake =
             rfReadComparedArguments(instance, transaction, select.sql, areOpen, select.arguments);
         return mistake.empty() || transaction.fail(-1, mistake);

@@ -16,25 +16,35 @@
 
 namespace {
 
-// People may call a column as its heading and files do: "incl. VAT d, count(*)".
-std::u16string withNamesOfColumns(const RFRowframe& report, std::u16string_view text) {
+const std::u16string* nameOfColumn(const RFRowframe& report, std::u16string_view called) {
     const RFColumnTable& table = *report.rowOwner().instance.columns;
+    std::vector<const std::u16string*> shown, ofFunction; // "sum(amount)" for "sum"
+    for (int number = 1; number < table.count(); ++number) {
+        const RFColumnDef& column = table.columns[size_t(number)];
+        const std::u16string saved = rfSavedName(column, number);
+        if (ShrEqualsIgnoringCase(column.name, called))
+            return &column.name;
+        if (shrIsSameText(saved, called) || shrIsSameText(rfPrintedHeading(report, column.name, nullptr), called))
+            shown.push_back(&column.name);
+        else if (shrIsSameText(ShrSqlFunctionOf(saved), called))
+            ofFunction.push_back(&column.name);
+    }
+    return !shown.empty() ? shown[0] : ofFunction.size() == 1 ? ofFunction[0] : nullptr;
+}
+
+// People may call a column as its heading and files do: "incl. VAT d, count(*)". A text in quotes is such a name, too:
+// as a value it would be the same for all rows, and sort nothing.
+std::u16string withNamesOfColumns(const RFRowframe& report, std::u16string_view text) {
     std::u16string keys;
     for (const std::u16string_view key : ShrSqlSplitList(text)) {
         if (ShrTrim(key).empty())
             continue; // behind the last comma
         const std::u16string_view end = key.substr(std::min(key.find_last_of(u' '), key.size()));
         const bool hasDirection = ShrEqualsIgnoringCase(end, u" a") || ShrEqualsIgnoringCase(end, u" d");
-        const std::u16string_view called = ShrTrim(key.substr(0, key.size() - (hasDirection ? end.size() : 0)));
-        const std::u16string* name = nullptr;
-        for (int number = 1; number < table.count() && (!name || !ShrEqualsIgnoringCase(*name, called)); ++number) {
-            const RFColumnDef& column = table.columns[size_t(number)];
-            if (ShrEqualsIgnoringCase(column.name, called) ||
-                (!name && (shrIsSameText(rfSavedName(column, number), called) ||
-                           shrIsSameText(rfPrintedHeading(report, column.name, nullptr), called))))
-                name = &column.name;
-        }
-        keys.append(keys.empty() ? u"" : u", ").append(name ? *name : called).append(hasDirection ? end : u"");
+        const std::u16string plain =
+            ShrSqlWithoutQuotes(ShrTrim(key.substr(0, key.size() - (hasDirection ? end.size() : 0))));
+        const std::u16string* const name = nameOfColumn(report, plain);
+        keys.append(keys.empty() ? u"" : u", ").append(name ? *name : plain).append(hasDirection ? end : u"");
     }
     return keys;
 }
@@ -71,7 +81,7 @@ std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view typed) {
     std::u16string message;
     std::vector<RFSortKey> wanted = rfReadSortKeys(owner, text, false, message);
     if (wanted.empty() && !ShrTrim(text).empty())
-        return std::u16string(typed); // the sort itself reports the error
+        return text; // the sort itself reports the error
     std::u16string order;
     const auto add = [&](const std::u16string& key, bool isDescending) {
         const std::u16string words = rfSortKeyOf(owner, key);

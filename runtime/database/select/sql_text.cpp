@@ -119,6 +119,17 @@ bool ShrSqlHasSeveral(std::u16string_view sql) {
     return false;
 }
 
+std::u16string ShrSqlWithoutQuotes(std::u16string_view name) {
+    const size_t kind = name.size() < 2 ? name.npos : std::u16string_view(u"\"'`[").find(name[0]);
+    const bool isQuoted = kind != name.npos && name.find(u"\"'`]"[kind], 1) == name.size() - 1;
+    return std::u16string(isQuoted ? name.substr(1, name.size() - 2) : name);
+}
+
+std::u16string_view ShrSqlFunctionOf(std::u16string_view expression) {
+    return expression.ends_with(u')') ? expression.substr(0, std::min(expression.find(u'('), expression.size()))
+                                      : std::u16string_view();
+}
+
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list) {
     std::vector<std::u16string_view> parts(1);
     ShrSqlScanner scanner(list);

@@ -50,6 +50,11 @@ ShrDbPieceOfWork::End ShrSqlEndOfWork(std::u16string_view sql);
 // Whether another statement stands behind the first one.
 bool ShrSqlHasSeveral(std::u16string_view sql);
 
+// How people call a column: "a b" without its quotes.
+std::u16string ShrSqlWithoutQuotes(std::u16string_view name);
+// "sum" for "sum(amount)", as some databases call such a column; else empty.
+std::u16string_view ShrSqlFunctionOf(std::u16string_view expression);
+
 // The parts between commas that stand outside of parentheses, without the blanks and comments around them.
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list);
 

@@ -207,6 +207,11 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"amount", u" from sale where kind = 'lamp' union all select town, amount from sale where kind = 'desk'",
          true},
         {u"amount", u" from sale where kind = 'lamp' union all select town, amount from sale where id = 1", false},
+        {u"amount", u" from sale where kind <> 'LAMP' union all select town, amount from sale where kind = 'lamp'",
+         false}, // lamps are there twice where capitals count
+        {u"amount", u" from sale where kind = 'LAMP' union all select town, amount from sale where kind = 'lamp'",
+         false}, // and where they do not
+        {u"amount", u" from sale group by town, amount", false},
         {u"s.amount",
          u" from sale s join sale t on t.id = s.id where t.kind = 'lamp' union all select s.town, s.amount "
          u"from sale s join sale t on t.id = 1 where t.kind = 'desk'",
@@ -225,6 +230,13 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"sum(amount)",
          isMariaDb() ? u" from sale group by town, kind with rollup" : u" from sale group by town, kind", !isMariaDb()},
     };
+    if (isSqlite()) {
+        database.run(u"create table tone (code varchar(10) primary key, other varchar(10) collate nocase unique);"
+                     u"create table spoken (code varchar(10) collate nocase, amount integer, town varchar(10))");
+        cases.insert(cases.end(), {{u"amount", u" from spoken s join tone t on s.code = t.code", false},
+                                   {u"amount", u" from spoken s join tone t using (code)", false},
+                                   {u"amount", u" from spoken s join tone t on s.code = t.other", true}});
+    }
     if (isPostgres())
         cases.insert(cases.end(), {{u"amount", u" from sale join part p on sale.id = any(array[1, sale_id])", false},
                                    {u"amount", u" from sale join (values (1), (1)) v (n) on n = 1", false},

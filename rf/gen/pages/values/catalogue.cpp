@@ -39,11 +39,22 @@ bool RFCatalogue::givesSets(std::u16string_view function) {
     return known->second;
 }
 
+// Servers compare columns of two collations by the stricter one, or refuse to. SQLite takes that of the first column.
+std::vector<std::u16string> RFCatalogue::looseColumns(std::u16string_view table) {
+    std::vector<std::u16string> names;
+    const auto statement =
+        dialect().columnsTakeAll ? ShrDbPrepare(m_transaction, u"select * from " + std::u16string(table)) : nullptr;
+    for (const ShrDbColumn& column : statement ? statement->describe() : std::vector<ShrDbColumn>())
+        if (column.isLoose)
+            names.push_back(column.name);
+    return names;
+}
+
 RFRelation RFCatalogue::read(std::u16string_view name) {
     const std::vector<ShrDbHeldColumn> columns = ShrDbHeldColumns(m_transaction, name);
     if (const std::optional<std::u16string> text = ShrDbViewText(m_transaction, name))
         return readView(name, *text, columns);
-    const std::vector<std::u16string> naming = ShrDbNamingColumns(m_transaction, name);
+    const std::vector<std::u16string> naming = ShrDbNamingColumns(m_transaction, name), loose = looseColumns(name);
     const int number = int(m_relations.size()); // its own entry is among them
     RFRelation relation;
     relation.isWhole = !columns.empty();
@@ -53,6 +64,7 @@ RFRelation RFCatalogue::read(std::u16string_view name) {
         relation.add(column.name, {.addend = isKey ? RFAddend::key : rfAddendCalled(column.name),
                                    .held = column.held,
                                    .isPlain = true,
+                                   .isLoose = std::ranges::count(loose, column.name) > 0,
                                    .counted = {{number, int(relation.columns().size())}}});
     }
     const auto add = [&](std::vector<RFRelation::Key>& keys, const std::vector<std::u16string>& names) {

@@ -17,6 +17,7 @@ public:
 
 private:
     RFRelation read(std::u16string_view name);
+    std::vector<std::u16string> looseColumns(std::u16string_view table);
     RFRelation readView(std::u16string_view name, std::u16string_view text,
                         const std::vector<ShrDbHeldColumn>& columns);
 

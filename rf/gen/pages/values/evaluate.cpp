@@ -205,9 +205,11 @@ RFSelectValue RFSelectValues::ofTable(int select, const RFColumnPlace& place, st
     const std::vector<bool>& standOnce = m_scopes[size_t(select)].standOnce;
     if (place.table < standOnce.size() && standOnce[place.table])
         return value;
-    if (read.isGrouped) // the same in all rows of the group
+    if (read.isGrouped) { // the same in all rows of the group
+        if (value.addend == amount)
+            value.doubt = u"of lines that are alike only one is left";
         value.addend = isOfRow(value.addend) ? key : value.addend;
-    else if (value.addend == amount) {
+    } else if (value.addend == amount) {
         const ShrSqlTable& written = read.tables[place.table];
         value.addend = repeated;
         value.doubt = read.isDistinct && scopeOf(select).tables.size() == 1

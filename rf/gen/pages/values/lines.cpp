@@ -34,19 +34,26 @@ void RFLines::addConditions(int condition, const ShrSqlJoin* join) {
     for (const auto& [a, b] : ShrSqlEquals(m_tree, condition))
         for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)})
             if (const std::optional<RFColumnPlace> column = m_find(one);
-                column && column->column && isDetermined(other) && !isTextForNumber(*column, other))
+                column && column->column && isDetermined(other) && !isLooser(*column, other))
                 add(*column, rfTablesOf(placesIn(other)), join);
 }
 
-// The texts "1" and "01" are the same number, so that a key of texts names several rows.
-bool RFLines::isTextForNumber(const RFColumnPlace& column, int other) const {
-    const auto heldAt = [&](const RFColumnPlace& place) {
-        return place.column ? m_tables[place.table]->columns()[*place.column].value.held : ShrDbHeld::unknown;
+// Whether a comparison with the other column takes several texts of a key for the same. "1" and "01" are the same
+// number, and "a" is "A" by the collation of another column.
+bool RFLines::isLooser(const RFColumnPlace& column, const RFColumnPlace& other) const {
+    const auto valueAt = [&](const RFColumnPlace& place) {
+        return place.column ? m_tables[place.table]->columns()[*place.column].value : RFSelectValue();
     };
+    const RFSelectValue key = valueAt(column), compared = valueAt(other);
+    return (compared.isLoose && !key.isLoose) || (ShrDbAreNumbers(compared.held) && key.held == ShrDbHeld::texts);
+}
+
+bool RFLines::isLooser(const RFColumnPlace& column, int other) const {
     const std::optional<RFColumnPlace> place = m_find(other);
-    const bool isNumber =
-        m_tree.nodes[size_t(other)].kind == Kind::number || (place && ShrDbAreNumbers(heldAt(*place)));
-    return isNumber && heldAt(column) == ShrDbHeld::texts;
+    if (place)
+        return isLooser(column, *place);
+    return m_tree.nodes[size_t(other)].kind == Kind::number &&
+           m_tables[column.table]->columns()[*column.column].value.held == ShrDbHeld::texts;
 }
 
 std::vector<RFColumnPlace> RFLines::placesIn(int node) const {
@@ -105,8 +112,11 @@ void RFLines::addShared(const ShrSqlJoin& join) {
                 const std::optional<size_t> partner = isShared ? m_tables[left]->find(name) : std::nullopt;
                 if (!partner)
                     continue;
-                add({right, column}, {left}, &join);
-                add({left, *partner}, {right}, &join);
+                const RFColumnPlace one = {right, column}, other = {left, *partner};
+                if (!isLooser(one, other))
+                    add(one, {left}, &join);
+                if (!isLooser(other, one))
+                    add(other, {right}, &join);
             }
 }
 

@@ -39,7 +39,8 @@ private:
 
     void addConditions(int condition, const ShrSqlJoin*);
     bool isDetermined(int node) const;
-    bool isTextForNumber(const RFColumnPlace&, int other) const;
+    bool isLooser(const RFColumnPlace&, const RFColumnPlace& other) const;
+    bool isLooser(const RFColumnPlace&, int other) const;
     void addShared(const ShrSqlJoin&);
     void add(const RFColumnPlace&, std::vector<size_t> by, const ShrSqlJoin*);
     bool tells(const std::vector<bool>& told, size_t table, const std::vector<size_t>& from) const;

@@ -1,12 +1,27 @@
 #include "rf/gen/pages/values/relation.h"
 
-#include "runtime/text/folding.h"
+#include "runtime/database/select/sql_text.h"
+#include "runtime/text/language.h"
 #include "runtime/text/text.h"
 
 namespace {
 
-bool areEqual(const RFValue& a, const RFValue& b) {
-    return rfIsText(a.type()) ? shrIsSameText(a.view().text, b.view().text) : a.view().decimal == b.view().decimal;
+// As they are written, so that no collation tells them apart.
+bool areSame(const RFValue& a, const RFValue& b) {
+    return rfIsText(a.type()) ? a.view().text == b.view().text : a.view().decimal == b.view().decimal;
+}
+
+// Whether no database takes them for the same: 'A' may be 'a', '1' is '01' to a number, and 'a ' often is 'a'.
+bool areDifferent(const RFValue& a, const RFValue& b, bool areTexts) {
+    static const ShrCollation letters;
+    if (!rfIsText(a.type()))
+        return !areSame(a, b);
+    const std::u16string first = ShrSqlWithoutQuotes(a.view().text), last = ShrSqlWithoutQuotes(b.view().text);
+    if (areTexts)
+        return !letters.haveSameLetters(ShrTrim(first), ShrTrim(last));
+    const std::optional<RFValue> firstDay = RFValue::parse(first, RFValueType::date),
+                                 lastDay = RFValue::parse(last, RFValueType::date);
+    return firstDay && lastDay && rfCompareValues(*firstDay, *lastDay) != 0;
 }
 
 } // namespace
@@ -24,8 +39,8 @@ bool RFRequirement::excludes(const RFRequirement& other) const {
     if (column != other.column || value.type() != other.value.type() || isArgument != other.isArgument)
         return false;
     if (operation == u"=" && other.operation == u"=")
-        return !isArgument && !areEqual(value, other.value);
-    return areEqual(value, other.value) && std::ranges::any_of(kOpposites, [&](const auto& pair) {
+        return !isArgument && areDifferent(value, other.value, isOfTexts);
+    return areSame(value, other.value) && std::ranges::any_of(kOpposites, [&](const auto& pair) {
                return (pair.first == operation && pair.second == other.operation) ||
                       (pair.second == operation && pair.first == other.operation);
            });

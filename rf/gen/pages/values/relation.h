@@ -35,6 +35,7 @@ struct RFSelectValue {
     bool isAggregate = false;
     bool isCalculated = false;      // multiplied, divided or averaged: not all decimals are significant
     bool isPlain = false;           // a column of a table without a calculation
+    bool isLoose = false;           // its collation takes other texts for the same, also in a comparison
     bool isProduct = false;         // such as a price times a quantity: an amount, whatever its name says
     std::vector<RFCounted> counted; // in order; empty: its own lines, as "count(*)" does
     std::u16string doubt;           // why it is not added up, where users might expect it
@@ -46,6 +47,7 @@ struct RFRequirement {
     std::u16string operation;
     RFValue value;                                   // of an argument, its name
     bool isArgument = false;                         // two of them may have the same value
+    bool isOfTexts = false;                          // the column
     bool excludes(const RFRequirement& other) const; // no row meets both
 };
 

@@ -330,8 +330,8 @@ void RFSelectValues::findRequirements(int select) {
         else if (other.kind == Kind::text || other.kind == Kind::argument)
             value = RFValueView::ofText(other.name);
         if (value && column.isPlain && column.counted.size() == 1)
-            requirements.push_back(
-                {column.counted[0], std::u16string(node.name), *value, other.kind == Kind::argument});
+            requirements.push_back({column.counted[0], std::u16string(node.name), *value, other.kind == Kind::argument,
+                                    column.held == ShrDbHeld::texts});
     }
 }
 
