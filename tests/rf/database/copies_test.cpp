@@ -113,6 +113,12 @@ protected:
         opened->report->SetTransaction(m_transaction.get());
         return opened;
     }
+    void restartServer() {
+        std::destroy_at(&RFReceipts::ofProcess()); // what a new process has
+        std::construct_at(&RFReceipts::ofProcess());
+        m_server = open(false);
+        m_server->report->Retrieve();
+    }
     // Others write, too. Their rows are not the user's affair, and have names that begin with a "c".
     void addColleaguesRow() {
         execute(u"insert into t (id, name) values (" +
@@ -836,6 +842,75 @@ TEST_P(Copies, ARowThatTheServerHasDeletedDoesNotComeBack) {
     m_client->report->DeleteRow(1); // as the manual advises
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(stored().size(), 2);
+}
+
+// The answer got lost, so the laptop still takes the row for new.
+TEST_P(Copies, ANewRowThatTheServerHasDeletedDoesNotComeBack) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    for (const bool isRestarted : {false, true}) {
+        begin();
+        edit('i');
+        send();
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        m_server->report->DeleteRow(4);
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        EXPECT_EQ(stored().size(), 3);
+        if (isRestarted)
+            restartServer();
+        m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"later"));
+        EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), -1) << isRestarted;
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        EXPECT_EQ(stored().size(), 3) << isRestarted;
+    }
+}
+
+TEST_P(Copies, WhatIsTypedIntoARowThatTheServerHasYetToSaveStays) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    send();
+    m_server->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"typed"));
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), -1);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine typed " : "1 mine typed "), 1);
+}
+
+// The host has not committed the first save when the row comes again, in another form and to another copy.
+TEST_P(Copies, ANewRowIsInsertedOnceInATransactionThatIsStillOpen) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    edit('i');
+    const Report server = openedFrom(*m_client);
+    EXPECT_EQ(server->report->Update(false), 0) << m_message;
+    send();
+    EXPECT_EQ(m_server->report->Update(false), 0) << m_message;
+    EXPECT_EQ(seen(), stored());
+}
+
+// Nothing is compared there, so an old message would write over what was saved since.
+TEST_P(Copies, AnOldMessageThatComesAfterARestartCountsForNothing) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    std::vector<Blob> messages;
+    for (const std::u16string_view name : {u"first", u"second"}) {
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        messages.push_back(changesOf(*m_client));
+        EXPECT_EQ(m_server->report->SetChangeBlob(messages.back()), 0);
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    }
+    execute(u"update t set note = 'theirs' where id = 1");
+    for (const Blob& message : messages) {
+        restartServer();
+        m_server->report->table->updateWhere = 0;
+        EXPECT_EQ(m_server->report->SetChangeBlob(message), 0);
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        EXPECT_EQ(stored().count(GetParam().isNumbered ? "second theirs " : "1 second theirs "), 1);
+    }
 }
 
 std::string nameOf(const testing::TestParamInfo<Course>& course) {
