@@ -119,9 +119,13 @@ CVAccessible* RFChildAccessible::parent() {
 
 int RFChildAccessible::indexInParent() {
     const std::optional<Found> found = find();
-    return !found                      ? -1
-           : found->element.entry >= 0 ? found->element.entry
-                                       : RFElementOrder::of(found->report->instance()).indexOf(found->element);
+    if (!found)
+        return -1;
+    if (found->element.entry < 0)
+        return RFElementOrder::of(found->report->instance()).indexOf(found->element);
+    const RFToldEntries told = rfElementToldEntries(found->report->control(), found->element.cell());
+    const int index = found->element.entry - told.first;
+    return index < told.count ? std::max(-1, index) : -1;
 }
 
 int RFChildAccessible::childCount() {
@@ -132,7 +136,7 @@ int RFChildAccessible::childCount() {
         return now.elements;
     }
     const std::optional<Found> found = m_isNested ? std::nullopt : find();
-    return found ? rfElementEntryCount(found->report->instance(), found->element) : 0;
+    return found ? rfElementToldEntries(found->report->control(), found->element).count : 0;
 }
 
 CVAccessible* RFChildAccessible::child(int index) {
@@ -140,9 +144,10 @@ CVAccessible* RFChildAccessible::child(int index) {
         return nullptr;
     if (const std::unique_ptr<RFElementReport> nested = findNested())
         return nestedChild(*nested, index).get();
+    const std::shared_ptr<RFRowframeAccessible> root = m_root.lock();
     RFElement entry = m_element;
-    entry.entry = index;
-    return m_root.lock()->childFor(entry).get();
+    entry.entry = rfElementToldEntries(*root->m_control, m_element).first + index;
+    return root->childFor(entry).get();
 }
 
 std::shared_ptr<RFChildAccessible> RFChildAccessible::nestedChild(const RFElementReport& nested, int index) {

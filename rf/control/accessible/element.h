@@ -39,6 +39,12 @@ std::u16string rfAccessibleShortcutFromText(std::u16string_view label);
 std::optional<double> rfElementNumber(RFRowframeCtrl&, const RFElement&);
 
 int rfElementEntryCount(RFInstance&, const RFElement& cell);
+// Readers go through all children of a field that they come to. So a long list has only some of its entries there:
+// those around the chosen one.
+struct RFToldEntries {
+    int first = 0, count = 0;
+};
+RFToldEntries rfElementToldEntries(RFRowframeCtrl&, const RFElement& cell);
 std::optional<RFCodeTableEntry> rfElementEntry(RFInstance&, const RFElement&);
 int rfElementEntryWith(RFInstance&, const RFElement& cell, std::u16string_view code); // -1 for none
 

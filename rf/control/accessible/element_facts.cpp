@@ -428,6 +428,20 @@ int rfElementEntryCount(RFInstance& instance, const RFElement& cell) {
     return rows ? std::min(rows->child().report->RowCount(), int(rows->entries().size())) : 0;
 }
 
+RFToldEntries rfElementToldEntries(RFRowframeCtrl& control, const RFElement& cell) {
+    constexpr int kMost = 50;
+    RFInstance& instance = control.instance();
+    const int all = rfElementEntryCount(instance, cell);
+    if (all <= kMost)
+        return {0, all};
+    const bool isEdited = control.editor().hasItem() && rfElementIsCurrent(control, cell);
+    const std::u16string code = isEdited ? control.editor().chosenCode().value_or(u"")
+                                         : rfChoiceItemText(instance, *cell.column(), rfElementRow(instance, cell));
+    const int chosen = std::max(0, rfElementEntryWith(instance, cell, code));
+    const int first = chosen - chosen % kMost; // a reader that steps through them finds the same ones for a while
+    return {first, std::min(kMost, all - first)};
+}
+
 std::optional<RFCodeTableEntry> rfElementEntry(RFInstance& instance, const RFElement& element) {
     if (element.entry < 0 || element.entry >= rfElementEntryCount(instance, element.cell()))
         return std::nullopt;

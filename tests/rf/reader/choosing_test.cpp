@@ -27,6 +27,26 @@ TEST(Choosing, EachEntryIsToldAsSoonAsItIsReached) {
     hears("Down", "focus One=");
 }
 
+// Readers go through all children of a field that they come to.
+TEST(Choosing, ALongListTellsTheEntriesAroundTheChosenOne) {
+    std::string codes;
+    for (int entry = 0; entry < 3000; ++entry)
+        codes += "Customer " + std::to_string(entry) + "~t" + std::to_string(entry) + "/";
+    ReadForm form(formOf({{"a", "char(9)", "ddlb.limit=0", "values=\"" + codes + "\""}}, R"(data("1499", null,))"));
+    const auto expectChosen = [&](int entry) {
+        Element* const chosen = form.root->focusChild();
+        ASSERT_EQ(nameOf(chosen), "Customer " + std::to_string(entry));
+        Element* const list = chosen->parent();
+        EXPECT_LE(list->childCount(), 50);
+        EXPECT_EQ(list->child(list->indexOfChild(chosen)), chosen);
+    };
+    form.press("F4");
+    expectChosen(1499);
+    form.press("Down");
+    expectChosen(1500);
+    EXPECT_EQ(nameOf(form[1]->child(0)), "Customer 0");
+}
+
 TEST(Choosing, ASpinFieldTellsWhatItHasComeTo) {
     ReadForm form(formOf({{"a", "long", R"(editmask.mask="#0" editmask.spin=yes editmask.spinrange="1~~9")"},
                           {"b", "date", R"(editmask.mask="yyyy-mm-dd" editmask.spin=yes)"},

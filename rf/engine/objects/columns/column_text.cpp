@@ -11,6 +11,8 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
+#include <cstring>
+
 namespace {
 
 constexpr std::u16string_view kNull = u"null!";
@@ -75,7 +77,9 @@ std::u16string criterionText(RFInstance& instance, const RFColumnGob& column, in
 
 const RFCodeTable& RFColumnGob::codeTable(const RFInstance& instance) const {
     const std::u16string& values = instance.columns->columns[size_t(column)].values;
-    if (!m_codeTable || m_codeTable->text != values)
+    // Asked for each row and entry, of thousands: all of the text is compared, but at once.
+    if (!m_codeTable || m_codeTable->text.size() != values.size() ||
+        std::memcmp(m_codeTable->text.data(), values.data(), values.size() * sizeof(char16_t)) != 0)
         m_codeTable = std::make_shared<RFCodeTable>(values);
     return *m_codeTable;
 }
