@@ -69,13 +69,15 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
         return {};
 
     const QString time = locale.timeFormat(QLocale::ShortFormat);
+    const std::u16string currency = textOf(locale.currencySymbol(QLocale::CurrencyIsoCode));
+    const std::u16string symbol = textOf(locale.currencySymbol());
     CVLocaleSettings settings{
         {u"sDecimal", textOf(locale.decimalPoint())},
         {u"sThousand", textOf(locale.groupSeparator())},
         {u"sLanguage", textOf(locale.bcp47Name())},
         {u"sCountry", textOf(QLocale::territoryToCode(locale.territory()))},
-        {u"sCurrency", textOf(locale.currencySymbol())},
-        {u"sCurrencyCode", textOf(locale.currencySymbol(QLocale::CurrencyIsoCode))},
+        {u"sCurrency", symbol.empty() ? currency : symbol}, // as in Ticino
+        {u"sCurrencyCode", currency},
         {u"iCurrency", currencyForm(locale, 1, kPositiveCurrencyForms)},
         {u"iNegCurr", currencyForm(locale, -1, kNegativeCurrencyForms)},
         {u"sShortDate", shortDatePattern(locale)},

@@ -58,7 +58,8 @@ function RF_SeparatesThousands(c) { return RF_PlainSeparator(c) == RF_PlainSepar
 function RF_NumbersMeant(typed, digitsKept, ways = RF_numberWays) {
     var text = RF_PlainSigns(String(typed)).trim();
     function takeAway(sign) {
-        var isInFront = sign && text.startsWith(sign), isBehind = sign && !isInFront && text.endsWith(sign);
+        var isIt = part => sign && part.toLowerCase() == sign.toLowerCase(), isInFront = isIt(text.slice(0, sign.length));
+        var isBehind = !isInFront && isIt(text.slice(-sign.length));
         text = (isInFront ? text.slice(sign.length) : isBehind ? text.slice(0, -sign.length) : text).trim();
         return isInFront || isBehind;
     }

@@ -61,7 +61,7 @@ var RF_DateInput = {
         var text = RF_PlainSigns(typed).trim().toLowerCase(), signs = "", other = "[\\p{L}\\p{M}]";
         this.words = this.words || RF_words.map(([letters, sign]) => {
             var last = letters[letters.length - 1], end = /\d/.test(last) ? "(?!\\d)" : last == last.toUpperCase() ? "" : "(?!" + other + ")";
-            return {letters, sign, pattern: new RegExp("^" + letters.replace(/.(?!$$|(?<=\d)\d)/gu, "$$&[. ]*") + end, "u")};
+            return {letters, sign, pattern: new RegExp("^" + letters.replace(/.(?!$$|(?<=\d)\d)/gu, "$$&[. -]*") + end, "u")};
         });
         while (text) {
             var run = new RegExp("^" + other + "+", "u").exec(text), length = 1, sign = /\s/.test(text[0]) ? " " : text[0];
@@ -81,7 +81,7 @@ var RF_DateInput = {
             signs += sign;
             text = text.slice(length);
         }
-        return signs;
+        return signs.replace(/\(([w ])\)/, " $$1 ");
     },
     timeIn(signs) {
         var separator = "\\" + RF_dateNames.timeSeparator, point = "\\" + RF_decimalChar;
@@ -90,7 +90,7 @@ var RF_DateInput = {
         if (!parts)
             return null;
         var hour = +parts[2], half = parts[1] || parts[7];
-        if (half ? hour < 1 || hour > 12 || (parts[1] && parts[7]) : !parts[3] && parts[6] != "h")
+        if (half ? hour > 12 || (parts[1] && parts[7]) : !parts[3] && parts[6] != "h")
             return null;
         var time = new RF_TimeClass(half ? hour % 12 + (half == "p" ? 12 : 0) : hour, +(parts[3] || 0), +(parts[4] || 0),
                                     +(parts[5] || "").padEnd(6, "0").slice(0, 6));
@@ -127,12 +127,14 @@ var RF_DateInput = {
             items[2] = String(RF_Today().year + 1900);
         }
         var name = items.findIndex(each => /[A-L]/.test(each)), isJoint = gap => /^[\/.-]$$/.test(gap);
-        if (name == 2 || (name == 0 && !hasYearAtEnd && isJoint(found[4]) && !isJoint(found[2]))) // "Tue 12/05"
+        var beginsWithYear = /^\d{4}$$/.test(items[0]);
+        var isYearFirst = beginsWithYear || (!isShort && !hasYearAtEnd && this.lettersOf(RF_longDateFormat)[0] == "y");
+        if ((name == 2 && !isYearFirst) || (name == 0 && !hasYearAtEnd && isJoint(found[4]) && !isJoint(found[2]))) // "Tue 12/05"
             return [];
-        if (/^\d{4}$$/.test(items[0])) {
+        if (beginsWithYear && name < 0) {
             orders = ["ymd"];
         } else if (name >= 0) { // only day and year are left
-            var rest = !isShort && !hasYearAtEnd && this.lettersOf(RF_longDateFormat)[0] == "y" ? "yd" : "dy";
+            var rest = isYearFirst ? "yd" : "dy";
             orders = [rest.slice(0, name) + "m" + rest.slice(name)];
         }
         var dayIn = function (order) {
@@ -153,10 +155,10 @@ var RF_DateInput = {
     // [date, time], the time null when there is none; or null, also for what may be two days.
     read(typed, pattern = RF_shortDateFormat, mayLackYear = false) {
         var signs = this.signsOf(typed), days = signs == null ? [] : this.daysIn(signs, pattern, mayLackYear), time = null;
-        for (var gap = /[ ,t]+/g, at; !days.length && signs && (at = gap.exec(signs));)
-            if (time = this.timeIn(signs.slice(gap.lastIndex))) {
-                days = this.daysIn(signs.slice(0, at.index), pattern, mayLackYear);
-                break;
+        for (var isTimeFirst of days.length || !signs ? [] : [false, true]) // as in Vietnam
+            for (var gap = /[ ,t]+/g, at; !days.length && (at = gap.exec(signs));) {
+                var parts = [signs.slice(0, at.index), signs.slice(gap.lastIndex)], [date, clock] = isTimeFirst ? parts.reverse() : parts;
+                days = (time = this.timeIn(clock)) ? this.daysIn(date, pattern, mayLackYear) : [];
             }
         return days.length == 1 ? [days[0], time] : null;
     },

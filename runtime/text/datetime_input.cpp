@@ -96,7 +96,7 @@ std::optional<RFDateTime> readTime(std::u16string_view text, const ShrRegion& re
     reader.takeAll(u" .");
     half = half ? half : reader.takeOne(u"ap");
     reader.takeAll(u" .");
-    if (!reader.isAtEnd() || !(isTime || half || unit == u'h') || (half && (hour < 1 || hour > 12)))
+    if (!reader.isAtEnd() || !(isTime || half || unit == u'h') || (half && hour > 12))
         return std::nullopt;
     if (half)
         hour = hour % 12 + (half == u'p' ? 12 : 0);
@@ -207,13 +207,15 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
         size_t(std::ranges::find_if(items, [](const auto& item) { return item.month != 0; }) - items.begin());
     const auto isJoint = [](std::u16string_view gap) { return gap.size() == 1 && isOneOf(gap[0], u"/-."); };
     const bool namesDay = name == 0 && !hasYearAtEnd && isJoint(gaps[1]) && !isJoint(gaps[0]); // "Tue 12/05"
-    if (name == 2 || namesDay)
+    const bool beginsWithYear = items[0].digits.size() == 4;
+    const bool isYearFirst =
+        beginsWithYear || (!isShort && !hasYearAtEnd && orderOf(region.longDate).starts_with(u'y'));
+    if (namesDay || (name == 2 && !isYearFirst))
         return {};
-    if (items[0].digits.size() == 4) {
+    if (beginsWithYear && name == items.size()) {
         orders = {u"ymd"};
     } else if (name < items.size()) {
         // Only day and year are left.
-        const bool isYearFirst = !isShort && !hasYearAtEnd && orderOf(region.longDate).starts_with(u'y');
         orders = {isYearFirst ? u"yd" : u"dy"};
         orders[0].insert(name, 1, u'm');
     }
@@ -292,15 +294,19 @@ std::vector<RFDateTime> shrMomentsMeant(std::u16string_view typed, ShrDateTimeKi
             return {*time};
     if (std::vector<RFDateTime> days = readDays(text, region, year); !days.empty())
         return days;
-    for (size_t gap = text.find_first_of(u" ,t"); gap != text.npos; gap = text.find_first_of(u" ,t", gap + 1)) {
-        const auto time = readTime(text.substr(std::min(text.find_first_not_of(u" ,t", gap), text.size())), region);
-        if (!time)
-            continue;
-        std::vector<RFDateTime> days = readDays(text.substr(0, gap), region, year);
-        for (RFDateTime& day : days)
-            day = day.withTimeOf(*time);
-        return days;
-    }
+    for (const bool isTimeFirst : {false, true}) // as in Vietnam
+        for (size_t gap = text.find_first_of(u" ,t"); gap != text.npos; gap = text.find_first_of(u" ,t", gap + 1)) {
+            std::u16string_view date = text.substr(0, gap),
+                                clock = text.substr(std::min(text.find_first_not_of(u" ,t", gap), text.size()));
+            if (isTimeFirst)
+                std::swap(date, clock);
+            const auto time = readTime(clock, region);
+            std::vector<RFDateTime> days = time ? readDays(date, region, year) : std::vector<RFDateTime>();
+            for (RFDateTime& day : days)
+                day = day.withTimeOf(*time);
+            if (!days.empty())
+                return days;
+        }
     return {};
 }
 

@@ -22,15 +22,17 @@ constexpr std::u16string_view kFalse[] = {u"false",   u"f",        u"falsch", u"
                                           u"epätosi", u"nepravda", u"hamis",  u"yanlış", u"ложь"};
 
 constexpr std::pair<char16_t, char16_t> kSignsOfKeyboards[] = {
-    {u'\u2212', u'-'}, {u'\u30FC', u'-'}, {u'\u30FB', u'/'},      {u'\u3002', u'.'},      {u'\u3001', u','},
-    {u'\u060C', u','}, {u'\u3000', u' '}, {u'\uFFE5', u'\u00A5'}, {u'\uFFE6', u'\u20A9'},
+    {u'\u2212', u'-'}, {u'\u30FC', u'-'},      {u'\u30FB', u'/'},      {u'\u3002', u'.'},
+    {u'\u3001', u','}, {u'\u060C', u','},      {u'\u3000', u' '},      {u'\u05F3', u'.'},
+    {u'\u0970', u'.'}, {u'\uFFE5', u'\u00A5'}, {u'\uFFE6', u'\u20A9'},
 };
 
 // Takes a sign or text away wherever it stands around the number.
 bool takeAway(std::u16string_view& text, std::u16string_view sign) {
-    if (sign.empty())
+    if (sign.empty() || sign.size() > text.size())
         return false;
-    bool isInFront = text.starts_with(sign), isBehind = !isInFront && text.ends_with(sign);
+    const bool isInFront = ShrEqualsIgnoringCase(text.substr(0, sign.size()), sign);
+    const bool isBehind = !isInFront && ShrEqualsIgnoringCase(text.substr(text.size() - sign.size()), sign);
     if (isInFront)
         text.remove_prefix(sign.size());
     if (isBehind)
@@ -130,7 +132,7 @@ int digitsBehindPoint(std::u16string_view number) {
     return point == number.npos ? 0 : int(number.size() - point - 1);
 }
 
-constexpr char16_t kArabicPoint = u'\u066B';
+constexpr char16_t kArabicPoint = u'\u066B', kArabicComma = u'\u066C';
 constexpr int kDigitsOfThousands = 3;
 
 } // namespace
@@ -148,6 +150,8 @@ std::vector<ShrNumberWay> shrNumberWays(const ShrRegion& region) {
         ways.push_back({point, u'.'});
     if (point == kArabicPoint) // which keyboards hide
         ways.insert(ways.end(), {{u',', group}, {u'.', u','}});
+    else
+        ways.push_back({kArabicPoint, kArabicComma});
     return ways;
 }
 

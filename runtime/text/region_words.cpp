@@ -8,10 +8,13 @@
 
 #include <unicode/uchar.h>
 #include <unicode/ucurr.h>
+#include <unicode/udat.h>
 
 #include <algorithm>
 #include <deque>
 #include <mutex>
+
+using namespace std::string_view_literals;
 
 namespace {
 
@@ -20,16 +23,19 @@ constexpr char16_t kJanuary = u'A', kDecember = u'L', kWeekday = u'w', kBetween 
 constexpr char16_t kHour = u'h', kMinute = u'm', kSecond = u's', kBeforeNoon = u'a', kAfterNoon = u'p';
 
 constexpr std::pair<std::u16string_view, char16_t> kWordsEverywhere[] = {
-    {u"h", kHour},          {u"uhr", kHour},       {u"ч", kHour},         {u"時", kHour},         {u"时", kHour},
-    {u"點", kHour},         {u"点", kHour},        {u"시", kHour},        {u"min", kMinute},      {u"分", kMinute},
-    {u"분", kMinute},       {u"s", kSecond},       {u"秒", kSecond},      {u"초", kSecond},       {u"am", kBeforeNoon},
-    {u"pm", kAfterNoon},    {u"t", kBeforeTime},   {u"à", kBeforeTime},   {u"às", kBeforeTime},   {u"um", kBeforeTime},
-    {u"at", kBeforeTime},   {u"kl", kBeforeTime},  {u"klo", kBeforeTime}, {u"年", kBetween},      {u"月", kBetween},
-    {u"giờ", kHour},        {u"phút", kMinute},    {u"giây", kSecond},    {u"godz", kBeforeTime}, {u"lúc", kBeforeTime},
-    {u"alle", kBeforeTime}, {u"ore", kBeforeTime}, {u"ngày", kBetween},   {u"năm", kBetween},     {u"r", kBetween},
-    {u"roku", kBetween},    {u"日", kBetween},     {u"년", kBetween},     {u"월", kBetween},      {u"일", kBetween},
-    {u"st", kBetween},      {u"nd", kBetween},     {u"rd", kBetween},     {u"th", kBetween},      {u"er", kBetween},
-    {u"º", kBetween},
+    {u"h", kHour},        {u"uhr", kHour},        {u"ч", kHour},          {u"時", kHour},
+    {u"时", kHour},       {u"點", kHour},         {u"点", kHour},         {u"시", kHour},
+    {u"giờ", kHour},      {u"min", kMinute},      {u"分", kMinute},       {u"분", kMinute},
+    {u"phút", kMinute},   {u"s", kSecond},        {u"秒", kSecond},       {u"초", kSecond},
+    {u"giây", kSecond},   {u"am", kBeforeNoon},   {u"凌晨", kBeforeNoon}, {u"清晨", kBeforeNoon},
+    {u"pm", kAfterNoon},  {u"中午", kAfterNoon},  {u"晚上", kAfterNoon},  {u"t", kBeforeTime},
+    {u"at", kBeforeTime}, {u"alas", kBeforeTime}, {u"godz", kBeforeTime}, {u"年", kBetween},
+    {u"月", kBetween},    {u"日", kBetween},      {u"년", kBetween},      {u"월", kBetween},
+    {u"일", kBetween},    {u"ngày", kBetween},    {u"năm", kBetween},     {u"r", kBetween},
+    {u"roku", kBetween},  {u"st", kBetween},      {u"nd", kBetween},      {u"rd", kBetween},
+    {u"th", kBetween},    {u"er", kBetween},      {u"º", kBetween},       {u"thứ2", kWeekday},
+    {u"thứ3", kWeekday},  {u"thứ4", kWeekday},    {u"thứ5", kWeekday},    {u"thứ6", kWeekday},
+    {u"thứ7", kWeekday},
 };
 
 // Letters that are enough for the name of a month or a day.
@@ -70,8 +76,6 @@ public:
             const auto month = std::ranges::find_if(m_words, [&](const ShrRegionWords::Word& word) {
                 return isMonth(word.sign) && word.letters.starts_with(letters);
             });
-            if (std::ranges::any_of(name, ShrIsDigit))
-                continue;
             if (letters.size() < kEnough || month == m_words.end()) {
                 add(name, kWeekday);
                 continue;
@@ -81,14 +85,13 @@ public:
             m_words.push_back({letters, sign});
         }
     }
-    // Those of "d 'de' mmmm 'de' yyyy".
-    void addFromPattern(std::u16string_view pattern) {
+    // Those of "d 'de' mmmm 'de' yyyy", where these letters stand for numbers and names.
+    void addFromPattern(std::u16string_view pattern, std::u16string_view letters = u"dmyDMY") {
         std::u16string word;
         bool isQuoted = false;
         for (const char16_t c : std::u16string(pattern) + u' ') {
             isQuoted = isQuoted != (c == u'\'');
-            if (c != u'\'' && isOfWord(c) &&
-                (isQuoted || std::u16string_view(u"dmyDMY").find(c) == std::u16string_view::npos))
+            if (c != u'\'' && isOfWord(c) && (isQuoted || letters.find(c) == letters.npos))
                 word += c;
             else if (!word.empty())
                 add(std::exchange(word, {}), kBetween);
@@ -104,8 +107,7 @@ std::vector<std::u16string> namesOfCurrency(const std::u16string& code, const st
     std::vector<std::u16string> names{code};
     const auto add = [&](const char16_t* name, int32_t length, UErrorCode status) {
         const std::u16string whole = name && U_SUCCESS(status) ? shrWithPlainSigns({name, size_t(length)}) : code;
-        const std::u16string first = whole.substr(0, whole.find(u' ')); // the riyal of its country
-        names.insert(names.end(), {whole, first, ShrLower(first)});
+        names.insert(names.end(), {whole, whole.substr(0, whole.find(u' '))}); // the riyal of its country
     };
     for (const UCurrNameStyle style : {UCURR_SYMBOL_NAME, UCURR_NARROW_SYMBOL_NAME}) {
         UErrorCode status = U_ZERO_ERROR;
@@ -126,6 +128,17 @@ std::vector<std::u16string> namesOfCurrency(const std::u16string& code, const st
     return names;
 }
 
+// How people join a date and a time: "d 'de' MMMM 'de' y 'às' HH:mm".
+std::u16string patternOfMoments(const std::string& language) {
+    UErrorCode status = U_ZERO_ERROR;
+    std::u16string pattern(200, u'\0');
+    UDateFormat* const format = udat_open(UDAT_SHORT, UDAT_LONG, language.c_str(), nullptr, 0, nullptr, 0, &status);
+    const int32_t length = udat_toPattern(format, false, pattern.data(), int32_t(pattern.size()), &status);
+    udat_close(format);
+    pattern.resize(U_SUCCESS(status) ? size_t(length) : 0);
+    return pattern;
+}
+
 // Where words have no capitals, the next one may follow at once.
 bool endsAt(std::u16string_view text, size_t end) {
     const char16_t last = text[end - 1];
@@ -134,12 +147,12 @@ bool endsAt(std::u16string_view text, size_t end) {
     return end == text.size() || !isOfWord(text[end]) || ShrLower(last) == ShrUpper(last);
 }
 
-// How much of the text the word takes. Full stops and blanks may stand between its letters.
+// How much of the text the word takes. Full stops, blanks and hyphens may stand between its letters.
 size_t lengthOf(std::u16string_view word, std::u16string_view text) {
     size_t at = 0;
     for (char16_t before = 0; const char16_t letter : word) {
         const bool isInNumber = ShrIsDigit(std::exchange(before, letter)) && ShrIsDigit(letter);
-        while (at > 0 && !isInNumber && at < text.size() && (text[at] == u'.' || text[at] == u' '))
+        while (at > 0 && !isInNumber && at < text.size() && u". -"sv.find(text[at]) != std::u16string_view::npos)
             ++at;
         if (at == text.size() || ShrLower(text[at++]) != letter)
             return 0;
@@ -174,6 +187,7 @@ static ShrRegionWords findWords(const ShrRegion& region) {
         monthsAlone[i] = setting(u"sMonthAloneName" + ShrIntegerText(int64_t(i + 1)));
 
     const std::u16string code = setting(u"sCurrencyCode");
+    const std::string language = ShrToUtf8(setting(u"sLanguage"));
 
     static const ShrRegion english;
     WordList words;
@@ -189,11 +203,11 @@ static ShrRegionWords findWords(const ShrRegion& region) {
     words.addWeekdays(region.shortDays);
     words.addFromPattern(region.longDate);
     words.addFromPattern(region.shortDate);
+    words.addFromPattern(patternOfMoments(language), u"GyMdEaBHhKkms");
     words.addMonths(english.months);
     words.addWeekdays(english.days);
     return {.words = words.take(),
-            .currencies =
-                code.empty() ? std::vector<std::u16string>() : namesOfCurrency(code, ShrToUtf8(setting(u"sLanguage"))),
+            .currencies = code.empty() ? std::vector<std::u16string>() : namesOfCurrency(code, language),
             .firstDayOfWeek = (rfReadLeadingInteger(setting(u"iFirstDayOfWeek"), 6) + 1) % 7,
             .hasBothOrders = setting(u"sCountry") == u"CA"};
 }
@@ -251,5 +265,9 @@ std::optional<std::u16string> shrWithSignsForWords(std::u16string_view text, con
         signs += sign;
         text.remove_prefix(length);
     }
+    for (const std::u16string_view weekday :
+         {u"(w)", u"( )"}) // the second is a Sunday in Japan, whose sign is that of days
+        if (const size_t at = signs.find(weekday); at != signs.npos)
+            signs[at] = signs[at + 2] = u' ';
     return signs;
 }
