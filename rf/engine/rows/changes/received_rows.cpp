@@ -202,8 +202,6 @@ private:
         const bool isMade = !place;
         const bool isDone =
             saved.isAsSent() && !isNew && !record.isDeleted() && !(place && m_rows.written.has(place.row().id));
-        if (isDone && place && !place.row().isUnsaved()) // others may have changed it since
-            takeLater(record, storedValues(place));
         const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
         if (mayBeStrange && saved.key() != RFReceipts::keyIn(m_table, storedIn(record)))
             return answerForGone(label, record);
