@@ -1,6 +1,7 @@
 // What an element tells about itself: role, names, value, states, shortcut and action.
 #include "include/rowframe/editing.h"
 #include "platform/richtext/rich_text.h"
+#include "rf/control/accessible/chart_words.h"
 #include "rf/control/accessible/element_order.h"
 #include "rf/control/accessible/element_report.h"
 #include "rf/control/edit/in_place_editor.h"
@@ -102,6 +103,8 @@ public:
             item(kind);
         if (const std::optional<RFTreeNode> node = rfElementBranch(m_instance, m_element))
             branch(*node);
+        if (auto* const graph = dynamic_cast<RFGraphGob*>(m_element.object))
+            m_facts.description = rfChartWords(m_instance, *graph);
         if (m_facts.states.has(CVState::focused) && rfIsWholeLineCurrent(m_control))
             m_facts.description = restOfLine();
         ownWords();

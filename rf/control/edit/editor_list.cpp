@@ -1,6 +1,7 @@
 // The list of an editor: opened and closed, stepped through, searched by typing, and picked from.
 #include "platform/dialogs/user.h"
 #include "platform/draw/desktop_colors.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/edit/list_box.h"
 #include "rf/control/edit/report_list.h"
@@ -183,7 +184,8 @@ void RFInPlaceEditor::stepList(int direction) {
     const int current = m_list->current();
     const int next = current >= 0 ? current + direction : std::max(0, m_list->findPrefix(m_text));
     if (next >= 0 && next < m_list->count())
-        pick(next);
+        return pick(next);
+    m_control.accessible().say(next < 0 ? u"Beginning of the list" : u"End of the list");
 }
 
 void RFInPlaceEditor::searchList(std::u16string_view typed) {

@@ -136,8 +136,9 @@ ShrValueTable zivShownTable(const BGRGRAPH& graph) {
     if (graph.baseType() == BGRBaseType::scatter)
         return tableOf(graph).value_or(ShrValueTable());
     ShrValueTable table;
-    table.columns.push_back({graph.categoryAxis.title, graph.categoryAxis.dataType()});
-    const std::u16string& what = graph.valueAxis.title; // such as "In millions"
+    const auto titleOf = [](const BGRAXIS& axis) { return axis.title == zivNoTitle() ? u"" : axis.title; };
+    table.columns.push_back({titleOf(graph.categoryAxis), graph.categoryAxis.dataType()});
+    const std::u16string what = titleOf(graph.valueAxis); // such as "In millions"
     for (const auto& series : graph.allSeries()) {
         const std::u16string& name = series->label;
         table.columns.push_back(

@@ -20,6 +20,9 @@ TEST(Choosing, EachEntryIsToldAsSoonAsItIsReached) {
     EXPECT_EQ(form.root->focusChild()->text(QAccessible::Description), QStringLiteral("Open"));
     hears("Down", "focus Two=");
     EXPECT_TRUE(form.root->focusChild()->text(QAccessible::Description).isEmpty());
+    hears("Down", "focus Three=");
+    hears("Down", "focus End of the list=");
+    hears("Up", "focus Two=");
     hears("Return", "focus a=Two");
     hears("Down", "focus Three="); // closed
     hears("Tab", "focus b=");

@@ -216,6 +216,20 @@ TEST(Reading, ObjectsOfOtherRoomsAreOneElementEach) {
                 ElementsAre(QAccessible::Window, QAccessible::Graphic, QAccessible::Window, QAccessible::Grouping));
 }
 
+TEST(Reading, AChartTellsItsValues) {
+    const auto told = [](const std::string& series) {
+        ReadForm form(formOf({{"place"}, {"amount", "long"}, {"year", "char(4)"}},
+                             R"x(data("North", 120, "2025", "South", 95, "2025", "South", 80, "2026",)
+                                 graph(name=chart band=background category="place" values="sum(amount for graph)"
+                                       title="Sales" x="0" y="80" width="200" height="99" )x" +
+                                 series + ")"));
+        form.wait();
+        return form[form.root->childCount() - 1]->text(QAccessible::Description).toStdString();
+    };
+    EXPECT_EQ(told(""), "North: 120; South: 175");
+    EXPECT_EQ(told(R"(series="year")"), "North: 2025 120; South: 2025 95, 2026 80");
+}
+
 TEST(Reading, ElementsFollowTheirRowAndDieWithIt) {
     auto form = std::make_unique<ReadForm>(formOf(kNumbers, numbers(4)));
     const auto held = [&](int index) { return QAccessible::uniqueId((*form)[index]); };

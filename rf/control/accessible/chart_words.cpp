@@ -1,0 +1,30 @@
+#include "rf/control/accessible/chart_words.h"
+
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/graph/report/graph_object.h"
+
+std::u16string rfChartWords(RFInstance& instance, RFGraphGob& graph) {
+    constexpr int kMost = 40; // categories that anybody listens to
+    const std::optional<ShrValueTable> table = graph.hasGraph() ? graph.shownTable(instance) : std::nullopt;
+    if (!table)
+        return {};
+    const auto textOf = [&](const RFValue& value, const ShrExportColumn& column) {
+        std::u16string text;
+        instance.formats.format(column.format, value, text);
+        return text;
+    };
+    const bool hasSeries = table->columns.size() > 2;
+    const int told = std::min(table->rowCount(), kMost);
+    std::u16string words;
+    for (int row = 0; row < told; ++row) {
+        const std::vector<RFValue>& values = table->rows[size_t(row)];
+        words += (row == 0 ? u"" : u"; ") + textOf(values[0], table->columns[0]);
+        std::u16string_view before = u": ";
+        for (size_t series = 1; series < values.size(); ++series)
+            if (const ShrExportColumn& column = table->columns[series]; !values[series].isNull())
+                words += std::u16string(std::exchange(before, u", ")) + (hasSeries ? column.name + u" " : u"") +
+                         textOf(values[series], column);
+    }
+    return told == table->rowCount() ? words : words + rfFormatMessage(u"; %d more", {table->rowCount() - told});
+}
