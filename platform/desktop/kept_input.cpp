@@ -1,5 +1,7 @@
 #include "platform/desktop/kept_input.h"
 
+#include "platform/process/module.h"
+
 #include <QApplication>
 #include <QEventLoop>
 #include <QInputMethodEvent>
@@ -18,13 +20,17 @@
 Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong timestamp, int key, Qt::KeyboardModifiers held,
                                                const QString& text, bool isRepeated, ushort count);
 
-// Exported likewise. Input methods send their letters at once, while keys from before them still wait in a queue.
-class Q_GUI_EXPORT QWindowSystemInterface {
-public:
-    static bool sendWindowSystemEvents(QEventLoop::ProcessEventsFlags flags);
-};
-
 namespace {
+
+// Input methods send their letters at once, while keys from before them still wait in Qt's queue. Only a function of
+// its own empties that and does nothing else. It is looked up by name: a package that links it depends on one version
+// of Qt.
+void sendWaitingKeys() {
+    static auto* const send = cvLoadedFunction<bool(QEventLoop::ProcessEventsFlags)>(
+        "_ZN22QWindowSystemInterface22sendWindowSystemEventsE6QFlagsIN10QEventLoop17ProcessEventsFlagEE");
+    if (send)
+        send(QEventLoop::AllEvents);
+}
 
 bool isClick(QEvent::Type type) {
     return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
@@ -110,7 +116,7 @@ private:
 
     // The editor that is open now may be another one when the letters arrive: they belong to the window, as keys do.
     bool takeComposed(const QEvent& event) {
-        QWindowSystemInterface::sendWindowSystemEvents(QEventLoop::AllEvents);
+        sendWaitingKeys();
         QWindow* const window = QGuiApplication::focusWindow();
         return window && keep(isBox(*window) && m_home ? *m_home : *window, event);
     }
