@@ -349,6 +349,8 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u"id in (select id from told where done = :x)", u"yes", "1 "},
         {u"id in (select id from told where done = :x)", u"false", "2 3 "},
         {u"id in (select id from told where done = :x)", u"nein", "2 3 "},
+        {u"id in (select id from told where done in (:x))", u"nein", "2 3 "},
+        {u"id in (select case when done = :x then id end from told)", u"ja", "1 "},
         {u"id < :x", u"30.000", ""},          // thirty thousand to many people
         {u"unit_price in (:x)", u"12,5", ""}, // one number, or two
         {u"unit_price in (:x)", u"12.5, 95", "1 3 "},

@@ -107,19 +107,18 @@ std::u16string referencesInCalls(std::u16string_view source) {
     return references;
 }
 
-// Those in the calculations of a database that guesses their type from what stands beside them.
-std::u16string referencesInCalculations(std::u16string_view source) {
-    constexpr std::u16string_view kSigns[] = {u"+", u"-", u"*", u"/", u"%"};
+// Those beside one of these signs.
+std::u16string referencesBeside(std::span<const std::u16string_view> signs, std::u16string_view source) {
     std::u16string references;
     const std::vector<ShrSqlToken> tokens = ShrSqlTokens(source);
-    const auto isSign = [&](size_t at) {
-        return at < tokens.size() && std::ranges::count(kSigns, tokens[at].text) > 0;
-    };
+    const auto isSign = [&](size_t at) { return at < tokens.size() && std::ranges::count(signs, tokens[at].text) > 0; };
     for (size_t at = 0; at < tokens.size(); ++at)
         if (tokens[at].text.starts_with(kMarker) && (isSign(at - 1) || isSign(at + 1)))
             references += tokens[at].text[1];
     return references;
 }
+constexpr std::u16string_view kCalculations[] = {u"+", u"-", u"*", u"/", u"%"};
+constexpr std::u16string_view kComparisons[] = {u"=", u"<>", u"!=", u"<", u">", u"<=", u">="};
 
 // Those that are compared with a value in JSON, which may be the number 14 or the text "14".
 std::u16string referencesForJson(std::u16string_view source) {
@@ -168,8 +167,10 @@ public:
         const ShrSqlSelectLists lists(source);
         const ShrSqlDialect& dialect = m_writer.dialect();
         const std::u16string withoutType = dialect.bindsTexts     ? referencesInCalls(source)
-                                           : dialect.guessesTypes ? referencesInCalculations(source)
+                                           : dialect.guessesTypes ? referencesBeside(kCalculations, source)
                                                                   : u"";
+        // A database that takes the type of a value from what it is compared with needs none there.
+        const std::u16string compared = dialect.guessesTypes ? referencesBeside(kComparisons, source) : u"";
         const std::u16string forJson = dialect.columnsTakeAll ? referencesForJson(source) : u"";
         bool isDone = true;
         for (size_t i = 0; i < source.size(); ++i) {
@@ -177,8 +178,9 @@ public:
                 m_sql.text += source[i];
                 continue;
             }
-            const bool isInList = lists.has(i);
-            const char16_t reference = source[++i];
+            const char16_t reference = source[i + 1];
+            const bool isInList = lists.has(i) && compared.find(reference) == compared.npos;
+            ++i;
             const std::u16string_view behind = std::u16string_view(source).substr(i + 1);
             const RFRetrievalArgument& argument = m_arguments[m_references[reference - kFirstReference].argument];
             const bool isRefused = dialect.refusesTypeless && rfIsTestedForNull(behind);
@@ -241,21 +243,27 @@ private:
         return true;
     }
 
-    bool appendLiteral(const RFValueView& value) {
+    bool appendLiteral(const RFValueView& value, bool isText = false) {
         std::u16string literal;
-        if (!m_writer.appendLiteral(literal, {value}))
+        if (!m_writer.appendLiteral(literal, {.value = value, .isText = isText}))
             return false;
         m_sql.text.append(wouldMerge(m_sql.text, literal.front()), u' ').append(literal);
         return true;
     }
 
     bool appendArray(const RFRetrievalArgument& argument, bool isInList) {
+        // They may be answers, which some databases compare with no numbers.
+        const bool areTexts = m_writer.dialect().flags == ShrSqlDialect::Flags::texts && rfIsNumeric(argument.type) &&
+                              std::ranges::all_of(argument.values, [](const RFValue& value) {
+                                  const double number = value.view().asNumber();
+                                  return value.isNull() || number == 0 || number == 1;
+                              });
         for (const RFValue& value : argument.values) {
             if (&value != &argument.values.front())
                 m_sql.text += u',';
             if (value.isNull() && !m_isCall && !isInList)
                 appendNullComparison(m_sql.text);
-            else if (!appendLiteral(value))
+            else if (!appendLiteral(value, areTexts))
                 return false;
         }
         // "IN ()" is an error in SQL. "IN (NULL)" finds nothing, as an empty list should.
