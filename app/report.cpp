@@ -206,8 +206,7 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
         pointers.push_back(text.c_str());
 
     const Progress progress("Retrieving");
-    const RFRetrieveArgs values{pointers.data(), int32_t(pointers.size())};
-    if (rfSendMessage(m_window, RFM_RETRIEVE, 0, std::bit_cast<int64_t>(&values)) < 0) {
+    if (rfRetrieveForUser(m_window, pointers.data(), int32_t(pointers.size())) < 0) {
         if (m_takeRows)
             requirePrinted(); // it was ended because nobody takes its rows
         throw std::runtime_error(asks && events().databaseError.empty()

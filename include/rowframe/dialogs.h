@@ -26,6 +26,9 @@ RF_API int32_t rfFindText(RFWindow window, const char16_t* text);
 /* Sorts by what a user has named, such as "amount d, customer", where rfSetSort takes a host's order as it is: groups
  * stay whole, and a column goes by the words that it shows. Answers as rfSetSort does. */
 RF_API int32_t rfSortForUser(RFWindow window, const char16_t* keys);
+/* Retrieves with arguments that a user has written, as rfRetrieve does with those of a program: "ja" is 1, and the log
+ * names a text such as "30.000" that may mean two things to people of the user's region. */
+RF_API int32_t rfRetrieveForUser(RFWindow window, const char16_t* const* arguments, int32_t count);
 /* Filters by what a user has typed, as rfSetFilter does. The log tells where the condition is read otherwise than in
  * SQL and gives other rows, and how to write it. */
 RF_API int32_t rfFilterForUser(RFWindow window, const char16_t* condition);

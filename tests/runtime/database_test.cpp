@@ -201,6 +201,23 @@ TEST_P(Database, WhatTheColumnsOfATableHoldIsKnown) {
     EXPECT_THAT(ShrToUtf8(ShrDbViewText(*transaction, u"cheap").value_or(u"")), testing::HasSubstr("price"));
 }
 
+TEST_P(Database, TheTypesThatASelectTakesAreTold) {
+    const auto taken = [&](std::u16string_view condition) {
+        std::string types;
+        for (const ShrDbTaken& one : ShrDbTakenValues(*transaction, u"select 1 where " + std::u16string(condition)))
+            types += (one.type ? ShrToUtf8(one.type->name) : "?") + std::to_string(int(one.shape)) + " ";
+        return types;
+    };
+    const bool tells = isPostgres();
+    EXPECT_EQ(taken(u"1 = $1 and current_date = any($2) and current_date <@ $3::daterange;"),
+              tells ? "int40 date1 date2 " : "");
+    EXPECT_EQ(taken(u"1 = $1; select 2"), "");
+    if (tells) // as after a question that was cancelled
+        EXPECT_TRUE(transaction->connection->command(u"prepare rowframe_select as select 1"));
+    EXPECT_EQ(taken(u"1 = $1"), "");
+    EXPECT_EQ(taken(u"1 = $1"), tells ? "int40 " : "");
+}
+
 // Names are what they are, whatever they look like.
 TEST_P(Database, NamesNeedNoCare) {
     const ShrSqlWriter& writer = transaction->connection->writer();
@@ -547,6 +564,14 @@ TEST(SqlText, TablesAreNamed) {
     EXPECT_EQ(ShrSqlParseTables(u"select a from t union select b from u order by 1, 2"), (Tables{u"t", u"u"}));
     EXPECT_EQ(ShrSqlParseTables(u"select a from (select a from t) x, f(1) where a is distinct from b"), Tables(2));
     EXPECT_EQ(ShrSqlParseTables(u"select 1"), Tables());
+}
+
+TEST(SqlText, OnlyAnotherStatementIsASecondOne) {
+    for (const std::u16string_view one :
+         {u"select 1", u"select 1;", u"select ';' ;; ", u"select 1; -- a", u"select 1; # a"})
+        EXPECT_FALSE(ShrSqlHasSeveral(one)) << ShrToUtf8(one);
+    for (const std::u16string_view two : {u"select 1; select 2", u"select 1;;delete from t"})
+        EXPECT_TRUE(ShrSqlHasSeveral(two)) << ShrToUtf8(two);
 }
 
 TEST(SqlText, SelectListsEndAtFrom) {

@@ -1,4 +1,5 @@
 // Exported functions: the database of a report.
+#include "include/rowframe/dialogs.h"
 #include "rf/api/entry.h"
 #include "rf/api/transactions.h"
 #include "rf/data/database/retrieve/arguments.h"
@@ -110,6 +111,12 @@ RF_PASSWORD(DBdatabasepass, databasePassword)
 int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
         return rfRetrieveForHost(report, false, {arguments, count});
+    });
+}
+
+int32_t rfRetrieveForUser(RFWindow window, const char16_t* const* arguments, int32_t count) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        return rfRetrieveForHost(report, false, {arguments, count}, RFArgumentTexts::written);
     });
 }
 

@@ -49,22 +49,11 @@ bool isDay(const RFValue& value) {
     return value.isNull() || ShrDbIsMidnight(value.view().dateTime);
 }
 
-// With trailing zeros
-std::u16string asWritten(const RFDecimal& number) {
-    std::u16string text = number.toText();
-    if (number.scale() == 0)
-        return text;
-    if (text.find(u'.') == text.npos)
-        text += u'.';
-    text.resize(text.find(u'.') + 1 + size_t(number.scale()), u'0');
-    return text;
-}
-
 // Turns numbers back into texts for columns of texts: "1.50" may be the name of a version.
 void leaveTexts(RFRetrievalArgument& argument) {
     argument.type = RFValueType::string;
     for (RFValue& value : argument.values)
-        value = value.isNull() ? RFValueView(argument.type) : RFValueView::ofText(asWritten(value.view().decimal));
+        value = value.isNull() ? RFValueView(argument.type) : RFValueView::ofText(rfNumberAsWritten(value.view()));
 }
 
 // What an argument is compared with in all its places.
@@ -330,6 +319,10 @@ std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction& tran
     for (size_t i = 0; i < arguments.size(); ++i) {
         const std::u16string& name = instance.report->table->arguments[i].name;
         const Compared compared = comparedAt(places, name, taken[i]);
+        if (const std::vector<RFValue>& given = arguments[i].values; given.size() == 1 && rfIsText(given[0].type()) &&
+                                                                     !given[0].isNull() &&
+                                                                     ShrTrim(given[0].view().text).empty())
+            instance.states.of<RFArgumentsLeftEmpty>().insert(i);
         if (std::u16string mistake = Reader(arguments[i], u':' + name).read(compared, areOpen, areOneText);
             !mistake.empty())
             return mistake;

@@ -1,5 +1,6 @@
 #include "rf/gen/pages/select_page.h"
 
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/data/database/retrieve/open_columns.h"
 #include "rf/data/database/retrieve/result_columns.h"
 #include "rf/data/retrieving.h"
@@ -352,6 +353,7 @@ bool rfGiveSelectedRows(RFInstance& instance, RFInstance& page) {
             value = value.convertedTo(given[i].type).value_or(RFValueView(given[i].type));
     }
     page.columns->arguments = std::move(given);
+    page.states.of<RFArgumentsLeftEmpty>() = instance.states.of<RFArgumentsLeftEmpty>();
     source->columns->rows().flaws = instance.columns->rows().flaws;
     if (RFDerivation* const derivation = rfDerivationOf(page)) {
         derivation->RebuildDerivedData(source);

@@ -177,8 +177,11 @@ std::vector<ShrDbTaken> ShrDbTakenValues(CVTransaction& transaction, std::u16str
     const auto statement =
         ShrDbPrepare(transaction, u"prepare rowframe_select as " + ShrSqlOpenEnded(select) + u"; " +
                                       std::u16string(dialect.takenQuery) + u"; deallocate rowframe_select");
-    if (!statement || !statement->execute({}) || !statement->nextResult())
+    if (!statement || !statement->execute({}) || !statement->nextResult()) {
+        transaction.connection->command(u"deallocate rowframe_select"); // in case that only the question has failed
+        transaction.clear();
         return taken;
+    }
     constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::string}};
     statement->fetchAs(kWanted);
     while (statement->fetch())

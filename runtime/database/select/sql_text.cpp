@@ -114,8 +114,11 @@ ShrSqlWork ShrSqlWorkOf(std::u16string_view sql) {
 bool ShrSqlHasSeveral(std::u16string_view sql) {
     ShrSqlScanner scanner(sql);
     for (ShrSqlPiece piece = scanner.nextToken(); piece != ShrSqlPiece::end; piece = scanner.nextToken())
-        if (scanner.text() == u";")
-            return scanner.nextToken() != ShrSqlPiece::end;
+        if (scanner.text() == u";") {
+            while (scanner.text() == u";")
+                piece = scanner.nextToken();
+            return piece != ShrSqlPiece::end && !scanner.text().starts_with(u'#'); // which begins a comment of MariaDB
+        }
     return false;
 }
 

@@ -3,6 +3,7 @@
 #include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/rows/operations/initial_values.h"
 #include "runtime/log.h"
+#include "runtime/settings.h"
 #include "tests/rf/files/saved_report.h"
 
 namespace {
@@ -138,6 +139,24 @@ TEST(Readings, ATextMeansTheSameEverywhereOrIsRefusedOrTold) {
                 EXPECT_TRUE(value == "refused" || isTold || (expected && value == expected))
                     << ShrToUtf8(text) << " as " << way << " is " << value << " in " << ShrToUtf8(region);
             }
+}
+
+// "12.500" of a program means the same in every country. A person may mean more by it where points part thousands.
+TEST(Readings, ArgumentsMeanWhatTheirWriterMeans) {
+    const ShrSettingsOverride german(u"[intl]\nsDecimal=,\nsThousand=.");
+    const SavedReport report(u"release 25; table(column=(type=long name=v dbname=\"v\") retrieve=\"select :a\" "
+                             u"arguments=((\"a\", decimal)))");
+    const auto read = [&](std::u16string text, RFArgumentTexts writer) {
+        const std::optional<std::u16string> given = std::move(text);
+        const auto list = rfInstanceArgumentsFromTexts(*report.instance, writer, {&given, 1});
+        return list ? ShrToUtf8((*list)[0].values[0].view().asText()) : "refused";
+    };
+    for (const auto& [text, passed, written] :
+         {std::tuple(u"12.500", "12.5", "refused"), std::tuple(u"12.50", "12.5", "12.5"),
+          std::tuple(u"1.234,5", "1234.5", "1234.5"), std::tuple(u"ja", "refused", "1")}) {
+        EXPECT_EQ(read(text, RFArgumentTexts::passed), passed);
+        EXPECT_EQ(read(text, RFArgumentTexts::written), written);
+    }
 }
 
 } // namespace

@@ -364,9 +364,6 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
                              std::u16string(isMariaDb() ? u"day + interval 1 day" : u"date(day, '1 day')") +
                              u" from d where day < '2024-03-01') select day from d)",
                          u"1.2.2024", "2 3 "});
-    if (isSqlite())
-        cases.insert(cases.end(), {{u"'{\"n\": \"14\"}'->>'n' = :x", u"14", "1 2 3 "},
-                                   {u"'{\"n\": 14}'->>'n' = :x", u"14", "1 2 3 "}});
     if (isPostgres())
         cases.insert(cases.end(), {{u"sold > date '2024-03-10' - :x::interval", u"20 days", "2 3 "},
                                    {u"id = any(:x::int[])", u"1, 3", "1 3 "},
@@ -374,6 +371,7 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
                                    {u"sold <@ :x::daterange", u"[29.2.2024, 1.3.2024)", "2 "},
                                    {u"sold > :x - interval '1 day'", u"1.3.2024", "3 "},
                                    {u"unit_price + 1 < :x * 2", u"6,8", "1 "},
+                                   {u"unit_price + 1 < (:x) * 2", u"6,8", "1 "},
                                    {u"kind ~ :x and kind <> $$:y$$", u"^l", "1 "}});
     for (const auto& [condition, value, ids] : cases)
         for (const bool isDeclared : {true, false}) {
@@ -396,6 +394,51 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
                 told += std::to_string(int(found.item(row, 1).asNumber())) + " ";
             EXPECT_EQ(told, ids) << ShrToUtf8(condition + value);
         }
+}
+
+TEST_P(SelectPage, ANullOfAHostIsNoEmptyText) {
+    for (const auto& [text, count] :
+         {std::pair(std::optional<std::u16string>(u""), 3), std::pair(std::optional<std::u16string>(), 0)}) {
+        const auto rows =
+            rfOpenSelect(rfExtensions(), u"select id from sale where (:x = '' or id = :x)", {}, {u"tabular"});
+        const auto values = rfInstanceArgumentsFromTexts(*rows, RFArgumentTexts::passed, {&text, 1});
+        ASSERT_GE(connected(*rows).Retrieve(false, &*values), 0);
+        Generated page(RFGenerated{rfSelectPage(*rows), u""});
+        ASSERT_TRUE(rfGiveSelectedRows(*rows, page.compiled()));
+        EXPECT_EQ(page.compiled().columns->primary.rowCount(), count);
+        for (const RFArgumentTexts writer : {RFArgumentTexts::written, RFArgumentTexts::passed}) { // of the kept report
+            Generated kept(RFGenerated{ShrFromUtf8(page.text), u""});
+            const auto given = rfInstanceArgumentsFromTexts(kept.compiled(), writer, {&text, 1});
+            connected(kept.compiled()).Retrieve(false, &*given);
+            EXPECT_EQ(kept.compiled().columns->primary.rowCount(), writer == RFArgumentTexts::written ? count : 0);
+        }
+    }
+}
+
+TEST_P(SelectPage, ANumberFindsItselfInJson) {
+    if (!isSqlite())
+        GTEST_SKIP() << "servers know the type of what they take from JSON";
+    database.run(u"create table parcel (id integer, data text); insert into parcel values (1, '{\"n\": 14}'), "
+                 u"(2, '{\"n\": \"14\"}'), (3, '{\"n\": \"014\"}'), (4, '{\"n\": \"14.0\"}'), "
+                 u"(5, '{\"n\": \"9400111899223197428490\"}'), (6, '{\"n\": \"9400111899223197428499\"}')");
+    for (const auto& [condition, value, ids] :
+         {std::tuple(u"data->>'n' = :x", u"14", "1 2 "), std::tuple(u"data->>'n' <> :x", u"14", "3 4 5 6 "),
+          std::tuple(u"json_extract(data, '$.n') = (:x)", u"14", "1 "),
+          std::tuple(u"data->>'n' = :x", u"9400111899223197428490", "5 "),
+          std::tuple(u"data->>'n' like :x", u"9400111899223197428490", "5 ")}) {
+        const auto rows =
+            rfOpenSelect(rfExtensions(), u"select id from parcel where " + std::u16string(condition) + u" order by id",
+                         {}, {u"tabular"});
+        const std::optional<std::u16string> text = value;
+        const auto values = rfInstanceArgumentsFromTexts(*rows, RFArgumentTexts::written, {&text, 1});
+        ASSERT_GE(connected(*rows).Retrieve(false, &*values), 0) << ShrToUtf8(condition);
+        Generated page(RFGenerated{rfSelectPage(*rows), u""});
+        ASSERT_TRUE(rfGiveSelectedRows(*rows, page.compiled()));
+        std::string told;
+        for (int row = 0; row < page.compiled().columns->primary.rowCount(); ++row)
+            told += ShrToUtf8(page.compiled().columns->primary.item(row, 1).asText()) + " ";
+        EXPECT_EQ(told, ids) << ShrToUtf8(condition);
+    }
 }
 
 TEST_P(SelectPage, KeepsTheTypeOfItsArgumentsForOtherValues) {

@@ -2,7 +2,6 @@
 
 #include "rf/data/database/retrieve/open_columns.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
@@ -126,6 +125,11 @@ bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given
             return false;
         }
     }
+    RFArgumentsLeftEmpty& leftEmpty = instance.states.of<RFArgumentsLeftEmpty>();
+    leftEmpty.clear();
+    for (size_t i = 0; i < arguments.size(); ++i)
+        if (given[i].isLeftEmpty)
+            leftEmpty.insert(i);
     instance.columns->arguments = std::move(arguments);
     return true;
 }
@@ -156,6 +160,7 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
             return std::nullopt;
         }
         value.values = std::move(*read);
+        value.isLeftEmpty = writer == RFArgumentTexts::written && texts[i] && ShrTrim(*texts[i]).empty();
     }
     return list;
 }
@@ -211,7 +216,18 @@ std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_v
     return elements;
 }
 
-int rfRetrieveForHost(RFRowframe& report, bool tellsEveryRow, RFRetrieveArgs arguments) {
+std::u16string rfNumberAsWritten(const RFValueView& number) {
+    std::u16string text = number.asText();
+    const int scale = number.type == RFValueType::decimal ? number.decimal.scale() : 0;
+    if (scale == 0)
+        return text;
+    if (text.find(u'.') == text.npos)
+        text += u'.';
+    text.resize(text.find(u'.') + 1 + size_t(scale), u'0');
+    return text;
+}
+
+int rfRetrieveForHost(RFRowframe& report, bool tellsEveryRow, RFRetrieveArgs arguments, RFArgumentTexts writer) {
     if (arguments.count <= 0)
         return report.Retrieve(tellsEveryRow);
     if (!arguments.values)
@@ -221,8 +237,6 @@ int rfRetrieveForHost(RFRowframe& report, bool tellsEveryRow, RFRetrieveArgs arg
     const size_t count = std::min(size_t(arguments.count), owner.columns->arguments.size());
     for (const char16_t* text : std::span(arguments.values, count))
         texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
-    const RFArgumentTexts writer =
-        rfFormHabits(report.instance).peopleWriteArguments() ? RFArgumentTexts::written : RFArgumentTexts::passed;
     const auto values = rfInstanceArgumentsFromTexts(owner, writer, texts);
     return values ? report.Retrieve(tellsEveryRow, &*values) : RF_FAILED;
 }

@@ -6,6 +6,7 @@
 #include "runtime/region.h"
 
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <vector>
@@ -16,7 +17,12 @@ struct RFRetrieveValue {
     RFValueType type = RFValueType::string;
     bool isArray = false;
     std::vector<RFValue> values; // one, or the elements of an array; each may be null
+    bool isLeftEmpty = false;    // by the person who was asked for it
 };
+
+// The numbers of the arguments that a person left empty. They are null, but where the select asks for that: ":x = ''".
+// What a host passes as null is never an empty text.
+struct RFArgumentsLeftEmpty : std::set<size_t> {};
 
 using RFRetrieveArgList = std::vector<RFRetrieveValue>;
 
@@ -43,5 +49,9 @@ std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view tex
 std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type,
                                                                 RFArgumentTexts writer);
 
+// With all digits that were written: "1.50".
+std::u16string rfNumberAsWritten(const RFValueView&);
+
 // Retrieves for an exported function or a message of the host, whose arguments are texts.
-int rfRetrieveForHost(RFRowframe&, bool tellsEveryRow, RFRetrieveArgs arguments);
+int rfRetrieveForHost(RFRowframe&, bool tellsEveryRow, RFRetrieveArgs arguments,
+                      RFArgumentTexts writer = RFArgumentTexts::passed);

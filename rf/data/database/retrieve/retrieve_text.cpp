@@ -1,5 +1,6 @@
 #include "rf/data/database/retrieve/retrieve_text.h"
 
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/query/criteria_sql.h"
 #include "rf/engine/report/instance.h"
@@ -107,14 +108,23 @@ std::u16string referencesInCalls(std::u16string_view source) {
     return references;
 }
 
-// Those beside one of these signs.
+// Those beside one of these signs, also in parentheses of their own.
 std::u16string referencesBeside(std::span<const std::u16string_view> signs, std::u16string_view source) {
+    using Kind = ShrSqlToken::Kind;
     std::u16string references;
     const std::vector<ShrSqlToken> tokens = ShrSqlTokens(source);
     const auto isSign = [&](size_t at) { return at < tokens.size() && std::ranges::count(signs, tokens[at].text) > 0; };
-    for (size_t at = 0; at < tokens.size(); ++at)
-        if (tokens[at].text.starts_with(kMarker) && (isSign(at - 1) || isSign(at + 1)))
+    for (size_t at = 0; at < tokens.size(); ++at) {
+        if (!tokens[at].text.starts_with(kMarker))
+            continue;
+        size_t before = at - 1, behind = at + 1;
+        while (before < tokens.size() && tokens[before].kind == Kind::open && tokens[behind].kind == Kind::close) {
+            --before;
+            ++behind;
+        }
+        if (isSign(before) || isSign(behind))
             references += tokens[at].text[1];
+    }
     return references;
 }
 constexpr std::u16string_view kCalculations[] = {u"+", u"-", u"*", u"/", u"%"};
@@ -122,19 +132,18 @@ constexpr std::u16string_view kComparisons[] = {u"=", u"<>", u"!=", u"<", u">", 
 
 // Those that are compared with a value in JSON, which may be the number 14 or the text "14".
 std::u16string referencesForJson(std::u16string_view source) {
+    constexpr std::u16string_view kEqualities[] = {u"=", u"==", u"<>", u"!="};
     std::u16string references;
     if (source.find(u"->>") == source.npos && ShrLower(source).find(u"json_extract") == source.npos)
         return references;
     const ShrSqlTree tree = ShrSqlRead(source);
-    const auto isOfJson = [&](int node) {
-        return tree.nodes[size_t(node)].name == u"->>" || tree.nodes[size_t(node)].isIn(u" json_extract ");
-    };
-    for (const ShrSqlNode& node : tree.nodes)
-        if (node.kind == ShrSqlNode::Kind::operation && node.name != u"->>" &&
-            std::ranges::any_of(node.operands, isOfJson))
-            for (const int operand : node.operands)
-                if (const std::u16string_view name = tree.nodes[size_t(operand)].name; name.starts_with(kMarker))
-                    references += name[1];
+    for (const ShrSqlNode& node : tree.nodes) {
+        if (node.kind != ShrSqlNode::Kind::operation || std::ranges::count(kEqualities, node.name) == 0)
+            continue;
+        const ShrSqlNode &left = tree.nodes[size_t(node.operands[0])], &right = tree.nodes[size_t(node.operands[1])];
+        if ((left.name == u"->>" || left.isIn(u" json_extract ")) && right.name.starts_with(kMarker))
+            references += right.name[1];
+    }
     return references;
 }
 
@@ -172,6 +181,7 @@ public:
         // A database that takes the type of a value from what it is compared with needs none there.
         const std::u16string compared = dialect.guessesTypes ? referencesBeside(kComparisons, source) : u"";
         const std::u16string forJson = dialect.columnsTakeAll ? referencesForJson(source) : u"";
+        const RFArgumentsLeftEmpty* const leftEmpty = m_instance.states.find<RFArgumentsLeftEmpty>();
         bool isDone = true;
         for (size_t i = 0; i < source.size(); ++i) {
             if (source[i] != kMarker) {
@@ -182,17 +192,18 @@ public:
             const bool isInList = lists.has(i) && compared.find(reference) == compared.npos;
             ++i;
             const std::u16string_view behind = std::u16string_view(source).substr(i + 1);
-            const RFRetrievalArgument& argument = m_arguments[m_references[reference - kFirstReference].argument];
+            const auto number = size_t(m_references[reference - kFirstReference].argument);
+            const RFRetrievalArgument& argument = m_arguments[number];
             const bool isRefused = dialect.refusesTypeless && rfIsTestedForNull(behind);
             const bool losesType = withoutType.find(reference) != withoutType.npos && !rfIsText(argument.type);
-            const bool isForJson = forJson.find(reference) != forJson.npos && isNumber(argument);
+            const bool isForJson = forJson.find(reference) != forJson.npos && rfIsNumeric(argument.type);
             const bool isBound = binds && !isInList && !isRefused && !losesType;
             if (argument.isArray)
                 isDone = appendArray(argument, isInList);
-            else if (isNull(argument) && !m_transaction.rules.keepsNullComparisons && isComparedWithEmptyText(behind))
+            else if (leftEmpty && leftEmpty->contains(number) && isNull(argument) && isComparedWithEmptyText(behind))
                 m_sql.text += u"''";
-            else if (isForJson)
-                isDone = appendAsNumber(argument, isBound);
+            else if (isForJson && !isNull(argument))
+                isDone = appendForJson(argument, isBound);
             else
                 isDone = appendValue(argument, isBound, isInList);
             if (!isDone)
@@ -214,18 +225,24 @@ private:
         return argument.values.empty() || argument.values[0].isNull();
     }
 
-    // "14" may be passed as a text, but "014" is none.
-    static bool isNumber(const RFRetrievalArgument& argument) {
-        const std::u16string text = isNull(argument) ? std::u16string() : argument.values[0].view().asText();
-        const std::optional<RFValue> number = RFValue::parse(text, RFValueType::decimal);
-        return number && (rfIsNumeric(argument.type) || number->view().asText() == text);
-    }
-
-    // The database then reads what stands on the other side as a number, too.
-    bool appendAsNumber(const RFRetrievalArgument& argument, bool isBound) {
-        m_sql.text += u"cast(";
-        const bool isDone = appendValue(argument, isBound, false);
-        m_sql.text += u" as numeric)";
+    // "= 14" becomes "in (14, '14')". A number that SQLite would round goes as a text alone.
+    bool appendForJson(const RFRetrievalArgument& argument, bool isBound) {
+        constexpr size_t kExactDigits = 15;
+        const size_t end = m_sql.text.find_last_not_of(u' ') + 1, begin = m_sql.text.find_last_not_of(u"=<>! ") + 1;
+        const std::u16string sign(ShrTrim(std::u16string_view(m_sql.text).substr(begin, end - begin)));
+        if (sign.empty()) // in parentheses
+            return appendValue(argument, isBound, false);
+        m_sql.text.resize(begin);
+        m_sql.text += sign.starts_with(u'=') ? u" in (" : u" not in (";
+        const RFValueView number = argument.values[0].view();
+        const std::u16string text = rfNumberAsWritten(number);
+        if (text.size() <= kExactDigits) {
+            if (!appendLiteral(number))
+                return false;
+            m_sql.text += u", ";
+        }
+        const bool isDone = appendLiteral(RFValueView::ofText(text));
+        m_sql.text += u')';
         return isDone;
     }
 
