@@ -142,6 +142,21 @@ bool rfKVRReadNestedData(const RFStoredRows& rows) {
     return forEachStream(rows, readRow);
 }
 
+bool rfKVRHasUnsavedNestedRows(RFInstance& parent) {
+    const RFRowPass pass(*parent.columns);
+    for (RFReportGob* object : parent.report->nestedReports)
+        for (const RFDataBuffer* buffer : parent.columns->buffers())
+            for (int row = 0; row < buffer->rowCount(); ++row) {
+                const RFNestedRowEntry* entry = rfNestedFindRowEntry(*object, row, buffer->GetKind());
+                if (!entry || !entry->isFilled)
+                    continue;
+                const RFNestedReport nested(*object, row, RFNestedReport::Rows::asTheyAre, buffer->GetKind());
+                if (nested && rfKVRHasUnsavedRows(nested.child()))
+                    return true;
+            }
+    return false;
+}
+
 std::u16string rfNestedQualifyNameByRow(const RFInstance& instance) {
     const auto* info = instance.states.find<RFNestedInfo>();
     return info ? u"_" + ShrIntegerText(info->parentRow + 1) + rfNestedQualifyNameByRow(*rfNestedParent(instance))

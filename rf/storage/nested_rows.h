@@ -6,6 +6,7 @@
 void rfForEachNestedDefinition(RFInstance&, const RFStoredPart::ChildVisitor&);
 bool rfKVRWriteNestedData(const RFStoredRows&);
 bool rfKVRReadNestedData(const RFStoredRows&);
+bool rfKVRHasUnsavedNestedRows(RFInstance& parent);
 
 inline constexpr RFStoredPart kStoredNestedReports = {
     .forEachChild = rfForEachNestedDefinition, .saveRows = rfKVRWriteNestedData, .loadRows = rfKVRReadNestedData};

@@ -41,6 +41,7 @@ void rfKVRLoadOleObjects(RFInstance&, const ShrStorage&);
 bool rfKVRWriteData(ShrStorage&, RFInstance&, bool withStatus); // all buffers, with their original values
 bool rfKVRWritePrimaryRows(ShrStorage&, RFInstance&, bool withStatus);
 void rfKVREmptyData(ShrStorage&);
+bool rfKVRHasUnsavedRows(RFInstance&); // also in its nested reports
 // The rows of the primary buffer, and these storages if the source has them. False changes nothing.
 bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initializer_list<std::u16string_view> storages);
 // Removes the old rows first, unless the storage has no rows. Throws when a host destroyed the report.

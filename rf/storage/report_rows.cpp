@@ -7,6 +7,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/storage/data_stream.h"
+#include "rf/storage/nested_rows.h"
 #include "rf/storage/report_file.h"
 #include "runtime/log.h"
 
@@ -72,14 +73,6 @@ void readFlaws(const ShrStorage& storage, RFInstance& instance) {
         .isPart = has(kArePart), .isUnarranged = has(kAreUnarranged), .areWanted = true}; // by whoever saved them
 }
 
-bool hasUnsavedRows(RFColumnTable& table) {
-    for (const Elements& elements : {kPrimary, kDeleted, kFiltered})
-        for (const RFRow* row : table.rows().rows(elements.kind))
-            if (row->isUnsaved())
-                return table.canUpdate();
-    return false;
-}
-
 // The last release kept only what changed items had held before, and no status. A row that the database has yet to
 // number is new, if there is anything to save: a join may have rows without a number, too.
 void markUnsavedRows(RFColumnTable& table) {
@@ -120,6 +113,15 @@ bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatu
 
 } // namespace
 
+bool rfKVRHasUnsavedRows(RFInstance& instance) {
+    const RFColumnTable& table = rfKVRSavedTable(instance);
+    for (const Elements& elements : {kPrimary, kDeleted, kFiltered})
+        for (const RFRow* row : table.rows().rows(elements.kind))
+            if (row->isUnsaved() && table.canUpdate())
+                return true;
+    return rfKVRHasUnsavedNestedRows(instance);
+}
+
 std::vector<std::u16string_view> rfKVRDataStreamNames() {
     return {kPrimary.rows,       kDeleted.rows,      kFiltered.rows, kPrimary.originals,
             kFiltered.originals, kDeleted.originals, kFlaws};
@@ -154,7 +156,7 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
     if (withStatus)
         return true;
     ShrStorage& unsaved = storage.createStorage(kUnsaved);
-    if (!hasUnsavedRows(rfKVRSavedTable(instance)))
+    if (!rfKVRHasUnsavedRows(instance))
         return true;
     unsaved.takesProducers = storage.takesProducers;
     return rfKVRWriteData(unsaved, instance, true);

@@ -95,4 +95,19 @@ TEST_F(NestedCopies, AnAnswerToAFullStateIsUnderstood) {
     EXPECT_EQ(database.query(u"SELECT * FROM jobs"), "1|roof\n");
 }
 
+TEST_F(NestedCopies, AReportFileKeepsWhatNobodyHasSaved) {
+    RFInstance& office = *parent->instance;
+    add(office);
+    ShrStorage file(ShrStorageForm::memory, u"file");
+    ASSERT_TRUE(rfKVRSaveReportToStorage(file, office, false));
+    for (int times = 0; times < 2; ++times) { // whoever opens it again has the same new row
+        const Report opened = rfKVRLoadReport(office.extensions, file, nullptr);
+        opened->report->InitRuntime();
+        ASSERT_TRUE(rfKVRLoadUnsavedData(file, *opened));
+        opened->report->table->connection.login = database.login();
+        EXPECT_EQ(save(*opened), 0);
+        EXPECT_EQ(database.query(u"SELECT * FROM jobs"), "1|roof\n");
+    }
+}
+
 } // namespace

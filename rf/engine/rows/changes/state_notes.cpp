@@ -141,8 +141,8 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
             account.newestNumber = told->second.newestNumber;
             const bool wasSent = told->second.wasSent || told->second.wasInState;
             if (row.isNew() || wasSent)
-                account.savers =
-                    rfOtherSaversOf(told->second, ledger.savedBy, !wasSent && ledger.savedBy == RFReceipts::process());
+                account.savers = rfOtherSaversOf(told->second, ledger.savedBy,
+                                                 !wasSent && RFReceipts::isOfThisMachine(ledger.savedBy));
             account.mayBeAny = true;
             account.deletions = told->second.deletions;
             account.wasRequested = told->second.wasRequested;
