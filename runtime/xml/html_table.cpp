@@ -161,7 +161,7 @@ private:
             const std::string_view name = reinterpret_cast<const char*>(attributes[0]);
             const std::string_view value = attributes[1] ? reinterpret_cast<const char*>(attributes[1]) : "";
             if (name == "sdval")
-                cell.value = numberIn<double>(value);
+                cell.value = numberIn<double>(withPoint(std::string(value)));
             else if (name == "colspan")
                 across = std::clamp<size_t>(numberIn<size_t>(value).value_or(1), 1, kMostAcross);
             else if (name == "rowspan")
@@ -186,6 +186,12 @@ private:
     bool isCovered(size_t column, size_t line) const {
         const auto covered = m_coveredUntil.find(column);
         return covered != m_coveredUntil.end() && line < covered->second;
+    }
+
+    // Some spreadsheets write their values with the decimal sign of the country.
+    static std::string withPoint(std::string value) {
+        std::ranges::replace(value, ',', '.');
+        return value;
     }
 
     template <typename Number>

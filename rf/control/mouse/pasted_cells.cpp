@@ -89,9 +89,15 @@ std::optional<std::u16string> toldNumberIn(RFValueType type, const ShrHtmlCell& 
     other.thousandsSeparator = own.decimalPoint == u',' ? u',' : u'.';
     for (const std::u16string& text : {cell.text, withoutUnit})
         for (const ShrRegion& region : {own, other})
-            if (std::optional<std::u16string> number = ShrNumberTextStrip(text, region); isMeant(number)) {
-                std::ranges::replace(*number, u'.', own.decimalPoint);
-                return number;
+            for (std::u16string& number : shrNumbersMeant(text, region)) {
+                if (!isMeant(number))
+                    continue;
+                if (number.find(u'.') < number.npos && number.find_first_of(u"eE") == number.npos) {
+                    number.resize(number.find_last_not_of(u'0') + 1); // "2,000" pieces would be doubtful
+                    number.resize(number.find_last_not_of(u'.') + 1);
+                }
+                std::ranges::replace(number, u'.', own.decimalPoint);
+                return std::move(number);
             }
     return std::nullopt;
 }

@@ -252,16 +252,28 @@ TEST(MarkedCells, ComeFromOtherCountriesWithTheirValue) {
     struct {
         const char16_t *region, *cell;
         const char* number;
+        const char* type = "number";
     } const cases[] = {
-        {u"de_DE", u"sdval=1.234>1.234", "1,234"},      {u"de_DE", u"sdval=1234>1.234", "1234"},
-        {u"de_DE", u"sdval=1234.5>1,234.50", "1234,5"}, {u"en_US", u"sdval=1234.5>1.234,50", "1234.5"},
-        {u"en_US", u"sdval=1234>1.234", "1234"},        {u"en_US", u"sdval=0.2563>25,6%", "0.256"},
-        {u"en_US", u"sdval=9.95>9.95 CHF", "9.95"},     {u"en_US", u"sdval=-1234.5>-1.234,50 €", "-1234.5"},
-        {u"de_DE", u"sdval=1500>1.50E+03", "1500"},     {u"en_US", u"sdval=16569>5/12/1945", "0"},
-        {u"en_US", u"sdval=0.5>12:00 PM", "0"},         {u"de_DE", u"sdval=0.0001234>1.234E-04", "0,0001234"},
+        {u"de_DE", u"sdval=1.234>1.234", "1,234"},
+        {u"de_DE", u"sdval=1234>1.234", "1234"},
+        {u"de_DE", u"sdval=1234.5>1,234.50", "1234,5"},
+        {u"en_US", u"sdval=1234.5>1.234,50", "1234.5"},
+        {u"en_US", u"sdval=1234>1.234", "1234"},
+        {u"en_US", u"sdval=0.2563>25,6%", "0.256"},
+        {u"en_US", u"sdval=9.95>9.95 CHF", "9.95"},
+        {u"en_US", u"sdval=-1234.5>-1.234,50 €", "-1234.5"},
+        {u"de_DE", u"sdval=1500>1.50E+03", "1500"},
+        {u"en_US", u"sdval=16569>5/12/1945", "0"},
+        {u"en_US", u"sdval=0.5>12:00 PM", "0"},
+        {u"de_DE", u"sdval=0.0001234>1.234E-04", "0,0001234"},
+        {u"pt_BR", u"sdval=1234,5>1234.5", "1234,5"},
+        {u"pt_PT", u"sdval=2000>2.000", "2000"},
+        {u"pt_PT", u"sdval=2>2.000", "2"},
+        {u"pt_PT", u"sdval=2>2.000", "2", "long"},
+        {u"pt_PT", u"sdval=2000>2.000", "2000", "long"},
     };
-    for (const auto& [region, cell, number] : cases) {
-        Form form(formOf({{"n", "number"}}, "data(0,)", "processing=1"), 0, RF_EX_FORM_HABITS);
+    for (const auto& [region, cell, number, type] : cases) {
+        Form form(formOf({{"n", type}}, "data(0,)", "processing=1"), 0, RF_EX_FORM_HABITS);
         form.instance->formats.setRegion(ShrRegion::named(region));
         cvSetClipboardText(u"", u"<table><tr><td " + std::u16string(cell) + u"</table>");
         form.press("Ctrl+V, Tab");
