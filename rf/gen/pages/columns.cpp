@@ -159,8 +159,10 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const RFSeen
     } else if (column.holdsDates || rfIsDateTime(column.type)) {
         const bool areDays = column.holdsDates || column.holdsDays;
         const RFValueType type = areDays ? RFValueType::date : column.type;
-        texts = {rfFormatted(areDays ? u"[shortdate]" : column.format,
-                             *RFValue::parse(u"2000-12-28 22:58:58", RFValueType::datetime)->convertedTo(type))};
+        for (const std::u16string_view moment :
+             {u"2000-12-28 22:58:58", u"2000-12-28 10:58:58"}) // with either half of the day
+            texts.push_back(rfFormatted(areDays ? u"[shortdate]" : column.format,
+                                        *RFValue::parse(moment, RFValueType::datetime)->convertedTo(type)));
     } else {
         texts = {rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.least)),
                  rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.most))};
