@@ -83,9 +83,9 @@ var RF_DateInput = {
         }
         return signs.replace(/\(([w ])\)/, " $$1 ");
     },
-    timeIn(signs) {
+    timeIn(signs, isTyped) { // into a field for times people also type "14.05"
         var separator = "\\" + RF_dateNames.timeSeparator, point = "\\" + RF_decimalChar;
-        var parts = signs != null && new RegExp("^[ t.]*([ap]?)[ .]*(\\d\\d?)(?: *[:h" + separator + "] *(\\d\\d|\\d(?= *m))(?: *[:m" + separator + "] *(\\d\\d|\\d(?= *s))" +
+        var parts = signs != null && new RegExp("^[ t.]*([ap]?)[ .]*(\\d\\d?)(?: *[:h" + (isTyped ? "." : "") + separator + "] *(\\d\\d|\\d(?= *m))(?: *[:m" + separator + "] *(\\d\\d|\\d(?= *s))" +
             "(?:[.,:" + point + "](\\d+))?)?)? *([hms]?)[ .]*([ap]?)[ .]*$$").exec(signs);
         if (!parts)
             return null;
@@ -96,7 +96,7 @@ var RF_DateInput = {
                                     +(parts[5] || "").padEnd(6, "0").slice(0, 6));
         return time.hour < 24 && time.min < 60 && time.sec < 60 ? time : null;
     },
-    time(text) { return this.timeIn(this.signsOf(text)); },
+    time(text, isTyped) { return this.timeIn(this.signsOf(text), isTyped); },
     lettersOf(pattern) {
         return Array.from(new Set((pattern.match(/d+|m+|y+/gi) || []).filter(run => !/^d{3}/i.test(run)).map(run => run[0].toLowerCase()))).join("");
     },
@@ -165,7 +165,7 @@ var RF_DateInput = {
     // What people type into a field as its value. Neither the day nor the time may get lost.
     typed(text, test, pattern) {
         var parts = test == RF_IsTime ? null : this.read(text, pattern, true);
-        return test == RF_IsTime ? this.time(text) : !parts ? null : test == RF_IsDatetime ? new RF_DatetimeClass(parts[0], parts[1]) :
+        return test == RF_IsTime ? this.time(text, true) : !parts ? null : test == RF_IsDatetime ? new RF_DatetimeClass(parts[0], parts[1]) :
             parts[1] && parts[1].instant() ? null : parts[0];
     },
     monthOf(word) {

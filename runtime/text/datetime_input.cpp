@@ -53,8 +53,8 @@ int numberOf(std::u16string_view digits) {
     return number;
 }
 
-// "14:05:30.5", "14h05", "2 p", "p 2:05"
-std::optional<RFDateTime> readTime(std::u16string_view text, const ShrRegion& region) {
+// "14:05:30.5", "14h05", "2 p", "p 2:05". Into a field for times people also type "14.05".
+std::optional<RFDateTime> readTime(std::u16string_view text, const ShrRegion& region, bool isTyped = false) {
     const std::u16string point(1, region.decimalPoint);
     Reader reader(text);
     reader.takeAll(u" t.");
@@ -69,7 +69,7 @@ std::optional<RFDateTime> readTime(std::u16string_view text, const ShrRegion& re
         const bool isMinute = &part == &parts[0];
         const Reader before = reader;
         reader.skipBlanks();
-        const char16_t sign = reader.takeOne((isMinute ? u":h" : u":m") + region.timeSeparator);
+        const char16_t sign = reader.takeOne((!isMinute ? u":m" : isTyped ? u":h." : u":h") + region.timeSeparator);
         reader.skipBlanks();
         const std::u16string_view digits = reader.takeDigits();
         if (sign == 0 || (digits.empty() && sign != u':')) {
@@ -290,7 +290,7 @@ std::vector<RFDateTime> shrMomentsMeant(std::u16string_view typed, ShrDateTimeKi
         return {};
     const std::u16string_view text = *signs;
     if (kind == ShrDateTimeKind::time)
-        if (const auto time = readTime(text, region))
+        if (const auto time = readTime(text, region, year == ShrYear::mayLack))
             return {*time};
     if (std::vector<RFDateTime> days = readDays(text, region, year); !days.empty())
         return days;

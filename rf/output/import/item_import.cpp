@@ -213,7 +213,8 @@ std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
         if (value && m_misfit == Misfit::refused && !(value->view().decimal == whole) &&
             !isSameFraction(whole, value->view().decimal))
             return std::nullopt;
-    } else if (m_misfit == Misfit::refused && (column.type == RFValueType::date || column.type == RFValueType::time)) {
+    } else if (m_misfit == Misfit::refused && (column.type == RFValueType::date || column.type == RFValueType::time) &&
+               !ShrParseValue(*text, column.type, m_region)) { // which takes no text that tells more
         const std::optional<RFValue> moment = parse(*text, RFValueType::datetime);
         const RFDateTime whole = moment ? moment->view().dateTime : RFDateTime();
         if (column.type == RFValueType::date ? !isMidnight(whole) : whole.hasDate())
