@@ -52,12 +52,12 @@ PICTURE_TYPES = {".png": "image/png", ".gif": "image/gif", ".jpg": "image/jpeg",
 FRAME = """<!doctype html><html lang=en><meta charset=utf-8><meta name=viewport content="width=device-width,initial-scale=1,minimum-scale=1"><title>%s %s</title>
 <style>
 html { scroll-padding: 8px 8px 128px }
-body { min-width: max-content } /* so that what is said stays in view across a wide report, too */
+@media (min-width: 601px) { body { min-width: max-content } } /* so that what is said stays in view across a wide report, too */
 [role=alert] { position: sticky; bottom: 72px; left: 0; z-index: 9; width: fit-content; max-width: calc(100vw - 48px); max-height: 40vh;
     overflow: auto; margin: 8px 0; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
 [role=alert]:empty { display: none }
 .save { position: fixed; right: 24px; bottom: 16px; padding: 8px 24px; font: 16px sans-serif }
-@media (max-width: 600px) { .save { left: 0; right: 0; bottom: 0; padding: 16px } } /* on a phone it hides no half of a field */
+@media (max-width: 600px) { .save { left: 0; right: 0; bottom: 0; padding: 14px; border: 0; border-top: 1px solid #bbb } } /* the foot of a phone */
 @media print { [role=alert] { display: none } }
 </style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
 var place = "order of " + location.pathname, [sorted, way] = (sessionStorage[place] || "").split(" ");

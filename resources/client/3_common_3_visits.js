@@ -277,33 +277,6 @@ Object.assign(RF_Page, {
         if (seeking)
             seeking.seek(place || {});
     },
-    // Who looks at a form sees where something may be typed, also where the report draws nothing around it. In a grid all cells
-    // have their lines.
-    frameFields() {
-        this.frames = this.frames || document.head.appendChild(document.createElement("style"));
-        this.frames.textContent = "";
-        var bare = ["none"], sunken = ["none"], atEdge = ["none"], onPhone = "", isOpen = ":is(input:not([type=radio],[type=checkbox]),textarea,select):enabled:not([readonly])";
-        for (var rf of this.reports.values())
-            for (var gob of rf.processing == 1 ? [] : Object.values(rf.gobs)) {
-                var fields = rf.marksOf(gob) + isOpen, field = gob.column && document.querySelector(fields);
-                var box = field && field.getBoundingClientRect(), isLast = field && Array.from(field.parentElement.children)
-                    .every(each => each.getBoundingClientRect().left < box.right);
-                var left = field && Math.ceil(box.left + scrollX);
-                if (isLast && left < 200) // it ends with the screen
-                    onPhone += fields + "{max-width:calc(100vw - " + (left + 32) + "px)}";
-                var border = field ? getComputedStyle(field).borderStyle : "";
-                if (border == "inset")
-                    sunken.push(fields);
-                if (border != "none")
-                    continue;
-                bare.push(fields);
-                if (field.getBoundingClientRect().right > field.parentElement.getBoundingClientRect().right - 2)
-                    atEdge.push(fields); // of the band, which cuts the right side off
-            }
-        this.frames.textContent = "@media screen and (max-width:600px){" + onPhone + "}@media screen{:is(" + sunken + "){border:1px solid $#8c929a;padding:1px;border-radius:2px}" +
-            ":is(" + bare + "):not(:focus){--frame:$#bbb;outline:1px solid var(--frame);outline-offset:1px}" +
-            ":is(" + bare + "):not(:focus):hover{--frame:$#555}:is(" + atEdge + "):not(:focus){box-shadow:inset -1px 0 var(--frame)}}";
-    },
     // A host that was started anew has lost what earlier posts brought. All of it goes there again, without an action. False
     // when that has helped nothing before.
     bringAgain(rf, kept, unsent, lost) {

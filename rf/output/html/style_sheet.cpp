@@ -120,6 +120,12 @@ void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, RFWebLook look) const {
         out << u";BORDER-COLOR:" << rfHtmlFormatColor(look.borderColor, m_args.browser);
 }
 
+std::u16string RFHTML32WithStyleSheet::startOfClasses() const {
+    std::u16string name = m_args.objectName;
+    std::ranges::replace(name, u'_', u'-');
+    return name;
+}
+
 const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebStyle& style, StyleUse use) {
     const RFWebLook& look = style;
     const auto [known, isNew] = m_classes.try_emplace({look, use.isPlaceInClass ? placeOf(style) : Place()});
@@ -151,8 +157,7 @@ const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebStyle&
     constexpr uint32_t kSixDigits = 0xFFFFFF;
     std::u16string name;
     for (auto id = uint32_t(std::hash<std::u16string_view>()(rule.view()));; ++id) {
-        name = m_args.objectName + hexText(id & kSixDigits);
-        std::ranges::replace(name, u'_', u'-');
+        name = startOfClasses() + hexText(id & kSixDigits);
         const auto [named, isFree] = m_declarations.try_emplace(name, rule.view());
         if (isFree)
             m_rules << u'.' << name << u'{' << rule << u"}\r\n";
@@ -170,7 +175,21 @@ void RFHTML32WithStyleSheet::WriteStyle(const RFWebStyle& style, StyleUse use) {
         body << u" TABINDEX=" << (style.tabIndex >= kNotInTabOrder - 1 ? -style.tabIndex : style.tabIndex);
 }
 
+// Browsers show what cannot be changed in grey, as if it were closed. On a page to read, boxes look as on paper.
+void RFHTML32WithStyleSheet::writeChoicesToRead() {
+    const std::u16string box = u"INPUT[CLASS^=" + startOfClasses() + u"]:disabled";
+    m_rules << box << u"{appearance:none;box-sizing:border-box;border:1px solid #767676;border-radius:2px;background:"
+            << u"#fff center/9px no-repeat;print-color-adjust:exact}\r\n"
+            << box << u"[TYPE=radio]{border-radius:50%}\r\n"
+            << box << u"[TYPE=radio]:checked{background-image:radial-gradient(circle,#000 2.6px,transparent 3.6px)}\r\n"
+            << box << u"[TYPE=checkbox]:checked{background-image:url(\"data:image/svg+xml,<svg xmlns="
+            << u"'http://www.w3.org/2000/svg' viewBox='0 0 9 9'><path d='M1 4.5l2.5 2.5L8 1.5' fill='none' "
+            << u"stroke='black' stroke-width='1.6'/></svg>\")}\r\n";
+}
+
 void RFHTML32WithStyleSheet::Finish(std::u16string& output) {
+    if (m_hasChoicesToRead)
+        writeChoicesToRead();
     if (m_args.inputForm)
         m_rules << u"TEXTAREA[rf=" << m_args.objectName << u"]{resize:none}\r\n";
     m_args.tellHost(RF_WEB_STYLES, m_rules.view());

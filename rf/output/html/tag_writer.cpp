@@ -222,6 +222,7 @@ void RFHTML32::writeChoiceBox(const RFControlTag& tag, bool isRadioButton, int t
     body << u" VALUE=\"" << RFAttributeText{tag.value} << u'"' << Number{u"TABINDEX", tabIndex, 0};
     if (tag.style)
         WriteStyle(*tag.style, {});
+    m_hasChoicesToRead |= tag.isReadOnly && !m_args.inputForm;
     RFTag end = tag;
     if (tag.isReadOnly) {
         body << u" DISABLED";

@@ -95,6 +95,7 @@ protected:
     void writeEnd(const RFTag&);
 
     const RFWebGenArgs& m_args;
+    bool m_hasChoicesToRead = false; // boxes on a page that takes no input
 
 private:
     struct Script {
@@ -134,6 +135,8 @@ private:
     const std::u16string& EnsureStyleClass(const RFWebStyle&, StyleUse);
     void writeFont(RFMarkup&, const RFWebLook&) const;
     void writeBorder(RFMarkup&, RFWebLook) const;
+    void writeChoicesToRead();
+    std::u16string startOfClasses() const; // of their names
 
     std::unordered_map<std::u16string, std::u16string> m_declarations; // by the name of their class
 };
