@@ -37,11 +37,11 @@ constexpr CVControl kExpressionControls[] = {
 };
 
 constexpr CVControl kSortControls[] = {
-    {113, label, u"1) Drag and Drop items.", {0, 0, 1, 3}},
-    {114, label, u"2) Double-click column to edit expression.", {1, 0, 1, 3}},
-    {kNoId, label, u"By keys: Space adds, Delete removes, Ctrl+Up and Ctrl+Down move, F2 edits.", {2, 0, 1, 3}},
-    {kNoId, label, u"Source Data", {3, 0}}, {sortDialog::sources, place, u"", {4, 0}, 0, 26, 12},
-    {kNoId, label, u"Columns", {3, 1}, 0, 32}, {kNoId, label, u"Ascending", {3, 2}},
+    {sortDialog::howTo, label, u"1) Drag and Drop items.", {0, 0, 1, 3}},
+    {sortDialog::toEdit, label, u"2) Double-click column to edit expression.", {1, 0, 1, 3}},
+    {sortDialog::byKeys, label, u"By keys: Space adds, Delete removes, Ctrl+Up and Ctrl+Down move, F2 edits.", {2, 0, 1, 3}},
+    {sortDialog::sourcesTitle, label, u"Source Data", {3, 0}}, {sortDialog::sources, place, u"", {4, 0}, 0, 26, 12},
+    {sortDialog::keysTitle, label, u"Columns", {3, 1}, 0, 32}, {kNoId, label, u"Ascending", {3, 2}},
     {sortDialog::keys, place, u"Sort Columns", {4, 1, 1, 2}, 0, 0, 12},
     kOk, kCancel, {sortDialog::help, button, u"&Help"},
 };

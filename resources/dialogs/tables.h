@@ -13,7 +13,7 @@ struct CVExpressionTemplate {
 extern const CVExpressionTemplate kFilterDialog, kExpressionDialog;
 
 namespace sortDialog {
-enum { keys = 111, sources = 112, help = 116 };
+enum { keys = 111, sources = 112, howTo = 113, toEdit = 114, help = 116, byKeys = 201, sourcesTitle, keysTitle };
 extern const CVDialogTemplate kTable;
 } // namespace sortDialog
 

@@ -10,7 +10,10 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/output/bands/people_order.h"
+#include "rf/output/saveas/stored_data.h"
 #include "runtime/text/text.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -41,6 +44,8 @@ public:
                 m_lists.setText({keys, m_lists.insert({keys}, name)}, key.isDescending ? u"d" : u"a", kDirection);
                 before = std::move(name);
             }
+        if (m_isForPeople)
+            speakToPeople();
         m_lists[sources].control().takeFocus();
     }
 
@@ -68,6 +73,29 @@ private:
         return std::u16string(expression);
     }
 
+    // They know columns by their headings. The entries stay names, and the lists show words for them.
+    void speakToPeople() {
+        const RFRowframe& report = *rfColumnSource(m_instance).report;
+        std::u16string words;
+        for (int row = 1; row <= m_lists.count(sources); ++row) {
+            const std::u16string name = m_lists.text({sources, row});
+            std::u16string heading = rfPrintedHeading(report, name, report.FindObjectByName(name));
+            std::ranges::replace_if(
+                heading, [](char16_t c) { return c < u' '; }, u' ');
+            if (heading.ends_with(u':')) // of a form
+                heading.pop_back();
+            if (!heading.empty())
+                words += ShrDoubled(heading, u"/") + u'\t' + ShrDoubled(name, u"/") + u'/';
+        }
+        for (const int list : {sources, keys})
+            m_lists[list].modify(u"entry.edit.codetable=yes entry.values=\"" + rfSyntaxEscapeText(words) + u'"');
+        m_dialog.setText(howTo, u"Double-click a column, or press Space, to sort by it. Delete takes it out again.");
+        m_dialog.setText(sourcesTitle, u"Columns");
+        m_dialog.setText(keysTitle, u"Sorted by");
+        m_dialog.setShown(toEdit, false);
+        m_dialog.setShown(byKeys, false);
+    }
+
     void drop(Spot from, Spot before) {
         if (from.list == keys)
             before.list == keys ? m_lists.move(from, before.row) : m_lists.remove(from);
@@ -76,6 +104,8 @@ private:
     }
 
     void edit(Spot spot) {
+        if (m_isForPeople && spot.list == sources)
+            return drop(spot, {keys});
         if (spot.list != keys || !hasReport())
             return;
         if (const auto text = rfExpressionDialog(rfColumnSource(m_instance),
@@ -98,6 +128,7 @@ private:
         end(1);
     }
 
+    const bool m_isForPeople = rfFormHabits(m_instance).dialogsShowHeadings();
     RFDragLists m_lists;
 };
 

@@ -75,6 +75,7 @@ public:
     bool branchesOpenForNewRows() const { return m_areOn; } // somebody is about to write there
     bool branchesOpenForPlace() const { return m_areOn; }   // when the current row moves into a closed branch
     bool branchesOutlastSorting() const { return m_areOn; } // as somebody has opened and closed them
+    bool dialogsShowHeadings() const { return m_areOn; }    // not the names of columns
     bool readersHearLabels() const { return m_areOn; }      // not the names of objects
     bool filesAreForOthers() const { return m_areOn; }      // in the encoding that other programs open right away
     bool closedWindowsWait() const { return m_areOn; }      // until what is in them is saved or given up
