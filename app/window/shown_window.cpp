@@ -166,6 +166,7 @@ void showWindow(Report& report, AtClosing aim) {
         rfSendMessage(report.window(), RF_RT_SETSETTING, RF_RT_SAVE_BUTTON, 1);
     if (isLetter || !hasSaveButton(report)) // which Ctrl+S would press
         input.saveShown = [&] { closing.saveShown(); };
+    showFootOfPages(report.window(), false);
     do {
         events().wasEdited = false;
         if (rfShowWindow(report.window()) < 0)
@@ -174,6 +175,7 @@ void showWindow(Report& report, AtClosing aim) {
     input.saveShown = nullptr;
     events().isShowing = false;
     rfSendMessage(report.window(), RF_WM_SHOWWINDOW, 0, 0);
+    showFootOfPages(report.window(), true);
     if (report.answerTo("rowframe.zoom") != input.zoom)
         report.modify("rowframe.zoom=" + input.zoom);
     if (!closing.failure().empty())

@@ -52,11 +52,26 @@ WindowInput& windowInput() {
     return input;
 }
 
+void showFootOfPages(RFWindow window, bool isOnPaper) {
+    const std::string text = isOnPaper ? "today()" : "rowcount() + if(rowcount() = 1, ~' row~', ~' rows~')";
+    std::string change, sheet;
+    const auto has = [&](const std::string& name) { return answerTo(window, name + sheet + ".type") == "compute"; };
+    for (int next = 1; has("rowframe_page"); sheet = "_" + std::to_string(next++)) {
+        change += "rowframe_page" + sheet + ".visible=" + (isOnPaper ? "1 " : "0 ");
+        if (has("rowframe_day"))
+            change += "rowframe_day" + sheet + ".expression='" + text + "' ";
+    }
+    if (!change.empty())
+        modify(window, change);
+}
+
 OwnSize::OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, "rowframe.zoom")) {
     zoomTo(m_window, windowInput().zoom);
+    showFootOfPages(m_window, true);
 }
 
 OwnSize::~OwnSize() {
+    showFootOfPages(m_window, false);
     zoomTo(m_window, m_before);
 }
 

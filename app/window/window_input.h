@@ -25,7 +25,11 @@ struct WindowInput {
 };
 WindowInput& windowInput();
 
-// While this lives, the report has its own zoom again, for paper and files: the user's zoom is for the window alone.
+// Pages that are made for a select have their number and the day at their foot. A window tells how many rows there are.
+void showFootOfPages(RFWindow window, bool isOnPaper);
+
+// While this lives, the report has its own zoom and foot again, for paper and files: those of the window are for it
+// alone.
 class OwnSize {
 public:
     explicit OwnSize(RFWindow window);

@@ -36,6 +36,11 @@ std::u16string attribute(std::u16string_view name, int64_t number) {
     return u" " + std::u16string(name) + u"=\"" + ShrIntegerText(number) + u"\"";
 }
 
+// By these names the program finds what its window does not show.
+std::u16string nameOnSheet(std::u16string_view name, int sheet) {
+    return u" name=" + std::u16string(name) + (sheet > 0 ? u"_" + ShrIntegerText(sheet) : u"");
+}
+
 } // namespace
 
 std::u16string rfQuotedAttribute(std::u16string_view name, std::u16string_view value) {
@@ -132,12 +137,12 @@ double RFPageWriter::title(std::u16string_view band, std::u16string_view words) 
     return height + kEdge;
 }
 
-void RFPageWriter::pageNumber(const RFPlace& place, RFSide side) {
+void RFPageWriter::pageNumber(const RFPlace& place, RFSide side, int sheet) {
     const bool hasRoom = letters(kFooterPoints).widthOf(u"Page 10 of 10") <= place.width;
     const std::u16string number = hasRoom ? u"'Page ' + page() + ' of ' + pagecount()" : u"page() + '/' + pagecount()";
     compute(u"footer",
             sheetsAcross > 1 ? number + u" + ', sheet ' + pageacross() + ' of ' + pagecountacross()" : number, place,
-            {kFooterPoints, false, side, true});
+            {kFooterPoints, false, side, true}, nameOnSheet(u"rowframe_page", sheet));
 }
 
 // The footer is as wide as the rows, not as the page, so that users can choose wider margins without a second sheet.
@@ -147,8 +152,9 @@ double RFPageWriter::footer(double widthOfRows) {
     for (int sheet = 0; sheet < sheetsAcross; ++sheet) {
         const double left = sheet * sheetWidth();
         const double right = left + std::clamp(widthOfRows - left, 2 * kWidth, room() - 1);
-        compute(u"footer", u"today()", {left, line, kWidth, line}, {kFooterPoints, false, RFSide::begin, true});
-        pageNumber({right - kWidth, line, kWidth, line}, RFSide::end);
+        compute(u"footer", u"today()", {left, line, kWidth, line}, {kFooterPoints, false, RFSide::begin, true},
+                nameOnSheet(u"rowframe_day", sheet));
+        pageNumber({right - kWidth, line, kWidth, line}, RFSide::end, sheet);
     }
     return 2 * line + 1;
 }

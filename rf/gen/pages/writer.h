@@ -63,7 +63,7 @@ public:
     // Return the height that they need.
     double title(std::u16string_view band, std::u16string_view words);
     double footer(double widthOfRows);
-    void pageNumber(const RFPlace&, RFSide);
+    void pageNumber(const RFPlace&, RFSide, int sheet = 0);
 
     std::u16string page(RFPresentation, std::u16string_view title) const;
 
