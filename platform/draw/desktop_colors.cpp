@@ -16,11 +16,11 @@ struct SystemColor {
 };
 
 // Lines and pale texts can be seen on every desktop: with high contrast, the shades of a palette are all one.
-constexpr int kLine = 45, kPale = 60, kStrong = 75;
+constexpr int kPaleLine = 20, kLine = 45, kPale = 60, kStrong = 75;
 
 // By their numbers
 constexpr std::array<SystemColor, 25> kColors = {{
-    {cvRgb(200, 200, 200), QPalette::Window},
+    {cvRgb(200, 200, 200), QPalette::Text, kPaleLine},
     {kBlack, QPalette::Shadow},
     {cvRgb(153, 180, 209), QPalette::Highlight},
     {cvRgb(191, 205, 219), QPalette::Mid},

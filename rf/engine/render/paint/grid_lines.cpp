@@ -4,6 +4,7 @@
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/colors.h"
@@ -73,11 +74,11 @@ CVColor lineColor(RFInstance& instance) {
 class GridLines {
 public:
     GridLines(RFInstance& instance, CVDevice& device, const RFBandPlaces& places, const RFReportStyle& look,
-              bool isSecondPane)
-        : m_instance(instance), m_device(device), m_places(places), m_style(look.grid.value_or(RFGridStyle())),
-          m_color(m_style.lines ? *m_style.lines : lineColor(instance)), m_width(rfBevelLineWidth(instance)),
-          m_origin(rfInstanceReportToClientX(instance, 0, isSecondPane)), m_left(m_origin),
-          m_columns(gridColumns(instance, m_origin)) {
+              const RFMarks* marks, bool isSecondPane)
+        : m_instance(instance), m_device(device), m_places(places), m_marks(marks),
+          m_style(look.grid.value_or(RFGridStyle())), m_color(m_style.lines ? *m_style.lines : lineColor(instance)),
+          m_width(rfBevelLineWidth(instance)), m_origin(rfInstanceReportToClientX(instance, 0, isSecondPane)),
+          m_left(m_origin), m_columns(gridColumns(instance, m_origin)) {
         if (instance.units.isOnPaper()) { // every sheet has lines around its own columns only
             m_left = std::max(m_left, places.rows.left);
             std::erase_if(m_columns, [&](const GridColumn& column) {
@@ -181,22 +182,25 @@ private:
             horizontal(bottom, m_left, m_right);
     }
 
-    // No line stands between a value and the rows below that repeat it.
+    // No line stands between a value and the rows below that repeat it, nor in a block of marked cells.
     void paintBelowRow(int row, int bottom, RFRepeatedValues& repeated) const {
         repeated.moveTo(m_instance.columns->primary.isRow(row + 1) ? row + 1 : 0);
         int from = m_left;
         for (const GridColumn& column : m_columns) {
-            if (!repeated.hides(*column.object))
-                horizontal(bottom, from, &column == &m_columns.back() ? m_right : column.right);
-            from = column.right;
+            const int to = &column == &m_columns.back() ? m_right : column.right + m_air;
+            if (!repeated.hides(*column.object) && !(m_isOpen && m_marks && m_marks->isSelected(*column.object, row)))
+                horizontal(bottom, from, to);
+            from = to;
         }
     }
 
     RFInstance& m_instance;
     CVDevice& m_device;
     const RFBandPlaces& m_places;
+    const RFMarks* const m_marks;
     const RFGridStyle m_style;
     const bool m_isOpen = rfIsOpenGrid(m_instance);
+    const int m_air = m_isOpen ? rfMarkedCell(m_instance, {}).right : 0; // of a cell, beside its text
     const CVColor m_color;
     const int m_width, m_origin;
     int m_left, m_right = 0;
@@ -210,7 +214,7 @@ private:
 void RFPaintService::paintGridLines() {
     if (!rfGridLinesVisible(m_instance))
         return;
-    GridLines lines(m_instance, m_device, m_places, m_style, m_isSecondPane);
+    GridLines lines(m_instance, m_device, m_places, m_style, marks(), m_isSecondPane);
     if (!lines.hasColumns())
         return;
     lines.paintAmongRows(m_updateBounds, m_repeated);
