@@ -59,6 +59,10 @@ std::u16string defaultExpression(BGRText text, BGRBaseType base) {
 
 } // namespace
 
+std::u16string zivUsualPieLabels() {
+    return defaultExpression(BGRText::pieLabels, BGRBaseType::pie);
+}
+
 std::u16string zivNoTitle() {
     return rfLoadMessage(RFMessage::noChartTitle);
 }

@@ -186,7 +186,8 @@ private:
     std::unique_ptr<BGRAnchor> m_anchor;
 };
 
-std::u16string zivNoTitle(); // what hosts read of a title that nobody has set
+std::u16string zivNoTitle();        // what hosts read of a title that nobody has set
+std::u16string zivUsualPieLabels(); // the expression that names slices where nobody has said how
 
 // The highest and the lowest sum of the values that are stacked at one point. The first is never below 0, the second
 // never above.

@@ -226,6 +226,10 @@ private:
             if (const auto whole = zivArrangeLegend(m_graph, m_margin, m_layout.extentOf(BGRText::legend), top, false);
                 tellsApart(whole))
                 m_layout.legend = whole;
+        std::vector<int> widths;
+        for (const BGRShownText& name : m_texts.all(BGRText::legend))
+            widths.push_back(lettering.RotatedTextExtent(name.text).width);
+        m_layout.legend.fitColumns(widths, 2 * lettering.lineHeight());
         return m_layout.legend;
     }
 

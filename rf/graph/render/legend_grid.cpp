@@ -133,6 +133,24 @@ private:
 
 } // namespace
 
+void BGRLegendGrid::fitColumns(std::span<const int> widths, int air) {
+    if (isList || !isWhole || widths.empty())
+        return;
+    own.assign(size_t(columns), {});
+    for (size_t turn = 0; turn < widths.size(); turn++) {
+        Column& column = own[turn % own.size()];
+        column.textRoom = std::max(column.textRoom, widths[turn] + 1);
+    }
+    int all = -air;
+    for (const Column& column : own)
+        all += indent + column.textRoom + air;
+    int left = (box.left + box.right - all) / 2;
+    for (Column& column : own) {
+        column.left = left;
+        left += indent + column.textRoom + air;
+    }
+}
+
 BGRLegendGrid zivArrangeLegend(const BGRGRAPH& graph, CVSize margin, CVSize text, int top, bool cuts) {
     return Arranger(graph, margin, text, top, cuts).arrange();
 }

@@ -4,6 +4,9 @@
 
 #include "platform/draw/geometry.h"
 
+#include <span>
+#include <vector>
+
 class BGRGRAPH;
 
 struct BGRLegendGrid {
@@ -16,8 +19,16 @@ struct BGRLegendGrid {
     // The left end of the base line of an entry; they count from 0.
     CVPoint placeOf(int turn) const {
         const int column = isList ? turn / rows : turn % columns, row = isList ? turn % rows : turn / columns;
-        return {first.x + column * step.x, first.y + row * step.y};
+        return {own.empty() ? first.x + column * step.x : own[size_t(column)].left, first.y + row * step.y};
     }
+    int roomOf(int turn) const { return own.empty() ? textRoom : own[size_t(turn % columns)].textRoom; }
+
+    // Gives each column the width of its own texts, where all have room.
+    void fitColumns(std::span<const int> widths, int air);
+    struct Column {
+        int left, textRoom;
+    };
+    std::vector<Column> own;
 
     bool isList = false; // it is read downwards
     int columns = 1, rows = 1;

@@ -13,6 +13,32 @@ namespace {
 
 constexpr std::u16string_view kNoName = u"–"; // of a category or a series that is null
 
+// Whole percents that add up to 100, where nobody has said how slices are named: those that lose most are rounded up.
+std::vector<BGRShownText> roundShares(const BGRSERIES& series) {
+    struct Share {
+        double exact;
+        int shown;
+    };
+    std::vector<Share> shares;
+    double sum = 0;
+    for (int position = 1; position <= series.GetItemCount(); position++)
+        sum += shares.emplace_back(std::max(series.termAt(position), 0.)).exact;
+    int missing = 100;
+    std::vector<Share*> byLoss;
+    for (Share& share : shares) {
+        share.exact *= sum > 0 ? 100 / sum : 0;
+        missing -= share.shown = int(share.exact);
+        byLoss.push_back(&share);
+    }
+    std::ranges::stable_sort(byLoss, std::greater(), [](const Share* share) { return share->exact - share->shown; });
+    for (Share* share : byLoss)
+        share->shown += missing-- > 0;
+    std::vector<BGRShownText> texts;
+    for (const Share& share : shares)
+        texts.push_back({share.exact > 0 && share.shown == 0 ? u"<1%" : ShrIntegerText(share.shown) + u"%"});
+    return texts;
+}
+
 class Reader {
 public:
     explicit Reader(BGRGRAPH& graph) : m_graph(graph), m_anchor(graph.anchor()) {}
@@ -55,6 +81,8 @@ public:
     std::vector<BGRShownText> ofSlices() const {
         if (m_graph.GetSeriesCount() != 1)
             return ofSeries(BGRText::pieLabels);
+        if (m_graph.GetDisplayDef(BGRText::pieLabels)->expression == zivUsualPieLabels())
+            return roundShares(*m_graph.GetSeries(1));
         return each(BGRText::pieLabels, true, m_graph.GetSeries(1)->GetItemCount(),
                     [&](int number) { m_anchor.LoadAnchorDataPoint(1, number); });
     }

@@ -84,8 +84,6 @@ public:
                 addTick(stop.at, m_axis.majorTick, m_layout.majorTick);
             if (isWanted(stop, 1) && std::exchange(lastGrid, stop.at) != stop.at)
                 addGridLine(stop.at, m_axis.majorGridLine);
-            if (stop.isLabelled && leadsToBars())
-                line(point(stop.at, m_edge), point(stop.at, m_edge, m_layout.depth), BGRLineStyle::solid);
         }
         for (const int at : minorStops()) {
             addTick(at, m_axis.minorTick, m_layout.minorTick);
@@ -97,16 +95,11 @@ public:
     }
 
     static int depthOfSeries(const BGRDrawing& drawing, int turn) {
-        return int(double(drawing.layout.depth) / (drawing.graph.GetSeriesCount() + 1) * (turn + 1) + 0.5);
+        const double slot = drawing.bars.zivSeriesBarWidth(drawing.layout.depth);
+        return int(slot * (turn * (1 + drawing.graph.gap) + 0.5) + 0.5);
     }
 
 private:
-    // In space the bars stand behind their names, and seem to be level with others: a line on the wall leads to them.
-    bool leadsToBars() const {
-        const bool hasBars = m_drawing.is(BGRBaseType::bar) || m_drawing.is(BGRBaseType::column);
-        return m_graph.is3D && hasBars && !m_hasScale && m_axis.frame != kNone && m_axis.majorGridLine == kNone;
-    }
-
     QMCPPPOINT point(int along, int across, int z = 0) const { return m_direction.point(along, across, z); }
     // The place behind solid bars
     QMCPPPOINT shifted(QMCPPPOINT at) const { return {at.x + m_offset, at.y - m_offset, at.z}; }

@@ -20,6 +20,7 @@ public:
         const std::vector<int> series = isPie ? std::vector<int>() : zivLegendSeries(m_graph);
         for (int turn = 0; turn < m_grid.shown; turn++) {
             m_at = m_grid.placeOf(turn);
+            m_room = m_grid.roomOf(turn);
             isPie ? addCategory(turn + 1) : addSeries(series[size_t(turn)]);
         }
         m_at = m_grid.placeOf(m_grid.shown);
@@ -39,7 +40,7 @@ private:
     CVRect swatch() const { return CVRect::at(m_at.x, m_at.y - m_symbol.height, m_symbol.width, m_symbol.height); }
 
     void addText(const BGRMeaning& meaning, BGRShownText shown) {
-        addText(meaning, std::move(shown), m_grid.indent, m_grid.textRoom);
+        addText(meaning, std::move(shown), m_grid.indent, m_room);
     }
 
     void addText(const BGRMeaning& meaning, BGRShownText shown, int indent, int room) {
@@ -121,7 +122,8 @@ private:
     const BGRLegendGrid& m_grid;
     const CVSize m_symbol;
     const bool m_isSmooth, m_isLine, m_showsPoints;
-    CVPoint m_at; // the left end of the base line of the present entry
+    CVPoint m_at;   // the left end of the base line of the present entry
+    int m_room = 0; // for its text
 };
 
 } // namespace

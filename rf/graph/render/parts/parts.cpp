@@ -32,7 +32,7 @@ BGRDepthSlots::BGRDepthSlots(const BGRDrawing& drawing, int width) {
     const double room = width * drawing.graph.depth, slot = drawing.bars.zivSeriesBarWidth(int(room));
     thickness = int(slot);
     step = drawing.bars.ScaleBySpacing(slot);
-    last = int(room - 1 - (slot * drawing.graph.gap + 0.5) - slot);
+    last = std::max(int(room - 1 - 2 * (slot * drawing.graph.gap + 0.5) - slot), 0);
 }
 
 std::vector<int> zivOverlaysFirst(const BGRGRAPH& graph) {

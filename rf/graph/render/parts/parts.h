@@ -61,7 +61,8 @@ struct BGRDirection {
 
 inline constexpr int kThinnestOutlined = 4; // pixels. The outlines of narrower shapes would hide their colours.
 
-// The depth of a 3-D chart, shared among its series. The last series stands at the back.
+// The depth of a 3-D chart, shared among its series. The first stands at the front, or its bars would seem to be level
+// with the names of others; the last stands at the back.
 struct BGRDepthSlots {
     BGRDepthSlots(const BGRDrawing&, int width);
     int thickness, step, last;
