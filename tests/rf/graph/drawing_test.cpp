@@ -2,6 +2,7 @@
 #include "platform/desktop/clipboard.h"
 #include "platform/draw/recording.h"
 #include "rf/graph/render/scene/symbols.h"
+#include "rf/graph/render/texts.h"
 #include "tests/platform/drawing.h"
 #include "tests/rf/graph/drawn_chart.h"
 #include "tests/rf/layout/painted_report.h"
@@ -398,7 +399,25 @@ TEST(GraphDrawing, PiesRunClockwiseFromTheTop) {
     EXPECT_EQ(rings.picture.pixel({x - rings.graph.plotSize / 8, y}), rings.graph.palette.zivDefaultSeriesColor(1));
 }
 
-// Two series take the second and the fourth fifth of the depth, two columns those of the width.
+TEST(GraphDrawing, SharesOfAPieAreWholeAndAddUpTo100) {
+    const std::pair<std::vector<double>, std::u16string> cases[] = {{{1, 1, 1}, u"34% 33% 33% "},
+                                                                    {{195.4, 304.6, 500}, u"20% 30% 50% "},
+                                                                    {{0, -1, 8}, u"0% 0% 100% "},
+                                                                    {{1, 499}, u"<1% 100% "}};
+    for (const auto& [values, wanted] : cases) {
+        DrawnChart chart(Type::pie, {values});
+        std::u16string shown;
+        const BGRTexts texts(chart.graph, {}, {});
+        for (const BGRShownText& share : texts.all(BGRText::pieLabels))
+            shown += share.text + u' ';
+        EXPECT_EQ(shown, wanted);
+    }
+    DrawnChart chart(Type::pie, {{1, 2}}); // somebody has said how slices are named
+    chart.graph.GetDisplayDef(BGRText::pieLabels)->expression = u"string(percentofseries, \"0.0%\")";
+    EXPECT_EQ(BGRTexts(chart.graph, {}, {}).at(BGRText::pieLabels, 1).text, u"33.3%");
+}
+
+// Two series take the first and the third fifth of the depth, two columns the second and the fourth of the width.
 TEST(GraphDrawing, ManyThinSlicesLeaveNoGapsInAPie) {
     std::vector<double> values(400, 1);
     values[0] = 400;
@@ -421,8 +440,8 @@ TEST(GraphDrawing, NearColumnsHideFarOnesFromEverySide) {
         };
         SCOPED_TRACE(std::to_string(elevation) + " " + std::to_string(rotation));
         for (const int point : {1, 2}) {
-            EXPECT_EQ(chart.picture.pixel(seen(0.4 * point - 0.1, 0.5, 0.2)), chart.colorOf(1));
-            EXPECT_EQ(chart.click(seen(0.4 * point - 0.1, 0.5, 0.2)), "2 1 " + std::to_string(point));
+            EXPECT_EQ(chart.picture.pixel(seen(0.4 * point - 0.1, 0.5, 0)), chart.colorOf(1));
+            EXPECT_EQ(chart.click(seen(0.4 * point - 0.1, 0.5, 0)), "2 1 " + std::to_string(point));
         }
         EXPECT_EQ(chart.count(chart.series(1).colors.shade) > 100, rotation < 0); // the right sides
         EXPECT_EQ(chart.count(chart.colorOf(2)) > 100, elevation != 0);
