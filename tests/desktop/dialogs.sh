@@ -22,8 +22,8 @@ click 40 18
 until_true "the sort dialog opens" is_active "Specify Sort Columns"
 sleep 0.5
 dialog=$(xdotool getactivewindow)
-xdotool mousemove --window "$dialog" 40 86 mousedown 1 sleep 0.2 \
-  mousemove --window "$dialog" 300 150 sleep 0.2 mouseup 1 sleep 0.2 key Return
+xdotool mousemove --window "$dialog" 40 46 mousedown 1 sleep 0.2 \
+  mousemove --window "$dialog" 300 110 sleep 0.2 mouseup 1 sleep 0.2 key Return
 until_true "the dialog closes" is_active Letters
 sleep 0.5
 xdotool key ctrl+a z # into what is the first row now

@@ -39,6 +39,15 @@ std::string spokenName(QWidget* control) {
     return QAccessible::queryAccessibleInterface(control)->text(QAccessible::Name).toStdString();
 }
 
+std::string everythingSaid(const QAccessibleInterface& element) {
+    std::string words =
+        element.text(QAccessible::Name).toStdString() + ' ' + element.text(QAccessible::Value).toStdString() + '\n';
+    for (int i = 0; i < element.childCount(); ++i)
+        if (const QAccessibleInterface* child = element.child(i))
+            words += everythingSaid(*child);
+    return words;
+}
+
 std::string take(char16_t* text) {
     const std::string copy = text ? ShrToUtf8(text) : "null";
     rfStgFree(0, text);
@@ -253,6 +262,24 @@ TEST(SortDialog, KeysAreDraggedInAboutAndOut) {
                     form.press("Escape");
                 }),
                 HasSubstr("mod("));
+}
+
+TEST(SortDialog, PeopleTakeColumnsByTheirHeadings) {
+    using namespace sortDialog;
+    Form form(formOf({{"id", "long"}, {"nm"}},
+                     R"(text(band=header name=nm_t text="Sur/name" x="84" y="0" width="80" height="18")
+                        data(1, "b", 2, "a",))"),
+              0, RF_EX_FORM_HABITS);
+    form.inNextDialog([&] {
+        EXPECT_FALSE(form.sees(toEdit));
+        const auto* list = QAccessible::queryAccessibleInterface(form.widget(sources));
+        ASSERT_TRUE(list);
+        EXPECT_THAT(everythingSaid(*list), HasSubstr("Sur/name"));
+        form.doubleClick(sources, line(2));
+        form.click(kOkButton);
+    });
+    rfSetSort(form.window, nullptr);
+    EXPECT_EQ(form.describe(u"rowframe.table.sort"), "nm A");
 }
 
 TEST(SortDialog, KeysDoWhatTheMouseDoes) {
