@@ -166,6 +166,8 @@ private:
             m_device.fillRect({edge - m_width, from, edge, to}, m_color);
     }
 
+    bool hasBlock() const { return m_isOpen && m_marks && !m_marks->cells.empty(); }
+
     void paintBelow(const RFStripBand& band, RFRepeatedValues& repeated) {
         const RFBandKind kind = band.band->kind;
         const int top = rfStripToClientY(m_instance, m_places, band.top);
@@ -176,7 +178,7 @@ private:
             m_blocks.back().second = bottom;
         }
         const bool isSubtotal = kind == RFBandKind::groupTrailer && m_instance.presentation == RFPresentation::crosstab;
-        if ((kind == RFBandKind::detail || (isSubtotal && bottom - top > 1)) && repeated.isUsed())
+        if ((kind == RFBandKind::detail || (isSubtotal && bottom - top > 1)) && (repeated.isUsed() || hasBlock()))
             paintBelowRow(band.row, bottom, repeated);
         else if (bottom - top > 1 && (kind != RFBandKind::groupHeader || band.band->index == 0))
             horizontal(bottom, m_left, m_right);
@@ -188,7 +190,7 @@ private:
         int from = m_left;
         for (const GridColumn& column : m_columns) {
             const int to = &column == &m_columns.back() ? m_right : column.right + m_air;
-            if (!repeated.hides(*column.object) && !(m_isOpen && m_marks && m_marks->isSelected(*column.object, row)))
+            if (!repeated.hides(*column.object) && !(hasBlock() && m_marks->isSelected(*column.object, row)))
                 horizontal(bottom, from, to);
             from = to;
         }
