@@ -946,6 +946,21 @@ class Application(unittest.TestCase):
             self.press("save")
         self.assertEqual(self.newest(), [(7, 10)])
 
+    def test_a_telephone_shows_all_of_a_page(self):
+        """Nothing runs off the screen, and each value of a row stands beside its heading."""
+        chromium.execute_cdp_cmd("Emulation.setDeviceMetricsOverride", {"width": 390, "height": 844, "deviceScaleFactor": 2, "mobile": True})
+        self.addCleanup(chromium.execute_cdp_cmd, "Emulation.clearDeviceMetricsOverride", {})
+        self.act(chromium.refresh)
+        outside, heading, beside = chromium.execute_script("""
+            const boxes = Array.from(document.querySelectorAll("[gobname]"), each => each.getBoundingClientRect()).filter(box => box.width);
+            const cell = document.getElementsByName("quantity_0")[0].parentElement;
+            return [boxes.filter(box => box.left < 0 || box.right > 390).length + document.documentElement.scrollWidth - innerWidth,
+                    getComputedStyle(cell, "::before").content, cell.getBoundingClientRect().height < 40]""")
+        self.assertEqual((outside, heading, beside), (0, '"Pieces"', True))
+        self.type("quantity_0", "17")
+        self.press("save")
+        self.assertEqual(self.database.execute("select quantity from orders where id = 501").fetchone(), (17,))
+
     def test_saved_is_not_said_of_what_is_typed_after_it(self):
         self.type("quantity_0", "20")
         self.press("save")
