@@ -112,7 +112,8 @@ enum Look : int {
     kWrapped = kFirstFormat + int(std::size(kShrCellFormats)),
     kHeading,
     kHeadingOfNumbers,
-    kFirstOwnFormat
+    kFirstIndented, // all the above once more, for texts beside a column of numbers, which end at the right
+    kFirstOwnFormat = 2 * kFirstIndented
 };
 
 class Xlsx final : public Workbook {
@@ -153,7 +154,10 @@ public:
     void addNumber(int row, int column, const ShrCellNumber& number) override {
         const int own = columnAt(column).ownLook;
         moveTo(row);
-        beginCell(column, number.format == ShrCellFormat::general && own ? own : kFirstFormat + int(number.format));
+        if (number.format == ShrCellFormat::general)
+            writeCell(column, own ? own : kFirstFormat);
+        else
+            beginCell(column, kFirstFormat + int(number.format));
         m_cells += "><v>";
         addNumberText(m_cells, number.value);
         m_cells += "</v></c>";
@@ -178,7 +182,15 @@ private:
         return m_columns[size_t(column)];
     }
 
+    bool isBesideNumbers(int column) const { return column > 0 && m_columns[size_t(column) - 1].ownLook != 0; }
+
+    // Of what begins at the left, all but plain numbers and their headings.
     void beginCell(int column, int look) {
+        columnAt(column);
+        writeCell(column, look + (look != kHeadingOfNumbers && isBesideNumbers(column) ? int(kFirstIndented) : 0));
+    }
+
+    void writeCell(int column, int look) {
         m_cells += "<c r=\"";
         m_cells += columnAt(column).letters;
         m_cells += m_rowNumber;
@@ -237,7 +249,8 @@ private:
         xml += m_widths.empty() ? "" : "<cols>";
         for (const auto& [column, characters] : m_widths) {
             const std::string number = std::to_string(column + 1);
-            xml += "<col min=\"" + number + "\" max=\"" + number + "\" width=\"" + std::to_string(characters) +
+            const int indent = size_t(column) < m_columns.size() && isBesideNumbers(column);
+            xml += "<col min=\"" + number + "\" max=\"" + number + "\" width=\"" + std::to_string(characters + indent) +
                    ".7109375\" customWidth=\"1\"/>"; // with the margin of a cell
         }
         return xml + (m_widths.empty() ? "" : "</cols>") + "<sheetData>";
@@ -263,13 +276,15 @@ private:
             ++lookCount;
         };
         const std::string atTop = R"(vertical="top")";
-        addLook({}, false, {});
-        addLook({}, false, atTop); // general: numbers at the right, texts at the left
-        for (const std::string_view format : std::span(kShrCellFormats).subspan(1))
-            addLook(ShrFromUtf8(format), false, R"(horizontal="left" )" + atTop); // as on pages
-        addLook({}, false, atTop + R"( wrapText="1")");
-        addLook({}, true, {});
-        addLook({}, true, R"(horizontal="right")");
+        for (const std::string indent : {"", R"(horizontal="left" indent="1" )"}) {
+            addLook({}, false, indent);
+            addLook({}, false, indent + atTop); // general: numbers at the right, texts at the left
+            for (const std::string_view format : std::span(kShrCellFormats).subspan(1))
+                addLook(ShrFromUtf8(format), false, (indent.empty() ? R"(horizontal="left" )" : indent) + atTop);
+            addLook({}, false, indent + atTop + R"( wrapText="1")");
+            addLook({}, true, indent);
+            addLook({}, true, R"(horizontal="right")");
+        }
         for (const std::u16string& format : m_ownFormats)
             addLook(format, false, atTop);
 

@@ -7,6 +7,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -34,10 +35,12 @@ public:
             m_keepHeadings();
         if (m_beginAtRight && job.options.isFromRight)
             m_beginAtRight();
-        for (int column = 0; column < job.columnCount(); ++column)
-            if (const std::u16string& format = job.source.columns[size_t(column)].format;
-                m_setFormat && !format.empty())
-                m_setFormat(column + 1, format.c_str());
+        for (int column = 0; m_setFormat && column < job.columnCount(); ++column) {
+            const auto& [format, type] =
+                std::tie(job.source.columns[size_t(column)].format, job.source.columns[size_t(column)].type);
+            if (!format.empty() || rfIsNumeric(type))
+                m_setFormat(column + 1, format.empty() ? u"General" : format.c_str());
+        }
     }
 
     void setText(int row, int column, std::u16string_view text) {

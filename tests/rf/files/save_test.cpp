@@ -129,7 +129,7 @@ views = [openpyxl.load_workbook(name).active.sheet_view for name in ('look.xlsx'
 assert [bool(view.rightToLeft) for view in views] == [False, True, False, True]
 sheet = openpyxl.load_workbook('look.xlsx').active
 assert sheet.freeze_panes == 'A2'
-assert sheet['A1'].alignment.horizontal == 'right' and sheet['B1'].alignment.horizontal is None
+assert sheet['A1'].alignment.horizontal == 'right' and sheet['B1'].alignment.indent == 1, 'texts keep off the numbers beside them'
 plain = openpyxl.load_workbook('right.xlsx').active
 assert isinstance(plain['A2'].value, int) and plain['A2'].alignment.horizontal in (None, 'general'), 'numbers stand at the right'" )";
     EXPECT_EQ(std::system(judge.c_str()), 0);
