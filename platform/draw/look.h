@@ -15,4 +15,5 @@ struct CVLook {
 
     static constexpr double kHeadingRule = 1, kTotalRule = 0.5, kRowRule = 0.25;
     static constexpr CVSystemColor kPaleLine = CVSystemColor::scrollBar; // of rows; dark themes have a dark one
+    static constexpr CVSystemColor kPaleText = CVSystemColor::grayText;  // at the foot of a page
 };

@@ -116,6 +116,10 @@ std::u16string tableBefore(const RFSyntaxGenContext& run, const CVColumnDesc& co
     return (isJoinedWithItself ? column.tableAlias : column.tableName) + u"\r\n";
 }
 
+// Short forms that every reader knows in capitals.
+constexpr std::u16string_view kInCapitals[] = {u"bic", u"ean", u"gtin", u"iban", u"id",  u"isbn", u"issn",
+                                               u"sku", u"tva", u"url",  u"vat",  u"vin", u"wkn"};
+
 // The heading for a column name such as sold_at. On the pages of `--select`, words with capitals and names with blanks
 // stay as they are, such as kWh, PLZ and "davon MwSt.". In definitions for hosts every name is normalised.
 std::u16string headingOf(const RFSyntaxGenContext& run, std::u16string_view name) {
@@ -127,7 +131,9 @@ std::u16string headingOf(const RFSyntaxGenContext& run, std::u16string_view name
     for (size_t end; !name.empty(); name.remove_prefix(end)) {
         end = std::max<size_t>(std::min(name.find_first_of(u"_\r\n"), name.size()), 1);
         const std::u16string_view word = name.substr(0, end);
-        heading += ShrLower(word) == word ? ShrNameNormalize(word) : std::u16string(word);
+        heading += std::ranges::count(kInCapitals, word) > 0 ? ShrUpper(word)
+                   : ShrLower(word) == word                  ? ShrNameNormalize(word)
+                                                             : std::u16string(word);
     }
     return heading;
 }

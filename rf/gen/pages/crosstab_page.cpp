@@ -480,7 +480,11 @@ void CrosstabPage::writeRows() {
 void CrosstabPage::writeFooter() {
     const double height = m_writer.letters(kFooterPoints).lineHeight();
     RFPlace place{0, height, m_rows[0].width, height};
-    m_writer.pageNumber(place, RFSide::begin);
+    m_writer.day(place);
+    if (hasTotals() && !m_hasSeveralSheets) // the last column stands on the last sheet alone
+        m_writer.pageNumber({m_total.x, height, m_total.width, height}, RFSide::right);
+    else
+        place.y += height, m_writer.pageNumber(place, RFSide::begin);
     if (m_hasSeveralSheets) {
         place.y += height;
         m_writer.compute(u"footer", u"'Sheet ' + pageacross() + ' of ' + pagecountacross()", place,

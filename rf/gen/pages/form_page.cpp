@@ -37,9 +37,11 @@ double widthOfField(const RFPageWriter& writer, const RFPageMaterial& request, c
 
 void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
     constexpr double kLine = 1.2 * kUsualPoints + 3 * CVLook::kRowPadding, kGap = 10, kWidestLabel = 160,
-                     kLeastValue = 200, kMostRoom = 0.85;
+                     kLeastValue = 200, kMostRoom = 0.85, kFrame = 2; // below a field in a window
     const RFLettering bold = writer.letters(kUsualPoints, true);
-    const double line = bold.lineHeight();
+    // No higher than a line of text: objects that shrank to their text would pull those below them up, and the space
+    // between two rows would depend on what is in them.
+    const double line = 1.11 * kUsualPoints;
     double labels = 0, values = kLeastValue;
     for (const RFPageColumn& column : request.columns) {
         labels = std::max(labels, bold.widthOf(column.label) + 2);
@@ -53,7 +55,7 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
     if (const double height = writer.title(u"header", request.wishes.title); height > 0)
         writer.band(u"header", height);
     // The space between two rows is above the rule, because growing values would use space at the end of the band.
-    double y = kLine / 2;
+    double y = kLine / 2 + kLine - line - kFrame, end = 0;
     writer.rule(u"detail", 0, room, y, 0.5);
     y += kLine / 2;
     int stop = 0;
@@ -66,9 +68,10 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
         writer.column(u"detail", column,
                       {labels + kGap, y, widthOfField(writer, request, column, room - labels - kGap), line}, {},
                       u" name=" + column.name + std::u16string(kGrows) + tab);
+        end = y + lines * line + kFrame;
         y += std::max(kLine, lines * line);
     }
-    writer.band(u"detail", y, u" height.autosize=yes");
+    writer.band(u"detail", end, u" height.autosize=yes");
     writer.band(u"footer", writer.footer(room));
 }
 

@@ -11,8 +11,6 @@ namespace {
 
 constexpr int kLetter = 1, kA4 = 9;
 constexpr double kLetterPoints[] = {612, 792}, kA4Points[] = {210 / 25.4 * 72, 297 / 25.4 * 72};
-// Colours of the desktop, which fit a dark theme, too.
-constexpr std::u16string_view kPaleText = u"134217745", kLine = u"134217728";
 
 // The usual paper size in the user's country.
 int userPaper() {
@@ -34,6 +32,12 @@ double sideOfPaper(bool isLonger) {
 
 std::u16string attribute(std::u16string_view name, int64_t number) {
     return u" " + std::u16string(name) + u"=\"" + ShrIntegerText(number) + u"\"";
+}
+
+// Colours of the desktop fit a dark theme, too.
+std::u16string attribute(std::u16string_view name, CVSystemColor color) {
+    constexpr int64_t kSystemColor = 0x08000000;
+    return attribute(name, kSystemColor + int(color));
 }
 
 // By these names the program finds what its window does not show.
@@ -91,7 +95,7 @@ void RFPageWriter::object(std::u16string_view kind, std::u16string_view band, co
                  attribute(u"width", length(place.width)) + attribute(u"height", length(place.height)) +
                  rfQuotedAttribute(u"font.face", face) + attribute(u"font.height", -std::lround(look.points)) +
                  attribute(u"font.weight", look.isBold ? 700 : 400) + attribute(u"alignment", alignment) +
-                 (look.isPale ? rfQuotedAttribute(u"color", kPaleText) : u"") + u")";
+                 (look.isPale ? attribute(u"color", CVLook::kPaleText) : u"") + u")";
 }
 
 void RFPageWriter::text(std::u16string_view band, std::u16string_view words, const RFPlace& place,
@@ -117,8 +121,8 @@ void RFPageWriter::rule(std::u16string_view band, double left, double right, dou
     const double width = right - left, start = edge + leftOf(left, width);
     m_objects += u"\r\nline(band=" + std::u16string(band) + attribute(u"x1", length(start)) +
                  attribute(u"x2", length(start + width)) + attribute(u"y1", length(y)) + attribute(u"y2", length(y)) +
-                 attribute(u"pen.width", length(thickness)) + (isPale ? rfQuotedAttribute(u"pen.color", kLine) : u"") +
-                 std::u16string(more) + u")";
+                 attribute(u"pen.width", length(thickness)) +
+                 (isPale ? attribute(u"pen.color", CVLook::kPaleLine) : u"") + std::u16string(more) + u")";
 }
 
 double RFPageWriter::title(std::u16string_view band, std::u16string_view words) {
@@ -145,6 +149,11 @@ void RFPageWriter::pageNumber(const RFPlace& place, RFSide side, int sheet) {
             {kFooterPoints, false, side, true}, nameOnSheet(u"rowframe_page", sheet));
 }
 
+void RFPageWriter::day(const RFPlace& place, int sheet) {
+    compute(u"footer", u"today()", place, {kFooterPoints, false, RFSide::begin, true},
+            nameOnSheet(u"rowframe_day", sheet));
+}
+
 // The footer is as wide as the rows, not as the page, so that users can choose wider margins without a second sheet.
 double RFPageWriter::footer(double widthOfRows) {
     constexpr double kWidth = 120;
@@ -152,8 +161,7 @@ double RFPageWriter::footer(double widthOfRows) {
     for (int sheet = 0; sheet < sheetsAcross; ++sheet) {
         const double left = sheet * sheetWidth();
         const double right = left + std::clamp(widthOfRows - left, 2 * kWidth, room() - 1);
-        compute(u"footer", u"today()", {left, line, kWidth, line}, {kFooterPoints, false, RFSide::begin, true},
-                nameOnSheet(u"rowframe_day", sheet));
+        day({left, line, kWidth, line}, sheet);
         pageNumber({right - kWidth, line, kWidth, line}, RFSide::end, sheet);
     }
     return 2 * line + 1;

@@ -64,6 +64,7 @@ public:
     double title(std::u16string_view band, std::u16string_view words);
     double footer(double widthOfRows);
     void pageNumber(const RFPlace&, RFSide, int sheet = 0);
+    void day(const RFPlace&, int sheet = 0);
 
     std::u16string page(RFPresentation, std::u16string_view title) const;
 

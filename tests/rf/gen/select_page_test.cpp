@@ -821,8 +821,10 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
     EXPECT_THAT(means, HasSubstr("\nMean|Month\nPerson|–|9|10\nAnn||6.25|2.50\nBob|25.00||\n"));
     for (const auto& [columns, what, rows] : cases)
         if (!isMariaDb() || columns.find(u"done") == columns.npos) { // it has no booleans
-            EXPECT_EQ(textOf(show(u"select " + columns + u" from job", {u"crosstab"}).compiled()),
-                      "\n" + what + "\n" + rows + "\nPage 1 of 1\n");
+            const std::string text = textOf(show(u"select " + columns + u" from job", {u"crosstab"}).compiled());
+            const size_t foot = text.rfind('\n', text.size() - 2) + 1; // with the day of this test
+            EXPECT_EQ(text.substr(0, foot), "\n" + what + "\n" + rows + "\n");
+            EXPECT_TRUE(text.substr(foot).ends_with("|Page 1 of 1\n")) << text;
         }
     Generated turned = show(u"select person, month, hours from job", {u"crosstab"});
     EXPECT_EQ(rfInstanceModify(turned.compiled(), u"rowframe.crosstab.rows='month'"), std::nullopt);
