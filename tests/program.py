@@ -390,12 +390,12 @@ works("a select holds a text of any length", """long=$(head -c 60000 /dev/zero |
 listed = """sed -i 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE id in (:ids)" arguments=(("ids", numberlist))/' sales.srf &&
     rowframe sales.srf --db sales.db"""
 prints("a list as argument", "^3$", f"{listed} --arg '1001, 1002' | wc -l")
-refuses("a list with something that is no number", "rgument 1", f"{listed} --arg '1001, x1002'")
+refuses("a list with something that is no number", ":ids \"x1002\" is compared with numbers", f"{listed} --arg '1001, x1002'")
 since = """sed -i 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE sold >= :since" arguments=(("since", date))/' sales.srf &&
     rowframe sales.srf"""
 prints("an argument", "^2026-11$", f"{since} --db=sales.db --arg=2026-11-01 | sed 1d | cut -f5 | cut -c1-7 | uniq | xargs")
 refuses("an argument is missing", "takes --arg <since>", f"{since} --db sales.db")
-refuses("an argument is no date", "rgument 1", f"{since} --db sales.db --arg soon")
+refuses("an argument is no date", ":since \"soon\" is compared with days", f"{since} --db sales.db --arg soon")
 prints("a select with arguments", "^Ben$",
        """rowframe --db members.db --select "select name from members where paid = :paid and name <> ':x'" --arg 0""")
 prints("a select with a list", "^name Ann Ben$", """rowframe --db members.db --arg "Ann, 'Ben'" \\
@@ -404,6 +404,10 @@ paid = "rowframe --db members.db --select 'select name from members where paid =
 prints("a select's arguments are declared", "^paid.decimal$", f"{paid} --arg 0 --describe rowframe.table.arguments")
 refuses("a point that may part thousands", ":n \"30.000\" can be 30000 or 30", f"""export LC_ALL=de_DE.UTF-8
     rowframe --db sales.db --arg 12,5 --select 'select id from sales where amount > :n' -o kept.srf && rowframe kept.srf --db sales.db --arg 30.000""")
+prints("a kept select reads lists and days as it did", "^1001 1003.same$", """
+    ask="select id, sold from sales where id in (:ids) and sold >= :day"
+    rowframe --db sales.db --arg 7 --arg 31.12.2026 --select "$ask" -o kept.srf && rowframe kept.srf --db sales.db --arg 1001,1003 --arg 1.1.2026 > kept.txt &&
+    rowframe --db sales.db --arg 1001,1003 --arg 1.1.2026 --select "$ask" | cmp - kept.txt && echo $(sed 1d kept.txt | cut -f1 | sort | xargs).same""")
 prints("a kept select takes the words that it was made with", "^Ben$", """
     rowframe --db members.db --arg ja --select 'select name from members where paid = :paid' -o kept.srf &&
     rowframe kept.srf --db members.db --arg nein""")

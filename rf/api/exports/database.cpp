@@ -6,6 +6,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/gen/pages/argument_types.h"
 
 #include <optional>
 #include <vector>
@@ -116,7 +117,7 @@ int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t co
 
 int32_t rfRetrieveForUser(RFWindow window, const char16_t* const* arguments, int32_t count) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
-        return rfRetrieveForHost(report, false, {arguments, count}, RFArgumentTexts::written);
+        return rfRetrieveForPeople(report, {arguments, count});
     });
 }
 

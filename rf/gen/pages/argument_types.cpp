@@ -8,6 +8,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/gen/pages/values/compared.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/select/painted_select.h"
 #include "runtime/database/select/tokens.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
@@ -287,6 +288,57 @@ Compared comparedAt(std::span<const RFComparedArgument> places, std::u16string_v
     return all;
 }
 
+Held heldAs(RFValueType declared) {
+    switch (declared) {
+    case RFValueType::longInteger:
+    case RFValueType::unsignedLong:
+        return Held::wholeNumbers;
+    case RFValueType::date:
+    case RFValueType::datetime:
+        return Held::moments;
+    case RFValueType::time:
+        return Held::times;
+    default:
+        return rfIsNumeric(declared) ? Held::numbers : Held::unknown;
+    }
+}
+
+// Gives each declared argument its value. Says what is wrong; empty: nothing.
+std::u16string readWritten(RFInstance& instance, CVTransaction& transaction,
+                           std::span<const std::optional<std::u16string>> texts) {
+    const std::u16string& select = instance.report->table->source;
+    RFCatalogue catalogue(transaction);
+    RFSelectValues selected(catalogue, select);
+    const std::vector<RFComparedArgument> places = rfComparedArguments(selected, catalogue.dialect().product);
+    const std::vector<std::vector<ShrDbTaken>> taken = takenTypes(instance, transaction, select);
+    for (size_t i = 0; i < texts.size(); ++i) {
+        RFRetrievalArgument& argument = instance.columns->arguments[i];
+        if (!texts[i])
+            continue;
+        const std::u16string name = u':' + instance.report->table->arguments[i].name;
+        Compared compared = comparedAt(places, name.substr(1), taken[i]);
+        compared.isUnclear = false; // the definition tells what it is
+        if (compared.with.held == Held::unknown)
+            compared.with.held = heldAs(argument.type);
+        RFRetrievalArgument read{
+            argument.name, RFValueType::string, argument.isArray, {RFValueView::ofText(*texts[i])}};
+        if (std::u16string mistake = Reader(read, name).read(compared, false, true); !mistake.empty())
+            return mistake;
+        argument.values.clear();
+        for (const RFValue& value : read.values) {
+            const bool isUnread = rfIsText(value.type()) && !rfIsText(argument.type) && !value.isNull();
+            const std::optional<RFValue> own = value.isNull() ? RFValue(RFValueView(argument.type))
+                                               : isUnread     ? shrReadWritten(value.view().text, argument.type).value
+                                                              : value.convertedTo(argument.type);
+            if (!own)
+                return name + u" takes a " + rfArgumentTypeWord(instance.report->table->arguments[i]) +
+                       u", and got \"" + *texts[i] + u"\".";
+            argument.values.push_back(*own);
+        }
+    }
+    return {};
+}
+
 } // namespace
 
 std::vector<RFRetrieveArgument> rfArgumentsOfSelect(std::u16string_view select) {
@@ -331,4 +383,29 @@ std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction& tran
         declared[i].type = mayHaveTime ? RFValueType::datetime : arguments[i].type;
     }
     return {};
+}
+
+int rfRetrieveForPeople(RFRowframe& report, RFRetrieveArgs arguments) {
+    RFInstance& owner = report.rowOwner().instance;
+    const std::vector<RFRetrievalArgument>& declared = owner.columns->arguments;
+    const RFTable& table = *owner.report->table;
+    const bool isSelect =
+        table.kind == RFTableKind::select && !owner.states.find<RFOpenColumns>() && !ShrIsPaintedSelect(table.source);
+    if (!isSelect || !arguments.values || size_t(std::max(arguments.count, 0)) < declared.size() || declared.empty())
+        return rfRetrieveForHost(report, false, arguments, RFArgumentTexts::written);
+    std::vector<std::optional<std::u16string>> texts;
+    RFRetrieveArgList later; // the select gives them their values
+    for (size_t i = 0; i < declared.size(); ++i) {
+        const char16_t* const text = arguments.values[i];
+        texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
+        later.push_back({declared[i].type, declared[i].isArray, {}, text && ShrTrim(text).empty()});
+    }
+    owner.states.of<RFWrittenArguments>().read = [&owner, &texts](CVTransaction& transaction) {
+        const std::u16string mistake = readWritten(owner, transaction, texts);
+        return mistake.empty() || transaction.fail(-1, mistake);
+    };
+    const int rows = report.Retrieve(false, &later);
+    if (!owner.hasEnded())
+        owner.states.of<RFWrittenArguments>().read = nullptr;
+    return rows;
 }

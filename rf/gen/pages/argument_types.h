@@ -3,15 +3,21 @@
 // as a number.
 #pragma once
 
+#include "include/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/database/transaction.h"
 
 #include <string_view>
 
 struct RFInstance;
+class RFRowframe;
 
 // For a select without declared arguments: one for each ":name", all of them texts at first.
 std::vector<RFRetrieveArgument> rfArgumentsOfSelect(std::u16string_view select);
+
+// Retrieves with arguments that people have written. In a definition, too, they mean what the select compares them
+// with.
+int rfRetrieveForPeople(RFRowframe&, RFRetrieveArgs);
 
 // Converts the arguments to the types that they are compared with. The databases that know tell these types, the others
 // are asked for the columns. Returns what is wrong with an argument that has no such value or several; empty: nothing.

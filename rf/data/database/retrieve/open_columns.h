@@ -1,4 +1,4 @@
-// A report without declared columns takes them from its select while that runs, or from the first rows if necessary.
+// What is known of a report only while its select runs.
 #pragma once
 
 #include "runtime/database/transaction.h"
@@ -7,6 +7,12 @@
 
 class RFColumnTable;
 
+// What a person has written for an argument is read once the database can tell what it is compared with.
+struct RFWrittenArguments {
+    std::function<bool(CVTransaction&)> read; // false: the transaction has the error
+};
+
+// A report without declared columns takes them from its select while that runs, or from the first rows if necessary.
 struct RFOpenColumns {
     // Called before the select runs. False when an argument does not suit it; the transaction then has the error.
     std::function<bool(CVTransaction&)> readArguments;

@@ -158,6 +158,9 @@ int RFRetrieveDbi::Run(int rows) {
     const RFOpenColumns* const undeclared = m_report.instance.states.find<RFOpenColumns>();
     if (undeclared && !undeclared->readArguments(*m_context))
         return fail(RFMessage::selectError, *m_context);
+    const RFWrittenArguments* const written = m_report.instance.states.find<RFWrittenArguments>();
+    if (written && written->read && !written->read(*m_context))
+        return fail(RFMessage::selectError, *m_context);
     std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_report.instance, *m_context);
     if (!sql)
         return fail(RFMessage::selectArgumentsNotValid, {});
