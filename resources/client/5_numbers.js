@@ -10,12 +10,12 @@ function RF_IntParse(text) {
     return Number.isInteger(number) && number >= -0x80000000 && number <= 0xFFFFFFFF ? number : null;
 }
 function RF_IsNonNegativeNumber(text) { return RF_IsNumber(text, 0) && RF_FloatParse(text, 0) >= 0; }
-// A text that only begins with a number counts as that number, unless all of it must be one; any other as 0.
+// A text that only begins with a number counts as that number, unless all of it must be one; any other as 0. What stands
+// behind a blank is another one, "2 500 ml", and of a date only the first number counts.
 function RF_ParseFloatString(text, isWhole) {
-    var number = RF_NumberIn(text), begins = RF_PlainSigns(text).trim().slice(0, 40);
-    for (var end = isWhole || !/^[\d+\-.,]/.test(begins) ? 0 : begins.length; number == null && end > 0; end--)
-        if (/\d$$/.test(begins.slice(0, end)) && !/^\d/.test(begins.slice(end)))
-            number = RF_NumberIn(begins.slice(0, end));
+    var number = RF_NumberIn(text), begin = /^[\d.,'\u2019\u066b\u066ce+-]*\d/i.exec(RF_PlainSigns(text).trim().slice(0, 100));
+    if (number == null && begin && !isWhole)
+        number = RF_NumberIn(begin[0]) || RF_NumberIn((/^[+-]*\d*/.exec(begin[0]))[0]);
     return RF_Exact(number || "0") || 0;
 }
 function RF_ParseIntString(text, isShort) {

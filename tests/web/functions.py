@@ -161,7 +161,7 @@ class SameAsEngine(BrowserTest):
         self.compare([case for case in CASES if case[0] in COLUMNS], "de_DE")
 
     def test_numbers_in_texts_of_other_regions(self):
-        texts = ("999.125", " -1250.00", "12,5", "12,345", "12 pieces", "1.250 kg", "1 250 kg", "1,5 kg", "5-7 boxes", "(12) x",
+        texts = ("999.125", " -1250.00", "12,5", "12,345", "12 pieces", "1.250 kg", "1 250 kg", "1,5 kg", "5-7 boxes", "2 500 ml", "5 100 W", "12.05.2026", "1.5em", "-3-4", "--3 x", "e5 x", ".5 kg", "1.250-1.300 m", "(12) x",
                  "50 % less", "1e3x", "2024-02-29", "12.", "-", "x 12", "1.234.567,5 m", "1,234,567.5 m")
         for region in "pl_PL", "de_DE", "en_US", "de_CH":
             self.compare([(f"{name}(if(k > 0, '{text}', ''))", "[general]") for text in texts

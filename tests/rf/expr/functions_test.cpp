@@ -147,6 +147,7 @@ TEST_F(ExprTest, TextsBecomeValues) {
     check({{u"dec('1.234,5')", "1234.5"},
            {u"number('2,5')", "2.5"},
            {u"number('1.250 pieces')", "1250"},
+           {u"number('12.05.2026')", "12"},
            {u"1.5 + 1", "2.5"},
            {u"date('5.3.2024')", "2024-03-05"},
            {u"isdate('31.1.2024')", "1"}});
@@ -158,6 +159,7 @@ TEST_F(ExprTest, TextsBecomeValues) {
            {u"real('12.345')", "12.345"},
            {u"long('12.345')", "null"},
            {u"number('1.250 kg')", "1.25"},
+           {u"number('2 500 ml')", "2"},
            {u"isnumber('12.345')", "1"},
            {u"number('12,345')", "12.345"}});
 }

@@ -3,7 +3,6 @@
 
 #include "rf/engine/expr/page_marks.h"
 #include "rf/engine/report/instance.h"
-#include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/readings.h"
 #include "runtime/value/number_text.h"
@@ -41,20 +40,19 @@ RFNumeric realOfText(RFExprEvaluator& e, std::u16string_view text) {
     return value.isNull() ? RFNumeric::ofInteger(0) : value;
 }
 
-// A text that only begins with a number counts as that number, any other as 0.
+// A text that only begins with a number counts as that number, any other as 0. What stands behind a blank is another
+// one, "2 500 ml", and of a date only the first number counts.
 RFNumeric numberOfText(RFExprEvaluator& e, std::u16string_view text) {
-    constexpr size_t kLongestNumber = 40;
-    constexpr std::u16string_view kBeginnings = u"0123456789+-.,";
+    constexpr size_t kLongestNumber = 100;
+    constexpr std::u16string_view kDigits = u"0123456789", kSigns = u"0123456789.,'\u2019\u066B\u066CeE+-";
     if (numberIn(e, text))
         return realOfText(e, text);
-    const std::u16string plain = shrWithPlainSigns(ShrTrim(text).substr(0, kLongestNumber));
-    if (plain.empty() || kBeginnings.find(plain[0]) == kBeginnings.npos)
-        return RFNumeric::ofInteger(0);
-    for (size_t end = plain.size(); end > 0; --end)
-        if (ShrIsDigit(plain[end - 1]) && !(end < plain.size() && ShrIsDigit(plain[end])))
-            if (numberIn(e, plain.substr(0, end)))
-                return realOfText(e, plain.substr(0, end));
-    return RFNumeric::ofInteger(0);
+    std::u16string begin = shrWithPlainSigns(ShrTrim(text).substr(0, kLongestNumber));
+    begin.resize(std::min(begin.find_first_not_of(kSigns), begin.size()));
+    begin.resize(begin.find_last_of(kDigits) + 1);
+    if (!numberIn(e, begin))
+        begin.resize(std::min(begin.find_first_not_of(kDigits, begin.find_first_not_of(u"+-")), begin.size()));
+    return realOfText(e, begin);
 }
 
 // A fraction is not cut off but makes the result null.
