@@ -146,11 +146,13 @@ var RF_DateInput = {
         days = days.length ? days : [dayIn(isShort ? own.replace("y", "") + "y" : own)].filter(Boolean); // 3.14.2026 has no day in front
         return days.filter((day, at) => !at || day.dayNumber() != days[0].dayNumber());
     },
-    // The same with words that are the name of a month or of a weekday, each of them once read as the weekday.
+    // The same with words that are the name of a month or of a weekday, each of them once read as the weekday. "mar 12"
+    // alone is no day in March.
     daysIn(signs, pattern, mayLackYear) {
         var toMonth = sign => String.fromCharCode(sign.charCodeAt(0) - 13), months = signs.trim().replace(/[N-Y]/g, toMonth);
         var others = [...signs.trim().matchAll(/[N-Y]/g)].map(({index}) => months.slice(0, index) + "w" + months.slice(index + 1));
-        return [months, ...others].flatMap(each => this.datesIn(each, pattern, mayLackYear));
+        var asMonths = this.datesIn(months, pattern, mayLackYear && !/^[N-Y]/.test(signs.trim()));
+        return [...asMonths, ...others.flatMap(each => this.datesIn(each, pattern, mayLackYear))];
     },
     // [date, time], the time null when there is none; or null, also for what may be two days.
     read(typed, pattern = RF_shortDateFormat, mayLackYear = false) {

@@ -232,7 +232,8 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
     return days;
 }
 
-// The same with words that are the name of a month or of a weekday, each of them once read as the weekday.
+// The same with words that are the name of a month or of a weekday, each of them once read as the weekday. "mar 12"
+// alone is no day in March.
 std::vector<RFDateTime> readDays(std::u16string_view text, const ShrRegion& region, ShrYear year) {
     const auto isEither = [](char16_t sign) { return sign >= u'A' + kShrOrWeekday && sign <= u'L' + kShrOrWeekday; };
     std::u16string months(ShrTrim(text));
@@ -242,7 +243,8 @@ std::vector<RFDateTime> readDays(std::u16string_view text, const ShrRegion& regi
             months[at] -= kShrOrWeekday;
             places.push_back(at);
         }
-    std::vector<RFDateTime> days = readDate(months, region, year);
+    const bool mayNameDay = !places.empty() && places.front() == 0;
+    std::vector<RFDateTime> days = readDate(months, region, mayNameDay ? ShrYear::standsThere : year);
     for (const size_t place : places) {
         std::u16string other = months;
         other[place] = u'w';

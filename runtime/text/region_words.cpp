@@ -38,9 +38,6 @@ constexpr std::pair<std::u16string_view, char16_t> kWordsEverywhere[] = {
     {u"thứ7", kWeekday},
 };
 
-// Letters that are enough for the name of a month or a day.
-constexpr size_t kEnough = 3;
-
 bool isMonth(char16_t sign) {
     return sign >= kJanuary && sign <= kDecember;
 }
@@ -59,31 +56,25 @@ std::u16string lettersOf(std::u16string_view name) {
 
 class WordList {
 public:
+    // The first meaning of a word counts, but it may be a month and a weekday.
     void add(std::u16string_view name, char16_t sign) {
         const std::u16string letters = lettersOf(name);
-        if (!letters.empty() && std::ranges::count(m_words, letters, &ShrRegionWords::Word::letters) == 0)
+        const auto known = std::ranges::find(m_words, letters, &ShrRegionWords::Word::letters);
+        if (known == m_words.end() && !letters.empty())
             m_words.push_back({letters, sign});
+        else if (known != m_words.end() && isMonth(known->sign) && sign == kWeekday)
+            known->sign += kShrOrWeekday;
+        else if (known != m_words.end() && known->sign == kWeekday && isMonth(sign))
+            known->sign = sign + kShrOrWeekday;
     }
     // "7月" is the number of a month, and a word behind it.
     void addMonths(std::span<const std::u16string> names) {
         for (size_t i = 0; i < names.size(); ++i)
             add(names[i], !names[i].empty() && ShrIsDigit(names[i][0]) ? kBetween : char16_t(kJanuary + i));
     }
-    // The months come first: "mar" is one, too, or the beginning of one.
     void addWeekdays(std::span<const std::u16string> names) {
-        for (const std::u16string& name : names) {
-            const std::u16string letters = lettersOf(name);
-            const auto month = std::ranges::find_if(m_words, [&](const ShrRegionWords::Word& word) {
-                return isMonth(word.sign) && word.letters.starts_with(letters);
-            });
-            if (letters.size() < kEnough || month == m_words.end()) {
-                add(name, kWeekday);
-                continue;
-            }
-            const char16_t sign = month->sign + kShrOrWeekday;
-            std::erase_if(m_words, [&](const ShrRegionWords::Word& word) { return word.letters == letters; });
-            m_words.push_back({letters, sign});
-        }
+        for (const std::u16string& name : names)
+            add(name, kWeekday);
     }
     // Those of "d 'de' mmmm 'de' yyyy", where these letters stand for numbers and names.
     void addFromPattern(std::u16string_view pattern, std::u16string_view letters = u"dmyDMY") {
@@ -162,6 +153,7 @@ size_t lengthOf(std::u16string_view word, std::u16string_view text) {
 
 // Three letters are enough for the name of a month or a day, if they begin no other one.
 char16_t signOfBeginning(std::u16string_view letters, const ShrRegionWords& known) {
+    constexpr size_t kEnough = 3;
     char16_t sign = 0;
     for (const ShrRegionWords::Word& word : known.words) {
         const bool isName = isMonth(word.sign) || word.sign == kWeekday;
@@ -205,6 +197,7 @@ static ShrRegionWords findWords(const ShrRegion& region) {
     words.addFromPattern(region.shortDate);
     words.addFromPattern(patternOfMoments(language), u"GyMdEaBHhKkms");
     words.addMonths(english.months);
+    words.addMonths(english.shortMonths);
     words.addWeekdays(english.days);
     return {.words = words.take(),
             .currencies = code.empty() ? std::vector<std::u16string>() : namesOfCurrency(code, language),
