@@ -913,6 +913,49 @@ TEST_P(Copies, AnOldMessageThatComesAfterARestartCountsForNothing) {
     }
 }
 
+// A process that has ended had saved the changes, and a backup of the table was put back since.
+TEST_P(Copies, WhatTheTableLacksIsWrittenWhateverOtherProcessesTell) {
+    for (const int id : {1, -5}) {
+        begin();
+        execute(u"update t set id = " + ShrIntegerText(id) + u" where id = 1");
+        m_client = open();
+        m_server = open();
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+        m_client->report->DeleteRow(3);
+        const bool isState = GetParam().way == Way::fullStates;
+        const std::string state = isState ? *rfGetFullState(*m_client) : "";
+        const Blob changes = isState ? Blob() : changesOf(*m_client);
+        for (int times = 0; times < 2; ++times) {
+            restartServer();
+            if (isState) {
+                m_server = rfLoadFullState(rfExtensions(), nullptr, state, nullptr).instance;
+                m_server->report->SetTransaction(m_transaction.get());
+            } else {
+                EXPECT_EQ(m_server->report->SetChangeBlob(changes), 0);
+            }
+            EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+            EXPECT_EQ(seen(), stored()) << id << " " << times;
+            execute(u"update t set name = 'one' where name = 'mine'");
+            execute(u"insert into t (id, name) values (3, 'three')");
+        }
+    }
+}
+
+// The host notes in the row who has changed it, say.
+TEST_P(Copies, ACorrectedRowReplacesTheOneThatCouldNotBeSaved) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    execute(u"insert into refused values ('refused')");
+    for (const std::u16string_view name : {u"refused", u"mended"}) {
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), 0);
+        m_server->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"laptop"));
+        EXPECT_EQ(m_server->report->Update(), name == u"refused" ? -1 : 0) << m_message;
+    }
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mended laptop " : "1 mended laptop "), 1);
+}
+
 std::string nameOf(const testing::TestParamInfo<Course>& course) {
     return std::string(course.param.way == Way::changes ? "Changes" : "FullStates") +
            (course.param.sendsAgain ? "SentAgain" : "Awaited") + (course.param.isNumbered ? "Numbered" : "");

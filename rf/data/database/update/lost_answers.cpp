@@ -49,7 +49,7 @@ private:
             return std::nullopt;
         const RFSavedRow saved(m_place, *account.origin, m_ledger.name(), m_work.piece);
         const bool isDeletion = row.flags.has(RFRowFlag::excluded);
-        if (saved.isDeleted()) {
+        if (saved.isDeleted() && (!saved.isHearsay() || row.isNew() || isGone(updated))) {
             if (isDeletion)
                 return passOver(updated), std::nullopt;
             if (account.isForOthers() || saved.mayComeBack(row.isNew(), account.deletions))
@@ -70,7 +70,7 @@ private:
             becomeStored(updated, saved.written(), saved.senderKnows());
         if (wasTakenBefore && isGone(updated))
             return comeBack(updated), std::nullopt;
-        if (saved.isAsSent() && account.origin->changes == row.changes) {
+        if (isDone(updated, saved)) {
             m_work.alreadyThere.insert(row.id);
             return std::nullopt;
         }
@@ -83,6 +83,26 @@ private:
         if (account.mayBeSaved() || isAnyNews || m_asksAll)
             learnOfStored(updated, saved);
         return std::nullopt;
+    }
+
+    // Whether the database has had the row as its sender has it.
+    bool isDone(const RFUpdatedRow& row, const RFSavedRow& saved) {
+        return saved.isAsSent() && m_ledger.account(row.row().id).origin->changes == row.row().changes &&
+               (!saved.isHearsay() || isOvertaken(row));
+    }
+    // Whether no item has the value any more on which its change rests.
+    bool isOvertaken(const RFUpdatedRow& row) {
+        std::vector<int> columns;
+        for (int column = 1; column < m_work.columns.count(); column++)
+            if (isWritten(column) && row.row().hasOriginal(column))
+                columns.push_back(column);
+        if (columns.empty() || m_work.builder.hasOtherKey(row) || row.row().flags.has(RFRowFlag::excluded))
+            return false;
+        const auto found = m_work.findNow(row, RFValueVersion::original, columns);
+        for (size_t i = 0; found.isAlone && i < columns.size(); i++)
+            if (m_work.stored.isSame(columns[i], found.values[i], row.before(columns[i])))
+                return false;
+        return found.isAlone;
     }
 
     bool isGone(const RFUpdatedRow& row) {
@@ -177,7 +197,7 @@ private:
             return ask(row);
         if (answer.saved == Saved::yes) {
             becomeStored(row, std::move(answer.stored), RFSenderKnows::none);
-            if (saved.isAsSent() && m_ledger.account(row.row().id).origin->changes == row.row().changes)
+            if (isDone(row, saved))
                 m_work.alreadyThere.insert(row.row().id);
             else
                 learnOfStored(row, saved);

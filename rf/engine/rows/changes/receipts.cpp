@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <unistd.h>
 
 namespace {
@@ -29,6 +30,13 @@ uint64_t markOf(const std::u16string& place, const RFRowName& row) {
 }
 uint64_t markOf(const std::u16string& place, uint64_t copy) {
     return digestOf(place) + copy;
+}
+
+// Two folders may have files of the same name, such as a copy to try something with.
+std::u16string placeOfFile(const std::u16string& database) {
+    std::error_code none;
+    const std::filesystem::path file = database;
+    return std::filesystem::is_regular_file(file, none) ? std::filesystem::absolute(file, none).u16string() : database;
 }
 
 // False for an old message that came again.
@@ -97,7 +105,7 @@ std::u16string RFReceipts::placeOf(RFColumnTable& table) {
         const RFTableConnection& connection = rfConnectedReport(*table.instance.report).table->connection;
         const ShrDbLogin& login = connection.transaction ? connection.transaction->login : connection.login;
         const std::u16string parameters = login.parameters.value_or(u"");
-        const std::u16string names = login.server.value_or(u"") + u'\n' + login.database.value_or(u"");
+        const std::u16string names = login.server.value_or(u"") + u'\n' + placeOfFile(login.database.value_or(u""));
         // A connection string may hold a password, which is not to outlive its connection.
         if (names.size() > 1 || !parameters.empty())
             return definition->updateTable + u'\n' + names + u'\n' +
@@ -118,7 +126,8 @@ bool RFReceipts::Receipt::isNewsFor(uint64_t copy, const std::vector<RFFormerCop
 void RFReceipts::keep(const std::u16string& place, const RFRowName& row, const Receipt& receipt, int64_t key) {
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
-    m_pending.erase({place, row});
+    for (auto& [piece, rows] : m_pending)
+        rows.erase({place, row});
     add(place, row, receipt, key);
 }
 
@@ -126,20 +135,18 @@ void RFReceipts::keepFor(ShrDbKeptPiece piece, const std::u16string& place, cons
                          const Receipt& receipt, int64_t key) {
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
-    Pending& pending = m_pending[{place, row}];
-    if (pending.piece != piece)
-        pending = {std::move(piece)};
+    Pending& pending = m_pending[std::move(piece)][{place, row}];
     if (merge(pending.receipt, receipt))
         pending.key = key;
-    keepCommitted();
 }
 
 void RFReceipts::keepCommitted() {
     std::erase_if(m_pending, [&](const auto& each) {
-        const auto& [row, pending] = each;
-        const ShrDbPieceOfWork::End end = pending.piece->end;
+        const auto& [piece, rows] = each;
+        const ShrDbPieceOfWork::End end = piece->end;
         if (end == ShrDbPieceOfWork::End::committed)
-            add(row.first, row.second, pending.receipt, pending.key);
+            for (const auto& [row, pending] : rows)
+                add(row.first, row.second, pending.receipt, pending.key);
         return end != ShrDbPieceOfWork::End::none;
     });
 }
@@ -165,9 +172,11 @@ std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place,
     keepCommitted();
     const auto* const places = m_rows.find(row);
     std::optional<Receipt> found = places && places->contains(place) ? std::optional(places->at(place)) : std::nullopt;
-    if (const auto pending = m_pending.find({place, row});
-        within && pending != m_pending.end() && pending->second.piece == within)
-        merge(found ? *found : found.emplace(), pending->second.receipt);
+    const auto pending = within ? m_pending.find(within) : m_pending.end();
+    if (pending == m_pending.end())
+        return found;
+    if (const auto written = pending->second.find({place, row}); written != pending->second.end())
+        merge(found ? *found : found.emplace(), written->second.receipt);
     return found;
 }
 
@@ -181,7 +190,7 @@ int64_t RFReceipts::keyIn(const RFColumnTable& table, const std::function<RFValu
     std::vector<RFValue> key;
     for (const int column : RFRowIdentity(table).keys) {
         if (table.columns[size_t(column)].flags.has(RFColumnFlag::identity))
-            return int64_t(valueOf(column).asNumber());
+            return std::max<int64_t>(0, int64_t(valueOf(column).asNumber()));
         key.emplace_back(valueOf(column));
     }
     return std::stoll(rfKeyDigest(key).substr(0, kDigits), nullptr, 16);

@@ -87,13 +87,13 @@ public:
     // Whether another process of this user has inserted the row, or this one by another login, which may lead to the
     // same database.
     bool isInsertedElsewhere(const std::u16string& place, const RFRowName&);
-    // The key of a row that some process of this user here has saved, as `keyIn` gives it, or one of the numbers
-    // below. Nothing when
-    // nobody knows of it. Whoever has sent the row may change it again, also when the select leaves it out by now.
+    // The key of a row that some process of this user here has saved, as `keyIn` gives it, or one of the two numbers
+    // for deletions. Nothing when nobody knows of it. Whoever has sent the row may change it again, also when the
+    // select leaves it out by now.
     std::optional<int64_t> keyOf(const std::u16string& place, const RFRowName&);
-    // The number that the database has given a row, or else the digest of its key.
+    // The number that the database has given a row, or else the digest of its key. 0 for a number that is negative.
     static int64_t keyIn(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf);
-    static constexpr int64_t kDeleted = -1; // as who had sent it has asked for
+    static constexpr int64_t kDeleted = -1; // as who had sent the row has asked for
     static constexpr int64_t kDeletedByOthers = -2;
 
     // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.
@@ -113,16 +113,16 @@ private:
         std::set<int32_t> followed; // by number
     };
     struct Pending {
-        ShrDbKeptPiece piece;
         Receipt receipt;
         int64_t key = 0;
     };
+    using PendingRows = std::map<std::pair<std::u16string, RFRowName>, Pending>;
 
     void keepCommitted();
     void add(const std::u16string& place, const RFRowName&, const Receipt&, int64_t key);
 
     mutable std::mutex m_mutex;
-    std::map<std::pair<std::u16string, RFRowName>, Pending> m_pending;
+    std::map<ShrDbKeptPiece, PendingRows> m_pending;                             // by transactions: there are few
     RFNewest<std::pair<std::u16string, uint64_t>, Customer, 10'000> m_customers; // most of them never come back
     RFNewest<RFRowName, std::map<std::u16string, Receipt>, 50'000> m_rows;
 };

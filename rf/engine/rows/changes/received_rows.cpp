@@ -179,12 +179,13 @@ private:
         if (staysRefused(origin, record, place) || (place && isAsItCame(place, label)))
             return;
         const RFSavedRow saved(m_database, origin, m_ledger.name());
-        if (saved.isDeleted() && record.isDeleted())
+        const bool isGone = saved.isDeleted() && (!saved.isHearsay() || record.isNew() || isMissing(record));
+        if (isGone && record.isDeleted())
             return tellDeleted(label, record);
         // Older releases do not tell what they have asked for.
-        if (saved.isDeleted() && !m_isUnnamed && !saved.mayComeBack(record.isNew(), record.notes.deletions))
+        if (isGone && !m_isUnnamed && !saved.mayComeBack(record.isNew(), record.notes.deletions))
             return refuse(record, kDeletedByOthers, ShrFailureKind::conflict);
-        origin.isNew |= saved.isDeleted();
+        origin.isNew |= isGone;
         if (saved.isOlder())
             takeLater(record, saved.written());
         const bool isInserted = saved.isStored() && (record.isNew() || !saved.isNumberKnown(m_table, storedIn(record)));
@@ -200,8 +201,8 @@ private:
                           ShrFailureKind::locked);
         const bool isNew = place ? place.row().isNew() : origin.isNew && !isInserted;
         const bool isMade = !place;
-        const bool isDone =
-            saved.isAsSent() && !isNew && !record.isDeleted() && !(place && m_rows.written.has(place.row().id));
+        const bool isDone = saved.isAsSent() && !saved.isHearsay() && !isNew && !record.isDeleted() &&
+                            !(place && m_rows.written.has(place.row().id));
         const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
         if (mayBeStrange && saved.key() != RFReceipts::keyIn(m_table, storedIn(record)))
             return answerForGone(label, record);
@@ -210,9 +211,9 @@ private:
         if (isMade && !isNew)
             m_knownRows.noteClaimed(place.row());
         write(place, origin, record, isNew, isMade);
-        if (isMade && saved.isDeleted()) // the row is back, and will be inserted as another one
+        if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
-        noteDoubts(place, record, isNew && !saved.isDeleted());
+        noteDoubts(place, record, isNew && !isGone);
         if (isDone)
             tellAgain(place);
     }
@@ -232,10 +233,15 @@ private:
     bool isBeingEdited(const Place& place) const {
         const RFRow& row = place.row();
         const std::optional<RFRowOrigin>& origin = m_ledger.account(row.id).origin;
-        const bool isAsOthersHaveIt = origin && origin->changes == row.changes;
+        // After a failure the sender's next version counts, whatever the host has set in this one.
+        const bool isAsOthersHaveIt =
+            origin && (origin->changes == row.changes || (origin->way == Way::taken && m_ledger.isSaveRefused));
         return row.isUnsaved() && !row.flags.has(RFRowFlag::written) && !isAsOthersHaveIt &&
                !m_rows.written.has(row.id);
     }
+
+    // Who has retrieved knows which rows there are.
+    bool isMissing(const RFRowRecord& record) { return m_knownRows.areRetrieved() && !findStored(record); }
 
     // The row is not here any more. When it was to be deleted, that was done before, or by somebody else.
     void answerForGone(const Label& label, const RFRowRecord& record) {

@@ -17,6 +17,9 @@ public:
 
     bool isStored() const { return m_receipt && m_receipt->isNew; } // inserted by this process, and not deleted since
     bool isDeleted() const { return m_receipt ? m_receipt->isDeletion : m_key && *m_key < 0; }
+    // Other processes only say so. The database may have been another one, or brought back from a backup since, so the
+    // row is to be looked at before it counts as done.
+    bool isHearsay() const { return !m_receipt; }
     // Only who has asked for a deletion takes it back.
     bool mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const;
     // The database has had the row as its sender has it, or in a later version.
