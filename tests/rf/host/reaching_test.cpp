@@ -222,6 +222,30 @@ TEST(ManyNotes, KeepTheirHeightsInEveryOrder) {
     }
 }
 
+TEST(ManyNotes, AreMeasuredAnewWhenAFilterBringsThemBack) {
+    SeenReport report(rows(8000, kTotal, 20, true));
+    const auto totalHeight = [&] {
+        report.seen();
+        rfLayoutOf(*report.instance).measureAllRows();
+        return report.instance->pages.totalHeight;
+    };
+    totalHeight();
+    const auto filter = [&](const char16_t* condition) {
+        report.send(RFM_SETFILTER, 0, int64_t(condition));
+        return report.send(RFM_FILTER);
+    };
+    EXPECT_EQ(filter(u"n < 6000"), 2000);
+    report.modify(u"t.width=400");
+    totalHeight();
+    filter(u"");
+    const int32_t height = totalHeight();
+    SeenReport other(rows(8000, kTotal, 20, true));
+    other.modify(u"t.width=400");
+    other.seen();
+    rfLayoutOf(*other.instance).measureAllRows();
+    EXPECT_EQ(height, other.instance->pages.totalHeight);
+}
+
 TEST(Trees, StayInsideALongNoteWhenTheWindowGrows) {
     SeenReport report(rows(60, kTree, 20, true));
     report.send(RFM_SCROLLTOROW, 0, 13);

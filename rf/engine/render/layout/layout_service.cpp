@@ -152,6 +152,10 @@ void RFLayoutService::rowsChanged(const RFRowsEvent& event) {
             layout->lowItemsFor = 0;
         }
     }
+    const RFDataBuffer& hidden = m_instance.columns->filtered;
+    for (int row = 0; event.change == RFRowsChange::ordered && row < hidden.rowCount(); ++row)
+        if (RFRowLayout* layout = hidden.findLayout(row))
+            layout->measuredHeight = -1; // what changes it meanwhile is not noticed
     sliding.beginRow();
     if (gridColumns)
         gridColumns->rowsChanged(event);
