@@ -42,6 +42,9 @@ struct RFWebItem {
     std::optional<std::u16string_view> seen = {}; // painted in its place: ### for a number that does not fit
 };
 
+// Whether people can type into the column there, `firstRow` being the first row of its line.
+void rfSetProtection(RFWebStyle&, RFInstance&, const RFColumnGob&, int firstRow, bool hasDocumentModel = true);
+
 // The frame of a group box and the caption that stands in its upper line: two elements, or a field set and its legend.
 struct RFGroupBoxStyles {
     RFWebStyle frame, caption;

@@ -158,15 +158,22 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
         style.borderColor = 0;
 }
 
+void rfSetProtection(RFWebStyle& style, RFInstance& instance, const RFColumnGob& column, int firstRow,
+                     bool hasDocumentModel) {
+    const bool isStop = rfIsTabStop(column);
+    const bool isDisplayOnly = rfIsDisplayOnly(column) && !rfInstanceUsesQueryPlainEdit(instance, column, firstRow);
+    style.isReadOnly = isDisplayOnly ||
+                       rfInstanceEvalInteger(instance, rfRowMeantBy(column, firstRow), column.protect) != 0 ||
+                       (!isStop && !hasDocumentModel);
+    if (!isStop && hasDocumentModel)
+        style.tabIndex = kNotInTabOrder;
+}
+
 void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) const {
     // The direction also holds for text that is typed into the field.
     style.hasOwnDirection =
         rfIsText(m_instance.columns->columns[size_t(column.column)].type) && rfRunsFromRight(m_instance);
-    const bool isStop = rfIsTabStop(column);
-    const bool isDisplayOnly = rfIsDisplayOnly(column) && !rfInstanceUsesQueryPlainEdit(m_instance, column, m_row);
-    style.isReadOnly = isDisplayOnly || number(column, column.protect) != 0 || (!isStop && !m_rules.hasDocumentModel);
-    if (!isStop && m_rules.hasDocumentModel)
-        style.tabIndex = kNotInTabOrder;
+    rfSetProtection(style, m_instance, column, m_row, m_rules.hasDocumentModel);
 
     const int32_t lineHeight = std::max(fromLayout(column.fontAt(m_instance, rowOf(column)).metrics().height), 1);
     style.isMultiLine = style.height >= 2 * lineHeight;

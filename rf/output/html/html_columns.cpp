@@ -80,8 +80,7 @@ RFControlTag RFHTMLRenderer::choiceTag(const RFColumnGob& column, RFWebItem& ite
     if (const auto* box = column.editAs<RFCheckBoxSettings>(); box && args.hasEvents())
         marks = rfJoined(u" checkvalue=\"", RFAttributeText{box->on}, u"\" uncheckvalue=\"", RFAttributeText{box->off},
                          u'"');
-    const bool isReadOnly = !args.inputForm || rfWebIsProtected(item.style) || m_instance.report->settings.isReadOnly ||
-                            args.controlDisable;
+    const bool isReadOnly = !m_elements.isOpen(item.style);
     const bool isGuarded = isReadOnly && args.cvNetReadOnlyEvents;
     RFControlTag tag = controlTag(column, item, RFWebElements::eventsOfChoice(isRadioButton, isGuarded), {.s = marks},
                                   rfJoined(marks, std::u16string_view(isGuarded ? u" cvnetreadonly=1 " : u""),

@@ -31,12 +31,9 @@
 namespace {
 
 bool canBeLaidOut(const RFHTMLGenArgs& args) {
-    using enum RFPresentation;
-    const RFPresentation style = args.instance->presentation;
     bool hasObjects = args.isLive;
     args.instance->report->forEachBand([&](const RFBand& band) { hasObjects |= !band.objects.empty(); });
-    return hasObjects && style != composite && style != ole && style != richText &&
-           (style != graph || args.renderGraph);
+    return hasObjects && args.instance->presentation != RFPresentation::composite && args.hasLayout();
 }
 
 // The graph of a graph report, or of a grid that has nothing else, stands in no band of rows.

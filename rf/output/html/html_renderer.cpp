@@ -71,10 +71,10 @@ std::unique_ptr<RFTextRegion> RFHTMLRenderer::CreateRegion(const RFBand& band) {
 
 RFRenderedRows RFHTMLRenderer::GetRowRange() {
     m_range = rfAllRows(m_instance);
-    if (const int step = args.isLive ? rfWebPageStep(m_instance) : 0) {
+    if (args.isLive && rfWebPageStep(m_instance) > 0) {
         int& first = RFWebGenState::of(m_instance).firstRow;
-        m_range.first = first = std::clamp(first, 0, std::max(m_range.end - 1, 0));
-        m_range.end = int(std::min<int64_t>(m_range.end, int64_t(first) + step));
+        m_range = rfWebRowsFrom(m_instance, first);
+        first = m_range.first;
     } else if (args.formAction) {
         m_range.first = std::clamp(args.formFirstRow, 0, m_range.end);
         m_range.end = args.formEndRow < 0 ? m_range.end : std::clamp(args.formEndRow, m_range.first, m_range.end);

@@ -13,10 +13,10 @@ using Token = ShrTokenClass;
 
 // In the order of RFWebKeyword
 constexpr std::u16string_view kKeywords[] = {
-    u"APPENDROW",   u"CURRENTCOL", u"CURRENTKEY",  u"CURRENTROW",  u"DELETEROW", u"INSERTROW", u"MODIFYROW",
-    u"MODIFYROWF",  u"PAGEFIRST",  u"PAGELAST",    u"PAGENEXT",    u"PAGEPRIOR", u"QUERY",     u"QUERYCLEAR",
-    u"QUERYMODEON", u"QUERYSORT",  u"QUERYSORTON", u"RETRIEVE",    u"ROW",       u"SEAL",      u"SEEN",
-    u"SELECTROW",   u"SORT",       u"SORTSTRING",  u"UNMODIFYROW", u"UPDATE"};
+    u"AppendRow",   u"CurrentCol", u"CurrentKey",  u"CurrentRow",  u"DeleteRow", u"InsertRow", u"ModifyRow",
+    u"ModifyRowF",  u"PageFirst",  u"PageLast",    u"PageNext",    u"PagePrior", u"Query",     u"QueryClear",
+    u"QueryModeOn", u"QuerySort",  u"QuerySortOn", u"Retrieve",    u"Row",       u"Seal",      u"Seen",
+    u"SelectRow",   u"Sort",       u"SortString",  u"UnModifyRow", u"Update"};
 static_assert(std::size(kKeywords) == size_t(RFWebKeyword::unknown));
 
 // "~060" is the one escape of a context that the scanner does not know.
@@ -161,7 +161,12 @@ private:
 } // namespace
 
 RFWebKeyword rfWebKeywordOf(std::u16string_view word) {
-    return RFWebKeyword(std::ranges::find(kKeywords, ShrUpper(word)) - kKeywords);
+    const auto isMeant = [&](std::u16string_view keyword) { return ShrEqualsIgnoringCase(keyword, word); };
+    return RFWebKeyword(std::ranges::find_if(kKeywords, isMeant) - kKeywords);
+}
+
+std::u16string_view rfWebNameOf(RFWebKeyword keyword) {
+    return keyword == RFWebKeyword::unknown ? u"" : kKeywords[size_t(keyword)];
 }
 
 std::optional<RFActionContext> RFActionContext::Parse(std::u16string_view text) {

@@ -57,6 +57,8 @@ enum class RFWebKeyword {
     unknown,
 };
 RFWebKeyword rfWebKeywordOf(std::u16string_view word);
+// As hosts know it; empty for an unknown one.
+std::u16string_view rfWebNameOf(RFWebKeyword);
 
 struct RFActionChange {
     struct Item {

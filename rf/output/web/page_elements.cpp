@@ -79,8 +79,8 @@ RFWebElement RFWebElements::ofColumn(const RFColumnGob& column, const RFWebItem&
         return querySort;
     if (m_instance.isQueryMode && m_args.inputForm && rfInstanceUsesQueryPlainEdit(m_instance, column, item.row))
         return field;
-    if (!rfWebHasField(column))
-        return column.options.has(RFDataOption::isPicture) ? picture : text;
+    if (column.options.has(RFDataOption::isPicture))
+        return picture;
     const size_t codes = column.codeTable(m_instance).entries.size();
     const bool isProtected = rfWebIsProtected(item.style);
     switch (column.edit.control().form) {
@@ -102,6 +102,21 @@ RFWebElement RFWebElements::ofColumn(const RFColumnGob& column, const RFWebItem&
     // A script may open a protected field later.
     const bool isField = m_args.inputForm && (!isProtected || (m_args.hasDocumentModel() && isPlain(column, row)));
     return isField ? field : text;
+}
+
+bool RFWebElements::isOpen(const RFWebStyle& style) const {
+    return m_args.inputForm && !m_args.controlDisable && !m_instance.report->settings.isReadOnly &&
+           !rfWebIsProtected(style);
+}
+
+bool RFWebElements::takesInput(const RFColumnGob& column, int row) const {
+    using enum RFWebElement;
+    const int firstRow = row - rfPlaceInLine(column);
+    RFWebItem item{.row = row};
+    rfSetProtection(item.style, m_instance, column, firstRow);
+    const RFWebElement element = ofColumn(column, item, row);
+    return isOpen(item.style) &&
+           (element == field || element == checkBox || element == radioButtons || element == list);
 }
 
 RFWebField RFWebElements::fieldOf(const RFColumnGob& column, const RFWebItem& item) const {
@@ -183,10 +198,6 @@ const RFHtmlLink& rfWebLinkOf(const RFGob& object) {
 const RFProperty& rfWebAppendedOf(const RFGob& object) {
     return object.kind == RFObjectKind::bitmap ? static_cast<const RFBitmapGob&>(object).appendedHtml
                                                : static_cast<const RFTextualGob&>(object).appendedHtml;
-}
-
-bool rfWebHasField(const RFColumnGob& column) {
-    return !column.options.has(RFDataOption::isPicture) && column.edit.control().form != RFEditForm::richText;
 }
 
 bool rfWebIsProtected(const RFWebStyle& style) {

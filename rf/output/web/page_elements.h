@@ -53,6 +53,10 @@ public:
     // `row` is the first row of the line, from 0; -1 in a report without rows.
     RFWebElement elementOf(const RFGob&, const RFWebItem&, int row) const;
     RFWebField fieldOf(const RFColumnGob&, const RFWebItem&) const;
+    // People can change an item that looks so. Its control is locked otherwise.
+    bool isOpen(const RFWebStyle&) const;
+    // The page has an open control for the item, and so a post may bring it.
+    bool takesInput(const RFColumnGob&, int row) const;
     static std::u16string_view eventsOfChoice(bool isRadioButton, bool isReadOnly);
 
 private:
@@ -93,8 +97,6 @@ private:
 const RFHtmlLink& rfWebLinkOf(const RFGob&);
 const RFProperty& rfWebAppendedOf(const RFGob&);
 
-// A page can have a field for it: it only shows pictures and rich texts.
-bool rfWebHasField(const RFColumnGob&);
 // Nobody can change the item as the page stands.
 bool rfWebIsProtected(const RFWebStyle&);
 // The value of the row is markup, not a text.

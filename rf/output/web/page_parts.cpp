@@ -138,6 +138,15 @@ RFWebChoicePlaces rfWebChoicePlaces(const RFItemPreparer& items, const RFWebStyl
     return {box, label};
 }
 
+RFRenderedRows rfWebRowsFrom(RFInstance& instance, int firstRow) {
+    RFRenderedRows rows = rfAllRows(instance);
+    if (const int step = rfWebPageStep(instance)) {
+        rows.first = std::clamp(firstRow, 0, std::max(rows.end - 1, 0));
+        rows.end = int(std::min<int64_t>(rows.end, int64_t(rows.first) + step));
+    }
+    return rows;
+}
+
 RFWritingPage::RFWritingPage(RFInstance& instance, int firstRow, int endRow, int rowsPerPage)
     : m_instance(instance), m_before(instance.states.of<RFWebPaging>()) {
     set({true, rowsPerPage, firstRow, endRow});

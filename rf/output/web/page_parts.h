@@ -4,6 +4,7 @@
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/report/instance.h"
 #include "rf/output/bands/item_preparer.h"
+#include "rf/output/bands/render_driver.h"
 #include "rf/output/web/markup.h"
 #include "rf/output/web/web_args.h"
 
@@ -24,6 +25,9 @@ std::u16string rfWebPostBackAddress(const RFWebGenArgs&, const RFButtonGob&, int
                                     std::u16string_view context);
 // Empty for a button without a picture.
 std::u16string rfWebButtonPicture(const RFWebGenArgs&, const RFButtonGob&, int row, std::u16string_view action);
+
+// The rows of the page that begins with `firstRow`, or as near there as it can.
+RFRenderedRows rfWebRowsFrom(RFInstance&, int firstRow);
 
 struct RFWebListEntry {
     std::u16string_view display, data;

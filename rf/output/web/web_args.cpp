@@ -132,9 +132,9 @@ RFWebGenArgs::RFWebGenArgs(RFInstance& instance)
     hasResourceCallback = host && host->resolveResource;
 
     const bool isPreview = instance.units.isPreview;
-    inputForm = !isPreview && !displayOnly && std::ranges::any_of(rfTabStops(*instance.report), [](const RFGob* stop) {
-        return stop->kind == RFObjectKind::column;
-    });
+    inputForm = !isPreview && !displayOnly && hasLayout() &&
+                std::ranges::any_of(rfTabStops(*instance.report),
+                                    [](const RFGob* stop) { return stop->kind == RFObjectKind::column; });
     gridStyle = rfIsGrid(instance.presentation);
     treeView = instance.presentation == RFPresentation::tree || instance.presentation == RFPresentation::treeGrid;
     const RFRowIndicator& indicator = instance.view.rowIndicator;
@@ -152,6 +152,12 @@ RFWebGenArgs::RFWebGenArgs(RFInstance& instance)
     pagingMethod = gen.paging;
     pageSize = pageSizeOf(instance);
     tabIndexBase = rfInstanceEvalInteger(instance, kFirstRow, gen.tabIndexBase);
+}
+
+bool RFWebGenArgs::hasLayout() const {
+    using enum RFPresentation;
+    const RFPresentation style = instance->presentation;
+    return style != ole && style != richText && (style != graph || renderGraph);
 }
 
 bool RFWebGenArgs::hasListener() const {

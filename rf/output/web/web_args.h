@@ -66,6 +66,8 @@ struct RFWebGenArgs : RFHtmlGenRuntimeOptions {
     // Of script and style sheets, when the host listens. It may end the report.
     bool hasListener() const;
     void tellHost(int32_t kind, std::u16string_view text) const;
+    // Others can only show their values.
+    bool hasLayout() const;
     bool hasDocumentModel() const { return browser.isNetscape() ? browser.version > 4 : scriptLevel4; }
 
     RFInstance* instance = nullptr;

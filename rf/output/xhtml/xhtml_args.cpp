@@ -118,5 +118,5 @@ bool RFXHTMLGenArgs::canBeRendered() const {
     using enum RFPresentation;
     const RFPresentation style = instance->presentation;
     const bool isRefused = buildingTemplate && !nestedGeneration && (style == graph || style == composite);
-    return !isRefused && style != ole && style != richText && (style != graph || renderGraph);
+    return !isRefused && hasLayout();
 }

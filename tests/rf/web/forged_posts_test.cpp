@@ -81,6 +81,43 @@ TEST(ForgedPost, GetsNothingThatItsPageDidNotOffer) {
     }
 }
 
+// What a page writes as a text, or not at all, and in which rows.
+TEST(ForgedPost, ChangesOnlyRowsThatHaveAFieldOrButton) {
+    const auto field = [](const std::string& band) {
+        return "column(band=" + band + R"( id=2 tabsequence=10 x="100" y="0" width="90" height="18") )";
+    };
+    constexpr char kOfRow[] = R"(column(band=detail id=1 tabsequence=20 x="0" y="0" width="90" height="18") )";
+    const struct {
+        std::string objects;
+        const char* request = "";
+        const char* changed = ""; // the rows, from 0
+        const char* deleted = "";
+    } pages[] = {
+        {field("detail") + button("header", 10), "", "012", "012"},
+        {field("detail") + button("header", 10), "rowframe.print.preview=yes"}, // as a report in it asks for
+        {field("detail") + button("header", 10), "rowframe.htmlgen.controldisable=yes", "", "012"},
+        {field("header") + kOfRow, "", "0"},
+        {field("footer") + kOfRow, "", "2"},
+        {field("foreground") + kOfRow + button("background", 10)},
+        {field("foreground") + kOfRow + button("background", 10),
+         "rowframe.htmlgen.renderforeground=yes rowframe.htmlgen.renderbackground=yes", "0", "012"},
+    };
+    for (const auto& page : pages) {
+        std::string changed, deleted;
+        for (const char row : {'0', '1', '2'}) {
+            const std::string key = "((1 0 '" + std::string(1, char(row + 1)) + "'))";
+            const std::string definition = pageWith("footer(height=20) " + page.objects);
+            if (WebReport(definition, page.request)
+                    .post("", std::string("(htmlrf 0)(7 )((ModifyRow ") + row + ' ' + key + " ((2 0 'x'))))") == 0)
+                changed += row;
+            if (WebReport(definition, page.request).post("", "(htmlrf 0)(7 )((DeleteRow " + key + "))") == 0)
+                deleted += row;
+        }
+        EXPECT_EQ(changed, page.changed) << page.objects << page.request;
+        EXPECT_EQ(deleted, page.deleted) << page.objects << page.request;
+    }
+}
+
 // In the first row stands "?", which none of these offers, and in the second nothing.
 std::string pageOf(std::string_view style, std::string_view type = "char(9)") {
     return "release 25; rowframe(units=1 htmlrf=yes) detail(height=20) header(height=20) "

@@ -286,7 +286,8 @@ TEST(PostedActions, AskTheHostWhoMayRefuseOrEndTheReport) {
     report.instance->events.handler = [](RFInstance& instance, RFEventCode code) {
         instance.events.answer = int(code) == 3072 && instance.events.arguments[0].text == u"AppendRow";
     };
-    EXPECT_EQ(report.post("AppendRow", ""), -4);
+    for (const char* const action : {"AppendRow", "APPENDROW", "appendRow"})
+        EXPECT_EQ(report.post(action, ""), -4) << action;
     EXPECT_EQ(report.rows(), kUnchanged);
     report.instance->events.handler = [&](RFInstance&, RFEventCode) { report.instance.reset(); };
     EXPECT_EQ(report.post("AppendRow", "(htmlrf 0)(7 )((InsertRow 0 ())(CurrentRow 2))"), RF_FAILED);

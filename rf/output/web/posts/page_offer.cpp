@@ -39,12 +39,6 @@ bool isShownIn(int row, const RFButtonGob& button, RFWebKeyword action, const RF
     return isFor(action, button, row, args) && rfIsVisible(instance, button, row) && button.isEnabled(instance, row);
 }
 
-bool isField(const RFGob& object) {
-    return object.kind == RFObjectKind::column && rfIsTabStop(object) &&
-           !rfIsDisplayOnly(static_cast<const RFColumnGob&>(object)) &&
-           rfWebHasField(static_cast<const RFColumnGob&>(object));
-}
-
 // A browser sends a code as it is written, without blanks that a database would add.
 bool isPostedAs(const RFValueView& value, std::u16string_view code, const RFColumnGob& field) {
     const bool isText = rfIsText(value.type);
@@ -61,9 +55,56 @@ RFWebGenArgs argsOfNested(RFInstance& child, const RFWebGenArgs& parent) {
     return args;
 }
 
+// Goes through a page without writing it: for which rows do its bands stand?
+class BandRows final : public RFTextRenderer {
+public:
+    BandRows(const RFWebGenArgs& args, int firstRow) : m_args(args), m_firstRow(firstRow) {}
+
+    void Begin(RFInstance&) override {}
+    RFRenderedRows GetRowRange() override { return rfWebRowsFrom(*m_args.instance, m_firstRow); }
+    void BeginDocument() override {}
+    void BeginBlock(int, bool) override {}
+    void EndDocument(std::u16string&) override {}
+    bool WantsBackground() const override { return m_args.renderBackground; }
+    bool WantsForeground() const override { return m_args.renderForeground; }
+    std::unique_ptr<RFTextRegion> CreateRegion(const RFBand& band) override {
+        return std::make_unique<Region>(m_args.instance->columns->primary, band.kind, found[&band]);
+    }
+
+    std::map<const RFBand*, std::set<int32_t>> found;
+
+private:
+    struct Region final : RFTextRegion {
+        Region(const RFDataBuffer& rows, RFBandKind kind, std::set<int32_t>& found)
+            : m_rows(rows), m_kind(kind), m_found(found) {}
+        void Render(int row, bool, int) override {
+            if (m_kind != RFBandKind::detail) // that has all rows
+                m_found.insert(m_rows.isRow(row) ? m_rows.row(row).id : 0);
+        }
+        const RFDataBuffer& m_rows;
+        const RFBandKind m_kind;
+        std::set<int32_t>& m_found;
+    };
+
+    const RFWebGenArgs& m_args;
+    const int m_firstRow;
+};
+
 } // namespace
 
-RFPageOffer::RFPageOffer(RFInstance& instance) : m_instance(instance), m_args(instance) {}
+RFPageOffer::RFPageOffer(const RFWebGenArgs& args, int firstRow)
+    : m_instance(*args.instance), m_args(args), m_script(m_args), m_elements(m_args, m_script, {}),
+      m_firstRow(firstRow) {}
+
+const std::set<int32_t>& RFPageOffer::rowsOf(const RFBand& band) const {
+    if (!m_rows) {
+        BandRows rows(m_args, m_firstRow);
+        std::u16string page;
+        RFRenderDriver(rows, m_instance).Render(page);
+        m_rows = std::move(rows.found);
+    }
+    return (*m_rows)[&band];
+}
 
 bool RFPageOffer::letsEdit() const {
     return !m_instance.report->settings.isReadOnly && !m_args.displayOnly;
@@ -85,25 +126,32 @@ bool RFPageOffer::canGive(int column, int row, const RFValueView& value) const {
 bool RFPageOffer::hasFieldThat(int column, int row, const std::function<bool(const RFColumnGob&)>& is) const {
     if (m_args.clientScriptable)
         return true;
+    const RFDataBuffer& rows = m_instance.columns->primary;
     bool isFound = false;
     m_instance.report->forEachObject([&](RFGob& object) {
-        isFound |= isField(object) && static_cast<RFColumnGob&>(object).column == column &&
-                   rfObjectTakesFocus(m_instance, object, row) && is(static_cast<RFColumnGob&>(object));
+        if (isFound || object.kind != RFObjectKind::column || static_cast<RFColumnGob&>(object).column != column)
+            return;
+        const auto& field = static_cast<const RFColumnGob&>(object);
+        isFound = rfObjectTakesFocus(m_instance, field, row) && m_elements.takesInput(field, row) &&
+                  (field.band->kind == RFBandKind::detail ||
+                   (rows.isRow(row) && rowsOf(*field.band).contains(rows.row(row).id))) &&
+                  is(field);
     });
     return isFound;
 }
 
 bool RFPageOffer::hasFields() const {
-    bool isFound = false;
-    m_instance.report->forEachObject([&](const RFGob& object) { isFound |= isField(object); });
-    return isFound;
+    const std::vector<RFGob*> stops = rfTabStops(*m_instance.report);
+    return m_args.inputForm && std::ranges::any_of(stops, [&](const RFGob* stop) {
+               return stop->kind == RFObjectKind::column && !rfIsDisplayOnly(static_cast<const RFColumnGob&>(*stop));
+           });
 }
 
 bool RFPageOffer::hasButton(RFWebKeyword action, int row) const {
     if (!changesRows(action))
         return true;
-    return letsEdit() && (m_args.clientScriptable || (action == RFWebKeyword::update && hasFields()) ||
-                          hasButtonIn(m_args, action, row));
+    return letsEdit() &&
+           (m_args.clientScriptable || (action == RFWebKeyword::update && hasFields()) || hasButtonIn(action, row));
 }
 
 int RFPageOffer::roomForNewRows() const {
@@ -115,25 +163,30 @@ int RFPageOffer::roomForNewRows() const {
     return std::max(kMostNewRows - waiting, 0);
 }
 
-bool RFPageOffer::hasButtonIn(const RFWebGenArgs& args, RFWebKeyword action, int row) const {
-    RFInstance& instance = *args.instance;
-    const int rowCount = std::max(instance.columns->primary.rowCount(), 1); // a header needs none
+bool RFPageOffer::hasButtonIn(RFWebKeyword action, int row) const {
+    const RFDataBuffer& rows = m_instance.columns->primary;
     bool isFound = false;
-    instance.report->forEachObject([&](RFGob& object) {
+    m_instance.report->forEachObject([&](RFGob& object) {
         if (isFound)
             return;
         if (object.kind == RFObjectKind::report) {
             RFInstance* const child = static_cast<RFReportGob&>(object).child();
-            isFound = child && hasButtonIn(argsOfNested(*child, args), action, -1);
+            isFound = child && RFPageOffer(argsOfNested(*child, m_args), 0).hasButtonIn(action, -1);
         }
         if (object.kind != RFObjectKind::button)
             return;
         const auto& button = static_cast<const RFButtonGob&>(object);
-        if (isNeverFor(action, button, args))
+        if (isNeverFor(action, button, m_args))
             return;
-        const bool isOfRow = row >= 0 && object.band->kind == RFBandKind::detail;
-        for (int each = isOfRow ? row : 0; !isFound && each < (isOfRow ? row + 1 : rowCount); ++each)
-            isFound = isShownIn(each, button, action, args);
+        const auto isThere = [&](int each) { return isShownIn(each, button, action, m_args); };
+        if (object.band->kind != RFBandKind::detail)
+            isFound = std::ranges::any_of(rowsOf(*object.band),
+                                          [&](int32_t id) { return isThere(std::max(rows.FindRowById(id, 0), 0)); });
+        else if (row >= 0)
+            isFound = isThere(row);
+        else
+            for (int each = 0; !isFound && each < rows.rowCount(); ++each)
+                isFound = isThere(each);
     });
     return isFound;
 }

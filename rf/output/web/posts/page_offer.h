@@ -2,14 +2,17 @@
 #pragma once
 
 #include "rf/output/web/page_context.h"
+#include "rf/output/web/page_elements.h"
+#include "rf/output/web/script/client_script.h"
 
 #include <functional>
+#include <set>
 
 class RFColumnGob;
 
 class RFPageOffer {
 public:
-    explicit RFPageOffer(RFInstance&);
+    explicit RFPageOffer(const RFWebGenArgs&, int firstRow = 0); // of the page
 
     bool letsEdit() const; // anything
     // The column has a field in that row, which counts from 0.
@@ -26,8 +29,13 @@ public:
 private:
     bool hasFields() const;
     bool hasFieldThat(int column, int row, const std::function<bool(const RFColumnGob&)>& is) const;
-    bool hasButtonIn(const RFWebGenArgs&, RFWebKeyword action, int row) const;
+    bool hasButtonIn(RFWebKeyword action, int row) const;
+    const std::set<int32_t>& rowsOf(const RFBand&) const;
 
     RFInstance& m_instance;
     const RFWebGenArgs m_args;
+    const RFClientScript m_script;
+    const RFWebElements m_elements;
+    const int m_firstRow;
+    mutable std::optional<std::map<const RFBand*, std::set<int32_t>>> m_rows; // that bands stand for, by their ids
 };

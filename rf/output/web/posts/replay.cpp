@@ -44,7 +44,8 @@ class Replay {
 public:
     Replay(RFInstance& instance, RFActionContext& context)
         : m_instance(instance), m_report(*instance.report), m_context(context), m_rows(instance, context),
-          m_offer(instance), m_seen(instance, context.seen ? std::u16string_view(*context.seen) : u"") {}
+          m_offer(RFWebGenArgs(instance), context.firstRow),
+          m_seen(instance, context.seen ? std::u16string_view(*context.seen) : u"") {}
 
     void history() {
         const RFDataRows dataRows(m_instance);

@@ -284,7 +284,7 @@ private:
             const int result = row < -1 || row >= count ? kNoRow : m_report.DeleteRow(row + 1);
             return showFrom(m_page.firstRow), result;
         }
-        if (RFPageOffer(m_instance).roomForNewRows() == 0)
+        if (RFPageOffer(RFWebGenArgs(m_instance)).roomForNewRows() == 0)
             return ShrNoteReason(u"Save first: too many new rows wait."), kRefused;
         const bool isAtEnd = action == RFWebKeyword::appendRow || row < 0 || row >= count;
         const int inserted = m_report.InsertRow(isAtEnd ? 0 : row + 1);
@@ -482,9 +482,11 @@ int performAction(RFRowframe& report, std::u16string_view name, std::u16string_v
         result = keyword == RFWebKeyword::retrieve ? action.applyCriteria(context)
                                                    : action.ApplyHTMLContext(context, keyword);
     }
+    const std::u16string_view known = rfWebNameOf(keyword);
     if (result == 0 && !name.empty())
-        result = report.FireEvent(kWebAction, {name}) == kRefuses ? int(kHostRefused)
-                                                                  : std::min(action.perform(keyword), int(INT16_MAX));
+        result = report.FireEvent(kWebAction, {known.empty() ? name : known}) == kRefuses
+                     ? int(kHostRefused)
+                     : std::min(action.perform(keyword), int(INT16_MAX));
     action.stay(keyword);
     if (keyword == RFWebKeyword::update && result == kSaved) {
         saved = {posted, RFWebGenState::of(report.instance).answered};
