@@ -153,11 +153,15 @@ ShrDbWaiting::~ShrDbWaiting() {
 
 void ShrDbWaiting::giveUp() {
     m_isGivenUp = true;
-    std::call_once(m_ends, [this] { m_ending = std::make_unique<Ending>(m_running, std::chrono::seconds(1)); });
+    hurry(std::chrono::seconds(1));
 }
 
 void ShrDbWaiting::hurry(std::chrono::seconds toHear) {
-    std::call_once(m_ends, [&] { m_ending = std::make_unique<Ending>(m_running, toHear); });
+    try {
+        std::call_once(m_ends, [&] { m_ending = std::make_unique<Ending>(m_running, toHear); });
+    } catch (const std::exception&) {
+        // Memory or threads have run out, and nobody can hurry the server: its own answer is waited for.
+    }
 }
 
 bool ShrDbWaiting::isGivenUp() {
