@@ -236,6 +236,10 @@ int insertRow(In in) {
     return takeBackUnreachedRow(in, id) ? 0 : row;
 }
 
+bool hasChanges(In in) {
+    return in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) > 0;
+}
+
 int writeChanges(In in) {
     if (!in.hasColumns())
         return kNoColumns;
@@ -248,13 +252,14 @@ int writeChanges(In in) {
     }
     if (!rfAcceptTypedTexts(in.instance) || !in.alive(rfAcceptRequiredItems(in.report)))
         return RF_FAILED;
-    return in.alive(rfSaveRows(in.report)) != 0 ? RF_FAILED : 1;
+    const bool isDone = in.alive(rfSaveRows(in.report)) >= 0;
+    return isDone && !hasChanges(in) ? 1 : RF_FAILED; // rows may be refused while the others are saved
 }
 
 int update(In in) {
     const int result = writeChanges(in);
     // A successful save changes nothing that is visible, so a screen reader says it. Errors have had a message box.
-    if (result == 1 && in.control.window() && in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) == 0)
+    if (result == 1 && in.control.window())
         in.control.accessible().say(u"Saved");
     if (result == RF_FAILED && in.control.window() && ShrKindOfFailure() == ShrFailureKind::cancelled)
         in.control.editor().explain(u"Nothing was saved.");

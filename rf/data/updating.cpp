@@ -17,6 +17,7 @@
 
 namespace {
 
+constexpr int kDone = 0;
 constexpr int kTryAgain = -100; // without the row that the user gave up
 
 std::unique_ptr<RFUpdateBase> makeUpdate(RFRowframe& report) {
@@ -40,8 +41,7 @@ int refuse(RFRowframe& report) {
 }
 
 struct Written {
-    bool isDone = false, hasChangedItems = false, isInParts = false;
-    int refusedRows = 0;
+    bool isDone = false, hasChangedItems = false, isInParts = false, hasRefusedRows = false;
     RFUpdateCounts counts;
     std::optional<RFRefusedRow> givenUp;
 };
@@ -54,7 +54,7 @@ std::optional<Written> writeRows(RFRowframe& report, bool resetsStatus) {
     Written written{.isDone = update->Run()};
     written.hasChangedItems = update->hasChangedItems();
     written.isInParts = update->savesInParts();
-    written.refusedRows = update->refusedRows();
+    written.hasRefusedRows = update->hasRefusedRows();
     written.counts = update->counts();
     if (update->givenUp())
         written.givenUp = *update->givenUp();
@@ -80,6 +80,7 @@ int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
         rfRetrieveMoreRows(report, true);
         report.instance.stopIfEnded();
     }
+    const ShrReasonScope saving;
     const std::optional<Written> written = writeRows(report, resetsStatus);
     if (!written)
         return RF_FAILED;
@@ -93,7 +94,9 @@ int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     report.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
     if (written->givenUp && rfGiveUpChanges(report, *written->givenUp))
         return kTryAgain;
-    return written->isDone ? written->refusedRows : RF_FAILED;
+    if (written->hasRefusedRows) // the answer tells of the others, which are saved
+        saving.fail(u"A row was refused.");
+    return written->isDone ? kDone : RF_FAILED;
 }
 
 } // namespace

@@ -116,8 +116,14 @@ void RFInPlaceEditor::openList() {
 void RFInPlaceEditor::closeList() {
     if (!isListOpen())
         return;
-    m_list->window()->close();
+    hideList();
     m_control.changes().settle();
+}
+
+void RFInPlaceEditor::hideList() {
+    if (!isListOpen())
+        return;
+    m_list->window()->close();
     noticeChange();
 }
 

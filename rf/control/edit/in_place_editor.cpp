@@ -234,7 +234,7 @@ void RFInPlaceEditor::place() {
     const CVRect before = std::exchange(m_rect, rect);
     const bool isMoved = rect.isEmpty() || rect.left != before.left || rect.top != before.top;
     if (isMoved || !m_instance.view.hasFocus)
-        closeList();
+        hideList();
     else if (rect != before && isListOpen()) // the chosen word has more lines, or fewer
         placeList();
     if (rect.isEmpty() || (rfFormHabits(m_instance).keysBringPlaceBack() && !m_control.scrolling().isPlaceSeen()))

@@ -123,6 +123,7 @@ private:
     const RFCodeTable& listedCodes() const;
     void makeList();
     void placeList();
+    void hideList(); // nobody has confirmed the choice
     void toggleList();
     int entryOfText() const; // the entry that equals the text; -1 for none
     void showEntryOfText();

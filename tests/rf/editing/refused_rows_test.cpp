@@ -71,16 +71,19 @@ TEST_P(RefusedRows, ArePutRightOrGivenUpAlone) {
     EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 0);
 }
 
-TEST_P(RefusedRows, AreCountedForHosts) {
+TEST_P(RefusedRows, AreToldToHostsWhileTheOthersAreSaved) {
     open(RF_EX_FORM_HABITS);
     form->instance->report->table->connection.login = database.login();
     ASSERT_EQ(form->instance->report->Retrieve(), 3);
     fill(1, 3, u"mine");
     fill(2, 2, u"one");
-    EXPECT_EQ(rfUpdate(form->window), 1);
+    EXPECT_EQ(rfUpdate(form->window), 0);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_DUPLICATE);
+    EXPECT_THAT(form->events(), testing::Contains(RF_DB_ERROR));
     EXPECT_EQ(stored(), "1|one|mine\n2|two|x\n3|three|x\n");
     fill(2, 2, u"TWO");
     EXPECT_EQ(rfUpdate(form->window), 0);
+    EXPECT_EQ(*rfGetFailure(), 0);
 }
 
 // Nobody has to give up what was typed into one row to save the rest.

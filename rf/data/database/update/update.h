@@ -18,7 +18,7 @@ public:
     bool hasChangedItems() const override { return m_attempt && m_attempt->work.journal.hasReplaced(); }
     const RFRefusedRow* givenUp() const override { return m_givenUp ? &*m_givenUp : nullptr; }
     bool savesInParts() const override { return !m_leftOut.empty(); }
-    int refusedRows() const override { return int(m_leftOut.size()); }
+    bool hasRefusedRows() const override { return !m_leftOut.empty(); }
     void resetSavedRows() override;
     void keepSavedRows() override;
 

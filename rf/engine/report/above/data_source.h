@@ -77,7 +77,7 @@ public:
     // Some rows may be saved and others not: a service keeps what it got before a failure, and a form leaves out the
     // rows that are refused. Only the update knows then which ones count as saved.
     virtual bool savesInParts() const { return false; }
-    virtual int refusedRows() const { return 0; } // while others are saved
+    virtual bool hasRefusedRows() const { return false; } // while others are saved
     virtual void resetSavedRows() {}
     // The host may still take them back: they stay marked as changed.
     virtual void keepSavedRows() {}
