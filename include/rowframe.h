@@ -200,8 +200,9 @@ RF_API int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int
 RF_API int16_t rfDBCancel(RFWindow window);
 /* Accepts what was typed and writes all changes back in one piece. 0, or below 0 when the database is as it was and the
  * rows keep their changes. Otherwise they count as saved, even if the host then rolls back its own transaction: one
- * that may do so calls RFM_UPDATE with 1 as the second parameter and, after the commit, rfClearOriginalValues. In the
- * events of its statements, items and statuses cannot be set. */
+ * that may do so calls RFM_UPDATE with 1 as the second parameter and, after the commit, rfClearOriginalValues. A window
+ * with RF_EX_FORM_HABITS and a login of its own leaves refused rows out and saves the others: 0, with RF_DB_ERROR and
+ * rfGetFailure for the first that was refused. In the events of its statements, items and statuses cannot be set. */
 RF_API int16_t rfUpdate(RFWindow window);
 /* The text of the last error of the database, which stays until the next one. Gives its code, 0 before the first.
  * Programs go by rfGetFailureKind, which is the same on each database. */
@@ -482,7 +483,7 @@ enum {
                                  you set meanwhile comes and goes with it; 1: refuse it (rfRefuseItem says why), 2: drop
                                  it */
     RF_ITEM_REFUSED = 512,    /* row, RFObjectInfo*, text, also after your own refusal; without an answer the user is
-                                 told: 1: no message, 2: take it anyway, 3: drop it */
+                                 told: 1: no message, 2: take it anyway, unless you refused it, 3: drop it */
     RF_RETRIEVE_START = 768,  /* 1: do not retrieve, 2: keep the rows that are there */
     RF_RETRIEVE_END = 769,    /* number of rows */
     RF_RETRIEVE_ROW = 770,    /* number of rows so far; 1 stops */
@@ -541,7 +542,8 @@ enum {
     RF_NODE_SELECTED = 3078,
     RF_RICH_TEXT_FULL = 3088,   /* row, RFObjectInfo*, text; 1: the change is undone, more: no message */
     RF_RICH_TEXT_EDITED = 3089, /* row, RFObjectInfo* */
-    RF_DROP_DOWN_CLOSED = 3090  /* row, RFObjectInfo* */
+    RF_RICH_TEXT_LEFT = 3090,   /* row, RFObjectInfo* of rich text or a blob, whose editor has closed */
+    RF_DROP_DOWN_CLOSED = 3090  /* its former name: lists do not raise it */
 };
 
 /* Called when something happens in a report, and when it asks whether it may go on. The event's number stands in the
@@ -564,7 +566,7 @@ RF_API int32_t DS_SetNotifyFunc(RFInstance* instance, RFNotify callback);
  *                  24 DROP_DOWN_OPENING   30 TEXT_EDITED   31 TABBED_BACK_OUT
  *     second mask  26 MOVED_UP_OUT   27 TABBED_OUT   28 MOVED_DOWN_OUT   30 FOCUS_GOT
  *     others, first mask: 13 CROSSTAB_MESSAGE   23 GRAPH_MADE
- *     second mask  11 DROP_DOWN_CLOSED   12 RICH_TEXT_EDITED   13 RICH_TEXT_FULL   15 NODE_SELECTED
+ *     second mask  11 RICH_TEXT_LEFT   12 RICH_TEXT_EDITED   13 RICH_TEXT_FULL   15 NODE_SELECTED
  *                  16 NODE_SELECTING   17 NODE_COLLAPSED   18 NODE_EXPANDED   19 NODE_COLLAPSING   20 NODE_EXPANDING
  *
  * This function and the next two take a window and null, or 0 and a report. */
