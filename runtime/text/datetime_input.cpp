@@ -1,6 +1,7 @@
 #include "runtime/text/datetime_input.h"
 
 #include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/clocks.h"
@@ -348,7 +349,8 @@ bool shrDotsTurnOrder(std::u16string_view date, std::u16string_view pattern) {
 
 bool shrHasWholeYear(std::u16string_view date) {
     size_t digits = 0;
-    return std::ranges::any_of(date, [&](char16_t c) { return (digits = ShrIsDigit(c) ? digits + 1 : 0) == 4; });
+    return std::ranges::any_of(
+        date, [&](char16_t c) { return (digits = ShrIsDigit(shrPlainSign(c)) ? digits + 1 : 0) == 4; });
 }
 
 std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16string_view text, const ShrRegion& region) {

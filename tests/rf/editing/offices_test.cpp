@@ -170,6 +170,15 @@ TEST(Offices, RulesReadTheNumberThatTheColumnTakes) {
         }
 }
 
+TEST(Offices, AFileMayNameOneCurrencyInSeveralWays) {
+    const Folder folder;
+    Item item({"pl_PL", "price"});
+    const std::u16string file = folder.write("t.csv", "v;w\n1,50 zł;1\n2,50 PLN;1\n3,50 €;1\n");
+    rfImportByName(item.window, file.c_str(), 1);
+    EXPECT_EQ(item.item(3, 1), "2,5");
+    EXPECT_EQ(item.item(4, 1), "null");
+}
+
 TEST(Offices, ARefusalTellsWhatATextMayMean) {
     for (const auto& [line, hint] : {std::pair(Line{"pt_PT", "weight", "", "", u"1.250"}, "It may be 1,250 or 1250."),
                                      {{"fr_CA", "day", "", "", u"12/7/26"}, "It may be 2026-07-12 or 2026-12-07."},

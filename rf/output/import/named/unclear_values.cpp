@@ -6,6 +6,7 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/clocks.h"
 #include "runtime/value/datetime_text.h"
@@ -158,8 +159,12 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
         return {std::u16string(text)};
     const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].digitsKept == 0, m_region);
     if (!readings.currency.empty()) {
-        const std::u16string& known = m_currencies.try_emplace(field, readings.currency).first->second;
-        if (known != readings.currency)
+        // "zł" and "PLN" are one in Poland.
+        const auto isIt = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, readings.currency); };
+        const bool isOwn = std::ranges::any_of(shrCurrencyNames(m_region), isIt);
+        const std::u16string& currency = isOwn ? m_region.currencySymbol : readings.currency;
+        const std::u16string& known = m_currencies.try_emplace(field, currency).first->second;
+        if (known != currency)
             return {{}, u"the amounts above it are in " + known};
     }
     const auto inRegion = [this](std::u16string number) {
