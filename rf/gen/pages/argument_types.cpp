@@ -175,33 +175,53 @@ private:
         return {};
     }
 
-    // "{1,2}" of "1, 2", and "[2026-01-01,2026-02-01)" of "[1.1.2026, 1.2.2026)", as PostgreSQL reads them.
+    // As PostgreSQL reads several values in one text.
     std::u16string readSeveral(Held held, ShrDbShape shape) {
         for (RFValue& value : m_argument.values) {
             const std::u16string text(ShrTrim(value.isNull() ? std::u16string_view() : value.view().text));
-            const bool isRange = shape == ShrDbShape::range;
-            const bool isOpened =
-                !text.empty() && std::u16string_view(isRange ? u"[(" : u"{").find(text[0]) != text.npos;
-            if (text.empty() || text.find(u'"') != text.npos || (isRange && !isOpened))
+            if (text.empty() || text.find(u'"') != text.npos) // in its own notation
                 continue;
-            const std::u16string inner = isOpened ? text.substr(1, std::max<size_t>(text.size(), 2) - 2) : text;
-            RFRetrievalArgument parts{m_argument.name, RFValueType::string, true, {RFValueView::ofText(inner)}};
-            Reader reader(parts, m_name);
-            std::u16string mistake = reader.split(held);
-            if (mistake.empty() && held != Held::unknown)
-                mistake = reader.readAs(held, false);
-            if (!mistake.empty())
+            std::u16string several;
+            if (std::u16string mistake =
+                    shape == ShrDbShape::range ? asRange(text, held, several) : asList(text, held, several);
+                !mistake.empty())
                 return mistake;
-            std::u16string list;
-            for (const RFValue& part : parts.values)
-                ShrDbAppendToList(list, {part});
-            if (isRange)
-                list = text[0] + list.substr(std::min<size_t>(list.size(), 1)) + text.back();
-            else
-                list = (list.empty() ? u"{" : list) + u"}";
-            value = RFValueView::ofText(list);
+            value = RFValueView::ofText(several);
         }
         return {};
+    }
+
+    // "{1,2}" of "1, 2"
+    std::u16string asList(std::u16string_view text, Held held, std::u16string& list) const {
+        if (text.size() > 1 && text.starts_with(u'{'))
+            text = text.substr(1, text.size() - 2);
+        RFRetrievalArgument parts{m_argument.name, RFValueType::string, true, {RFValueView::ofText(text)}};
+        Reader reader(parts, m_name);
+        std::u16string mistake = reader.split(held);
+        if (mistake.empty())
+            mistake = reader.readAs(held, false);
+        for (const RFValue& part : parts.values)
+            ShrDbAppendToList(list, {part});
+        list = (list.empty() ? u"{" : list) + u"}";
+        return mistake;
+    }
+
+    // "[2026-01-01,)" of "[1.1.2026, )"
+    std::u16string asRange(std::u16string_view text, Held held, std::u16string& range) const {
+        const size_t comma = text.find(u',');
+        range = text;
+        const bool isRange = (text[0] == u'[' || text[0] == u'(') && comma != text.npos && comma == text.rfind(u',');
+        if (!isRange) // the database says what is wrong, or knows a word for it
+            return {};
+        RFRetrievalArgument ends{m_argument.name,
+                                 RFValueType::string,
+                                 true,
+                                 {RFValueView::ofText(ShrTrim(text.substr(1, comma - 1))),
+                                  RFValueView::ofText(ShrTrim(text.substr(comma + 1, text.size() - comma - 2)))}};
+        std::u16string mistake = Reader(ends, m_name).readAs(held, false);
+        const auto textOf = [](const RFValue& end) { return end.isNull() ? std::u16string() : end.view().asText(); };
+        range = text[0] + textOf(ends.values[0]) + u',' + textOf(ends.values[1]) + text.back();
+        return mistake;
     }
 
     // That of all values, where it looks the same in every country. Else that of texts.
@@ -288,6 +308,19 @@ Compared comparedAt(std::span<const RFComparedArgument> places, std::u16string_v
     return all;
 }
 
+// By the number of the argument.
+std::vector<Compared> comparedArguments(const RFInstance& instance, CVTransaction& transaction,
+                                        std::u16string_view select) {
+    RFCatalogue catalogue(transaction);
+    RFSelectValues values(catalogue, select);
+    const std::vector<RFComparedArgument> places = rfComparedArguments(values, catalogue.dialect().product);
+    const std::vector<std::vector<ShrDbTaken>> taken = takenTypes(instance, transaction, select);
+    std::vector<Compared> compared;
+    for (size_t i = 0; i < taken.size(); ++i)
+        compared.push_back(comparedAt(places, instance.report->table->arguments[i].name, taken[i]));
+    return compared;
+}
+
 Held heldAs(RFValueType declared) {
     switch (declared) {
     case RFValueType::longInteger:
@@ -306,17 +339,13 @@ Held heldAs(RFValueType declared) {
 // Gives each declared argument its value. Says what is wrong; empty: nothing.
 std::u16string readWritten(RFInstance& instance, CVTransaction& transaction,
                            std::span<const std::optional<std::u16string>> texts) {
-    const std::u16string& select = instance.report->table->source;
-    RFCatalogue catalogue(transaction);
-    RFSelectValues selected(catalogue, select);
-    const std::vector<RFComparedArgument> places = rfComparedArguments(selected, catalogue.dialect().product);
-    const std::vector<std::vector<ShrDbTaken>> taken = takenTypes(instance, transaction, select);
+    std::vector<Compared> all = comparedArguments(instance, transaction, instance.report->table->source);
     for (size_t i = 0; i < texts.size(); ++i) {
         RFRetrievalArgument& argument = instance.columns->arguments[i];
         if (!texts[i])
             continue;
         const std::u16string name = u':' + instance.report->table->arguments[i].name;
-        Compared compared = comparedAt(places, name.substr(1), taken[i]);
+        Compared& compared = all[i];
         compared.isUnclear = false; // the definition tells what it is
         if (compared.with.held == Held::unknown)
             compared.with.held = heldAs(argument.type);
@@ -363,14 +392,11 @@ std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction& tran
     std::vector<RFRetrievalArgument>& arguments = instance.columns->arguments;
     if (arguments.empty())
         return {};
-    RFCatalogue catalogue(transaction);
-    RFSelectValues values(catalogue, select);
-    const std::vector<RFComparedArgument> places = rfComparedArguments(values, catalogue.dialect().product);
-    const std::vector<std::vector<ShrDbTaken>> taken = takenTypes(instance, transaction, select);
+    const std::vector<Compared> all = comparedArguments(instance, transaction, select);
     const bool areOneText = std::exchange(instance.states.of<RFOpenColumns>().haveListsOneText, false);
     for (size_t i = 0; i < arguments.size(); ++i) {
         const std::u16string& name = instance.report->table->arguments[i].name;
-        const Compared compared = comparedAt(places, name, taken[i]);
+        const Compared& compared = all[i];
         if (const std::vector<RFValue>& given = arguments[i].values; given.size() == 1 && rfIsText(given[0].type()) &&
                                                                      !given[0].isNull() &&
                                                                      ShrTrim(given[0].view().text).empty())
@@ -400,7 +426,7 @@ int rfRetrieveForPeople(RFRowframe& report, RFRetrieveArgs arguments) {
         texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
         later.push_back({declared[i].type, declared[i].isArray, {}, text && ShrTrim(text).empty()});
     }
-    owner.states.of<RFWrittenArguments>().read = [&owner, &texts](CVTransaction& transaction) {
+    owner.states.of<RFWrittenArguments>().read = [&owner, texts](CVTransaction& transaction) {
         const std::u16string mistake = readWritten(owner, transaction, texts);
         return mistake.empty() || transaction.fail(-1, mistake);
     };

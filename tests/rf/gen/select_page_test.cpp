@@ -369,6 +369,8 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
                                    {u"id = any(:x::int[])", u"1, 3", "1 3 "},
                                    {u"sold = any(:x)", u"29.2.2024, 31.1.2024", "1 2 "},
                                    {u"sold <@ :x::daterange", u"[29.2.2024, 1.3.2024)", "2 "},
+                                   {u"sold <@ :x::daterange", u"[29.2.2024, )", "2 3 "},
+                                   {u"unit_price <@ :x::numrange", u"(12,5, 95)", ""},
                                    {u"sold > :x - interval '1 day'", u"1.3.2024", "3 "},
                                    {u"unit_price + 1 < :x * 2", u"6,8", "1 "},
                                    {u"unit_price + 1 < (:x) * 2", u"6,8", "1 "},
