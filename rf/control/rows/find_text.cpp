@@ -9,6 +9,7 @@
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/letter_words.h"
@@ -21,9 +22,12 @@
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/engine/rows/tree/branch_keys.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
+#include "runtime/text/number_input.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -51,14 +55,51 @@ private:
     }
 };
 
-// Whether a field shows the text. Rich text is compared without its formatting.
-bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_view folded) {
-    RFShownText buffer;
-    const std::u16string text = rfShowsRichText(instance, field)
-                                    ? shrFolded(rfRichTextOf(instance, field, row).plainText())
-                                    : shrFolded(static_cast<const RFTextualGob&>(field).GetText(instance, row, buffer));
-    return text.find(folded) != text.npos;
-}
+// What people look for, in any case of letters. A number or a day may be typed in another way than it is shown:
+// "1234,5" for "1 234,50", whose blank no keyboard has.
+class Sought {
+public:
+    Sought(RFInstance& instance, std::u16string_view text)
+        : m_instance(instance), m_text(text), m_folded(shrFolded(text)),
+          m_mayBeValue(std::ranges::any_of(shrWithPlainSigns(text), ShrIsDigit)) {}
+
+    bool isShown(int row, const RFGob& field) {
+        RFShownText buffer;
+        if (rfShowsRichText(m_instance, field))
+            return isIn(rfRichTextOf(m_instance, field, row).plainText());
+        const std::u16string_view shown = static_cast<const RFTextualGob&>(field).GetText(m_instance, row, buffer);
+        return isIn(shown) || (m_mayBeValue && field.kind == RFObjectKind::column &&
+                               isMeant(row, static_cast<const RFColumnGob&>(field).column, shown));
+    }
+
+private:
+    bool isIn(std::u16string_view shown) const { return shrFolded(shown).find(m_folded) != std::u16string::npos; }
+
+    // A code that is shown as a word is not found.
+    bool isMeant(int row, int column, std::u16string_view shown) {
+        const RFColumnTable& table = *m_instance.columns;
+        const RFColumnDef& definition = table.columns[size_t(column)];
+        if (rfIsText(definition.type) || definition.isBlob())
+            return false;
+        const auto read = [&](std::u16string_view text) {
+            return rfParseForColumn(definition, text, m_instance.formats.region());
+        };
+        const auto [known, isNew] = m_values.try_emplace(column);
+        if (isNew)
+            known->second = read(m_text);
+        const RFValue item = table.primary.item(row, column);
+        const auto isItem = [&](const std::optional<RFValue>& value) {
+            return value && !value->isNull() && rfCompareValues(value->view(), item.view()) == 0;
+        };
+        return isItem(known->second) && isItem(read(shown));
+    }
+
+    RFInstance& m_instance;
+    const std::u16string_view m_text;
+    const std::u16string m_folded;
+    const bool m_mayBeValue;
+    std::map<int, std::optional<RFValue>> m_values; // of the text, by column
+};
 
 struct Found {
     RFObjectInRow item = {};                // if a group heading shows the text, the first item below it
@@ -67,15 +108,14 @@ struct Found {
 };
 
 // The level of a group that begins with the row.
-std::optional<int> headingWith(RFInstance& instance, int row, std::u16string_view folded, int firstLevel) {
+std::optional<int> headingWith(RFInstance& instance, int row, Sought& sought, int firstLevel) {
     RFTotals& totals = *instance.totals;
     totals.refreshGroups(RFTotals::GroupOrder::keep);
     const auto& groups = instance.report->groups;
     for (int level = firstLevel; level < int(groups.size()); ++level) {
         const bool isFirst = totals.group(level, totals.groupOfRow(level, row)).first == row;
         if (isFirst && std::ranges::any_of(groups[size_t(level)]->header.objects, [&](const auto& object) {
-                return object->isField() && rfIsVisible(instance, *object, row) &&
-                       shows(instance, row, *object, folded);
+                return object->isField() && rfIsVisible(instance, *object, row) && sought.isShown(row, *object);
             }))
             return level;
     }
@@ -99,7 +139,7 @@ RFObjectInRow placeToSearchFrom(RFRowframeCtrl& control) {
 Found nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     RFInstance& instance = control.instance();
     const RFRowPass pass(*instance.columns);
-    const std::u16string folded = shrFolded(text);
+    Sought sought(instance, text);
     const RFObjectInRow start = placeToSearchFrom(control);
     const int count = instance.report->RowCount(), current = std::max(start.row, 0);
     const int levelsPassed = rfBranchHasKeys(instance) ? RFTreeNodes::of(instance)->selected()->level + 1
@@ -110,14 +150,14 @@ Found nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
             return {.isGivenUp = true};
         const int row = (current + step) % count;
         const std::vector<RFObjectRef> fields = rfFieldsInOrder(instance, row);
-        const std::optional<int> level = headingWith(instance, row, folded, step > 0 ? 0 : levelsPassed);
+        const std::optional<int> level = headingWith(instance, row, sought, step > 0 ? 0 : levelsPassed);
         if (level && !fields.empty())
             return {{fields.front(), row}, branchOf(instance, row, *level)};
         const auto place = std::ranges::find(fields, start.object.get(), &RFObjectRef::get);
         const auto behind = place == fields.end() ? fields.begin() : place + 1;
         const auto from = step == 0 ? behind : fields.begin(), to = step == count ? behind : fields.end();
-        const auto found = std::find_if(
-            from, to, [&](const RFObjectRef& field) { return shows(instance, row, *field.get(), folded); });
+        const auto found =
+            std::find_if(from, to, [&](const RFObjectRef& field) { return sought.isShown(row, *field.get()); });
         if (found != to)
             return {{*found, row}};
     }

@@ -131,6 +131,24 @@ TEST(Finding, GoesByNoCaseOfLettersInAnyLanguage) {
     }
 }
 
+TEST(Finding, TakesNumbersAndDaysAsPeopleTypeThem) {
+    Form form(formOf({{"a", "char(9)"},
+                      {"price", "decimal(2)", "format=\"#,##0.00\""},
+                      {"day", "date", "format=\"d mmmm yyyy\""},
+                      {"kind", "long", "ddlb.showlist=yes", "values=\"Red~t1234/Owl~t7/\""}},
+                     R"(data("x", 7, 2026-01-31, 1234, "y", 1234.5, 2026-07-12, 7, "z", 1234, 2026-07-13, 7,) )"),
+              0, RF_EX_FORM_HABITS);
+    form.instance->formats.setRegion(ShrRegion::named(u"pl_PL"));
+    for (const auto& [text, place] : {std::pair(u"1 234,50", At(2, 2)),
+                                      {u"1234,5", {2, 2}},
+                                      {u"12.07.2026", {2, 3}},
+                                      {u"1234", {3, 2}},
+                                      {u"1234", {3, 2}}}) {
+        EXPECT_EQ(rfFindText(form.window, text), 1) << ShrToUtf8(text);
+        EXPECT_EQ(form.at(), place) << ShrToUtf8(text);
+    }
+}
+
 TEST(Finding, LooksIntoClosedBranchesAndAtTheHeadingsOfGroups) {
     Form form(formOf({{"a"}, {"b"}}, R"x(data("x", "1", "x", "2", "y", "3",) tree(type=1 defaultexpandtolevel=1)
         group(level=1 header.height=20 trailer.height=0 by=("a"))
