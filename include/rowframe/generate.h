@@ -127,8 +127,9 @@ RF_API char16_t* rfGenXTableName(void* heap, void* pool, int32_t is_heading, int
 /* ---- Pages for people, as the program's --select makes them (docs/generating.md) ----
  *
  * A report without columns, which its select tells while it runs. Connect and retrieve it like any other; the select
- * runs once. Null when the text is no select. Without arguments, the words behind its colons are some: their values are
- * what they are compared with. */
+ * runs once. To see or save the rows, compile rfSelectDefinition, and give them to that page by rfTakeSelectedRows.
+ * Null when the text is no select. Without arguments, the words behind its colons are some: their values are what they
+ * are compared with. */
 typedef struct {
     const char16_t* style; /* a word of --style, or a style string */
     const char16_t* group_by;

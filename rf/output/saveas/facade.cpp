@@ -1,6 +1,7 @@
 #include "rf/output/saveas/facade.h"
 
 #include "platform/file_error.h"
+#include "rf/data/database/retrieve/open_columns.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
@@ -87,6 +88,10 @@ int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
 }
 
 int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
+    if (report.instance.states.find<RFOpenColumns>()) {
+        ShrNoteReason(u"A select has no page yet: rfTakeSelectedRows gives its rows to one, which can be saved.");
+        return RF_FAILED;
+    }
     if (!rfResolveSaveAs(report.instance, info))
         return RF_NOT_CHOSEN;
     const RFSaveAsType* type = rfSaveAsType(report.instance, info.format);
