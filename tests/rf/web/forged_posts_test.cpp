@@ -193,6 +193,26 @@ TEST(ForgedPost, StoresOnlyThePricesOfAList) {
     }
 }
 
+// A rule may compare a value with the one before, and a page allows one step.
+TEST(ForgedPost, ChangesAnItemOnceHoweverItIsNamed) {
+    std::string definition = pageOf("edit.case=upper");
+    definition.replace(definition.find("name=note"), 0, "validation=\"len(gettext()) = len(note) + 1\" ");
+    for (const char* const key : {"1", "01"}) {
+        WebReport page(definition);
+        page.post("", "(htmlrf 0)(5 (ModifyRow 0 ((1 0 '1')) ((3 0 'a'))))((ModifyRow 0 ((1 0 '" + std::string(key) +
+                          "')) ((3 0 'ab'))))");
+        EXPECT_NE(page.rows(), "1,?,ab|2,,") << key;
+    }
+}
+
+TEST(Post, WritesLettersAsItsFieldDoes) {
+    for (const auto& [style, row] : {std::pair{"edit.case=upper", "1,ÄB,|2,,"}, {"edit.case=lower", "1,äb,|2,,"}}) {
+        WebReport page(pageOf(style));
+        EXPECT_EQ(page.post("", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 'Äb'))))"), 0);
+        EXPECT_EQ(page.rows(), row);
+    }
+}
+
 TEST(ForgedPost, IsToldInWordsAndTakesTheRestOfItsRowAlong) {
     WebReport page(pageOf("ddlb.allowedit=no"));
     EXPECT_EQ(page.post("Update", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 'X')(3 0 'new'))))"), -5);

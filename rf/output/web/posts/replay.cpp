@@ -51,6 +51,8 @@ public:
         const RFDataRows dataRows(m_instance);
         const bool hasRowChanges = !m_report.output->htmlGen->runtime.disableDataContext;
         m_isTrusted = rfIsSealed(m_instance, m_context);
+        if (!m_isTrusted)
+            leaveLatest();
         for (const RFActionChange& change : m_context.history) {
             if (change.isCriteria() || (!hasRowChanges && change.kind != RFWebKeyword::selectRow))
                 continue; // criteria have been followed
@@ -64,8 +66,8 @@ public:
 
     // The action is judged first, as the user saw the page: changes may well close the button that saves them.
     void changes(RFWebKeyword action) {
-        m_isTrusted = false;
-        m_changed.clear();
+        if (std::exchange(m_isTrusted, false))
+            m_changed.clear();
         const int row = m_instance.isQueryMode ? kNone : rowOfAction();
         if (!m_offer.hasButton(action, row)) {
             ShrLog(ShrLogSeverity::warning, u"A post was refused: the report shows no button for what it wants. If the "
@@ -108,6 +110,27 @@ private:
     };
 
     RFColumnTable& table() const { return *m_instance.columns; }
+
+    // A history that nobody has sealed is typed now, as far as anybody knows: an item that the changes name again has
+    // their value alone.
+    void leaveLatest() {
+        const auto keyOf = [](const RFActionChange& change) {
+            std::vector<std::optional<std::u16string>> key;
+            for (const Item& item : change.keys)
+                key.push_back(item.text);
+            return key;
+        };
+        std::set<std::pair<std::vector<std::optional<std::u16string>>, int>> later;
+        for (const RFActionChange& change : m_context.changes)
+            for (const Item& item : change.values)
+                if (change.kind == RFWebKeyword::modifyRow && !change.keys.empty())
+                    later.emplace(keyOf(change), item.column);
+        for (RFActionChange& change : m_context.history)
+            if (change.kind == RFWebKeyword::modifyRow)
+                std::erase_if(change.values, [&](const Item& item) {
+                    return later.contains({keyOf(change), item.column});
+                });
+    }
 
     void note(const RFActionChange& change, int result, const std::u16string& why = {}) {
         m_refusedCount += result == kRefused;
@@ -274,12 +297,22 @@ private:
         return rfIsSameValue(value, rows.item(row, column)) || rfIsSameValue(value, rows.item(row, column, true));
     }
 
+    // As the page's script writes them while somebody types.
+    static RFValue inItsLetters(const RFColumnGob& field, const RFValue& value) {
+        const std::u16string_view text = value.view().text;
+        if (field.edit.has(RFEditOption::upperCase))
+            return RFValueView::ofText(ShrUpper(text));
+        return field.edit.has(RFEditOption::lowerCase) ? RFValue(RFValueView::ofText(ShrLower(text))) : value;
+    }
+
     // What the item becomes. Nothing when the page could not ask for that; what was there already may always come back.
     std::optional<RFValue> valueFor(const Item& item, RFBufferKind buffer, int row) const {
         std::optional<RFValue> value = rfPostedValue(table(), item);
         if (!value || m_isTrusted)
             return value;
         const RFColumnDef& column = table().columns[size_t(item.column)];
+        if (rfIsText(column.type) && !value->isNull() && column.object && !isOfRow(item.column, *value, buffer, row))
+            value = inItsLetters(*column.object, *value);
         const auto isOffered = [&] {
             return isOfRow(item.column, *value, buffer, row) || m_offer.canGive(item.column, row, *value);
         };
