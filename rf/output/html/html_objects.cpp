@@ -18,6 +18,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/web/page_context.h"
+#include "rf/output/web/page_file.h"
 #include "rf/output/web/web_pictures.h"
 
 #include <utility>
@@ -220,8 +221,11 @@ void RFHTMLRenderer::WritePicture(const RFGob& object, RFWebItem& item) {
 
 void RFHTMLRenderer::WriteGraph(const RFAddedGob& graph, RFWebItem& item) {
     const CVSize size{m_items.toPixels(item.style.width), m_items.toPixels(item.style.height)};
-    const std::u16string address = rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row);
-    writeImage(graph, address, item.style,
+    const std::optional<std::u16string> address =
+        rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row);
+    if (!address && args.file)
+        args.file->fail();
+    writeImage(graph, address.value_or(u""), item.style,
                {.attributes = args.cvNetButtonRendering ? events(graph, item.row, u"ImgEvents") : u""});
 }
 

@@ -14,6 +14,7 @@ public:
     // Everything above the body; then the body is written, and what comes next stands behind it.
     void writeTop(std::u16string_view text);
     void write(std::u16string_view text);
+    void fail() { m_isSound = false; } // something of the page is missing
     bool isSound() const { return m_isSound; }
 
 private:
