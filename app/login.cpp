@@ -15,6 +15,12 @@
 namespace {
 
 constexpr char kConnectionString[] = "'Driver={PostgreSQL Unicode};SERVER=host;DATABASE=name;UID=user'";
+const std::string kUnclear = "--db has no ODBC connection string, which looks like " + std::string(kConnectionString);
+
+// Anything else may hold a password.
+bool looksLikeFile(const std::string& text) {
+    return text.find_first_of("{}\"'@:;,") == text.npos;
+}
 
 std::string askForPassword() {
     termios before{};
@@ -86,9 +92,10 @@ Login serverLogin(std::string text) {
         if (isAnyOf({"DSN"}, setting.first))
             login.source = setting.second;
     }
+    if (login.server.find('@', 1) != login.server.npos)
+        throw std::runtime_error("SERVER takes the host alone; the user stands in UID=... and the password in PWD=...");
     if (!namesDatabase)
-        throw std::runtime_error("--db has no ODBC connection string, which looks like " +
-                                 std::string(kConnectionString));
+        throw std::runtime_error(kUnclear);
     return login;
 }
 
@@ -114,7 +121,9 @@ Login readLogin(const std::string& target) {
             "--db takes no address like postgresql://..., but a file or an ODBC connection string: " +
             std::string(kConnectionString));
     if (text.find('=') == text.npos)
-        throw std::runtime_error(isInFile ? target.substr(1) + " names no database" : "there is no database " + text);
+        throw std::runtime_error(isInFile              ? target.substr(1) + " names no database"
+                                 : looksLikeFile(text) ? "there is no database " + text
+                                                       : kUnclear);
 
     std::ranges::replace_if(
         text, [](char c) { return c == '\r' || c == '\n'; }, ';'); // a file may have a line for each setting
