@@ -26,9 +26,11 @@
 #include <algorithm>
 #include <clocale>
 #include <exception>
+#include <filesystem>
 #include <iostream>
 #include <stdexcept>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -45,8 +47,41 @@ std::string saveNamedDefinitions(const Report& report, const std::string& defini
     return ", and the reports that it names into " + file;
 }
 
+// Nested reports can fail until the last page is written. The file that was there before then comes back.
+class EarlierFile {
+public:
+    explicit EarlierFile(const std::string& file) {
+        std::error_code isMissing;
+        const std::filesystem::path path = std::filesystem::canonical(file, isMissing);
+        if (isMissing || !std::filesystem::is_regular_file(path))
+            return;
+        const std::filesystem::path kept = path.string() + ".before";
+        std::filesystem::create_hard_link(path, kept, isMissing); // fails beside a file of that name
+        if (!isMissing)
+            m_file = path, m_kept = kept;
+    }
+    ~EarlierFile() {
+        std::error_code ignored;
+        if (!m_kept.empty())
+            std::filesystem::rename(m_kept, m_file, ignored);
+        giveUp(); // nothing has taken its place, and then it still has both names
+    }
+    EarlierFile(const EarlierFile&) = delete;
+    void giveUp() {
+        std::error_code ignored;
+        if (!m_kept.empty())
+            std::filesystem::remove(std::exchange(m_kept, {}), ignored);
+    }
+
+private:
+    std::filesystem::path m_file, m_kept;
+};
+
 void save(Report& report, const Output& output, const Options& options) {
     const Progress progress("Writing " + output.file);
+    std::optional<EarlierFile> earlier;
+    if (report.hasNestedReports())
+        earlier.emplace(output.file);
     std::string remark;
     switch (output.kind) {
     case Output::Kind::saved:
@@ -68,6 +103,8 @@ void save(Report& report, const Output& output, const Options& options) {
         break;
     }
     report.requireWhole();
+    if (earlier)
+        earlier->giveUp();
     sayWaitingErrors();
     Progress::sayDone("Wrote " + output.file + remark);
 }

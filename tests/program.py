@@ -466,7 +466,9 @@ works("a page whose text no font can draw is a failure that tells which to insta
     for ending in pdf png; do
         FONTCONFIG_FILE=$PWD/none.conf rowframe sales.srf --db sales.db -o textless.$ending 2>said && exit 1
         grep 'Install fonts.*fonts-dejavu-core' said && [ ! -e textless.$ending ] || exit 1
-    done""")
+    done
+    FONTCONFIG_FILE=$PWD/none.conf rowframe graphs.srf -o textless.html 2>said && exit 1
+    grep 'Install fonts.*fonts-dejavu-core' said && [ ! -e textless.html ]""")
 works("a script without a font leaves boxes and costs no other text", """
     rowframe --db sales.db --select "select '12 गली' as way" -o ways.pdf && pdftotext ways.pdf - | grep 12""")
 works("half a set of pictures",
@@ -481,10 +483,14 @@ says("which report, which database and why, in one line",
      "ROWFRAME_PASSWORD=x rowframe sales.srf --db 'Driver={PostgreSQL Unicode};SERVER=127.0.0.1;PORT=9;DATABASE=shop;UID=a'")
 says("an address as database", r"no address like postgresql://\.\.\.,",
      "rowframe sales.srf --db postgresql://anna:secret@host/shop")
+works("nothing of a login in another form is shown", """
+    rowframe sales.srf --db '{"host":"x","password":"SECRET"}' 2>said; [ $? = 1 ] && grep 'no ODBC connection string' said &&
+    ! grep SECRET said""")
 for login, told in {"host=db user=anna password=SECRET": "no ODBC connection string",
                     "DSN=shop;UID=anna;PWD=top;SECRET": "Write that in braces",
                     "DSN=shop PWD=SECRET": "the database: the rows could not be retrieved",
                     "Driver=none;DATABASE=shop PWD=SECRET": "the database: the rows could not be retrieved",
+                    "Driver=none;SERVER=anna:SECRET@127.0.0.1;UID=anna": "SERVER takes the host alone",
                     "PWD=SECRET postgresql://host/shop": "no ODBC connection string"}.items():
     works(f"nothing of a login is shown: {login}", f"""
         echo '{login}' >conn; ROWFRAME_PASSWORD=x rowframe sales.srf --db @conn 2>said && exit 1
@@ -705,6 +711,14 @@ refuses("a composite without its database", "transaction", "rowframe nested/comp
 refuses("a child whose select fails", "no such table: nowhere",
         "sed -i 's/FROM sales/FROM nowhere/' nested/sales_of_customer.srf && "
         "rowframe nested/composite.srf --db sales.db -o year.pdf")
+works("a file stays where a nested report is missing or stands in itself", """
+    for name in missing itself; do
+        echo 'release 25; detail(height=100) table(column=(type=long name=id dbname="id")) data(1, 2)
+            report(band=detail name=inside dataobject="'$name'" x="0" y="0" width="90" height="90")' >itself.srf
+        for ending in pdf png; do
+            echo old >old.$ending; rowframe itself.srf -o old.$ending; [ $? = 1 ] && [ "$(cat old.$ending*)" = old ] || exit 1
+        done
+    done""")
 refuses("a missing child", "Load of the nested report sales_of_customer",
         "rm nested/sales_of_customer.srf && rowframe nested/customers.srf --db sales.db -o year.pdf")
 
@@ -732,6 +746,13 @@ works("what a report names may be a pipe, a device or a file without end", """
         (timeout 20 rowframe letter.srf -o letter.pdf || true) 2>&1 | grep 'initial file' || exit 1
     done""")
 
+works("rows without end are a failure where memory has one", r"""
+    (ulimit -v 4000000; rowframe --version) 2>/dev/null || exit 0 # the sanitizers do not bear it
+    cat >endless.srf <<'END'
+release 25; detail(height=20) table(column=(type=long name=n dbname="n") column=(type=char(0) name=s dbname="s")
+retrieve="with recursive r(n) as (select 1 union all select n + 1 from r) select n, 'that takes room ' || n as s from r")
+END
+    ulimit -v 500000; timeout 60 rowframe endless.srf --db sales.db -o endless.pdf 2>said; [ $? = 1 ] && grep 'Out of memory' said""")
 works("a picture that finds no memory is a failure, and the program ends", r"""
     (ulimit -v 4000000; rowframe --version) 2>/dev/null || exit 0 # the sanitizers do not bear it
     /usr/bin/python3 - <<'END'

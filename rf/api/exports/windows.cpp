@@ -167,13 +167,10 @@ int64_t rfWinProc(RFWindow window, uint32_t message, int64_t first, int64_t seco
 }
 
 int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t second) {
-    int64_t answer = RF_FAILED;
-    rfWithoutExceptions([&] {
-        const RFExportedCall call;
-        answer = rfFindWindow(window) ? rfAnswered(call, rfSendToWindow(window, message, first, second))
-                                      : rfRefuse(0, u"There is no such window, or no longer.");
+    return rfCaught<int64_t>([&] {
+        return rfFindWindow(window) ? rfSendToWindow(window, message, first, second)
+                                    : rfRefuse(int64_t(0), u"There is no such window, or no longer.");
     });
-    return answer;
 }
 
 int64_t rfPaintDC(RFWindow window, const RFCanvas* canvas, const int32_t area[4]) {
