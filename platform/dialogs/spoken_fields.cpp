@@ -4,6 +4,7 @@
 
 #include <QAccessibleWidget>
 #include <QComboBox>
+#include <QDialog>
 #include <QLineEdit>
 
 namespace {
@@ -86,6 +87,8 @@ QAccessibleInterface* makeInterface(const QString&, QObject* object) {
         return nullptr;
     if (auto* list = qobject_cast<QComboBox*>(object))
         return new ListInterface(*list);
+    if (auto* box = qobject_cast<QDialog*>(object))
+        return new QAccessibleWidget(box, QAccessible::Notification);
     auto* line = qobject_cast<QLineEdit*>(object);
     return line ? new LineInterface(*line) : nullptr;
 }
@@ -101,6 +104,10 @@ void speak(QWidget& field) {
 void cvSpeakWholeText(QLineEdit& line) {
     if (line.echoMode() == QLineEdit::Normal)
         speak(line);
+}
+
+void cvSpeakOnceShown(QDialog& box) {
+    speak(box);
 }
 
 void cvSpeakChoice(QComboBox& list) {

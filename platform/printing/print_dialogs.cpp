@@ -4,6 +4,7 @@
 #include "platform/dialogs/dialog.h"
 #include "platform/dialogs/file_box.h"
 #include "platform/dialogs/modal.h"
+#include "platform/dialogs/spoken_fields.h"
 #include "resources/dialogs/tables.h"
 
 #include <QGuiApplication>
@@ -192,6 +193,7 @@ public:
         if (std::ranges::any_of(QGuiApplication::topLevelWindows(), &QWindow::isVisible)) {
             setAttribute(Qt::WA_ShowWithoutActivating);
             setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+            cvSpeakOnceShown(*this);
             winId();
             windowHandle()->setTransientParent(QGuiApplication::focusWindow()); // the desktop keeps it in front of that
         }

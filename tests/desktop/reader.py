@@ -104,6 +104,13 @@ with shown(f"{examples}/orders.srf", "Orders") as form:
     hears("object:text-caret-moved", "Ordered")
     price.queryEditableText().setTextContents("77.25")
     until("the price is typed", lambda: text(price) == "77.25")
+    colleague = sqlite3.connect(f"{work}/sales.db", isolation_level=None)
+    colleague.execute("BEGIN IMMEDIATE")
+    keys("key", "ctrl+s")
+    hears("object:state-changed:showing", "Saving changes", 1)
+    assert "notification" in [window.getRoleName() for window in form.getApplication()]
+    colleague.execute("ROLLBACK")
+    hears("object:state-changed:focused", "Saved", 1)
     paid.queryAction().doAction(0)
     hears("object:state-changed:checked", "Paid", int(was_paid != "Y"))
     cells("New")[0].queryAction().doAction(0)
