@@ -149,11 +149,13 @@ private:
     // without a time, but for the end of a period.
     std::u16string takeDays(bool isEnd) {
         std::u16string mistake = take(RFValueType::datetime, u"days", u"2026-01-31");
-        if (mistake.empty() && !isEnd && std::ranges::all_of(m_argument.values, isDay)) {
+        if (!mistake.empty() || isEnd)
+            return mistake;
+        if (std::ranges::all_of(m_argument.values, isDay))
             m_argument.type = RFValueType::date;
-            for (RFValue& value : m_argument.values)
+        for (RFValue& value : m_argument.values)
+            if (isDay(value))
                 value = value.convertedTo(RFValueType::date).value_or(RFValue(RFValueView(RFValueType::date)));
-        }
         return mistake;
     }
 
@@ -355,10 +357,12 @@ std::u16string readWritten(RFInstance& instance, CVTransaction& transaction,
             return mistake;
         argument.values.clear();
         for (const RFValue& value : read.values) {
+            const bool isDayOfMoment = value.type() == RFValueType::date && argument.type == RFValueType::datetime;
             const bool isUnread = rfIsText(value.type()) && !rfIsText(argument.type) && !value.isNull();
-            const std::optional<RFValue> own = value.isNull() ? RFValue(RFValueView(argument.type))
-                                               : isUnread     ? shrReadWritten(value.view().text, argument.type).value
-                                                              : value.convertedTo(argument.type);
+            const std::optional<RFValue> own = isDayOfMoment    ? value
+                                               : value.isNull() ? RFValue(RFValueView(argument.type))
+                                               : isUnread       ? shrReadWritten(value.view().text, argument.type).value
+                                                                : value.convertedTo(argument.type);
             if (!own)
                 return name + u" takes a " + rfArgumentTypeWord(instance.report->table->arguments[i]) +
                        u", and got \"" + *texts[i] + u"\".";

@@ -337,6 +337,8 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u"id in (select id from told where since <= :x)", u"31.12.2025", "1 3 "}, // midnight is of that day
         {u"id in (select id from told where :x <= since)", u"2025-12-31", "1 2 3 "},
         {u"id in (select id from told where since > :x)", u"2025-12-31", "2 "},
+        {u"id in (select id from told where since in (:x))", u"31.12.2025, 31.12.2025 00:00:01",
+         isSqlite() ? "2 3 " : "1 2 3 "}, // where a text has a time or none
         {u"id in (select id from told where since between '2025-12-01' and :x)", u"2025-12-31", "1 3 "},
         {u"lower(kind) = lower(:x) /* :y */", u"LAMP", "1 "},
         {u"kind like :x", u"l%", "1 "},
@@ -377,7 +379,7 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
                                    {u"kind ~ :x and kind <> $$:y$$", u"^l", "1 "}});
     for (const auto& [condition, value, ids] : cases)
         for (const bool isDeclared : {true, false}) {
-            const bool isList = condition.ends_with(u"(:x)");
+            const bool isList = condition.find(u"in (:x)") != condition.npos;
             std::vector<RFRetrieveArgument> arguments;
             if (isDeclared)
                 arguments.push_back({u"x", RFValueType::string, isList});

@@ -164,6 +164,11 @@ int RFRetrieveDbi::Run(int rows) {
     std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_report.instance, *m_context);
     if (!sql)
         return fail(RFMessage::selectArgumentsNotValid, {});
+    // The select may want a day without a time where the report has a moment.
+    for (RFRetrievalArgument& argument : m_report.instance.columns->arguments)
+        for (RFValue& value : argument.values)
+            if (written && value.type() == RFValueType::date && argument.type == RFValueType::datetime)
+                value = value.convertedTo(argument.type).value_or(RFValueView(argument.type));
     if (rfPromptsForCriteria(m_report.instance) && !askForCriteria(m_report.instance, *m_context, sql->text))
         return ShrNoteReason(u"No criteria were given, so nothing was retrieved."), 0;
     if (isOver())
