@@ -56,9 +56,10 @@ html { scroll-padding: 8px 8px 128px }
 [role=alert] { position: sticky; bottom: 72px; left: 0; z-index: 9; width: fit-content; max-width: calc(100vw - 48px); max-height: 40vh;
     overflow: auto; margin: 8px 0; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
 [role=alert]:empty { display: none }
-.save { position: fixed; right: 24px; bottom: 16px; padding: 8px 24px; font: 16px sans-serif }
-@media (max-width: 600px) { .save { left: 0; right: 0; bottom: 0; padding: 14px; border: 0; border-top: 1px solid #bbb } } /* the foot of a phone */
-@media print { [role=alert] { display: none } }
+.foot { position: fixed; inset: auto 0 0; padding: 10px 24px; background: #fff; border-top: 1px solid #ccc } /* it hides no half of a row */
+.save { padding: 8px 24px; font: 16px sans-serif }
+@media (max-width: 600px) { .foot { padding: 10px } .save { width: 100%% } }
+@media print { [role=alert], .foot { display: none } }
 </style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
 var place = "order of " + location.pathname, [sorted, way] = (sessionStorage[place] || "").split(" ");
 for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
@@ -81,7 +82,7 @@ for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
 }
 if (document.querySelector("[gobname]:is(input, textarea, select):not([readonly])") && !document.querySelector("[rfaction=Update]")) {
     const save = Object.assign(document.createElement("button"), {className: "save", textContent: "Save", onclick: () => htmlrf.Update()});
-    document.body.append(save);
+    document.body.appendChild(Object.assign(document.createElement("div"), {className: "foot"})).append(save);
     document.body.style.paddingBottom = "72px"; // for the last row
 }
 for (const type of ["input", "change", "click", "keyup"]) // "Saved." is not said of what is typed after it

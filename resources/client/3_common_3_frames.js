@@ -36,12 +36,13 @@ Object.assign(RF_Page, {
         var start = bands.getBoundingClientRect().left, own = "$#" + CSS.escape(bands.id) + " ", edge = 16, widest = 0, fields = "", flows = "", without = "", kinds = new Map();
         var onScreens = width => "}@media screen and (max-width:" + Math.min(Math.ceil(width), 600) + "px){";
         var headings = Array.from(bands.querySelectorAll("th"), each => each.textContent.trim().replace(/\s+/g, " "));
+        var hasTitle = Array.from(bands.querySelectorAll("[data-flat]:not(tr)")).some(layer => layer.textContent.trim()); // over the others
         for (var band of bands.querySelectorAll("[bandid]:not([gobname],[data-flat])"))
             kinds.has(band.getAttribute("bandid")) || kinds.set(band.getAttribute("bandid"), band);
         for (var [kind, band] of kinds) {
             var items = Array.from(band.querySelectorAll(":scope>:not(td,th,hr,div:empty),td>:not(hr)"), item => ({item, box: this.boxOfContent(item)}));
             var reach = 0, marks = own + '[bandid="' + kind + '"]:not([gobname])';
-            if (items.length == 0) // the line below headings
+            if (items.length == 0 && !hasTitle) // the line below headings
                 without += ',[bandid="' + kind + '"]:not([gobname])';
             for (var {item, box} of items) {
                 var left = Math.ceil(box.left - start);
@@ -58,8 +59,8 @@ Object.assign(RF_Page, {
                 (kind != 0 ? "" : headings.map((words, i) => marks + ">td:nth-child(" + (i + 1) + "):before{content:" + JSON.stringify(words) + "}").join(""));
         }
         return "@media screen and (max-width:600px){" + own + "{max-width:calc(100vw - " + edge + "px)}" + fields + onScreens(widest + 2 * edge) +
-            own + "{width:auto!important;height:auto!important}" + own + "[bandid]:not([gobname]){position:relative!important;top:auto!important;display:block}" +
-            own + ":is(thead,[data-flat]" + without + "){display:none!important}" + own + "tr{border-bottom:1px solid $#ddd}" + flows + "}";
+            own + "{width:auto!important;height:auto!important}" + own + "[bandid]:not([gobname],[data-flat]){position:relative!important;top:auto!important;display:block}" +
+            own + ":is(thead" + without + "){display:none!important}" + own + "tr{border-bottom:1px solid $#ddd}" + flows + "}";
     },
     // Where a text ends, and not the room that it has.
     boxOfContent(item) {

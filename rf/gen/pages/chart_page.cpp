@@ -244,12 +244,13 @@ bool ChartPage::isMostlyEmpty() const {
 
 // Whether the names of the categories would have to lean below columns. Beside bars there is room for them.
 bool ChartPage::hasLongNames(const RFPageWriter& writer) const {
-    constexpr size_t kMostBars = 30;
+    constexpr size_t kMostNames = 30, kMostBars = 48;
     constexpr double kPlot = 0.85; // of the width
     const std::set<std::u16string> values = valuesOf(m_columns[0]);
     const RFLettering letters = writer.letters(kUsualPoints + 1);
     const double room = kPlot * writer.room() / double(std::max<size_t>(values.size(), 1));
-    return values.size() <= kMostBars && std::ranges::any_of(m_columns[0].widestTexts, [&](const auto& name) {
+    return values.size() <= kMostNames && values.size() * m_seriesCount <= kMostBars &&
+           std::ranges::any_of(m_columns[0].widestTexts, [&](const auto& name) {
                return letters.widestWordOf(name) > room || letters.linesOf(name, room) > 2;
            });
 }
@@ -300,7 +301,7 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
         graph += rfQuotedAttribute(name, text);
     };
     constexpr std::u16string_view kBars = u"2", kColumns = u"7", kLines = u"12";
-    const bool hasBars = !isInOrder && m_seriesCount == 1 && hasLongNames(writer);
+    const bool hasBars = !isInOrder && hasLongNames(writer);
     set(u"graphtype", isInOrder && isLong ? kLines : hasBars ? kBars : kColumns);
     if (isMostlyEmpty())
         set(u"plotnulldata", u"1");

@@ -12,6 +12,9 @@
 #include "rf/output/bands/reading.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+#include <climits>
+
 namespace {
 
 constexpr int32_t kTallest = INT32_MAX / 2;
@@ -248,6 +251,11 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
     m_out << u"</SPAN>";
     if (headings.empty())
         return;
+    // One on two lines begins above the others, and would be read before them.
+    std::ranges::stable_sort(headings, {}, [&](const RFGob* object) {
+        const std::optional<RFReadTable::Cells> cells = m_table->cellsOf(*object);
+        return cells ? cells->first : INT_MAX;
+    });
     m_headingsHeight = height;
     style.isTransparent = true;
     style.height = 0; // or it would hide the rest from the mouse
