@@ -60,7 +60,7 @@ Object.assign(RF_Page, {
         }
         return "@media screen and (max-width:600px){" + own + "{max-width:calc(100vw - " + edge + "px)}" + fields + onScreens(widest + 2 * edge) +
             own + "{width:auto!important;height:auto!important}" + own + "[bandid]:not([gobname],[data-flat]){position:relative!important;top:auto!important;display:block}" +
-            own + ":is(thead" + without + "){display:none!important}" + own + "tr{border-bottom:1px solid $#ddd}" + flows + "}";
+            own + ":is(thead" + without + "){display:none!important}" + own + "tr{border-bottom:1px solid $#ddd;background-image:none}" + flows + "}";
     },
     // Where a text ends, and not the room that it has.
     boxOfContent(item) {

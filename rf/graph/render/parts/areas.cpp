@@ -71,7 +71,7 @@ private:
 
     void addPieces(const BGRDRAWOBJECT& piece, const BGRSpot& first, const BGRSpot& last) const {
         // Smooth pieces reach into the next one, or the ground would shine through between them.
-        const int overlap = m_drawing.rules.isSmooth;
+        const int overlap = m_drawing.rules.isSmooth ? 2 : 0;
         for (const auto& [from, to, isSeen] : stretchesBetween(first, last, m_ends)) {
             if (!isSeen && std::abs(to.y - m_base) <= 1) // all of it lies beyond the base line
                 continue;
