@@ -162,6 +162,16 @@ class Places(BrowserTest):
             self.assertAlmostEqual(left, 300, delta=3), self.assertAlmostEqual(bottom, 210, delta=2), self.assertLess(right - left, 20)
             self.assertAlmostEqual(high, 570, delta=3), self.assertAlmostEqual(top, 100, delta=2), self.assertLess(high - low, 20)
 
+    def test_boxes_on_a_page_to_read_do_not_look_closed(self):
+        """Browsers draw those that take no input in grey, with a grey tick."""
+        self.definition = f"""release 25; rowframe(units=1) detail(height=40) {TABLE} data("A", "word", 1)
+            column(band=detail id=3 {at(0, 0, 80, 18)} checkbox.text="Paid" checkbox.on="1" checkbox.off="0")"""
+        self.load()
+        self.show(self.report.Describe("rowframe.data.htmltable"))
+        look = self.js("""const box = document.querySelector("input"), look = getComputedStyle(box);
+            return [box.checked, box.disabled, look.appearance, look.backgroundImage.includes("black")]""")
+        self.assertEqual(look, [True, True, "none", True])
+
     def test_a_place_for_one_line_shows_one_line(self):
         self.open(f"""release 25; rowframe(units=1) detail(height=60) {TABLE} column(band=detail id=2 {at(0, 0, 150, 18)})
             column(band=detail id=2 {at(0, 20, 150, 36)}) data("A", "one~ntwo", 1)""")
