@@ -941,6 +941,28 @@ TEST_P(Copies, WhatTheTableLacksIsWrittenWhateverOtherProcessesTell) {
     }
 }
 
+// A backup of the table was put back, and the host gives all messages once more that it has kept.
+TEST_P(Copies, KeptMessagesAreSavedAgain) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    std::vector<Blob> messages;
+    for (const int row : {0, 1}) {
+        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"mine"));
+        messages.push_back(changesOf(*m_client));
+        send();
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        hear(changesOf(*m_server));
+    }
+    execute(u"update t set name = case id when 1 then 'one' else 'two' end where id < 3");
+    restartServer();
+    for (const Blob& message : messages) {
+        EXPECT_EQ(m_server->report->SetChangeBlob(message), 0);
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    }
+    EXPECT_EQ(seen(), stored());
+}
+
 // The host notes in the row who has changed it, say.
 TEST_P(Copies, ACorrectedRowReplacesTheOneThatCouldNotBeSaved) {
     if (GetParam().way == Way::fullStates)

@@ -90,19 +90,40 @@ private:
         return saved.isAsSent() && m_ledger.account(row.row().id).origin->changes == row.row().changes &&
                (!saved.isHearsay() || isOvertaken(row));
     }
-    // Whether no item has the value any more on which its change rests.
+    // Whether nothing has the value any more on which its change rests.
     bool isOvertaken(const RFUpdatedRow& row) {
+        if (m_work.builder.hasOtherKey(row) || row.row().flags.has(RFRowFlag::excluded))
+            return false;
         std::vector<int> columns;
-        for (int column = 1; column < m_work.columns.count(); column++)
+        bool hasBlobs = false;
+        for (int column = 1; column < m_work.columns.count(); column++) {
             if (isWritten(column) && row.row().hasOriginal(column))
                 columns.push_back(column);
-        if (columns.empty() || m_work.builder.hasOtherKey(row) || row.row().flags.has(RFRowFlag::excluded))
+            hasBlobs |= changedBlob(row, column) != nullptr;
+        }
+        const auto found =
+            columns.empty() ? RFStatementRunner::Found() : m_work.findNow(row, RFValueVersion::original, columns);
+        if (columns.empty() ? !hasBlobs : !found.isAlone)
             return false;
-        const auto found = m_work.findNow(row, RFValueVersion::original, columns);
-        for (size_t i = 0; found.isAlone && i < columns.size(); i++)
+        for (size_t i = 0; i < columns.size(); i++)
             if (m_work.stored.isSame(columns[i], found.values[i], row.before(columns[i])))
                 return false;
-        return found.isAlone;
+        return !hasBlobs || areBlobsOvertaken(row);
+    }
+    bool areBlobsOvertaken(const RFUpdatedRow& row) {
+        std::map<int, RFKeptBytes> found =
+            RFBlobStatements(m_work.report, m_work.transaction).ReadBlobs(row.buffer, row.index);
+        for (int column = 1; column < m_work.columns.count(); column++)
+            if (const RFBlobCell* const cell = changedBlob(row, column);
+                cell && (cell->expected.empty() ||
+                         std::ranges::count(cell->expected, rfBlobDigest(found[column].read().value_or(""))) > 0))
+                return false;
+        return true;
+    }
+    const RFBlobCell* changedBlob(const RFUpdatedRow& row, int column) const {
+        const bool isBlob = m_work.columns.columns[size_t(column)].isBlob();
+        const RFBlobCell* const cell = isBlob ? rfBlobCell(row.row().item(column)) : nullptr;
+        return cell && cell->isChanged ? cell : nullptr;
     }
 
     bool isGone(const RFUpdatedRow& row) {
@@ -426,9 +447,8 @@ private:
     bool areBlobsThere(const RFUpdatedRow& row) {
         std::map<int, RFKeptBytes> found;
         for (int column = 1; column < m_work.columns.count(); column++) {
-            const bool isBlob = m_work.columns.columns[size_t(column)].isBlob();
-            const RFBlobCell* const cell = isBlob ? rfBlobCell(row.row().item(column)) : nullptr;
-            if (!cell || !cell->isChanged)
+            const RFBlobCell* const cell = changedBlob(row, column);
+            if (!cell)
                 continue;
             if (found.empty())
                 found = RFBlobStatements(m_work.report, m_work.transaction).ReadBlobs(row.buffer, row.index);

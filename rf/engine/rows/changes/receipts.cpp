@@ -28,9 +28,6 @@ uint64_t markOf(const RFRowName& row) {
 uint64_t markOf(const std::u16string& place, const RFRowName& row) {
     return digestOf(place) + markOf(row);
 }
-uint64_t markOf(const std::u16string& place, uint64_t copy) {
-    return digestOf(place) + copy;
-}
 
 // Two folders may have files of the same name, such as a copy to try something with.
 std::u16string placeOfFile(const std::u16string& database) {
@@ -161,9 +158,6 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
     marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
     for (const auto& [copy, version] : receipt.versions)
         marks.set(markOf(place, row) + copy, process(), version);
-    for (const auto& [copy, message] : receipt.messages)
-        if (message > marks.numberOf(markOf(place, copy)).value_or(0))
-            marks.set(markOf(place, copy), process(), message);
 }
 
 std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowName& row,
@@ -215,8 +209,7 @@ bool RFReceipts::isInsertedElsewhere(const std::u16string& place, const RFRowNam
 bool RFReceipts::isLate(const std::u16string& place, uint64_t copy, int32_t message) const {
     const std::scoped_lock lock(m_mutex);
     const Customer* const customer = m_customers.find({place, copy});
-    const int64_t saved = CVSharedMarks::ofUser().numberOf(markOf(place, copy)).value_or(0);
-    return message < std::max(saved, int64_t(customer ? customer->lastMessage : 0));
+    return customer && message < customer->lastMessage;
 }
 
 void RFReceipts::begin(const std::u16string& place, uint64_t copy, int32_t message,
