@@ -33,6 +33,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     RFCatalogue catalogue(transaction);
     RFSelectValues values(catalogue, sql);
     values.result();
-    rfComparedArguments(values);
+    rfComparedArguments(values, catalogue.dialect().product);
     return isReady ? 0 : (std::abort(), 0);
 }
