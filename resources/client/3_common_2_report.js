@@ -364,6 +364,9 @@ Object.assign(HTRF_RowframeClass.prototype, {
             (action == "Retrieve" && this.HasChanges() && !confirm("What is not saved will be dropped. Load the rows anew?")) ||
             (action == "Update" && !this.hasRequiredValues()) || this.fire("OnSubmit", action) == 1)
             return -1;
+        for (var other of RF_Page.reports.values()) // whoever presses a button here has left its field
+            if (!this.peers.includes(other))
+                other.acceptTyped();
         var context = this.GetFullContext(row, action);
         this.submittedAt = Date.now();
         this.changedItems().forEach(({row, column, known}) => this.rows[row][0].known[column] = known);

@@ -466,7 +466,7 @@ class Features(WithOrders):
         self.assertEqual((self.value("remark_0"), self.value("remark_1")), ("first", "second"))
         self.type("amount_1", "8", then="")
         self.assertEqual((self.press("keep"), self.select("select remark from notes")), (1, [("first",), ("second",)]))
-        self.assertEqual((self.value("amount_1"), self.press("update")), ("8", 1))
+        self.assertEqual((self.value("amount_1"), self.value("total_1"), self.press("update")), ("8", "$20.00", 1))
         self.assertEqual(self.select("select amount from orders where id < 4"), [(9,), (8,), (4,)])
 
     def test_a_callback_brings_the_next_rows(self):
