@@ -941,6 +941,20 @@ TEST_P(Copies, WhatTheTableLacksIsWrittenWhateverOtherProcessesTell) {
     }
 }
 
+// The backup is older than what the user had retrieved, so the change rests on a value that the table lacks.
+TEST_P(Copies, WhatAnOlderBackupHasIsAConflict) {
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    const std::string state = *rfGetFullState(*m_client);
+    for (const int result : {0, -1}) {
+        restartServer();
+        m_server = rfLoadFullState(rfExtensions(), nullptr, state, nullptr).instance;
+        m_server->report->SetTransaction(m_transaction.get());
+        EXPECT_EQ(m_server->report->Update(), result) << m_message;
+        execute(u"update t set name = 'older' where id = 1");
+    }
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

@@ -90,9 +90,11 @@ private:
         return saved.isAsSent() && m_ledger.account(row.row().id).origin->changes == row.row().changes &&
                (!saved.isHearsay() || isOvertaken(row));
     }
-    // Whether nothing has the value any more on which its change rests.
+    // Whether nothing has the value any more on which its change rests. Where an UPDATE compares values, it finds that
+    // itself, and tells of a conflict.
     bool isOvertaken(const RFUpdatedRow& row) {
-        if (m_work.builder.hasOtherKey(row) || row.row().flags.has(RFRowFlag::excluded))
+        if (m_work.builder.identity.comparesValues() || m_work.builder.hasOtherKey(row) ||
+            row.row().flags.has(RFRowFlag::excluded))
             return false;
         std::vector<int> columns;
         bool hasBlobs = false;

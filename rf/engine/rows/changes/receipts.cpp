@@ -33,7 +33,8 @@ uint64_t markOf(const std::u16string& place, const RFRowName& row) {
 std::u16string placeOfFile(const std::u16string& database) {
     std::error_code none;
     const std::filesystem::path file = database;
-    return std::filesystem::is_regular_file(file, none) ? std::filesystem::absolute(file, none).u16string() : database;
+    return std::filesystem::is_regular_file(file, none) ? std::filesystem::weakly_canonical(file, none).u16string()
+                                                        : database;
 }
 
 // False for an old message that came again.
