@@ -3,6 +3,7 @@
 #include "runtime/mask/kinds.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
@@ -244,9 +245,11 @@ private:
 
     std::optional<RFValue> readWhole(std::u16string_view text) const override {
         const RFValueType type = m_settings.type;
+        if (type == RFValueType::time) {
+            std::optional<RFValue> time = ShrParseValue(text, type, m_region);
+            return time && !time->isNull() ? std::move(time) : std::nullopt;
+        }
         const auto clock = ShrDateTimeParse(text, ShrDateTimeKind::time, m_region);
-        if (type == RFValueType::time)
-            return clock ? std::optional<RFValue>(RFValueView::ofDateTime(*clock, type)) : std::nullopt;
         auto date = ShrDateParseAs(dateForm(), text, m_region);
         if (!date)
             return std::nullopt;

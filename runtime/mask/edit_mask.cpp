@@ -194,11 +194,19 @@ void ShrEditMask::forgetTyped() {
 }
 
 bool ShrEditMask::paste(std::u16string_view copied) {
-    const std::optional<RFValue> whole = m_settings.isReadOnly ? std::nullopt : readWhole(copied);
+    const std::u16string text = rfIsText(m_settings.type) ? std::u16string(copied) : shrWithPlainSigns(copied);
+    const std::optional<RFValue> whole = m_settings.isReadOnly ? std::nullopt : readWhole(text);
     // A date to the region alone could be two days.
-    const bool isDoubtful = !whole && rfIsDateTime(m_settings.type) && ShrParseValue(copied, m_settings.type, m_region);
-    if (!whole)
-        return !isDoubtful && insert(copied, true);
+    const bool isDoubtful = !whole && rfIsDateTime(m_settings.type) && ShrParseValue(text, m_settings.type, m_region);
+    if (!whole && (isDoubtful || insert(text, true)))
+        return !isDoubtful;
+    if (!whole) { // "R$ 1.234,50" begins with no sign of the mask
+        std::optional<std::u16string> number =
+            rfIsNumeric(m_settings.type) && !text.ends_with(u'%') ? ShrNumberTextStrip(text, m_region) : std::nullopt;
+        if (number)
+            std::ranges::replace(*number, u'.', m_region.decimalPoint);
+        return number && insert(*number, true);
+    }
     return change([&] {
         m_now = show(*whole);
         m_now.moveTo(m_now.text.size());

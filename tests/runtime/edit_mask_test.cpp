@@ -302,6 +302,26 @@ TEST(EditMask, TakesACopiedTextWholeOrNotAtAll) {
     }
 }
 
+TEST(EditMask, TakesACopiedTextAsItsRegionWritesIt) {
+    struct {
+        const char16_t* region;
+        ShrMaskSettings settings;
+        const char16_t* text;
+        const char* value;
+    } const cases[] = {
+        {u"ar_SA", {.mask = u"dd/mm/yyyy", .type = date}, u"١٢/٧/٢٠٢٦", "2026-07-12"},
+        {u"pt_BR", {.mask = u"#,##0.00", .type = number}, u"R$ 1.234,50", "1234.5"},
+        {u"pt_BR", {.mask = u"#,##0.00", .type = number}, u"x 1.234,50", "null"},
+        {u"de_CH", {.mask = u"hh:mm", .type = time}, u"14.05", "14:05:00"},
+    };
+    for (const auto& [region, settings, text, value] : cases) {
+        const auto mask = ShrEditMask::create(settings, *ShrRegion::named(region));
+        mask->paste(text);
+        const std::optional<RFValue> now = mask->value();
+        EXPECT_EQ(now && !now->isNull() ? ShrToUtf8(now->view().asText()) : "null", value) << ShrToUtf8(text);
+    }
+}
+
 TEST(EditMask, KeepsItsCaretInsideWhateverIsPressed) {
     constexpr std::u16string_view kKeys = u"0123456789.,-+ap/<><>{}^_*|";
     std::mt19937 random(1);
