@@ -23,9 +23,7 @@ public:
     RFRowJudge(RFItemImport& items, const ShrRegion& region, std::vector<Target> targets,
                std::vector<RFLooseField> loose, bool isFromProgram);
 
-    bool hasAnswers() const {
-        return std::ranges::any_of(m_targets, [](const Target& one) { return one.answer.has_value(); });
-    }
+    bool hasAnswers() const { return m_hasAnswers; }
     // What the select says is no record. Its amounts count all the same: they tell which others are summands.
     using AmountReader = std::function<RFValue(size_t field, std::u16string_view text)>;
     bool leavesOut(const RFNamedRows& rows, const AmountReader& read);
@@ -64,7 +62,7 @@ private:
     std::vector<const Target*> m_numbers; // amounts, and behind them whole numbers
     size_t m_amountCount;
     bool hasQuantities() const { return m_numbers.size() > m_amountCount; } // unlike an account
-    bool m_isWary;
+    bool m_isWary, m_hasAnswers;
     uint64_t m_certainFields = 0;
     RFFileAmounts m_amounts;
     std::u16string m_unit;
@@ -72,7 +70,8 @@ private:
     // By number: whether amounts have a mark such as CR behind them, and whether others have none.
     struct Marks {
         bool given = false, none = false;
-        bool isSigned = false; // below 0 at least once: then no other field is needed
+        bool isSigned = false; // below 0 at least once
+        size_t below0 = 0;
     };
     std::vector<Marks> m_marks;
     std::vector<size_t> m_openings;
