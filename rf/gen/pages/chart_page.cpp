@@ -312,13 +312,18 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
         set(u"title.dispattr.displayexpression", u"if(graphtype = 13 or graphtype = 17, " +
                                                      std::u16string(title.empty() ? u"" : u"title + '~n' + ") +
                                                      u"valuesaxislabel, title)");
+    const auto showDatesAs = [&](std::u16string_view format) {
+        set(u"category.dispattr.format", format);
+        if (!m_series && m_numbers.size() < 2) // only a pie has a legend then, of its categories
+            set(u"legend.dispattr.format", format);
+    };
     if (const std::optional<std::u16string_view> end = endOfDates()) { // a date axis is true to scale
         set(u"category", u"date(" + m_columns[0].name + (end->empty() ? u"" : u" + " + rfTextLiteral(*end)) + u")");
-        set(u"category.dispattr.format", end->empty() ? u"yyyy-mm-dd" : u"yyyy-mm");
+        showDatesAs(end->empty() ? u"yyyy-mm-dd" : u"yyyy-mm");
     } else {
         set(u"category", m_columns[0].words.empty() ? m_columns[0].name : m_columns[0].shown());
         if (const std::u16string_view format = formatOfMonths(); !format.empty())
-            set(u"category.dispattr.format", format);
+            showDatesAs(format);
     }
     set(u"category.label", wordsOf(m_columns[0]));
     if (isInOrder) // in whatever order the rows are
