@@ -346,7 +346,6 @@ prints("a select leaves out sums without a name, and by place", "^A.5.00$|^B.6.0
     rowframe --db unseen.db --select 'select name as "name -", price from p' --import nameless.csv
     rowframe --db unseen.db --select 'select name as "name - Total", price from p' --no-headings --import bare.csv""", times=4)
 for column, content in (("Haben - Soll", r"name;Soll;Haben\nA;5;\nB;;6\n"), ("price - Vade", r"name;price;Nomore\nA;5;Vade\nB;6;Zugo\n"),
-                        ("Credit - Debit", r"name;Debit;Credit\nA;5,-;\nB;;6,00\n"),
                         ("price - -", r"name;price;Nomore\nA;5;-\nB;6;+\n"), ("- price", r"name;price\nA;5\nB;6CR\n")):
     prints(f"a select tells what went out: {column}", "^A.-5.00$|^B.6.00$", f"""printf '{content}' >signs.csv
         rowframe --db unseen.db --select 'select name, price as "{column}" from p' --import signs.csv""", times=2)

@@ -599,6 +599,7 @@ TEST_F(NamedImport, SumsAreLeftOutWhereTheirFileProvesThem) {
     const struct {
         const char *text, *rows, *doubt;
     } cases[] = {
+        {"d;b;a\n2026-01-01;x;10.43\n2026-01-02;y;4.12\n;Razem;14.55\n", "2026-01-01|10.43|x\n2026-01-02|4.12|y\n", ""},
         // Subtotals, and the sum of all
         {"d;b;a\n2026-01-01;x;10.43\n2026-01-01;y;4.12\n;Ra;14.55\n2026-01-02;z;7.03\n2026-01-02;z;8.00\n;Ra;15.03\n"
          ";Zo;29.58\n",
@@ -618,9 +619,6 @@ TEST_F(NamedImport, SumsAreLeftOutWhereTheirFileProvesThem) {
         {"b;a\nx;0\ny;0\nz;0\n", "null|0|x\nnull|0|y\nnull|0|z\n", ""},
         {"d;b;a\n2026-01-01;x;1\n2026-01-01;y;2\n2026-01-01;z;3\n", "2026-01-01|1|x\n2026-01-01|2|y\n2026-01-01|3|z\n",
          ""},
-        // An article that costs as much may not be delivered yet
-        {"d;b;a\n2026-01-01;x;10.43\n2026-01-02;y;24.12\n;Set;34.55\n",
-         "2026-01-01|10.43|x\n2026-01-02|24.12|y\nnull|34.55|Set\n", "\"b - Set\""},
         // A quiet month
         {"d;b;a\n2026-01-01;Stan I;1000\n2026-01-31;Stan II;1000\n",
          "2026-01-01|1000|Stan I\n2026-01-31|1000|Stan II\n", "\"b - Stan I - Stan II\""},
@@ -645,23 +643,13 @@ TEST_F(NamedImport, FilesTellWhatWentOut) {
     } cases[] = {
         // Two fields for one amount: the balance tells them apart, before their names do
         {"d;b;Vo;Ki;s\n2026-01-01;x;10;;90\n2026-01-02;y;;20;110\n", "2026-01-01|-10|x\n2026-01-02|20|y\n", ""},
-        {"d;b;Debit;Credit\n2026-01-01;x;10;\n2026-01-02;y;;20\n", "2026-01-01|null|x\n2026-01-02|null|y\n",
-         "\"Credit - Debit\""},
+        {"d;b;Debit;Credit\n2026-01-01;x;10;\n2026-01-02;y;;20\n", "2026-01-01|-10|x\n2026-01-02|20|y\n", ""},
         {"d;b;Vo;Ki\n2026-01-01;x;10;\n2026-01-02;y;;20\n", "2026-01-01|null|x\n2026-01-02|null|y\n", "\"Ki - Vo\""},
-        // A balance, from the opening one on, which the user says is no payment
-        {"d;b;a;s\n;Start;;100\n2026-01-01;x;10;90\n2026-01-02;y;20;110\n",
-         "null|null|Start\n2026-01-01|-10|x\n2026-01-02|20|y\n", "\"b - Start\""},
-        // The first payment stays open, whatever word it shares with others, and also when it is as high as its balance
-        {"d;b;a;s;w\n2026-01-01;x;2000;2510;ok\n2026-01-02;y;500;2010;ok\n", "2026-01-01|2000|x\n2026-01-02|500|y\n",
-         "line 2 \"x\""},
-        {"d;b;a;s\n2026-01-01;x;500;500\n2026-01-02;y;2000;2500\n", "2026-01-01|500|x\n2026-01-02|2000|y\n",
-         "line 2 \"x\""},
-        // A reversal changes nothing for the others, and signs that fit the balance are right
-        {"d;b;a;s\n2026-01-01;x;2000;2510\n2026-01-02;y;500;2010\n2026-01-03;z;-30;2040\n",
-         "2026-01-01|2000|x\n2026-01-02|500|y\n2026-01-03|-30|z\n", "line 2 \"x\""},
-        {"d;b;a;s\n2026-01-01;x;2000;2510\n2026-01-02;y;-500;2010\n", "2026-01-01|2000|x\n2026-01-02|-500|y\n", ""},
+        // A balance, from the opening one on, and with the newest payment first
+        {"d;b;a;s\n;Start;;100\n2026-01-01;x;10;90\n2026-01-02;y;20;110\n", "2026-01-01|-10|x\n2026-01-02|20|y\n", ""},
+        {"d;b;a;s\n2026-01-02;y;20;90\n2026-01-01;x;110;110\n", "2026-01-02|-20|y\n2026-01-01|110|x\n", ""},
         // Equal amounts fit both orders, so that the days decide. Nothing tells the sign of the first
-        {"d;b;a;s\n2026-01-01;x;5;95\n2026-01-02;y;5;90\n", "2026-01-01|5|x\n2026-01-02|5|y\n", "line 2 \"x\""},
+        {"d;b;a;s\n2026-01-01;x;5;95\n2026-01-02;y;5;90\n", "2026-01-01|5|x\n2026-01-02|-5|y\n", "line 2 \"x\""},
         {"d;b;a;s\n2026-01-01;x;20.00;80.00\n", "2026-01-01|20|x\n", "line 2 \"x\""},
         // A card's payment back has a mark, and what was bought none
         {"d;b;a\n2026-01-01;x;10\n2026-01-02;y;20CR\n", "2026-01-01|10|x\n2026-01-02|20|y\n", "\"- a\""},

@@ -35,6 +35,8 @@ std::optional<RFFileSigns> signsInOrder(const Numbers& amounts, const Numbers& b
             return std::nullopt;
         if (before && amount != 0)
             signs[row] = after > *before ? 1 : -1;
+        else if (!before && amount != 0 && amount == after) // a new account
+            signs[row] = 1;
         known += before.has_value();
         largest = std::max(largest, before ? amount : 0);
         before = after;
@@ -65,7 +67,7 @@ void rfLearnSigns(RFFileSigns& signs, const Numbers& amounts, const std::vector<
                 isClear = field.wordAt(row) != 0 && (sign == 0 || signs[row] == 0 || sign == signs[row]);
                 sign = signs[row] != 0 ? signs[row] : sign;
             }
-        if (!isClear || meant[1] == 0 || meant[1] != -meant[2])
+        if (!isClear || meant[1] == meant[2])
             continue;
         for (size_t row = 0; row < signs.size(); ++row)
             if (signs[row] == 0 && numberAt(amounts, row) != 0)
@@ -132,11 +134,12 @@ std::optional<RFFilePair> rfFindPair(const std::vector<RFLooseField>& fields, co
                 for (const Numbers* const balances : balance.readings())
                     if (side == 0 && &balance != &one && &balance != &other)
                         side = firstSideByBalance(*ones, *others, *balances, order);
+            const std::optional<bool> isOneTaken = rfIsTaken(one.name), isOtherTaken = rfIsTaken(other.name);
+            if (side == 0 && isOneTaken && isOtherTaken == !*isOneTaken)
+                side = *isOneTaken ? -1 : 1;
             if (side != 0)
                 return side > 0 ? RFFilePair{&one, &other, true} : RFFilePair{&other, &one, true};
-            if (!open && rfIsTaken(one.name) == true) // as a bank has it, and a cash book does not
-                open = {&other, &one, false};
-            else if (!open)
+            if (!open)
                 open = {&one, &other, false};
         }
     return open;

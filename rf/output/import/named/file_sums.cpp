@@ -224,20 +224,12 @@ private:
             const bool isAlike = (row == 0 || isOpen(row)) && gapsOfSums.contains(gapsOf(row));
             return isBare(row) && (isAlike || (row >= end && end > 0 && m_kinds[end - 1] >= Kind::likely));
         };
-        const auto isBlank = [&](size_t row) {
-            const RFFileAmounts::Row& sum = m_amounts.rows[row];
-            return m_kinds[row] == Kind::proven && (sum.filled & m_known.certainFields) == 0 &&
-                   (common != 0 || (haveTexts && !sum.hasText));
-        };
-        size_t named = 0;
-        for (size_t row = 0; row < m_kinds.size(); ++row)
-            named += isBlank(row) && m_amounts.rows[row].hasText;
-        const auto isProven = [&](size_t row) {
-            return isBlank(row) && ((haveTexts && !m_amounts.rows[row].hasText) || named > 1);
+        const auto lacksAll = [&](const RFFileAmounts::Row& row) {
+            return (row.filled & m_known.certainFields) == 0 && (common != 0 || (haveTexts && !row.hasText));
         };
         RFFileSums sums;
         for (size_t row = 0; row < m_kinds.size(); ++row)
-            if (isProven(row))
+            if (m_kinds[row] == Kind::proven && lacksAll(m_amounts.rows[row]))
                 sums.proven.push_back(row);
             else if (m_kinds[row] == Kind::proven || m_kinds[row] == Kind::likely)
                 sums.likely.push_back(row);

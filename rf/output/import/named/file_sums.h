@@ -6,8 +6,7 @@
 #include <functional>
 
 struct RFFileSums {
-    // They add up those above them, and have neither a day nor a key nor a text, where all records do; or several of
-    // them have a text alone. One may be an article that costs as much, and is not delivered yet.
+    // They add up those above them, and have neither a day nor a key, or no text at all, where all records do.
     std::vector<size_t> proven;
     std::vector<size_t> likely;   // may be records all the same
     std::vector<size_t> doubtful; // stand beside such rows, and look like them

@@ -78,7 +78,7 @@ void RFLooseField::addNumber(std::u16string_view text, const ShrRegion& region) 
 }
 
 void RFLooseField::addWord(std::u16string_view text) {
-    constexpr size_t kLongest = 20, kMostWords = 2, kLettersOfCurrency = 3, kManyRows = 200; // of one word alone
+    constexpr size_t kLongest = 20, kMostWords = 2, kLettersOfCurrency = 3;
     const auto isCapital = [](char16_t c) { return c >= u'A' && c <= u'Z'; };
     const bool isCurrency = text.size() == kLettersOfCurrency && std::ranges::all_of(text, isCapital);
     auto word = std::ranges::find(m_words, text);
@@ -86,8 +86,7 @@ void RFLooseField::addWord(std::u16string_view text) {
         word = m_words.insert(word, std::u16string(text));
     m_wordOfRow.resize(m_rows - 1);
     m_wordOfRow.push_back(text.empty() ? uint8_t(0) : uint8_t(word - m_words.begin() + 1));
-    if (m_words.size() > kMostWords || text.size() > kLongest || isCurrency ||
-        (m_words.size() == 1 && m_rows > kManyRows))
+    if (m_words.size() > kMostWords || text.size() > kLongest || isCurrency)
         m_kind = Kind::others;
 }
 

@@ -198,9 +198,6 @@ private:
             if (!isDocument)
                 loose.emplace_back(field, m_rows.names[field]);
         m_unmapped = m_others;
-        for (const auto& [field, column] : m_targets)
-            if (!rfIsNumeric(typeOf(column)))
-                m_unmapped.push_back(field);
         m_judge.emplace(m_items, m_region, std::move(targets), std::move(loose), isDocument);
     }
 
@@ -242,14 +239,11 @@ private:
             return m_items.isFilled(column) && isAmount(column) &&
                    std::ranges::count(m_targets, column, &Target::column) == 0;
         };
-        std::vector<int> columns;
-        for (int column = 1; column < m_items.columnCount(); ++column)
-            if (isEmptyAmount(column))
-                columns.push_back(column);
-        const bool hasAmount =
-            std::ranges::any_of(m_targets, [this](const Target& target) { return isAmount(target.column); });
+        int column = 1;
+        while (column < m_items.columnCount() && !isEmptyAmount(column))
+            ++column;
         const bool isDocument = m_format == RFFileFormat::xml || m_format == RFFileFormat::json;
-        if (columns.empty() || m_others.size() < 2 || isDocument || hasAmount)
+        if (column == m_items.columnCount() || m_others.size() < 2 || isDocument)
             return;
         std::vector<RFLooseField> fields;
         for (size_t field = 0; field < m_rows.names.size(); ++field)
@@ -264,15 +258,13 @@ private:
         if (!pair)
             return;
         const auto& [in, out, isKnown] = *pair;
-        if (!isKnown || columns.size() > 1) {
-            for (const int column : columns)
-                m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + in->name + u" and " +
-                             out->name + u". If " + out->name + u" went out: " +
-                             selectAs(column, in->name + u" - " + out->name) + u". If " + in->name + u" did: " +
-                             selectAs(column, out->name + u" - " + in->name));
+        if (!isKnown) {
+            m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + in->name + u" and " +
+                         out->name + u". If " + out->name + u" went out: " +
+                         selectAs(column, in->name + u" - " + out->name) + u". If " + in->name + u" did: " +
+                         selectAs(column, out->name + u" - " + in->name));
             return;
         }
-        const int column = columns.front();
         ShrLog(ShrLogSeverity::warning, nameOf(column) + u" has " + in->name + u", and below 0 " + out->name);
         m_targets.push_back({in->field, column});
         m_subtracted.push_back(out->field);
@@ -399,8 +391,6 @@ private:
             std::ranges::find_if(m_unmapped, [&](size_t field) { return answer.takesOff(valueOf(field).text); });
         if (side != m_unmapped.end())
             std::erase(m_strangers, m_rows.names[*side]);
-        if (answer.isOut && hasSign(value.text))
-            return {target.field, turned(target.field, value)};
         if (answer.isOut || side != m_unmapped.end())
             return {target.field, hasMark(value.text) ? value : below0(value)};
         for (const size_t field : m_subtracted)
@@ -410,33 +400,16 @@ private:
     }
 
     static bool hasDigits(std::u16string_view text) { return text.find_first_of(u"123456789") != text.npos; }
-    // "500,-" has none: the minus stands for the cents.
-    static std::u16string_view withoutDash(std::u16string_view text) {
-        text = ShrTrim(text);
-        const size_t end = text.find_last_not_of(u"-\u2013");
-        const bool isForCents = end != text.npos && end + 1 < text.size() && (text[end] == u',' || text[end] == u'.');
-        return isForCents ? text.substr(0, end) : text;
-    }
-    static bool hasSign(std::u16string_view text) { return withoutDash(text).find_first_of(u"-+(") != text.npos; }
     static bool hasMark(std::u16string_view text) {
         std::u16string amount(text);
-        return hasSign(text) || !rfTakeSideOfBook(amount) || amount != text;
+        return text.find_first_of(u"-+(") != text.npos || !rfTakeSideOfBook(amount) || amount != text;
     }
 
     RFNamedValue below0(const RFNamedValue& value) {
-        if (!hasDigits(value.text) || hasSign(value.text))
+        if (!hasDigits(value.text) || value.text.find_first_of(u"-(") != value.text.npos)
             return value;
-        m_signedText = u"-" + std::u16string(withoutDash(value.text));
+        m_signedText = u"-" + std::u16string(ShrTrim(value.text));
         return {value.kind, m_signedText};
-    }
-
-    RFNamedValue turned(size_t field, const RFNamedValue& value) {
-        const RFValue amount = amountOf(field, value.text);
-        if (amount.isNull())
-            return value; // is refused
-        m_signedText = amount.view().decimal.negated().toText();
-        std::ranges::replace(m_signedText, u'.', m_region.decimalPoint);
-        return {Kind::text, m_signedText};
     }
 
     // A row may have both, as sums do.
@@ -451,7 +424,8 @@ private:
 
     // The amount with its sign, where another field has it.
     RFNamedValue signedAmount(const RFNamedValue& value, const std::vector<size_t>& sides) {
-        if (hasSign(value.text) || !hasDigits(value.text))
+        const bool hasSign = value.text.find_first_of(u"-+(") != value.text.npos;
+        if (hasSign || !hasDigits(value.text))
             return value;
         for (const size_t side : sides)
             if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text))
@@ -617,7 +591,7 @@ private:
     std::u16string m_signedText, m_wayOut;
     std::map<int, RFSelectAnswer> m_answers; // by column of amounts
     std::vector<size_t> m_subtracted;        // fields
-    std::vector<size_t> m_unmapped;          // which may have a word for what went out
+    std::vector<size_t> m_unmapped;          // fields that may have a word for what went out
     std::optional<RFRowJudge> m_judge;
 };
 

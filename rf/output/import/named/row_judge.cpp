@@ -26,11 +26,6 @@ bool callsItselfSum(std::u16string_view text) {
                                [&](const char16_t* word) { return words.find(word) != words.npos; });
 }
 
-bool hasCreditMark(std::u16string_view text) {
-    std::u16string amount(text);
-    return rfTakeSideOfBook(amount) && ShrIsDigit(amount.back()) && amount.front() != u'-';
-}
-
 std::u16string textOfSum(const RFDecimal& sum, int digits, char16_t decimalPoint) {
     std::u16string text = sum.toText();
     const size_t point = std::min(text.find(u'.'), text.size());
@@ -59,7 +54,6 @@ RFRowJudge::RFRowJudge(RFItemImport& items, const ShrRegion& region, std::vector
         if (rfIsDateTime(column.type) || isKey)
             m_certainFields |= bitOf(target.field);
     }
-    m_hasAnswers = std::ranges::any_of(m_targets, [](const Target& target) { return target.answer.has_value(); });
     m_amountCount = m_numbers.size();
     m_isWary |= m_amountCount == 0;
     m_numbers.insert(m_numbers.end(), wholeNumbers.begin(), wholeNumbers.end());
@@ -123,17 +117,14 @@ void RFRowJudge::add(const RFNamedRows& rows) {
         m_amounts.set(row, i, RFFileAmounts::unitsOf(item));
         if (i >= m_amountCount || item.isNull())
             continue;
-        const std::u16string_view text = ShrTrim(rows.values[m_numbers[i]->field].text);
-        const bool isMarked = !text.empty() && !ShrIsDigit(text.back()) && hasCreditMark(text);
-        m_marks[i].given |= isMarked;
+        std::u16string text(ShrTrim(rows.values[m_numbers[i]->field].text));
+        const bool isMarked = !text.empty() && !ShrIsDigit(text.back()) && rfTakeSideOfBook(text) &&
+                              (ShrIsDigit(text.back()) || text.front() == u'-');
+        m_marks[i].given |= isMarked && text.front() != u'-';
         m_marks[i].none |= !isMarked;
         m_marks[i].isSigned |= m_amounts.at(row, i) < 0;
-        m_marks[i].below0 += m_amounts.at(row, i) < 0;
     }
-    // A few reversals may be below 0 where nothing else has its sign.
-    constexpr size_t kRows = 1000, kTenth = 10;
-    const auto isSigned = [&](const Marks& marks) { return marks.below0 * kTenth > row; };
-    if (!m_loose.empty() && row > kRows && std::ranges::all_of(m_marks, isSigned))
+    if (!m_loose.empty() && std::ranges::all_of(m_marks, &Marks::isSigned))
         m_loose.clear();
 }
 
@@ -175,15 +166,13 @@ int RFRowJudge::judge(RFImportDoubts& doubts, const std::set<size_t>& fieldsWith
     });
     RFFileSums sums = rfFindSums(m_amounts, {m_amountCount == 0 ? m_numbers.size() : m_amountCount, m_certainFields,
                                              m_isWary, [this](size_t row) { return nameOf(row); }});
-    for (const size_t row : m_openings)
-        if (std::ranges::count(sums.likely, row) == 0)
-            sums.likely.push_back(row);
-    std::ranges::sort(sums.likely);
-    if (areRecords) // but for what calls itself a sum
-        std::erase_if(sums.likely, [this](size_t row) { return nameOf(row) != Name::sum; });
-    if (areRecords)
-        sums.doubtful.clear();
-    if (!(sums.likely.empty() && sums.doubtful.empty()))
+    for (const size_t row : m_openings) {
+        std::erase(sums.likely, row);
+        std::erase(sums.doubtful, row);
+        if (std::ranges::count(sums.proven, row) == 0)
+            sums.proven.push_back(row);
+    }
+    if (!areRecords && !(sums.likely.empty() && sums.doubtful.empty()))
         ask(sums, doubts);
     if (!areRecords)
         askForTexts(sums, doubts);
@@ -241,9 +230,8 @@ void RFRowJudge::ask(const RFFileSums& sums, RFImportDoubts& doubts) const {
         if (const std::u16string both = selectWithout({0, named.front()}, {}); !both.empty())
             question += u". If " + placeOf(0) + u" is the balance before them: " + both;
     const Target& first = m_texts.empty() ? *m_numbers.front() : *m_texts.front();
-    if (!(first.answer && first.answer->isWhole)) // it has said so
-        question += (named.size() == 1 ? u". If it is a record: " : u". If all are records: ") + selectAllOf(first);
-    doubts.add(question);
+    doubts.add(question + (named.size() == 1 ? u". If it is a record: " : u". If all are records: ") +
+               selectAllOf(first));
 }
 
 // With what it says already.

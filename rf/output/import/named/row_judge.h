@@ -23,7 +23,9 @@ public:
     RFRowJudge(RFItemImport& items, const ShrRegion& region, std::vector<Target> targets,
                std::vector<RFLooseField> loose, bool isFromProgram);
 
-    bool hasAnswers() const { return m_hasAnswers; }
+    bool hasAnswers() const {
+        return std::ranges::any_of(m_targets, [](const Target& one) { return one.answer.has_value(); });
+    }
     // What the select says is no record. Its amounts count all the same: they tell which others are summands.
     using AmountReader = std::function<RFValue(size_t field, std::u16string_view text)>;
     bool leavesOut(const RFNamedRows& rows, const AmountReader& read);
@@ -62,7 +64,7 @@ private:
     std::vector<const Target*> m_numbers; // amounts, and behind them whole numbers
     size_t m_amountCount;
     bool hasQuantities() const { return m_numbers.size() > m_amountCount; } // unlike an account
-    bool m_isWary, m_hasAnswers;
+    bool m_isWary;
     uint64_t m_certainFields = 0;
     RFFileAmounts m_amounts;
     std::u16string m_unit;
@@ -70,8 +72,7 @@ private:
     // By number: whether amounts have a mark such as CR behind them, and whether others have none.
     struct Marks {
         bool given = false, none = false;
-        bool isSigned = false; // below 0 at least once
-        size_t below0 = 0;
+        bool isSigned = false; // below 0 at least once: then no other field is needed
     };
     std::vector<Marks> m_marks;
     std::vector<size_t> m_openings;

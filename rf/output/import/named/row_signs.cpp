@@ -32,10 +32,7 @@ bool RFRowJudge::askForOtherField(size_t amount, RFImportDoubts& doubts) const {
     const RFLooseField::Numbers amounts = m_amounts.allOf(amount);
     for (const RFLooseField& loose : m_loose)
         for (const RFLooseField::Numbers* const others : loose.readings())
-            if (!(target.answer && target.answer->isWhole) && loose.hasFractions() &&
-                std::ranges::any_of(amounts, [](int64_t units) { return units > 0; }) &&
-                std::ranges::any_of(*others, [](int64_t units) { return units > 0; }) &&
-                rfAreInTurn(amounts, *others)) {
+            if (!(target.answer && target.answer->isWhole) && rfAreInTurn(amounts, *others)) {
                 doubts.add(target.name + u" is blank where the file has " + loose.name + u". If that went out: " +
                            rfSelectAs(columnOf(target), target.name + u" - " + loose.name) +
                            u". If it has nothing to do with it: " + selectAllOf(target));
@@ -48,11 +45,11 @@ bool RFRowJudge::askForOtherField(size_t amount, RFImportDoubts& doubts) const {
 void RFRowJudge::findSigns(size_t amount, RFImportDoubts& doubts) {
     const RFLooseField::Numbers amounts = m_amounts.allOf(amount);
     const auto isPositive = [](int64_t units) { return units > 0; };
-    if (std::ranges::none_of(amounts, isPositive))
+    if (std::ranges::none_of(amounts, isPositive) || m_marks[amount].isSigned)
         return;
     const std::u16string& name = m_numbers[amount]->name;
     const RFColumnDef& column = columnOf(*m_numbers[amount]);
-    if (findSignsByBalance(amount, doubts) || m_marks[amount].isSigned)
+    if (findSignsByBalance(amount, doubts))
         return;
     if (m_marks[amount].given && m_marks[amount].none)
         doubts.add(name + u" has a mark such as CR behind some amounts alone. If the others went out: " +
@@ -65,40 +62,30 @@ bool RFRowJudge::findSignsByBalance(size_t amount, RFImportDoubts& doubts) {
     const RFLooseField::Numbers amounts = m_amounts.allOf(amount);
     const std::u16string& name = m_numbers[amount]->name;
     const auto isOpen = [&](const RFFileSigns& signs, size_t row) {
-        return signs[row] == 0 && amounts[row] != 0 && amounts[row] != RFFileAmounts::kNone &&
-               !m_amounts.rows[row].isLeftOut();
+        return signs[row] == 0 && amounts[row] > 0 && !m_amounts.rows[row].isLeftOut();
     };
     for (const RFLooseField& loose : m_loose)
         for (const RFLooseField::Numbers* const balances : loose.readings()) {
             std::optional<RFFileSigns> signs = rfSignsByBalance(amounts, *balances, orderOfDays());
-            const bool isSigned = m_marks[amount].isSigned;
-            if (!signs &&
-                (isSigned || !loose.hasFractions() || hasQuantities() || (amounts.size() > 1 && m_certainFields == 0)))
+            const bool isSingle = amounts.size() == 1 && loose.hasFractions() && !hasQuantities();
+            if (!signs && !isSingle)
                 continue;
             if (!signs)
                 signs = RFFileSigns(amounts.size());
-            const auto isWritten = [&](size_t row) {
-                return (*signs)[row] == 0 || ((*signs)[row] < 0) == (amounts[row] < 0);
-            };
-            size_t row = 0;
-            while (row < signs->size() && isWritten(row))
-                ++row;
-            if (isSigned && row == signs->size())
-                return true;
             rfLearnSigns(*signs, amounts, m_loose);
             leaveOutOpening(amounts, *balances);
-            row = 0;
+            apply(*signs, amount);
+            size_t row = 0;
             while (row < signs->size() && !isOpen(*signs, row))
                 ++row;
-            const bool isMixed = std::ranges::count(*signs, 1) > 0 && std::ranges::count(*signs, -1) > 0;
-            if (row == signs->size() && isMixed) {
-                apply(*signs, amount);
+            if (row < signs->size())
+                doubts.add(placeOf(row) + u": nothing tells whether its " + name +
+                           u" came in or went out. Give it its sign, or let the balance before it stand in the file. "
+                           u"If all amounts are as they should be: " +
+                           rfSelectAs(columnOf(*m_numbers[amount]), name + u" +"));
+            else if (std::ranges::count(*signs, -1) > 0)
                 ShrLog(ShrLogSeverity::warning,
                        name + u" has no signs: what went out, as " + loose.name + u" tells, is below 0");
-            } else if (row < signs->size() || std::ranges::count(*signs, -1) > 0)
-                doubts.add(placeOf(row < signs->size() ? row : 0) + u": nothing tells whether its " + name +
-                           u" came in or went out. Give the amounts their signs. If all are as they should be: " +
-                           rfSelectAs(columnOf(*m_numbers[amount]), name + u" +"));
             return true;
         }
     // The table keeps the balance, too, and may want its amounts as they are.
@@ -132,7 +119,7 @@ void RFRowJudge::apply(const RFFileSigns& signs, size_t amount) {
     const int column = m_numbers[amount]->column;
     for (size_t row = 0; row < signs.size(); ++row) {
         const int item = m_amounts.rows[row].item;
-        if (signs[row] == 0 || item < 0 || (signs[row] < 0) == (m_amounts.at(row, amount) < 0))
+        if (signs[row] >= 0 || item < 0)
             continue;
         std::u16string text = m_items.table().primary.item(item, column).asDecimal().negated().toText();
         std::ranges::replace(text, u'.', m_region.decimalPoint);
