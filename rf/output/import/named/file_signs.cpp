@@ -23,7 +23,6 @@ std::optional<RFFileSigns> signsInOrder(const Numbers& amounts, const Numbers& b
     RFFileSigns signs(amounts.size());
     std::optional<int64_t> before;
     size_t known = 0, blank = 0;
-    int64_t largest = 0;
     for (size_t i = 0; i < amounts.size(); ++i) {
         const size_t row = isNewestFirst ? amounts.size() - 1 - i : i;
         if (isBlankAt(balances, row)) {
@@ -38,11 +37,9 @@ std::optional<RFFileSigns> signsInOrder(const Numbers& amounts, const Numbers& b
         else if (!before && amount != 0 && amount == after) // a new account
             signs[row] = 1;
         known += before.has_value();
-        largest = std::max(largest, before ? amount : 0);
         before = after;
     }
-    constexpr int64_t kOne = 1'000'000; // lines are counted beside prices of 1
-    return known > 0 && blank <= 1 && largest != kOne ? std::optional(signs) : std::nullopt;
+    return known > 0 && blank <= 1 ? std::optional(signs) : std::nullopt;
 }
 
 } // namespace

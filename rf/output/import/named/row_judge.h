@@ -69,9 +69,9 @@ private:
     RFFileAmounts m_amounts;
     std::u16string m_unit;
     std::vector<RFLooseField> m_loose;
-    // By number: whether amounts have a mark such as CR behind them, and whether others have none.
+    // By number: whether amounts have a mark such as CR behind them, or none.
     struct Marks {
-        bool given = false, none = false;
+        bool given = false, taken = false, none = false;
         bool isSigned = false; // below 0 at least once: then no other field is needed
     };
     std::vector<Marks> m_marks;
