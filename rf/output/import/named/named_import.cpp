@@ -339,14 +339,7 @@ private:
         if ((tells != RFSideField::no || (hasOthers && rfNamesSides(name))) && !m_unclear.hasSigns(amount))
             m_doubts.add((ShrTrim(name).empty() ? u"A column without a heading" : name) +
                          u" may tell debit and credit, and is left out: the amounts have no such sign. Call it "
-                         u"\"D/C\" if it says nothing else, or give the amounts their signs and take it out" +
-                         (rfIsTaken(word) == true ? u". A select answers, too: " + selectWithSide(amount, word) : u""));
-    }
-
-    std::u16string selectWithSide(size_t amount, const std::u16string& word) const {
-        const auto target = std::ranges::find(m_targets, amount, &Target::field);
-        const std::u16string& name = m_rows.hasNames ? m_rows.names[amount] : nameOf(target->column);
-        return selectAs(target->column, name + u" - " + word);
+                         u"\"D/C\" if it says nothing else, or give the amounts their signs and take it out");
     }
 
     std::set<size_t> fieldsWithSigns() const {
@@ -387,11 +380,8 @@ private:
         if (known == m_answers.end())
             return {target.field, value};
         const RFSelectAnswer& answer = known->second;
-        const auto side =
-            std::ranges::find_if(m_unmapped, [&](size_t field) { return answer.takesOff(valueOf(field).text); });
-        if (side != m_unmapped.end())
-            std::erase(m_strangers, m_rows.names[*side]);
-        if (answer.isOut || side != m_unmapped.end())
+        const auto isOut = [&](size_t field) { return answer.takesOff(valueOf(field).text); };
+        if (answer.isOut || std::ranges::any_of(m_unmapped, isOut))
             return {target.field, hasMark(value.text) ? value : below0(value)};
         for (const size_t field : m_subtracted)
             if (const RFNamedValue out = valueOf(field); answer.takesOff(m_rows.names[field]) && hasDigits(out.text))

@@ -227,12 +227,12 @@ void RFRowJudge::ask(const RFFileSums& sums, RFImportDoubts& doubts) const {
     question += select.empty()
                     ? u". Take out of the file what is none"
                     : (named.size() == 1 ? u". A select leaves it out: " : u". A select leaves them out: ") + select;
-    if (!hasQuantities() && named.size() == 1 && named.front() > 0 && named.front() + 1 == m_amounts.rows.size())
+    const bool hasQuantities = m_numbers.size() > m_amountCount; // so that it is no account
+    if (!hasQuantities && named.size() == 1 && named.front() > 0 && named.front() + 1 == m_amounts.rows.size())
         if (const std::u16string both = selectWithout({0, named.front()}, {}); !both.empty())
             question += u". If " + placeOf(0) + u" is the balance before them: " + both;
     const Target& first = m_texts.empty() ? *m_numbers.front() : *m_texts.front();
-    doubts.add(question + (named.size() == 1 ? u". If it is a record: " : u". If all are records: ") +
-               selectAllOf(first));
+    doubts.add(question + u". If all others are records: " + selectAllOf(first));
 }
 
 // With what it says already.
@@ -361,7 +361,7 @@ bool RFRowJudge::findSignsByBalance(size_t amount, RFImportDoubts& doubts) {
     for (const RFLooseField& loose : m_loose)
         for (const RFLooseField::Numbers* const balances : loose.readings()) {
             std::optional<RFFileSigns> signs = rfSignsByBalance(amounts, *balances, orderOfDays());
-            const bool isSingle = amounts.size() == 1 && loose.hasFractions() && !hasQuantities();
+            const bool isSingle = amounts.size() == 1 && loose.hasFractions();
             if (!signs && !isSingle)
                 continue;
             if (!signs)
@@ -425,14 +425,11 @@ void RFRowJudge::apply(const RFFileSigns& signs, size_t amount) {
 
 // A field with one word or two may tell what went out, in any language.
 void RFRowJudge::askForSide(size_t amount, RFImportDoubts& doubts) const {
-    constexpr size_t kMostRowsOfOneSide = 10; // on a day on which nothing came in
-    if (hasQuantities())
-        return;
+    constexpr size_t kMostRowsOfOneSide = 10;
     std::u16string fields, word;
     for (const RFLooseField& loose : m_loose) {
         const std::vector<std::u16string>& words = loose.words();
-        if (words.empty() ||
-            (words.size() == 1 && (m_certainFields == 0 || m_amounts.rows.size() > kMostRowsOfOneSide)) ||
+        if (words.empty() || (words.size() == 1 && m_amounts.rows.size() > kMostRowsOfOneSide) ||
             std::ranges::any_of(words, [](const std::u16string& one) { return rfIsTaken(one).has_value(); }))
             continue;
         word = words.back();

@@ -63,7 +63,6 @@ private:
     std::vector<const Target*> m_texts;
     std::vector<const Target*> m_numbers; // amounts, and behind them whole numbers
     size_t m_amountCount;
-    bool hasQuantities() const { return m_numbers.size() > m_amountCount; } // unlike an account
     bool m_isWary;
     uint64_t m_certainFields = 0;
     RFFileAmounts m_amounts;
