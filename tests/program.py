@@ -341,10 +341,6 @@ for doubt, file, content in (
 prints("a select leaves out what it names, and it is named", "^A.5.00$|^B.6.00$|Left out, as they are no records: line 2 .Stan 1., line 5 .Stan 2.$", r"""
     printf 'name;price\nStan 1;5\nA;5\nB;6\nStan 2;16\n' >named.csv
     rowframe --db unseen.db --select 'select name as "name - Stan 1 - Stan 2", price from p' --import named.csv 2>&1""", times=3)
-prints("a select leaves out sums without a name, and by place", "^A.5.00$|^B.6.00$", r"""
-    printf 'name;price\nA;5\nB;6\n;11\n' >nameless.csv && printf 'A;5\nB;6\nTotal;11\n' >bare.csv
-    rowframe --db unseen.db --select 'select name as "name -", price from p' --import nameless.csv
-    rowframe --db unseen.db --select 'select name as "name - Total", price from p' --no-headings --import bare.csv""", times=4)
 for column, content in (("Haben - Soll", r"name;Soll;Haben\nA;5;\nB;;6\n"), ("price - Vade", r"name;price;Nomore\nA;5;Vade\nB;6;Zugo\n"),
                         ("price - -", r"name;price;Nomore\nA;5;-\nB;6;+\n"), ("- price", r"name;price\nA;5\nB;6CR\n")):
     prints(f"a select tells what went out: {column}", "^A.-5.00$|^B.6.00$", f"""printf '{content}' >signs.csv

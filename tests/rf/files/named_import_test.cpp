@@ -611,14 +611,6 @@ TEST_F(NamedImport, SumsAreLeftOutWhereTheirFileProvesThem) {
          "2026-01-01|10.43|x\nnull|4.12|y\nnull|14.55|z\n2026-01-02|1|v\n", "line 4 \"z\""},
         {"d;b;a\n2026-01-01;x;3\n2026-01-01;y;3\n2026-01-02;z;6\n2026-01-02;v;1\n",
          "2026-01-01|3|x\n2026-01-01|3|y\n2026-01-02|6|z\n2026-01-02|1|v\n", ""},
-        // Other gaps prove nothing: a payment has no due day, and a text may have none either
-        {"d;e;b;a\n2026-01-01;2026-02-01;x;119.00\n2026-01-02;2026-02-02;x;59.53\n2026-01-03;;y;178.53\n",
-         "2026-01-01|119|x\n2026-01-02|59.53|x\n2026-01-03|178.53|y\n", "line 4 \"y\""},
-        {"b;n;a\nx;5;10.43\ny;3;24.12\nz;;34.55\n", "null|10.43|x\nnull|24.12|y\nnull|34.55|z\n", "line 4 \"z\""},
-        {"b;a\nx;10.43\ny;24.12\n;34.55\n", "null|10.43|x\nnull|24.12|y\n", ""},
-        {"b;a\nx;0\ny;0\nz;0\n", "null|0|x\nnull|0|y\nnull|0|z\n", ""},
-        {"d;b;a\n2026-01-01;x;1\n2026-01-01;y;2\n2026-01-01;z;3\n", "2026-01-01|1|x\n2026-01-01|2|y\n2026-01-01|3|z\n",
-         ""},
         // A quiet month
         {"d;b;a\n2026-01-01;Stan I;1000\n2026-01-31;Stan II;1000\n",
          "2026-01-01|1000|Stan I\n2026-01-31|1000|Stan II\n", "\"b - Stan I - Stan II\""},
@@ -628,13 +620,9 @@ TEST_F(NamedImport, SumsAreLeftOutWhereTheirFileProvesThem) {
         EXPECT_GE(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 0);
         EXPECT_EQ(report.values(), rows) << text;
         const std::string doubts = report.describe(u"rowframe.import.doubts");
-        EXPECT_EQ(doubts.empty(), *doubt == 0) << text << doubts;
+        EXPECT_EQ(doubts.empty(), *doubt == 0) << doubts;
         EXPECT_NE(doubts.find(doubt), doubts.npos) << doubts;
     }
-    // A mean price beside the sum
-    SavedReport report(tableOf(u"char(9) b, decimal(2) a, decimal(2) c"));
-    rfImportByName(report.window, folder.write("t.csv", "b;a;c\nx;2;10\ny;4;20\nTotal;3;30\n").c_str(), 1);
-    EXPECT_NE(report.describe(u"rowframe.import.doubts").find("line 4 \"Total\""), std::string::npos);
 }
 
 TEST_F(NamedImport, FilesTellWhatWentOut) {

@@ -1,6 +1,5 @@
 #include "rf/output/import/named/file_amounts.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -23,17 +22,11 @@ std::vector<int64_t> RFFileAmounts::allOf(size_t column) const {
 }
 
 bool RFFileAmounts::isBalance(size_t column) const {
-    const auto isEmpty = [this](size_t amount) {
-        return std::ranges::all_of(allOf(amount), [](int64_t units) { return units == kNone || units == 0; });
-    };
-    std::vector<size_t> amounts;
     for (size_t amount = 0; amount < m_columns; ++amount)
-        if (amount != column && !isEmpty(column) && !isEmpty(amount))
-            amounts.push_back(amount);
-    for (const size_t amount : amounts)
-        for (const size_t other : amounts)
-            if (other >= amount && (isBalanceOf(column, amount, other, Order::oldestFirst) ||
-                                    isBalanceOf(column, amount, other, Order::newestFirst)))
+        for (size_t other = amount; other < m_columns; ++other)
+            if (amount != column && other != column &&
+                (isBalanceOf(column, amount, other, Order::oldestFirst) ||
+                 isBalanceOf(column, amount, other, Order::newestFirst)))
                 return true;
     return false;
 }

@@ -19,7 +19,6 @@ public:
         int64_t number;  // of its line
         uint64_t filled; // which of the first fields are not blank
         int item;        // its row in the report; below 0 where the select leaves it out
-        bool hasText = false;
         bool isLeftOut() const { return item < 0; }
     };
     std::vector<Row> rows;

@@ -48,13 +48,13 @@ public:
             const auto& [sum, step, summands] = m_columns[i];
             if (amount == kNone)
                 continue;
-            const bool isSum = step != 0 && sum == amount; // zeros add up to nothing
+            const bool isSum = summands > 0 && sum == amount;
             match.isExact &= isSum;
             match.isWhole &= isSum || i >= amounts;
             if (!isSum || i >= amounts)
                 continue;
             match.summands = std::max(match.summands, summands);
-            match.steps = std::max(match.steps, std::abs(amount / step));
+            match.steps = std::max(match.steps, step == 0 ? 0 : std::abs(amount / step));
         }
         return match;
     }
@@ -74,17 +74,15 @@ public:
         : m_amounts(amounts), m_known(known), m_usual(findUsualFields()), m_end(findEnd()) {}
 
     RFFileSums find() {
-        size_t firstOpen = 0;
         for (size_t row = 0; row < m_amounts.rows.size(); ++row) {
             const Match match = bestMatch(row);
             const Kind kind = m_amounts.rows[row].isLeftOut() ? Kind::leftOut : judge(row, match);
             if (kind >= Kind::likely && match.summands > 1) // it tells which of those above it are its summands
-                for (; firstOpen < row; ++firstOpen)
-                    if (isOpen(firstOpen))
-                        m_kinds[firstOpen] =
-                            match.rows == Match::all || (match.rows == Match::whole && !isBare(firstOpen))
-                                ? Kind::record
-                                : Kind::likely;
+                for (size_t above = 0; above < row; ++above)
+                    if (isOpen(above))
+                        m_kinds[above] = match.rows == Match::all || (match.rows == Match::whole && !isBare(above))
+                                             ? Kind::record
+                                             : Kind::likely;
             m_kinds.push_back(kind);
             addUp(row, kind);
         }
@@ -180,12 +178,8 @@ private:
         }
         if (match.summands > 1 && match.steps >= kStepsOfProof)
             return match.isExact && isBare(row) ? Kind::proven : Kind::likely;
-        const Name name = m_known.nameOf(row);
-        const uint64_t certain = m_known.certainFields & m_amounts.rows[row].filled;
-        const bool isDated = certain != 0 && certain == m_known.certainFields; // as balances are, but no other sums
-        const bool isCalledSum = name == Name::sum && match.summands > 1;
         const bool mayBeSum = match.isWhole && (match.summands > 1 || row >= m_end || isBare(row));
-        if (!isCalledSum && (!mayBeSum || name == Name::record || (isDated && name == Name::any)))
+        if (!mayBeSum || m_known.nameOf(row) == Name::record)
             return Kind::record;
         return isLast ? Kind::likely : match.summands > 1 || row >= m_end ? Kind::possible : Kind::likeOther;
     }
@@ -205,13 +199,10 @@ private:
     RFFileSums result() {
         findKindsOfSums();
         uint64_t common = m_known.certainFields; // to all records
-        bool haveTexts = true;
         std::set<uint64_t> gapsOfSums;
         for (size_t row = 0; row < m_kinds.size(); ++row)
-            if (m_kinds[row] < Kind::proven) {
+            if (m_kinds[row] < Kind::proven)
                 common &= m_amounts.rows[row].filled;
-                haveTexts &= m_amounts.rows[row].hasText;
-            }
         for (size_t row = 0; row < m_kinds.size(); ++row)
             if (m_kinds[row] >= Kind::likely)
                 gapsOfSums.insert(gapsOf(row));
@@ -224,12 +215,9 @@ private:
             const bool isAlike = (row == 0 || isOpen(row)) && gapsOfSums.contains(gapsOf(row));
             return isBare(row) && (isAlike || (row >= end && end > 0 && m_kinds[end - 1] >= Kind::likely));
         };
-        const auto lacksAll = [&](const RFFileAmounts::Row& row) {
-            return (row.filled & m_known.certainFields) == 0 && (common != 0 || (haveTexts && !row.hasText));
-        };
         RFFileSums sums;
         for (size_t row = 0; row < m_kinds.size(); ++row)
-            if (m_kinds[row] == Kind::proven && lacksAll(m_amounts.rows[row]))
+            if (m_kinds[row] == Kind::proven && (common & ~m_amounts.rows[row].filled) != 0)
                 sums.proven.push_back(row);
             else if (m_kinds[row] == Kind::proven || m_kinds[row] == Kind::likely)
                 sums.likely.push_back(row);

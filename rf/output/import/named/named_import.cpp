@@ -122,16 +122,18 @@ public:
             reason = error.reason;
             result = error.result;
         }
-        if (result == 0)
-            count -= m_judge->judge(m_doubts, fieldsWithSigns());
+        const std::vector<int32_t> sums =
+            result == 0 ? m_judge->judge(m_doubts, fieldsWithSigns()) : std::vector<int32_t>();
         m_items.finish();
-        discardUnfinishedRow();
+        for (const int32_t row : sums)
+            discardRow(row);
+        discardRow(m_unfinishedRow);
         tellStrangers();
         m_unclear.tellGuesses(m_doubts);
         if (!m_rows.doubtAtEnd.empty())
             m_doubts.add(m_rows.doubtAtEnd);
         if (result == 0)
-            return count;
+            return count - int(sums.size());
         ShrNoteReason(reason); // again, as showing the rows may have noted another one
         return result;
     }
@@ -183,14 +185,9 @@ private:
         std::vector<RFLooseField> loose;
         for (const auto& [field, column] : m_targets) {
             const std::u16string& alias = m_items.table().columns[size_t(column)].databaseAlias;
-            std::optional<RFSelectAnswer> answer = answerFor(column);
-            if (m_rows.hasNames && shrIsSameText(withoutBlanks(m_rows.names[field]), withoutBlanks(alias)))
-                answer.reset(); // the file has this very heading
-            targets.push_back({field, column,
-                               m_rows.hasNames ? m_rows.names[field]
-                               : answer        ? answer->name
-                                               : nameOf(column),
-                               answer});
+            const std::u16string& name = m_rows.hasNames ? m_rows.names[field] : nameOf(column);
+            const bool isHeading = shrIsSameText(withoutBlanks(name), withoutBlanks(alias));
+            targets.push_back({field, column, name, isHeading ? std::nullopt : answerFor(column)});
             if (targets.back().answer && rfIsNumeric(typeOf(column)))
                 m_answers[column] = *targets.back().answer;
         }
@@ -467,10 +464,9 @@ private:
             .value_or(RFValue(RFValueView(RFValueType::decimal)));
     }
 
-    // Removes the row whose value was refused, as an update would save the rest of it.
-    void discardUnfinishedRow() {
-        const int row = m_unfinishedRow != 0 ? m_items.table().primary.FindRowById(m_unfinishedRow) : -1;
-        if (row >= 0)
+    // Call this for a row whose value was refused, too: an update would save the rest of it.
+    void discardRow(int32_t id) {
+        if (const int row = id != 0 ? m_items.table().primary.FindRowById(id) : -1; row >= 0)
             m_report.DiscardRows(row + 1, row + 1);
     }
 

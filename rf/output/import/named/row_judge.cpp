@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <utility>
 
 namespace {
@@ -51,7 +52,7 @@ RFRowJudge::RFRowJudge(RFItemImport& items, const ShrRegion& region, std::vector
             m_texts.push_back(&target);
         else if (rfIsNumeric(column.type) && !isKey)
             (items.isWhole(target.column) ? wholeNumbers : m_numbers).push_back(&target);
-        if (rfIsDateTime(column.type) || isKey)
+        if (!rfIsText(column.type) || isKey)
             m_certainFields |= bitOf(target.field);
     }
     m_amountCount = m_numbers.size();
@@ -71,8 +72,6 @@ void RFRowJudge::addRow(const RFNamedRows& rows, int item) {
     for (size_t field = 0; field < std::min(rows.values.size(), kFields); ++field)
         if (std::ranges::any_of(rows.values[field].text, [](char16_t c) { return !ShrIsBlank(c); }))
             row.filled |= bitOf(field);
-    const auto isFilled = [&](const Target* text) { return (row.filled & bitOf(text->field)) != 0; };
-    row.hasText = std::ranges::any_of(m_texts, isFilled);
     m_amounts.add(row);
     if (m_unit.empty())
         m_unit = unit;
@@ -85,7 +84,8 @@ bool RFRowJudge::leavesOut(const RFNamedRows& rows, const AmountReader& read) {
         return target.field < rows.values.size() ? rows.values[target.field].text : std::u16string_view();
     };
     const auto told = std::ranges::find_if(m_targets, [&](const Target& target) {
-        return target.answer && !rfIsNumeric(columnOf(target).type) && target.answer->takesOff(textOf(target));
+        return target.answer && !rfIsNumeric(columnOf(target).type) && !textOf(target).empty() &&
+               target.answer->takesOff(textOf(target));
     });
     if (told == m_targets.end())
         return false;
@@ -136,16 +136,13 @@ std::u16string_view RFRowJudge::textOf(size_t row, const Target& target) const {
 
 Name RFRowJudge::nameOf(size_t row) const {
     int names = 0;
-    bool isLikeFirst = false;
     for (const Target* const target : m_texts) {
-        const std::u16string_view text = textOf(row, *target), first = textOf(0, *target);
+        const std::u16string_view text = textOf(row, *target);
         if (callsItselfSum(text))
             return Name::sum;
         names += !text.empty() && (row == 0 || text != textOf(row - 1, *target));
-        const size_t word = text.find(u' ');
-        isLikeFirst |= row > 0 && word != text.npos && text != first && first.starts_with(text.substr(0, word + 1));
     }
-    return names > 1 ? Name::record : isLikeFirst ? Name::likeFirst : Name::any;
+    return names < 2 ? Name::any : Name::record;
 }
 
 std::u16string RFRowJudge::placeOf(size_t row) const {
@@ -156,7 +153,7 @@ std::u16string RFRowJudge::placeOf(size_t row) const {
     return line;
 }
 
-int RFRowJudge::judge(RFImportDoubts& doubts, const std::set<size_t>& fieldsWithSigns) {
+std::vector<int32_t> RFRowJudge::judge(RFImportDoubts& doubts, const std::set<size_t>& fieldsWithSigns) {
     const int last = m_items.row();
     for (size_t i = 0; i < m_amountCount; ++i)
         if (!askForOtherField(i, doubts) && !m_numbers[i]->answer && !fieldsWithSigns.contains(m_numbers[i]->field))
@@ -165,47 +162,30 @@ int RFRowJudge::judge(RFImportDoubts& doubts, const std::set<size_t>& fieldsWith
     const bool areRecords = std::ranges::any_of(m_texts.empty() ? m_numbers : m_texts, [](const Target* target) {
         return target->answer && target->answer->isWhole;
     });
-    RFFileSums sums = rfFindSums(m_amounts, {m_amountCount == 0 ? m_numbers.size() : m_amountCount, m_certainFields,
-                                             m_isWary, [this](size_t row) { return nameOf(row); }});
+    RFFileSums sums =
+        areRecords ? RFFileSums()
+                   : rfFindSums(m_amounts, {m_amountCount == 0 ? m_numbers.size() : m_amountCount, m_certainFields,
+                                            m_isWary, [this](size_t row) { return nameOf(row); }});
     for (const size_t row : m_openings) {
         std::erase(sums.likely, row);
         std::erase(sums.doubtful, row);
         if (std::ranges::count(sums.proven, row) == 0)
             sums.proven.push_back(row);
     }
-    if (!areRecords && !(sums.likely.empty() && sums.doubtful.empty()))
+    if (!sums.likely.empty() || !sums.doubtful.empty())
         ask(sums, doubts);
     if (!areRecords)
         askForTexts(sums, doubts);
-    std::ranges::sort(sums.proven);
-    for (const size_t row : sums.proven)
+    std::vector<int32_t> ids;
+    for (const size_t row : sums.proven) {
         m_leftOut.push_back(placeOf(row));
+        ids.push_back(m_items.table().primary.row(std::exchange(m_amounts.rows[row].item, -1)).id);
+    }
     doubts.leftOut = m_leftOut;
     if (!m_leftOut.empty())
         ShrLog(ShrLogSeverity::warning, u"Left out, as they are no records: " + rfListOfNames(m_leftOut));
-    discard(sums.proven);
     addUp(doubts);
-    return int(sums.proven.size());
-}
-
-// In one pass: a long list has many subtotals.
-void RFRowJudge::discard(std::vector<size_t> rows) {
-    if (rows.empty())
-        return;
-    RFDataBuffer& primary = m_items.table().primary;
-    std::vector<int> order, gone;
-    for (const size_t row : rows)
-        gone.push_back(std::exchange(m_amounts.rows[row].item, -1));
-    const auto countBefore = [&](int item) { return int(std::ranges::lower_bound(gone, item) - gone.begin()); };
-    for (int item = 0; item < primary.rowCount(); ++item)
-        if (countBefore(item) == countBefore(item + 1))
-            order.push_back(item);
-    const int kept = int(order.size());
-    order.insert(order.end(), gone.begin(), gone.end());
-    primary.reorder(order);
-    primary.destroyRows(kept, int(order.size()));
-    for (RFFileAmounts::Row& row : m_amounts.rows)
-        row.item -= row.isLeftOut() ? 0 : countBefore(row.item);
+    return ids;
 }
 
 void RFRowJudge::ask(const RFFileSums& sums, RFImportDoubts& doubts) const {
@@ -232,15 +212,17 @@ void RFRowJudge::ask(const RFFileSums& sums, RFImportDoubts& doubts) const {
         if (const std::u16string both = selectWithout({0, named.front()}, {}); !both.empty())
             question += u". If " + placeOf(0) + u" is the balance before them: " + both;
     const Target& first = m_texts.empty() ? *m_numbers.front() : *m_texts.front();
-    doubts.add(question + u". If all others are records: " + selectAllOf(first));
+    doubts.add(question + u". If all others are records: " + selectAs(first, u" +"));
 }
 
 // With what it says already.
-std::u16string RFRowJudge::selectAllOf(const Target& target) const {
-    RFSelectAnswer answer = target.answer.value_or(RFSelectAnswer());
-    answer.name = target.name;
-    answer.isWhole = true;
-    return rfSelectAs(columnOf(target), answer.text());
+std::u16string RFRowJudge::selectAs(const Target& target, std::u16string_view ending) const {
+    std::u16string name = target.name;
+    for (const std::u16string& word : target.answer ? target.answer->without : Texts())
+        name += u" - " + word;
+    if (target.answer && target.answer->goesOn)
+        name += u" ...";
+    return rfSelectAs(columnOf(target), name + std::u16string(ending));
 }
 
 // "18/04,DEBIT PURCHASE,18.40" is followed by ",BAKERY SMITH,": banks write long texts in several lines.
@@ -248,34 +230,34 @@ void RFRowJudge::askForTexts(const RFFileSums& sums, RFImportDoubts& doubts) con
     for (size_t row = 1; row < m_amounts.rows.size() && m_amountCount > 0; ++row)
         for (const Target* const target : m_texts)
             if (target->field > 0 && m_amounts.rows[row].filled == bitOf(target->field) &&
-                std::ranges::count(sums.proven, row) + std::ranges::count(sums.doubtful, row) == 0) {
-                RFSelectAnswer answer = target->answer.value_or(RFSelectAnswer());
-                answer.name = target->name;
-                answer.goesOn = true;
+                std::ranges::count(sums.proven, row) + std::ranges::count(sums.doubtful, row) == 0)
                 return doubts.add(placeOf(row) + u" has nothing else, and may go on with the line above it: " +
-                                  rfSelectAs(columnOf(*target), answer.text()) + u". If it is a record: " +
-                                  selectAllOf(*target));
-            }
+                                  selectAs(*target, u" ...") + u". If it is a record: " + selectAs(*target, u" +"));
 }
 
 // The name that leaves out these rows and no records; nothing where there is none.
 std::u16string RFRowJudge::selectWithout(const std::vector<size_t>& rows, const std::vector<size_t>& others) const {
     constexpr size_t kMostWords = 10;
     for (const Target* const target : m_texts) {
-        RFSelectAnswer wanted = target->answer.value_or(RFSelectAnswer());
-        wanted.name = target->name;
+        if (std::ranges::any_of(rows, [&](size_t row) { return textOf(row, *target).empty(); }))
+            continue;
+        Texts words = target->answer ? target->answer->without : Texts();
         for (const size_t row : rows)
-            if (const std::u16string text(textOf(row, *target)); std::ranges::count(wanted.without, text) == 0)
-                wanted.without.push_back(text);
-        const std::u16string name = wanted.text();
-        const std::optional<RFSelectAnswer> answer = rfReadAnswer(name); // as the words may have signs of their own
+            if (const std::u16string text(textOf(row, *target)); std::ranges::count(words, text) == 0)
+                words.push_back(text);
+        std::u16string name = target->name;
+        for (const std::u16string& word : words)
+            name += u" - " + word;
+        if (target->answer && target->answer->goesOn)
+            name += u" ...";
+        const std::optional<RFSelectAnswer> answer = rfReadAnswer(name);
         const auto isTold = [&](size_t row) {
             return answer->takesOff(textOf(row, *target))
                        ? std::ranges::binary_search(rows, row) || std::ranges::binary_search(others, row)
                        : !std::ranges::binary_search(rows, row);
         };
         size_t row = 0;
-        while (answer && wanted.without.size() <= kMostWords && row < m_amounts.rows.size() &&
+        while (answer && words.size() <= kMostWords && row < m_amounts.rows.size() &&
                (m_amounts.rows[row].isLeftOut() || isTold(row)))
             ++row;
         if (row == m_amounts.rows.size() && name.find(u'"') == name.npos)
@@ -329,7 +311,7 @@ bool RFRowJudge::askForOtherField(size_t amount, RFImportDoubts& doubts) const {
             if (!(target.answer && target.answer->isWhole) && rfAreInTurn(amounts, *others)) {
                 doubts.add(target.name + u" is blank where the file has " + loose.name + u". If that went out: " +
                            rfSelectAs(columnOf(target), target.name + u" - " + loose.name) +
-                           u". If it has nothing to do with it: " + selectAllOf(target));
+                           u". If it has nothing to do with it: " + selectAs(target, u" +"));
                 return true;
             }
     return false;
@@ -390,7 +372,7 @@ bool RFRowJudge::findSignsByBalance(size_t amount, RFImportDoubts& doubts) {
             continue;
         doubts.add(name + u" has no signs, and " + m_numbers[i]->name +
                    u" goes up and down by it. Give what went out a sign. If all amounts are as they should be: " +
-                   selectAllOf(*m_numbers[amount]));
+                   selectAs(*m_numbers[amount], u" +"));
         return true;
     }
     return false;
@@ -404,7 +386,7 @@ void RFRowJudge::leaveOutOpening(const RFLooseField::Numbers& amounts, const RFL
             if (other != row)
                 common &= m_amounts.rows[other].filled;
         if (amounts.size() > 1 && !m_amounts.rows[row].isLeftOut() && amounts[row] == RFFileAmounts::kNone &&
-            row < balances.size() && balances[row] != RFFileAmounts::kNone && common != 0)
+            row < balances.size() && balances[row] != RFFileAmounts::kNone && std::popcount(common) > 1)
             m_openings.push_back(row);
     }
 }

@@ -33,19 +33,19 @@ public:
     const Target* goesOn(const RFNamedRows& rows) const;
     // The row that has just been imported.
     void add(const RFNamedRows& rows);
-    // Call this before the rows are shown. Gives how many of them are left out.
-    int judge(RFImportDoubts& doubts, const std::set<size_t>& fieldsWithSigns);
+    // Call this while the rows stand as in their file. Gives the ids of those that must go.
+    std::vector<int32_t> judge(RFImportDoubts& doubts, const std::set<size_t>& fieldsWithSigns);
 
 private:
+    using Texts = std::vector<std::u16string>;
     void addRow(const RFNamedRows& rows, int item);
     const RFColumnDef& columnOf(const Target& target) const;
     std::u16string_view textOf(size_t row, const Target& target) const;
     RFFileKnowledge::Name nameOf(size_t row) const;
     std::u16string placeOf(size_t row) const; // line 7 "Total"
     void ask(const RFFileSums& sums, RFImportDoubts& doubts) const;
-    std::u16string selectAllOf(const Target& target) const;
+    std::u16string selectAs(const Target& target, std::u16string_view ending) const;
     std::u16string selectWithout(const std::vector<size_t>& rows, const std::vector<size_t>& others) const;
-    void discard(std::vector<size_t> rows);
     void addUp(RFImportDoubts& doubts) const;
 
     RFDayOrder orderOfDays() const;

@@ -7,29 +7,13 @@
 
 #include <algorithm>
 
-namespace {
-
-constexpr std::u16string_view kOut = u"- ", kWithout = u" - ", kBlank = u" -", kGoesOn = u" ...", kWhole = u" +";
-
-} // namespace
-
-std::u16string RFSelectAnswer::text() const {
-    std::u16string text = (isOut ? std::u16string(kOut) : u"") + name;
-    bool hasBlank = false;
-    for (const std::u16string& word : without) {
-        text += word.empty() ? u"" : std::u16string(kWithout) + word;
-        hasBlank |= word.empty();
-    }
-    text += hasBlank ? kBlank : u"";
-    text += goesOn ? kGoesOn : u"";
-    return text + std::u16string(isWhole ? kWhole : u"");
-}
-
 bool RFSelectAnswer::takesOff(std::u16string_view text) const {
     return std::ranges::any_of(without, [&](const std::u16string& word) { return shrIsSameText(word, ShrTrim(text)); });
 }
 
 std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
+    constexpr std::u16string_view kWithout = u" - ", kWhole = u" +", kGoesOn = u" ...";
+    constexpr std::u16string_view kOut = u"- ";
     RFSelectAnswer answer;
     answer.isOut = name.starts_with(kOut);
     if (answer.isOut)
@@ -40,9 +24,6 @@ std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
     answer.goesOn = name.ends_with(kGoesOn);
     if (answer.goesOn)
         name.remove_suffix(kGoesOn.size());
-    const bool isWithoutBlanks = name.ends_with(kBlank) && !name.ends_with(u" - -"); // which names the sign
-    if (isWithoutBlanks)
-        name.remove_suffix(kBlank.size());
     size_t end = name.find(kWithout);
     answer.name = ShrTrim(name.substr(0, end));
     while (end != name.npos) {
@@ -50,8 +31,6 @@ std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
         end = name.find(kWithout);
         answer.without.emplace_back(ShrTrim(name.substr(0, end)));
     }
-    if (isWithoutBlanks)
-        answer.without.emplace_back();
     const bool isAnswer = answer.isWhole || answer.isOut || answer.goesOn || !answer.without.empty();
     return isAnswer && !answer.name.empty() ? std::optional(answer) : std::nullopt;
 }

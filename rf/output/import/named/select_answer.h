@@ -1,7 +1,6 @@
 // What a select answers by the names of its columns, where a file leaves it open:
 //
 //     item as "item - Total"     the row "Total" is no record
-//     item as "item -"           a row without an item is none
 //     item as "item +"           all rows are records
 //     item as "item ..."         a line with nothing but an item goes on with that above it
 //     amount as "In - Out"       what went out has a field of its own
@@ -24,7 +23,6 @@ struct RFSelectAnswer {
     bool goesOn = false;                 // has three dots behind it
 
     bool takesOff(std::u16string_view text) const;
-    std::u16string text() const; // the name in the select
 };
 
 // Nothing for an ordinary name.
