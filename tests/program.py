@@ -328,8 +328,7 @@ for doubt, file, content in (
         ("a select without this column", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
         ("Call it .D/C. if it says", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
         ("B/A may tell debit", "banka.csv", r"name;B/A;price\nA;B;5\nB;A;6\n"),
-        ("select price as .Vade - Zugo.", "sides.csv", r"name;Vade;Zugo\nA;5;\nB;;6\n"),
-        ("select price as .price - Zugo.", "words2.csv", r"name;price;Nomore\nA;5;Vade\nB;6;Zugo\n"),
+        ("the amounts may be in Soll and Haben", "sides.csv", r"name;Soll;Haben\nA;5;\nB;;6\n"),
         ("Type may tell debit", "debits.csv", r"name;Type;price\nA;DR;5\nB;DR;6\n"),
         ("select code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
         ("the setting CodePage decides", "words.csv", None)):
@@ -341,17 +340,6 @@ for doubt, file, content in (
 prints("a select leaves out what it names, and it is named", "^A.5.00$|^B.6.00$|Left out, as they are no records: line 2 .Stan 1., line 5 .Stan 2.$", r"""
     printf 'name;price\nStan 1;5\nA;5\nB;6\nStan 2;16\n' >named.csv
     rowframe --db unseen.db --select 'select name as "name - Stan 1 - Stan 2", price from p' --import named.csv 2>&1""", times=3)
-for column, content in (("Haben - Soll", r"name;Soll;Haben\nA;5;\nB;;6\n"), ("price - Vade", r"name;price;Nomore\nA;5;Vade\nB;6;Zugo\n"),
-                        ("price - -", r"name;price;Nomore\nA;5;-\nB;6;+\n"), ("- price", r"name;price\nA;5\nB;6CR\n")):
-    prints(f"a select tells what went out: {column}", "^A.-5.00$|^B.6.00$", f"""printf '{content}' >signs.csv
-        rowframe --db unseen.db --select 'select name, price as "{column}" from p' --import signs.csv""", times=2)
-for column, content in ("price - Sent", '[{"name": "A", "price": 5, "way": "Sent"}, {"name": "B", "price": 6, "way": "Got"}]'), (
-        "in - out", '[{"name": "A", "out": 5}, {"name": "B", "in": 6}]'):
-    prints(f"a select tells what went out in JSON: {column}", "^A.-5.00$|^B.6.00$", f"""echo '{content}' >signs.json
-        rowframe --db unseen.db --select 'select name, price as "{column}" from p' --import signs.json""", times=2)
-prints("an opening balance that the select leaves out still tells the first sign", "^A.-5.00$|^B.6.00$", r"""
-    printf 'name;price;Rest\nStart;;20,50\nA;5;15,50\nB;6;21,50\n' >opening.csv && LC_ALL=de_DE.UTF-8 \
-    rowframe --db unseen.db --select 'select name as "name - Start", price from p' --import opening.csv | tr , .""", times=2)
 prints("amounts have a control sum on the terminal, and balances have none", "^price 1050.50$|^fee [0-9]", r"""
     printf 'name,price,fee\nA,1000.25,3000.25\nB,50.25,3050.50\n' >summed.csv
     sqlite3 summed.db 'create table p (id integer primary key, name varchar(9), price decimal(10, 2), fee decimal(10, 2))'

@@ -60,7 +60,7 @@ private:
     int importRow(int count) {
         m_sourceRow = m_reader.settings.startRow + count;
         if (m_takesCriteria)
-            m_items.goToRow(m_sourceRow);
+            m_items.beginCriteria(m_sourceRow);
         else
             m_items.beginRow();
         if (const int result = m_reader.SkipLeadingColumns(); result != 0)

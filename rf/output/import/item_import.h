@@ -32,7 +32,7 @@ public:
     bool isCode(int column, std::u16string_view text) const;
 
     void beginRow(); // with the first values of all columns
-    void goToRow(int row) { m_row = row; }
+    void beginCriteria(int row) { m_row = row; }
     int row() const { return m_row; }
     // False ends the import.
     bool put(int column, std::u16string_view text);

@@ -625,35 +625,6 @@ TEST_F(NamedImport, SumsAreLeftOutWhereTheirFileProvesThem) {
     }
 }
 
-TEST_F(NamedImport, FilesTellWhatWentOut) {
-    const struct {
-        const char *text, *rows, *doubt;
-    } cases[] = {
-        // Two fields for one amount: the balance tells them apart, before their names do
-        {"d;b;Vo;Ki;s\n2026-01-01;x;10;;90\n2026-01-02;y;;20;110\n", "2026-01-01|-10|x\n2026-01-02|20|y\n", ""},
-        {"d;b;Debit;Credit\n2026-01-01;x;10;\n2026-01-02;y;;20\n", "2026-01-01|-10|x\n2026-01-02|20|y\n", ""},
-        {"d;b;Vo;Ki\n2026-01-01;x;10;\n2026-01-02;y;;20\n", "2026-01-01|null|x\n2026-01-02|null|y\n", "\"Ki - Vo\""},
-        // A balance, from the opening one on, and with the newest payment first
-        {"d;b;a;s\n;Start;;100\n2026-01-01;x;10;90\n2026-01-02;y;20;110\n", "2026-01-01|-10|x\n2026-01-02|20|y\n", ""},
-        {"d;b;a;s\n2026-01-02;y;20;90\n2026-01-01;x;110;110\n", "2026-01-02|-20|y\n2026-01-01|110|x\n", ""},
-        // Equal amounts fit both orders, so that the days decide. Nothing tells the sign of the first
-        {"d;b;a;s\n2026-01-01;x;5;95\n2026-01-02;y;5;90\n", "2026-01-01|5|x\n2026-01-02|-5|y\n", "line 2 \"x\""},
-        {"d;b;a;s\n2026-01-01;x;20.00;80.00\n", "2026-01-01|20|x\n", "line 2 \"x\""},
-        // A card's payment back has a mark, and what was bought none
-        {"d;b;a\n2026-01-01;x;10\n2026-01-02;y;20CR\n", "2026-01-01|10|x\n2026-01-02|20|y\n", "\"- a\""},
-        // A long text stands in two lines
-        {"d;b;a\n2026-01-01;x;-10\n;yz;\n", "2026-01-01|-10|x\nnull|null|yz\n", "\"b ...\""},
-    };
-    for (const auto& [text, rows, doubt] : cases) {
-        SavedReport report(tableOf(u"date d, decimal(2) a, char(9) b"));
-        EXPECT_GE(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 0);
-        EXPECT_EQ(report.values(), rows) << text;
-        const std::string doubts = report.describe(u"rowframe.import.doubts");
-        EXPECT_EQ(doubts.empty(), *doubt == 0) << doubts;
-        EXPECT_NE(doubts.find(doubt), doubts.npos) << doubts;
-    }
-}
-
 // Their column shows the sign of the fraction, or other columns do, or else the region.
 TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
     const std::u16string german = u"[intl]\nsDecimal=,\nsThousand=.", american = u"[intl]\nsDecimal=.\nsThousand=,";

@@ -14,13 +14,6 @@ int64_t RFFileAmounts::unitsOf(const RFValueView& value) {
     return units && number.scale() <= kDigits ? *units : kNone;
 }
 
-std::vector<int64_t> RFFileAmounts::allOf(size_t column) const {
-    std::vector<int64_t> all;
-    for (size_t row = 0; row < rows.size(); ++row)
-        all.push_back(at(row, column));
-    return all;
-}
-
 bool RFFileAmounts::isBalance(size_t column) const {
     for (size_t amount = 0; amount < m_columns; ++amount)
         for (size_t other = amount; other < m_columns; ++other)

@@ -26,8 +26,7 @@ public:
         rows.push_back(row);
         m_units.resize(rows.size() * m_columns, kNone);
     }
-    void set(size_t row, size_t column, int64_t units) { m_units[row * m_columns + column] = units; }
-    std::vector<int64_t> allOf(size_t column) const;
+    void set(size_t column, int64_t units) { m_units[m_units.size() - m_columns + column] = units; } // of the last row
 
     // From row to row it changes by another amount, or by one of two: what came in, and what went out.
     bool isBalance(size_t column) const;

@@ -23,7 +23,6 @@
 #include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/text/characters.h"
-#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -50,12 +49,6 @@ void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
 }
 
-std::u16string withoutBlanks(std::u16string_view text) {
-    std::u16string letters(text);
-    std::erase_if(letters, ShrIsBlank);
-    return letters;
-}
-
 // The columns of the database's table that stay empty when an INSERT leaves them out.
 std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std::u16string_view table) {
     const auto filled = ShrDbFilledColumns(transaction, table);
@@ -75,13 +68,13 @@ public:
     NamedImport(RFRowframe& report, const std::u16string& file, RFNamedRows& rows, const ShrRegion& region,
                 bool usesCommas, RFFileFormat format, RFUnclearValues::Opener openAgain)
         : m_report(report), m_file(file), m_rows(rows), m_region(region), m_format(format),
-          m_openAgain([this, open = std::move(openAgain)] {
-              std::unique_ptr<RFNamedRows> again = open();
-              if (again->hasNames)
-                  findNames(*again);
-              return again;
-          }),
-          m_unclear(rows, region, usesCommas, m_openAgain),
+          m_unclear(rows, region, usesCommas,
+                    [this, open = std::move(openAgain)] {
+                        std::unique_ptr<RFNamedRows> again = open();
+                        if (again->hasNames)
+                            findNames(*again);
+                        return again;
+                    }),
           m_items(report, region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
 
     int run() {
@@ -92,8 +85,6 @@ public:
         RFFileFields fields;
         for (const auto& [field, column] : m_targets)
             fields[field] = {typeOf(column), m_items.digitsKept(column), nameOf(column)};
-        for (const size_t field : m_subtracted)
-            fields[field] = {RFValueType::decimal, kShrAnyDigits, m_rows.names[field]};
         m_unclear.setFields(std::move(fields));
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
@@ -106,24 +97,21 @@ public:
         try {
             m_rows.read([&] {
                 findSides();
-                if (m_judge->hasAnswers()) {
-                    if (const RFRowJudge::Target* const text = m_judge->goesOn(m_rows))
-                        return (result = goOn(*text)) == 0;
-                    if (m_judge->leavesOut(m_rows, [this](auto field, auto text) { return amountOf(field, text); }))
-                        return true;
-                }
+                if (m_judge->hasAnswers() &&
+                    m_judge->leavesOut(m_rows, [this](auto field, auto text) { return amountOf(field, text); }))
+                    return true;
                 if (count == 0)
                     tellUntyped();
                 result = importRow();
                 return result == 0 && RFPatience::goesOn(++count);
             });
-            reason = work.reason(u"") + m_wayOut;
+            reason = work.reason(u"");
         } catch (const RFUnreadableFile& error) {
             reason = error.reason;
             result = error.result;
         }
         const std::vector<int32_t> sums =
-            result == 0 ? m_judge->judge(m_doubts, fieldsWithSigns()) : std::vector<int32_t>();
+            result == 0 ? m_judge->judge(m_doubts, m_region.decimalPoint) : std::vector<int32_t>();
         m_items.finish();
         for (const int32_t row : sums)
             discardRow(row);
@@ -151,17 +139,13 @@ private:
         const std::u16string& table = m_report.rowOwner().table->updateTable;
         rows.findNames({
             .find = [&](auto names) { return rfFindColumns(names, namesOfColumns(names)); },
-            .isKey =
-                [&](int column) { return isOne && size_t(column) < columns.size() && isKey(columns[size_t(column)]); },
-            .isNumber = [&](int column) { return column > 0 && (!isColumn(column) || rfIsNumeric(typeOf(column))); },
-            .isAmount = [&](int column) { return !isColumn(column) || isAmount(column); },
-            .holdsJson = [&](int column) { return isColumn(column) && m_jsonColumns.has(m_report, column); },
+            .isKey = [&](int column) { return isOne && isKey(columns[size_t(column)]); },
+            .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
+            .isAmount = [&](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); },
+            .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
         });
     }
-
-    // Behind the columns are fields that a select subtracts from one.
-    bool isColumn(int number) const { return number < m_items.columnCount(); }
 
     std::optional<RFSelectAnswer> answerFor(int column) const {
         return rfReadAnswer(m_items.table().columns[size_t(column)].databaseAlias);
@@ -169,33 +153,22 @@ private:
 
     std::vector<RFColumnNames> namesOfColumns(std::span<const std::u16string> fields) const {
         std::vector<RFColumnNames> names = rfNamesOfColumns(m_report, m_format, fields);
-        for (size_t column = 0; column < m_items.table().columns.size(); ++column)
-            if (const std::optional<RFSelectAnswer> answer = answerFor(int(column)); answer && !names[column].empty()) {
+        for (size_t column = 0; column < names.size(); ++column)
+            if (const std::optional<RFSelectAnswer> answer = answerFor(int(column));
+                answer && !names[column].empty() && (answer->isWhole || rfIsText(typeOf(int(column)))))
                 names[column].push_back(answer->name);
-                if (rfIsNumeric(typeOf(int(column)))) // "In - Out": the file may have a field for each
-                    for (const std::u16string& field : answer->without)
-                        names.push_back({field});
-            }
         return names;
     }
 
     void startJudge() {
-        const bool isDocument = m_format == RFFileFormat::xml || m_format == RFFileFormat::json;
         std::vector<RFRowJudge::Target> targets;
-        std::vector<RFLooseField> loose;
         for (const auto& [field, column] : m_targets) {
             const std::u16string& alias = m_items.table().columns[size_t(column)].databaseAlias;
             const std::u16string& name = m_rows.hasNames ? m_rows.names[field] : nameOf(column);
-            const bool isHeading = shrIsSameText(withoutBlanks(name), withoutBlanks(alias));
-            targets.push_back({field, column, name, isHeading ? std::nullopt : answerFor(column)});
-            if (targets.back().answer && rfIsNumeric(typeOf(column)))
-                m_answers[column] = *targets.back().answer;
+            const bool isPlain = rfPlainName(name) == rfPlainName(alias); // the file has this very heading
+            targets.push_back({field, column, name, isPlain ? std::nullopt : answerFor(column)});
         }
-        for (const size_t field : m_others)
-            if (!isDocument)
-                loose.emplace_back(field, m_rows.names[field]);
-        m_unmapped = m_others;
-        m_judge.emplace(m_items, m_region, std::move(targets), std::move(loose), isDocument);
+        m_judge.emplace(m_items, std::move(targets), m_format == RFFileFormat::xml || m_format == RFFileFormat::json);
     }
 
     void mapByName() {
@@ -216,60 +189,31 @@ private:
         m_strangers.insert(m_strangers.end(), m_rows.leftOut.begin(), m_rows.leftOut.end());
         warnOf(mapping.guesses, u"These fields go to the columns that are called so without the brackets: ");
         for (size_t field = 0; field < mapping.columns.size(); ++field)
-            if (const int column = mapping.columns[field]; column > 0 && !isColumn(column))
-                m_subtracted.push_back(field);
-            else if (column > 0)
+            if (const int column = mapping.columns[field]; column > 0)
                 m_targets.push_back({field, column});
             else
                 m_others.push_back(field);
         if (!m_targets.empty()) {
             findKeys();
-            findPair();
+            findAmounts();
         }
     }
 
     bool isAmount(int column) const { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); }
 
-    // Two fields for one amount, as in "day;text;Paid in;Paid out". The file is read once more for them.
-    void findPair() {
-        const auto isEmptyAmount = [this](int column) {
-            return m_items.isFilled(column) && isAmount(column) &&
-                   std::ranges::count(m_targets, column, &Target::column) == 0;
-        };
-        int column = 1;
-        while (column < m_items.columnCount() && !isEmptyAmount(column))
-            ++column;
-        const bool isDocument = m_format == RFFileFormat::xml || m_format == RFFileFormat::json;
-        if (column == m_items.columnCount() || m_others.size() < 2 || isDocument)
+    // Warns when a file has two fields for one amount, as in "day;text;Soll;Haben".
+    void findAmounts() {
+        std::u16string taken, given;
+        for (const std::u16string& stranger : m_strangers)
+            if (const std::optional<bool> isTaken = rfIsTaken(stranger); isTaken && stranger.size() > 1)
+                (*isTaken ? taken : given) = stranger;
+        if (taken.empty() || given.empty() ||
+            std::ranges::any_of(m_targets, [this](const Target& target) { return isAmount(target.column); }))
             return;
-        std::vector<RFLooseField> fields;
-        for (size_t field = 0; field < m_rows.names.size(); ++field)
-            fields.emplace_back(field, m_rows.names[field]);
-        const std::unique_ptr<RFNamedRows> rows = m_openAgain();
-        rows->read([&] {
-            for (RFLooseField& field : fields)
-                field.add(field.field < rows->values.size() ? rows->values[field.field].text : u"", m_region);
-            return true;
-        });
-        const std::optional<RFFilePair> pair = rfFindPair(fields, m_others, RFDayOrder::unknown);
-        if (!pair)
-            return;
-        const auto& [in, out, isKnown] = *pair;
-        if (!isKnown) {
-            m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + in->name + u" and " +
-                         out->name + u". If " + out->name + u" went out: " +
-                         selectAs(column, in->name + u" - " + out->name) + u". If " + in->name + u" did: " +
-                         selectAs(column, out->name + u" - " + in->name));
-            return;
-        }
-        ShrLog(ShrLogSeverity::warning, nameOf(column) + u" has " + in->name + u", and below 0 " + out->name);
-        m_targets.push_back({in->field, column});
-        m_subtracted.push_back(out->field);
-        m_answers[column].without = {out->name};
-        for (const RFLooseField* const field : {in, out}) {
-            std::erase(m_others, field->field);
-            std::erase(m_strangers, field->name);
-        }
+        for (int column = 1; column < m_items.columnCount(); ++column)
+            if (m_items.isFilled(column) && isAmount(column))
+                m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + taken + u" and " + given +
+                             u". Put them into one column of the file, or give each one of the table");
     }
 
     // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
@@ -318,7 +262,7 @@ private:
     void judgeSide(size_t field, const std::u16string& word) {
         std::vector<size_t> amounts;
         for (const auto& [amount, column] : m_targets)
-            if (isAmount(column) && !m_answers.contains(column))
+            if (isAmount(column))
                 amounts.push_back(amount);
         if (amounts.empty())
             return;
@@ -337,16 +281,6 @@ private:
             m_doubts.add((ShrTrim(name).empty() ? u"A column without a heading" : name) +
                          u" may tell debit and credit, and is left out: the amounts have no such sign. Call it "
                          u"\"D/C\" if it says nothing else, or give the amounts their signs and take it out");
-    }
-
-    std::set<size_t> fieldsWithSigns() const {
-        std::set<size_t> fields;
-        for (const auto& [amount, sides] : m_sides)
-            fields.insert(amount);
-        for (const auto& [amount, column] : m_targets)
-            if (m_answers.contains(column))
-                fields.insert(amount);
-        return fields;
     }
 
     // Call this at the end: fields that turned out to tell debit and credit are not left out.
@@ -368,55 +302,16 @@ private:
         warnOf(texts, u"These columns keep numbers as texts, as the database gives them no type: ");
     }
 
-    // With its sign, where something else has it; and the field that it comes from.
-    std::pair<size_t, RFNamedValue> valueFor(const Target& target) {
-        const RFNamedValue value = valueOf(target.field);
-        if (const auto sides = m_sides.find(target.field); sides != m_sides.end())
-            return {target.field, signedAmount(value, sides->second)};
-        const auto known = m_answers.find(target.column);
-        if (known == m_answers.end())
-            return {target.field, value};
-        const RFSelectAnswer& answer = known->second;
-        const auto isOut = [&](size_t field) { return answer.takesOff(valueOf(field).text); };
-        if (answer.isOut || std::ranges::any_of(m_unmapped, isOut))
-            return {target.field, hasMark(value.text) ? value : below0(value)};
-        for (const size_t field : m_subtracted)
-            if (const RFNamedValue out = valueOf(field); answer.takesOff(m_rows.names[field]) && hasDigits(out.text))
-                return {field, hasDigits(value.text) ? difference(target.field, value, field, out) : below0(out)};
-        return {target.field, value};
-    }
-
-    static bool hasDigits(std::u16string_view text) { return text.find_first_of(u"123456789") != text.npos; }
-    static bool hasMark(std::u16string_view text) {
-        std::u16string amount(text);
-        return text.find_first_of(u"-+(") != text.npos || !rfTakeSideOfBook(amount) || amount != text;
-    }
-
-    RFNamedValue below0(const RFNamedValue& value) {
-        if (!hasDigits(value.text) || value.text.find_first_of(u"-(") != value.text.npos)
-            return value;
-        m_signedText = u"-" + std::u16string(ShrTrim(value.text));
-        return {value.kind, m_signedText};
-    }
-
-    // A row may have both, as sums do.
-    RFNamedValue difference(size_t field, const RFNamedValue& in, size_t other, const RFNamedValue& out) {
-        const RFValue given = amountOf(field, in.text), taken = amountOf(other, out.text);
-        if (given.isNull() || taken.isNull())
-            return {Kind::text, given.isNull() ? in.text : out.text}; // is refused
-        m_signedText = (given.view().decimal - taken.view().decimal).toText();
-        std::ranges::replace(m_signedText, u'.', m_region.decimalPoint);
-        return {Kind::text, m_signedText};
-    }
-
     // The amount with its sign, where another field has it.
     RFNamedValue signedAmount(const RFNamedValue& value, const std::vector<size_t>& sides) {
         const bool hasSign = value.text.find_first_of(u"-+(") != value.text.npos;
-        if (hasSign || !hasDigits(value.text))
+        if (hasSign || value.text.find_first_of(u"123456789") == value.text.npos)
             return value;
         for (const size_t side : sides)
-            if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text))
-                return *isTaken ? below0(value) : value;
+            if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text)) {
+                m_signedText = (*isTaken ? u"-" : u"") + std::u16string(value.text);
+                return {value.kind, m_signedText};
+            }
         return value;
     }
 
@@ -431,31 +326,14 @@ private:
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
-            const auto [source, value] = valueFor(target);
-            if (!importItem({source, target.column}, value)) {
-                m_wayOut = wayAround(target);
+            const auto sides = m_sides.find(target.field);
+            const RFNamedValue value = valueOf(target.field);
+            if (!importItem(target, sides == m_sides.end() ? value : signedAmount(value, sides->second)))
                 return RF_IMPORT_REJECTED;
-            }
         }
         m_unfinishedRow = 0;
         m_judge->add(m_rows);
         return 0;
-    }
-
-    // A word where a day belongs: "Total" may stand in the first field.
-    std::u16string wayAround(const Target& target) const {
-        const std::u16string_view word = ShrTrim(valueOf(target.field).text);
-        if (!rfIsDateTime(typeOf(target.column)) || std::ranges::any_of(word, ShrIsDigit) || !m_rows.hasNames)
-            return {};
-        const std::u16string name = m_rows.names[target.field] + u" - " + std::u16string(word);
-        const std::optional<RFSelectAnswer> answer = rfReadAnswer(name);
-        return answer && answer->takesOff(word) ? u". If the line is no record: " + selectAs(target.column, name) : u"";
-    }
-
-    int goOn(const RFRowJudge::Target& target) {
-        std::u16string text(m_items.table().primary.item(m_items.row(), target.column).text);
-        text += (text.empty() ? u"" : u" ") + std::u16string(ShrTrim(valueOf(target.field).text));
-        return m_items.put(target.column, text) ? 0 : RF_IMPORT_REJECTED;
     }
 
     RFValue amountOf(size_t field, std::u16string_view text) {
@@ -564,7 +442,6 @@ private:
     RFNamedRows& m_rows;
     const ShrRegion m_region;
     const RFFileFormat m_format;
-    const RFUnclearValues::Opener m_openAgain;
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
@@ -574,10 +451,7 @@ private:
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
         m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
-    std::u16string m_signedText, m_wayOut;
-    std::map<int, RFSelectAnswer> m_answers; // by column of amounts
-    std::vector<size_t> m_subtracted;        // fields
-    std::vector<size_t> m_unmapped;          // fields that may have a word for what went out
+    std::u16string m_signedText;
     std::optional<RFRowJudge> m_judge;
 };
 
@@ -622,10 +496,7 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
         return fail(RF_IMPORT_BAD_REQUEST, u"the rows are in use");
     try {
         ShrRegion region = instance.formats.region();
-        RFNamedRequest request{file, hasNames, region};
-        for (const RFColumnDef& column : instance.columns->owner().columns)
-            if (const std::optional<RFSelectAnswer> answer = rfReadAnswer(column.databaseAlias))
-                request.sideWords.insert(request.sideWords.end(), answer->without.begin(), answer->without.end());
+        const RFNamedRequest request{file, hasNames, region};
         const std::unique_ptr<RFNamedRows> rows = format->open(request);
         if (rows->hasPlainNumbers) {
             region.decimalPoint = u'.';

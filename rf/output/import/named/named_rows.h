@@ -98,7 +98,6 @@ struct RFNamedRequest {
     std::u16string file;
     bool hasNames = true; // else only places count
     ShrRegion region = {};
-    std::vector<std::u16string> sideWords = {}; // that a select names, besides "debit" and "credit"
 };
 // They throw an RFUnreadableFile.
 std::unique_ptr<RFNamedRows> rfOpenCsvRows(const RFNamedRequest& request);

@@ -1,13 +1,11 @@
 #include "rf/output/import/named/row_judge.h"
 
-#include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/name_mapping.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <utility>
 
 namespace {
@@ -40,10 +38,8 @@ std::u16string textOfSum(const RFDecimal& sum, int digits, char16_t decimalPoint
 
 } // namespace
 
-RFRowJudge::RFRowJudge(RFItemImport& items, const ShrRegion& region, std::vector<Target> targets,
-                       std::vector<RFLooseField> loose, bool isFromProgram)
-    : m_items(items), m_region(region), m_targets(std::move(targets)), m_isWary(isFromProgram),
-      m_loose(std::move(loose)) {
+RFRowJudge::RFRowJudge(const RFItemImport& items, std::vector<Target> targets, bool isFromProgram)
+    : m_items(items), m_targets(std::move(targets)), m_isWary(isFromProgram) {
     std::vector<const Target*> wholeNumbers;
     for (const Target& target : m_targets) {
         const RFColumnDef& column = columnOf(target);
@@ -59,7 +55,6 @@ RFRowJudge::RFRowJudge(RFItemImport& items, const ShrRegion& region, std::vector
     m_isWary |= m_amountCount == 0;
     m_numbers.insert(m_numbers.end(), wholeNumbers.begin(), wholeNumbers.end());
     m_amounts = RFFileAmounts(m_numbers.size());
-    m_marks.resize(m_amountCount);
 }
 
 const RFColumnDef& RFRowJudge::columnOf(const Target& target) const {
@@ -75,58 +70,28 @@ void RFRowJudge::addRow(const RFNamedRows& rows, int item) {
     m_amounts.add(row);
     if (m_unit.empty())
         m_unit = unit;
-    for (RFLooseField& loose : m_loose)
-        loose.add(loose.field < rows.values.size() ? rows.values[loose.field].text : u"", m_region);
 }
 
 bool RFRowJudge::leavesOut(const RFNamedRows& rows, const AmountReader& read) {
     const auto textOf = [&](const Target& target) {
         return target.field < rows.values.size() ? rows.values[target.field].text : std::u16string_view();
     };
-    const auto told = std::ranges::find_if(m_targets, [&](const Target& target) {
-        return target.answer && !rfIsNumeric(columnOf(target).type) && !textOf(target).empty() &&
-               target.answer->takesOff(textOf(target));
+    const auto told = std::ranges::find_if(m_texts, [&](const Target* target) {
+        return target->answer && !textOf(*target).empty() && target->answer->takesOff(textOf(*target));
     });
-    if (told == m_targets.end())
+    if (told == m_texts.end())
         return false;
     addRow(rows, -1);
     for (size_t i = 0; i < m_numbers.size(); ++i)
-        m_amounts.set(m_amounts.rows.size() - 1, i,
-                      RFFileAmounts::unitsOf(read(m_numbers[i]->field, textOf(*m_numbers[i])).view()));
-    m_leftOut.push_back(rows.place() + u" \"" + ShrOnOneLine(ShrTrim(textOf(*told))) + u'"');
+        m_amounts.set(i, RFFileAmounts::unitsOf(read(m_numbers[i]->field, textOf(*m_numbers[i])).view()));
+    m_leftOut.push_back(rows.place() + u" \"" + ShrOnOneLine(ShrTrim(textOf(**told))) + u'"');
     return true;
-}
-
-const RFRowJudge::Target* RFRowJudge::goesOn(const RFNamedRows& rows) const {
-    const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
-    if (m_amounts.rows.empty() || m_amounts.rows.back().isLeftOut() ||
-        std::ranges::count_if(rows.values, isFilled) != 1)
-        return nullptr;
-    const auto text = std::ranges::find_if(m_texts, [&](const Target* target) {
-        return target->answer && target->answer->goesOn && target->field < rows.values.size() &&
-               isFilled(rows.values[target->field]);
-    });
-    return text == m_texts.end() ? nullptr : *text;
 }
 
 void RFRowJudge::add(const RFNamedRows& rows) {
     addRow(rows, m_items.row());
-    const size_t row = m_amounts.rows.size() - 1;
-    for (size_t i = 0; i < m_numbers.size(); ++i) {
-        const RFValueView item = m_items.table().primary.item(m_items.row(), m_numbers[i]->column);
-        m_amounts.set(row, i, RFFileAmounts::unitsOf(item));
-        if (i >= m_amountCount || item.isNull())
-            continue;
-        std::u16string text(ShrTrim(rows.values[m_numbers[i]->field].text));
-        const bool isMarked = !text.empty() && !ShrIsDigit(text.back()) && rfTakeSideOfBook(text) &&
-                              (ShrIsDigit(text.back()) || text.front() == u'-');
-        m_marks[i].taken |= isMarked && text.front() == u'-';
-        m_marks[i].given |= isMarked && text.front() != u'-';
-        m_marks[i].none |= !isMarked;
-        m_marks[i].isSigned |= m_amounts.at(row, i) < 0;
-    }
-    if (!m_loose.empty() && std::ranges::all_of(m_marks, &Marks::isSigned))
-        m_loose.clear();
+    for (size_t i = 0; i < m_numbers.size(); ++i)
+        m_amounts.set(i, RFFileAmounts::unitsOf(m_items.table().primary.item(m_items.row(), m_numbers[i]->column)));
 }
 
 std::u16string_view RFRowJudge::textOf(size_t row, const Target& target) const {
@@ -153,29 +118,16 @@ std::u16string RFRowJudge::placeOf(size_t row) const {
     return line;
 }
 
-std::vector<int32_t> RFRowJudge::judge(RFImportDoubts& doubts, const std::set<size_t>& fieldsWithSigns) {
-    const int last = m_items.row();
-    for (size_t i = 0; i < m_amountCount; ++i)
-        if (!askForOtherField(i, doubts) && !m_numbers[i]->answer && !fieldsWithSigns.contains(m_numbers[i]->field))
-            findSigns(i, doubts);
-    m_items.goToRow(last);
+std::vector<int32_t> RFRowJudge::judge(RFImportDoubts& doubts, char16_t decimalPoint) {
     const bool areRecords = std::ranges::any_of(m_texts.empty() ? m_numbers : m_texts, [](const Target* target) {
         return target->answer && target->answer->isWhole;
     });
-    RFFileSums sums =
+    const RFFileSums sums =
         areRecords ? RFFileSums()
                    : rfFindSums(m_amounts, {m_amountCount == 0 ? m_numbers.size() : m_amountCount, m_certainFields,
                                             m_isWary, [this](size_t row) { return nameOf(row); }});
-    for (const size_t row : m_openings) {
-        std::erase(sums.likely, row);
-        std::erase(sums.doubtful, row);
-        if (std::ranges::count(sums.proven, row) == 0)
-            sums.proven.push_back(row);
-    }
     if (!sums.likely.empty() || !sums.doubtful.empty())
         ask(sums, doubts);
-    if (!areRecords)
-        askForTexts(sums, doubts);
     std::vector<int32_t> ids;
     for (const size_t row : sums.proven) {
         m_leftOut.push_back(placeOf(row));
@@ -184,7 +136,7 @@ std::vector<int32_t> RFRowJudge::judge(RFImportDoubts& doubts, const std::set<si
     doubts.leftOut = m_leftOut;
     if (!m_leftOut.empty())
         ShrLog(ShrLogSeverity::warning, u"Left out, as they are no records: " + rfListOfNames(m_leftOut));
-    addUp(doubts);
+    addUp(doubts, decimalPoint);
     return ids;
 }
 
@@ -201,46 +153,27 @@ void RFRowJudge::ask(const RFFileSums& sums, RFImportDoubts& doubts) const {
         question += u" may be no record, but the sum or balance of those from " + placeOf(0) + u" on";
     else
         question += u" may be no records, but sums or balances of others";
-    if (!sums.likely.empty() && !sums.doubtful.empty() && sums.doubtful.back() > 0)
+    if (!sums.likely.empty() && !sums.doubtful.empty())
         question += u"; look at " + listOf(sums.doubtful) + u", too";
     const std::u16string select = selectWithout(named, sums.doubtful);
     question += select.empty()
                     ? u". Take out of the file what is none"
                     : (named.size() == 1 ? u". A select leaves it out: " : u". A select leaves them out: ") + select;
+    const Target& first = m_texts.empty() ? *m_numbers.front() : *m_texts.front();
+    std::u16string name = first.name;
+    for (const std::u16string& word : first.answer ? first.answer->without : Texts())
+        name += u" - " + word;
     const bool hasQuantities = m_numbers.size() > m_amountCount; // so that it is no account
     if (!hasQuantities && named.size() == 1 && named.front() > 0 && named.front() + 1 == m_amounts.rows.size())
         if (const std::u16string both = selectWithout({0, named.front()}, {}); !both.empty())
             question += u". If " + placeOf(0) + u" is the balance before them: " + both;
-    const Target& first = m_texts.empty() ? *m_numbers.front() : *m_texts.front();
-    doubts.add(question + u". If all others are records: " + selectAs(first, u" +"));
-}
-
-// With what it says already.
-std::u16string RFRowJudge::selectAs(const Target& target, std::u16string_view ending) const {
-    std::u16string name = target.name;
-    for (const std::u16string& word : target.answer ? target.answer->without : Texts())
-        name += u" - " + word;
-    if (target.answer && target.answer->goesOn)
-        name += u" ...";
-    return rfSelectAs(columnOf(target), name + std::u16string(ending));
-}
-
-// "18/04,DEBIT PURCHASE,18.40" is followed by ",BAKERY SMITH,": banks write long texts in several lines.
-void RFRowJudge::askForTexts(const RFFileSums& sums, RFImportDoubts& doubts) const {
-    for (size_t row = 1; row < m_amounts.rows.size() && m_amountCount > 0; ++row)
-        for (const Target* const target : m_texts)
-            if (target->field > 0 && m_amounts.rows[row].filled == bitOf(target->field) &&
-                std::ranges::count(sums.proven, row) + std::ranges::count(sums.doubtful, row) == 0)
-                return doubts.add(placeOf(row) + u" has nothing else, and may go on with the line above it: " +
-                                  selectAs(*target, u" ...") + u". If it is a record: " + selectAs(*target, u" +"));
+    doubts.add(question + u". If all others are records: " + rfSelectAs(columnOf(first), name + u" +"));
 }
 
 // The name that leaves out these rows and no records; nothing where there is none.
 std::u16string RFRowJudge::selectWithout(const std::vector<size_t>& rows, const std::vector<size_t>& others) const {
     constexpr size_t kMostWords = 10;
     for (const Target* const target : m_texts) {
-        if (std::ranges::any_of(rows, [&](size_t row) { return textOf(row, *target).empty(); }))
-            continue;
         Texts words = target->answer ? target->answer->without : Texts();
         for (const size_t row : rows)
             if (const std::u16string text(textOf(row, *target)); std::ranges::count(words, text) == 0)
@@ -248,8 +181,6 @@ std::u16string RFRowJudge::selectWithout(const std::vector<size_t>& rows, const 
         std::u16string name = target->name;
         for (const std::u16string& word : words)
             name += u" - " + word;
-        if (target->answer && target->answer->goesOn)
-            name += u" ...";
         const std::optional<RFSelectAnswer> answer = rfReadAnswer(name);
         const auto isTold = [&](size_t row) {
             return answer->takesOff(textOf(row, *target))
@@ -267,7 +198,7 @@ std::u16string RFRowJudge::selectWithout(const std::vector<size_t>& rows, const 
 }
 
 // People compare the sums with those of the bank or the till.
-void RFRowJudge::addUp(RFImportDoubts& doubts) const {
+void RFRowJudge::addUp(RFImportDoubts& doubts, char16_t decimalPoint) const {
     for (size_t i = 0; i < m_amountCount; ++i) {
         if (m_amounts.isBalance(i))
             continue;
@@ -278,150 +209,6 @@ void RFRowJudge::addUp(RFImportDoubts& doubts) const {
                 if (const RFValueView amount = m_items.table().primary.item(item, column); !amount.isNull())
                     sum = sum + amount.asDecimal();
         doubts.sums.push_back(m_items.table().columns[size_t(column)].name + u' ' +
-                              textOfSum(sum, m_items.digitsKept(column), m_region.decimalPoint));
+                              textOfSum(sum, m_items.digitsKept(column), decimalPoint));
     }
-}
-
-RFDayOrder RFRowJudge::orderOfDays() const {
-    for (const Target& target : m_targets) {
-        if (!rfIsDateTime(columnOf(target).type))
-            continue;
-        const auto dayAt = [&](const RFFileAmounts::Row& row) {
-            const RFValueView day =
-                row.isLeftOut() ? RFValueView() : m_items.table().primary.item(row.item, target.column);
-            return day.isNull() ? 0 : day.dateTime.dayNumber();
-        };
-        int64_t first = 0, last = 0;
-        for (size_t row = 0; row < m_amounts.rows.size() && first == 0; ++row)
-            first = dayAt(m_amounts.rows[row]);
-        for (size_t row = m_amounts.rows.size(); row > 0 && last == 0; --row)
-            last = dayAt(m_amounts.rows[row - 1]);
-        const int64_t order = first - last;
-        return order < 0 ? RFDayOrder::oldestFirst : order > 0 ? RFDayOrder::newestFirst : RFDayOrder::unknown;
-    }
-    return RFDayOrder::unknown;
-}
-
-// "Paid out", where the select takes "Paid in" alone.
-bool RFRowJudge::askForOtherField(size_t amount, RFImportDoubts& doubts) const {
-    const Target& target = *m_numbers[amount];
-    const RFLooseField::Numbers amounts = m_amounts.allOf(amount);
-    for (const RFLooseField& loose : m_loose)
-        for (const RFLooseField::Numbers* const others : loose.readings())
-            if (!(target.answer && target.answer->isWhole) && rfAreInTurn(amounts, *others)) {
-                doubts.add(target.name + u" is blank where the file has " + loose.name + u". If that went out: " +
-                           rfSelectAs(columnOf(target), target.name + u" - " + loose.name) +
-                           u". If it has nothing to do with it: " + selectAs(target, u" +"));
-                return true;
-            }
-    return false;
-}
-
-// Only where all amounts are without a sign: what came in never becomes an expense by chance.
-void RFRowJudge::findSigns(size_t amount, RFImportDoubts& doubts) {
-    const RFLooseField::Numbers amounts = m_amounts.allOf(amount);
-    const auto isPositive = [](int64_t units) { return units > 0; };
-    if (std::ranges::none_of(amounts, isPositive) || m_marks[amount].isSigned)
-        return;
-    const std::u16string& name = m_numbers[amount]->name;
-    const RFColumnDef& column = columnOf(*m_numbers[amount]);
-    if (findSignsByBalance(amount, doubts))
-        return;
-    if (m_marks[amount].given && m_marks[amount].none)
-        doubts.add(name + u" has a mark such as CR behind some amounts alone. If the others went out: " +
-                   rfSelectAs(column, u"- " + name) + u". If not: " + rfSelectAs(column, name + u" +"));
-    else
-        askForSide(amount, doubts);
-}
-
-bool RFRowJudge::findSignsByBalance(size_t amount, RFImportDoubts& doubts) {
-    const RFLooseField::Numbers amounts = m_amounts.allOf(amount);
-    const std::u16string& name = m_numbers[amount]->name;
-    const auto isOpen = [&](const RFFileSigns& signs, size_t row) {
-        return signs[row] == 0 && amounts[row] > 0 && !m_amounts.rows[row].isLeftOut();
-    };
-    for (const RFLooseField& loose : m_loose)
-        for (const RFLooseField::Numbers* const balances : loose.readings()) {
-            std::optional<RFFileSigns> signs = rfSignsByBalance(amounts, *balances, orderOfDays());
-            const bool isSingle = amounts.size() == 1 && loose.hasFractions();
-            if (!signs && !isSingle)
-                continue;
-            if (!signs)
-                signs = RFFileSigns(amounts.size());
-            rfLearnSigns(*signs, amounts, m_loose);
-            leaveOutOpening(amounts, *balances);
-            apply(*signs, amount);
-            size_t row = 0;
-            while (row < signs->size() && !isOpen(*signs, row))
-                ++row;
-            if (row < signs->size())
-                doubts.add(placeOf(row) + u": nothing tells whether its " + name +
-                           u" came in or went out. Give it its sign, or let the balance before it stand in the file. "
-                           u"If all amounts are as they should be: " +
-                           rfSelectAs(columnOf(*m_numbers[amount]), name + u" +"));
-            else if (std::ranges::count(*signs, -1) > 0)
-                ShrLog(ShrLogSeverity::warning,
-                       name + u" has no signs: what went out, as " + loose.name + u" tells, is below 0");
-            return true;
-        }
-    // The table keeps the balance, too, and may want its amounts as they are.
-    for (size_t i = 0; i < m_amountCount; ++i) {
-        const std::optional<RFFileSigns> signs =
-            i == amount ? std::nullopt : rfSignsByBalance(amounts, m_amounts.allOf(i), orderOfDays());
-        if (!signs || std::ranges::count(*signs, 1) == 0 || std::ranges::count(*signs, -1) == 0)
-            continue;
-        doubts.add(name + u" has no signs, and " + m_numbers[i]->name +
-                   u" goes up and down by it. Give what went out a sign. If all amounts are as they should be: " +
-                   selectAs(*m_numbers[amount], u" +"));
-        return true;
-    }
-    return false;
-}
-
-// Beside a balance, a row without an amount and a day opens the account.
-void RFRowJudge::leaveOutOpening(const RFLooseField::Numbers& amounts, const RFLooseField::Numbers& balances) {
-    for (const size_t row : {size_t(0), amounts.size() - 1}) {
-        uint64_t common = m_certainFields & ~m_amounts.rows[row].filled;
-        for (size_t other = 0; other < amounts.size(); ++other)
-            if (other != row)
-                common &= m_amounts.rows[other].filled;
-        if (amounts.size() > 1 && !m_amounts.rows[row].isLeftOut() && amounts[row] == RFFileAmounts::kNone &&
-            row < balances.size() && balances[row] != RFFileAmounts::kNone && std::popcount(common) > 1)
-            m_openings.push_back(row);
-    }
-}
-
-void RFRowJudge::apply(const RFFileSigns& signs, size_t amount) {
-    const int column = m_numbers[amount]->column;
-    for (size_t row = 0; row < signs.size(); ++row) {
-        const int item = m_amounts.rows[row].item;
-        if (signs[row] >= 0 || item < 0)
-            continue;
-        std::u16string text = m_items.table().primary.item(item, column).asDecimal().negated().toText();
-        std::ranges::replace(text, u'.', m_region.decimalPoint);
-        m_items.goToRow(item);
-        m_items.put(column, text);
-        m_amounts.set(row, amount, -m_amounts.at(row, amount));
-    }
-}
-
-// A field with one word or two may tell what went out, in any language.
-void RFRowJudge::askForSide(size_t amount, RFImportDoubts& doubts) const {
-    constexpr size_t kMostRowsOfOneSide = 10;
-    std::u16string fields, word;
-    for (const RFLooseField& loose : m_loose) {
-        const std::vector<std::u16string>& words = loose.words();
-        if (words.empty() || (words.size() == 1 && m_amounts.rows.size() > kMostRowsOfOneSide) ||
-            std::ranges::any_of(words, [](const std::u16string& one) { return rfIsTaken(one).has_value(); }))
-            continue;
-        word = words.back();
-        fields += (fields.empty() ? u"" : u"; ") + (loose.name.empty() ? u"a column without a heading" : loose.name) +
-                  u" has \"" + words.front() + (words.size() == 1 ? u"" : u"\" and \"" + word) + u'"';
-    }
-    const std::u16string& name = m_numbers[amount]->name;
-    const RFColumnDef& column = columnOf(*m_numbers[amount]);
-    if (!fields.empty())
-        doubts.add(name + u" has no signs, and " + fields +
-                   u". If a word says that an amount went out, a select names it, as in: " +
-                   rfSelectAs(column, name + u" - " + word) + u". If none does: " + rfSelectAs(column, name + u" +"));
 }

@@ -4,13 +4,11 @@
 
 #include "rf/output/import/import_doubts.h"
 #include "rf/output/import/item_import.h"
-#include "rf/output/import/named/file_signs.h"
 #include "rf/output/import/named/file_sums.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/select_answer.h"
 
 #include <algorithm>
-#include <set>
 
 class RFRowJudge {
 public:
@@ -20,8 +18,7 @@ public:
         std::u16string name;                  // of the field
         std::optional<RFSelectAnswer> answer; // of the select
     };
-    RFRowJudge(RFItemImport& items, const ShrRegion& region, std::vector<Target> targets,
-               std::vector<RFLooseField> loose, bool isFromProgram);
+    RFRowJudge(const RFItemImport& items, std::vector<Target> targets, bool isFromProgram);
 
     bool hasAnswers() const {
         return std::ranges::any_of(m_targets, [](const Target& one) { return one.answer.has_value(); });
@@ -29,12 +26,10 @@ public:
     // What the select says is no record. Its amounts count all the same: they tell which others are summands.
     using AmountReader = std::function<RFValue(size_t field, std::u16string_view text)>;
     bool leavesOut(const RFNamedRows& rows, const AmountReader& read);
-    // The text that has nothing beside it, where the select says that it goes on with that of the row above.
-    const Target* goesOn(const RFNamedRows& rows) const;
     // The row that has just been imported.
     void add(const RFNamedRows& rows);
     // Call this while the rows stand as in their file. Gives the ids of those that must go.
-    std::vector<int32_t> judge(RFImportDoubts& doubts, const std::set<size_t>& fieldsWithSigns);
+    std::vector<int32_t> judge(RFImportDoubts& doubts, char16_t decimalPoint);
 
 private:
     using Texts = std::vector<std::u16string>;
@@ -44,21 +39,10 @@ private:
     RFFileKnowledge::Name nameOf(size_t row) const;
     std::u16string placeOf(size_t row) const; // line 7 "Total"
     void ask(const RFFileSums& sums, RFImportDoubts& doubts) const;
-    std::u16string selectAs(const Target& target, std::u16string_view ending) const;
     std::u16string selectWithout(const std::vector<size_t>& rows, const std::vector<size_t>& others) const;
-    void addUp(RFImportDoubts& doubts) const;
+    void addUp(RFImportDoubts& doubts, char16_t decimalPoint) const;
 
-    RFDayOrder orderOfDays() const;
-    bool askForOtherField(size_t amount, RFImportDoubts& doubts) const;
-    void findSigns(size_t amount, RFImportDoubts& doubts);
-    bool findSignsByBalance(size_t amount, RFImportDoubts& doubts);
-    void apply(const RFFileSigns& signs, size_t amount);
-    void leaveOutOpening(const RFLooseField::Numbers& amounts, const RFLooseField::Numbers& balances);
-    void askForTexts(const RFFileSums& sums, RFImportDoubts& doubts) const;
-    void askForSide(size_t amount, RFImportDoubts& doubts) const;
-
-    RFItemImport& m_items;
-    const ShrRegion& m_region;
+    const RFItemImport& m_items;
     const std::vector<Target> m_targets;
     std::vector<const Target*> m_texts;
     std::vector<const Target*> m_numbers; // amounts, and behind them whole numbers
@@ -67,13 +51,5 @@ private:
     uint64_t m_certainFields = 0;
     RFFileAmounts m_amounts;
     std::u16string m_unit;
-    std::vector<RFLooseField> m_loose;
-    // By number: whether amounts have a mark such as CR behind them, or none.
-    struct Marks {
-        bool given = false, taken = false, none = false;
-        bool isSigned = false; // below 0 at least once: then no other field is needed
-    };
-    std::vector<Marks> m_marks;
-    std::vector<size_t> m_openings;
     std::vector<std::u16string> m_leftOut;
 };

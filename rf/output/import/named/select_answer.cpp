@@ -12,18 +12,11 @@ bool RFSelectAnswer::takesOff(std::u16string_view text) const {
 }
 
 std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
-    constexpr std::u16string_view kWithout = u" - ", kWhole = u" +", kGoesOn = u" ...";
-    constexpr std::u16string_view kOut = u"- ";
+    constexpr std::u16string_view kWithout = u" - ", kWhole = u" +";
     RFSelectAnswer answer;
-    answer.isOut = name.starts_with(kOut);
-    if (answer.isOut)
-        name.remove_prefix(kOut.size());
     answer.isWhole = name.ends_with(kWhole);
     if (answer.isWhole)
         name.remove_suffix(kWhole.size());
-    answer.goesOn = name.ends_with(kGoesOn);
-    if (answer.goesOn)
-        name.remove_suffix(kGoesOn.size());
     size_t end = name.find(kWithout);
     answer.name = ShrTrim(name.substr(0, end));
     while (end != name.npos) {
@@ -31,7 +24,7 @@ std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
         end = name.find(kWithout);
         answer.without.emplace_back(ShrTrim(name.substr(0, end)));
     }
-    const bool isAnswer = answer.isWhole || answer.isOut || answer.goesOn || !answer.without.empty();
+    const bool isAnswer = answer.isWhole || !answer.without.empty();
     return isAnswer && !answer.name.empty() ? std::optional(answer) : std::nullopt;
 }
 

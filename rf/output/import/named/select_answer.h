@@ -2,11 +2,6 @@
 //
 //     item as "item - Total"     the row "Total" is no record
 //     item as "item +"           all rows are records
-//     item as "item ..."         a line with nothing but an item goes on with that above it
-//     amount as "In - Out"       what went out has a field of its own
-//     amount as "amount - Sent"  another field says "Sent" of what went out
-//     amount as "- amount"       all went out but what has a sign
-//     amount as "amount +"       they are as they should be
 #pragma once
 
 #include <optional>
@@ -19,8 +14,6 @@ struct RFSelectAnswer {
     std::u16string name;                 // of the field
     std::vector<std::u16string> without; // what stands behind each minus
     bool isWhole = false;                // ends with a plus
-    bool isOut = false;                  // begins with a minus
-    bool goesOn = false;                 // has three dots behind it
 
     bool takesOff(std::u16string_view text) const;
 };

@@ -3,7 +3,6 @@
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/documents/sparse_row.h"
-#include "runtime/text/folding.h"
 
 #include <algorithm>
 #include <exception>
@@ -18,8 +17,7 @@ constexpr uint32_t kNone = RFFilePath::kNone;
 // Finds out what each path holds.
 class Outline final : public RFElementListener {
 public:
-    Outline(RFFilePaths& paths, const std::vector<std::u16string>& sideWords)
-        : m_paths(paths), m_sideWords(sideWords) {}
+    explicit Outline(RFFilePaths& paths) : m_paths(paths) {}
 
 private:
     struct Element {
@@ -43,21 +41,18 @@ private:
     // Texts are read until one is neither "debit" nor "credit": then it is clear what the path holds.
     bool takesText() const override {
         const RFFilePath& path = m_paths.all[m_open.back().path];
-        return !path.hasText || path.isSide || !m_sideWords.empty();
+        return !path.hasText || path.isSide;
     }
 
     void addText(std::u16string_view text) override {
         RFFilePath& path = m_paths.all[m_open.back().path];
         if (const std::u16string_view word = ShrTrim(text); !word.empty()) {
             path.hasText = true;
-            path.isTold |=
-                std::ranges::any_of(m_sideWords, [&](const auto& side) { return shrIsSameText(side, word); });
-            path.isSide = path.isTold || rfIsTaken(word).has_value();
+            path.isSide = rfIsTaken(word).has_value();
         }
     }
 
     RFFilePaths& m_paths;
-    const std::vector<std::u16string>& m_sideWords;
     std::vector<Element> m_open;
     std::vector<uint32_t> m_lastAround; // by path: the number of the element that had it last
     uint32_t m_count = 0;
@@ -196,8 +191,8 @@ private:
 
 } // namespace
 
-void RFDocumentRows::findPaths(const std::vector<std::u16string>& sideWords) {
-    Outline outline(paths, sideWords);
+void RFDocumentRows::findPaths() {
+    Outline outline(paths);
     while (tell(outline))
         ;
 }

@@ -31,7 +31,7 @@ protected:
     // Tells the elements, or a portion of them. False when there are no more.
     virtual bool tell(RFElementListener& listener) = 0;
     virtual void rewind() = 0;
-    void findPaths(const std::vector<std::u16string>& sideWords); // before the names
+    void findPaths(); // before the names
 
     RFFilePaths paths;
     RFRowPaths wanted;

@@ -23,7 +23,6 @@ struct RFFilePath {
     bool hasText = false, hasElements = false, hasAttributes = false;
     bool repeats = false; // in one element around it
     bool isSide = true;   // all its texts are "debit" or "credit"
-    bool isTold = false;  // or one is what a select says of amounts that went out
 };
 
 class RFFilePaths {

@@ -116,7 +116,7 @@ public:
             RFFilePath& rows = paths.all[m_outermost = paths.find(0, u"")];
             rows.repeats = rows.hasElements = rows.saysNothing = true;
         }
-        findPaths(request.sideWords);
+        findPaths();
         for (const uint32_t below : paths.all[0].below) {
             RFFilePath& path = paths.all[below];
             path.saysNothing |= saysNothing(path.name);

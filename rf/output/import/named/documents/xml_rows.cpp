@@ -137,7 +137,7 @@ void hear(const ShrXmlFile& file, ShrXmlListener& listener) {
 class XmlRows final : public RFDocumentRows {
 public:
     explicit XmlRows(const RFNamedRequest& request) : m_file(open(request)) {
-        findPaths(request.sideWords);
+        findPaths();
         tellsNulls = m_paths.tellsNulls;
     }
 
