@@ -153,7 +153,7 @@ void saveAll(Report& report, const Options& options) {
 }
 
 // What is edited in the window belongs to the files, above all when the database did not take it.
-void showBeforeSaving(Report& report, const Options& options, const std::string& warning, const std::string& news) {
+void showBeforeSaving(Report& report, const Options& options, const std::string& warning, const std::string& sums) {
     const bool areKept = options.database.empty() && !options.outputs.empty();
     std::optional<RowButtons> buttons;
     if (!options.select.empty() || options.updates)
@@ -164,12 +164,12 @@ void showBeforeSaving(Report& report, const Options& options, const std::string&
     windowInput().isLetterWithRows = [&] { return letter.isWithRows(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
-    if (!warning.empty() || !news.empty()) {
+    if (!warning.empty() || !sums.empty()) {
         // Without a title of the report's own, a message is an error.
         const bool isGoodNews = warning.empty() && report.answerTo("rowframe.message.title") == "?";
         if (isGoodNews)
             report.modify("rowframe.message.title='Imported Rows'");
-        rfAskUser(report.window(), toUtf16(warning + (warning.empty() ? "" : "\n\n") + news).c_str(), nullptr);
+        rfAskUser(report.window(), toUtf16(warning + (warning.empty() ? "" : "\n\n") + sums).c_str(), nullptr);
         if (isGoodNews)
             report.modify("rowframe.message.title=''");
     }
@@ -229,12 +229,11 @@ void run(const Options& options) {
         sayWaitingErrors();
         return options.outputs.empty() ? void() : Progress::sayDone("Wrote " + options.outputs[0].file);
     }
-    std::string doubts, leftOut, sums;
+    std::string doubts, sums;
     for (const std::string& file : options.imports) {
         nameWork({options.report, login.databaseName(), file});
         const ImportedRows rows = importRows(report, file, !options.omitsHeadings);
         doubts += rows.doubts.empty() ? "" : "\n\n" + rows.doubts;
-        leftOut += rows.leftOut.empty() ? "" : "Left out of " + file + ":\n" + rows.leftOut + "\n\n";
         sums += rows.sums.empty() ? "" : "Sums of " + file + ":\n" + rows.sums + "\n";
     }
     nameWork({options.report, login.databaseName()});
@@ -256,7 +255,7 @@ void run(const Options& options) {
         report.filter(options.filter);
 
     if (options.shows)
-        showBeforeSaving(report, options, warning, leftOut + sums);
+        showBeforeSaving(report, options, warning, sums);
 
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';

@@ -314,16 +314,16 @@ for answer in "maybe", "5":
             rf"printf 'name,paid\nGus,{answer}\n' >answers.csv && {answers}")
 for guess in ('"4.00638E+12" in code is a long number that a spreadsheet has shortened',
               '"1,250" in price is 1250, as your region writes it, and not 1.250',
-              'line 5 "Total" may be no record, but the sum'):
+              "The last row has the sum of price"):
     prints(f"is told: {guess}",
            re.escape(guess), "LC_ALL=en_US.UTF-8 rowframe --db guesses.db --select 'select * from p' --import guesses.csv 2>&1 || true")
-prints("a last row that has a value for each column, but calls itself a sum, is told", "line 4 .Total:. may be no record",
+prints("a last row that has a value for each column, but calls itself a sum, is told", "The last row has the sum of price",
        r"printf 'code,price\nA,5.00\nB,6.50\nTotal:,11.50\n' >total.csv && "
        "rowframe --db guesses.db --select 'select code, price from p' --import total.csv 2>&1")
 for doubt, file, content in (
         ("shortened: save all its digits", "codes.csv", r"name;code\nx;4.00638E+12\n"),
-        ("select name as .name - Razem.", "sums.csv", r"name;price\nA;5\nB;6\nRazem;11\n"),
-        ("select name as .name - Stan 1 - Stan 2.", "balances.csv", r"name;price\nStan 1;5\nB;6\nStan 2;11\n"),
+        ("Take it out of the file", "sums.csv", r"name;price\nA;5\nB;6\nTotal;11\n"),
+        ("Take it out of the file", "balances.csv", r"name;price\nAnfangssaldo;5\nB;6\nEndsaldo;11\n"),
         ("leave the field empty, and else put it in quotes", "nulls.csv", r"name,code\nx,NULL\n"),
         ("a select without this column", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
         ("Call it .D/C. if it says", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
@@ -337,9 +337,6 @@ for doubt, file, content in (
     refuses(f"nobody saves unseen what may mean something else: {file}", doubt, f"""{write}
         rowframe --db unseen.db --select 'select * from p' --import {file} --update; result=$?
         [ $(sqlite3 unseen.db 'select count(*) from p') = 0 ] || exit 0; exit $result""")
-prints("a select leaves out what it names, and it is named", "^A.5.00$|^B.6.00$|Left out, as they are no records: line 2 .Stan 1., line 5 .Stan 2.$", r"""
-    printf 'name;price\nStan 1;5\nA;5\nB;6\nStan 2;16\n' >named.csv
-    rowframe --db unseen.db --select 'select name as "name - Stan 1 - Stan 2", price from p' --import named.csv 2>&1""", times=3)
 prints("amounts have a control sum on the terminal, and balances have none", "^price 1050.50$|^fee [0-9]", r"""
     printf 'name,price,fee\nA,1000.25,3000.25\nB,50.25,3050.50\n' >summed.csv
     sqlite3 summed.db 'create table p (id integer primary key, name varchar(9), price decimal(10, 2), fee decimal(10, 2))'

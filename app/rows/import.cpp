@@ -29,8 +29,7 @@ ImportedRows importRows(Report& report, const std::string& file, bool hasHeading
     const int32_t result = rfImportByName(report.window(), toUtf16(file).c_str(), hasHeadings);
     isRunning = false;
     if (result >= 0)
-        return {report.answerTo("rowframe.import.doubts"), report.answerTo("rowframe.import.leftout"),
-                report.answerTo("rowframe.import.sums")};
+        return {report.answerTo("rowframe.import.doubts"), report.answerTo("rowframe.import.sums")};
     readFile(file); // tells why, when it cannot even be read
     const std::string hint = result == RF_IMPORT_BAD_NAMES ? ". With --no-headings the values go by position" : "";
     throw std::runtime_error(toUtf8(rfGetFailure()) + hint);

@@ -6,8 +6,8 @@
 class Report;
 
 struct ImportedRows {
-    std::string doubts, leftOut; // what had to be guessed, and what is no record: both were said as warnings, too
-    std::string sums;            // of each column of amounts, a line each
+    std::string doubts; // what had to be guessed, a line each: it was said as a warning, too
+    std::string sums;   // of each column of amounts, a line each
 };
 // Throws when a value is refused, and names its place.
 ImportedRows importRows(Report& report, const std::string& file, bool hasHeadings);

@@ -17,12 +17,11 @@ public:
     }
     const std::vector<std::u16string>& all() const { return m_all; }
 
-    std::vector<std::u16string> sums;    // "amount 1234.50", for each column of amounts
-    std::vector<std::u16string> leftOut; // "line 7 "Total"", which is no record
+    std::vector<std::u16string> sums; // "amount 1234.50", for each column of amounts
 
 private:
     std::vector<std::u16string> m_all;
 };
 
-// "rowframe.import.doubts" and its like, a line each.
+// "rowframe.import.doubts" and "rowframe.import.sums", a line each.
 std::span<const RFAttribute> rfImportAnswers();

@@ -594,37 +594,6 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         EXPECT_EQ(import(tableOf(u"decimal(2) a, char(9) b"), file, text), rows) << text;
 }
 
-// Languages that no list has.
-TEST_F(NamedImport, SumsAreLeftOutWhereTheirFileProvesThem) {
-    const struct {
-        const char *text, *rows, *doubt;
-    } cases[] = {
-        {"d;b;a\n2026-01-01;x;10.43\n2026-01-02;y;4.12\n;Razem;14.55\n", "2026-01-01|10.43|x\n2026-01-02|4.12|y\n", ""},
-        // Subtotals, and the sum of all
-        {"d;b;a\n2026-01-01;x;10.43\n2026-01-01;y;4.12\n;Ra;14.55\n2026-01-02;z;7.03\n2026-01-02;z;8.00\n;Ra;15.03\n"
-         ";Zo;29.58\n",
-         "2026-01-01|10.43|x\n2026-01-01|4.12|y\n2026-01-02|7.03|z\n2026-01-02|8|z\n", ""},
-        // A record may cost as much as those above it, and lack a day, too
-        {"d;b;a\n2026-01-01;x;10.43\n2026-01-02;y;4.12\n2026-01-02;z;14.55\n",
-         "2026-01-01|10.43|x\n2026-01-02|4.12|y\n2026-01-02|14.55|z\n", "line 4 \"z\""},
-        {"d;b;a\n2026-01-01;x;10.43\n;y;4.12\n;z;14.55\n2026-01-02;v;1\n",
-         "2026-01-01|10.43|x\nnull|4.12|y\nnull|14.55|z\n2026-01-02|1|v\n", "line 4 \"z\""},
-        {"d;b;a\n2026-01-01;x;3\n2026-01-01;y;3\n2026-01-02;z;6\n2026-01-02;v;1\n",
-         "2026-01-01|3|x\n2026-01-01|3|y\n2026-01-02|6|z\n2026-01-02|1|v\n", ""},
-        // A quiet month
-        {"d;b;a\n2026-01-01;Stan I;1000\n2026-01-31;Stan II;1000\n",
-         "2026-01-01|1000|Stan I\n2026-01-31|1000|Stan II\n", "\"b - Stan I - Stan II\""},
-    };
-    for (const auto& [text, rows, doubt] : cases) {
-        SavedReport report(tableOf(u"date d, decimal(2) a, char(9) b"));
-        EXPECT_GE(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 0);
-        EXPECT_EQ(report.values(), rows) << text;
-        const std::string doubts = report.describe(u"rowframe.import.doubts");
-        EXPECT_EQ(doubts.empty(), *doubt == 0) << doubts;
-        EXPECT_NE(doubts.find(doubt), doubts.npos) << doubts;
-    }
-}
-
 // Their column shows the sign of the fraction, or other columns do, or else the region.
 TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
     const std::u16string german = u"[intl]\nsDecimal=,\nsThousand=.", american = u"[intl]\nsDecimal=.\nsThousand=,";

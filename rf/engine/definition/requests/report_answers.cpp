@@ -89,7 +89,6 @@ constexpr RFAttribute kAnswers[] = {
     unanswered(u"lastrowonpage"),
     unanswered(u"header"),
     unanswered(u"import.doubts").unlisted(),
-    unanswered(u"import.leftout").unlisted(),
     unanswered(u"import.sums").unlisted(),
     unanswered(u"horizontalscrollmaximum"),
     unanswered(u"horizontalscrollmaximum2"),

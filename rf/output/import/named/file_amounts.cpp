@@ -1,10 +1,9 @@
 #include "rf/output/import/named/file_amounts.h"
 
 #include <cstdlib>
-#include <utility>
 
 int64_t RFFileAmounts::unitsOf(const RFValueView& value) {
-    constexpr int kDigits = 6;
+    constexpr int kDigits = 6; // of kUnit
     if (value.isNull())
         return kNone;
     const RFDecimal number = value.asDecimal();
@@ -27,16 +26,11 @@ bool RFFileAmounts::isBalance(size_t column) const {
 bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other, Order order) const {
     const auto amountAt = [&](size_t row, size_t at) { return this->at(row, at) == kNone ? 0 : this->at(row, at); };
     bool hasChanged = false;
-    for (size_t row = 0, last = SIZE_MAX; row < rows.size(); ++row) {
-        if (rows[row].isLeftOut())
-            continue;
-        const size_t before = std::exchange(last, row);
-        if (before == SIZE_MAX)
-            continue;
-        const int64_t from = at(before, column), to = at(row, column);
-        const size_t changed = order == Order::oldestFirst ? row : before;
+    for (size_t row = 1; row < rows(); ++row) {
+        const int64_t before = at(row - 1, column), after = at(row, column);
+        const size_t changed = order == Order::oldestFirst ? row : row - 1;
         const int64_t change = amountAt(changed, amount) - (other == amount ? 0 : amountAt(changed, other));
-        if (from == kNone || to == kNone || std::abs(to - from) != std::abs(change))
+        if (before == kNone || after == kNone || std::abs(after - before) != std::abs(change))
             return false;
         hasChanged |= change != 0;
     }

@@ -9,24 +9,14 @@
 class RFFileAmounts {
 public:
     static constexpr int64_t kNone = INT64_MIN;
-    static int64_t unitsOf(const RFValueView& value); // millionths
+    static constexpr int64_t kUnit = 1'000'000; // of a 1
+    static int64_t unitsOf(const RFValueView& value);
 
     explicit RFFileAmounts(size_t columns = 0) : m_columns(columns) {}
     size_t columns() const { return m_columns; }
+    size_t rows() const { return m_columns == 0 ? 0 : m_units.size() / m_columns; }
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
-
-    struct Row {
-        int64_t number;  // of its line
-        uint64_t filled; // which of the first fields are not blank
-        int item;        // its row in the report; below 0 where the select leaves it out
-        bool isLeftOut() const { return item < 0; }
-    };
-    std::vector<Row> rows;
-    void add(const Row& row) {
-        rows.push_back(row);
-        m_units.resize(rows.size() * m_columns, kNone);
-    }
-    void set(size_t column, int64_t units) { m_units[m_units.size() - m_columns + column] = units; } // of the last row
+    void add(const std::vector<int64_t>& row) { m_units.insert(m_units.end(), row.begin(), row.end()); }
 
     // From row to row it changes by another amount, or by one of two: what came in, and what went out.
     bool isBalance(size_t column) const;

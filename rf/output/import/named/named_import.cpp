@@ -15,8 +15,8 @@
 #include "rf/output/import/item_import.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/column_names.h"
+#include "rf/output/import/named/file_amounts.h"
 #include "rf/output/import/named/named_rows.h"
-#include "rf/output/import/named/row_judge.h"
 #include "rf/output/import/named/unclear_values.h"
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/database/dialects/sql_writer.h"
@@ -47,6 +47,13 @@ constexpr Format kFormats[] = {
 void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
     if (!names.empty())
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
+}
+
+// "Summe:", "Grand Total", "Gesamt"; banks end with "Endsaldo", which is the opening balance and all payments.
+bool callsItselfSum(std::u16string_view text) {
+    const std::u16string words = ShrLower(text);
+    return std::ranges::any_of(std::array{u"sum", u"total", u"gesamt", u"somm", u"saldo", u"balance"},
+                               [&](const char16_t* word) { return words.find(word) != words.npos; });
 }
 
 // The columns of the database's table that stay empty when an INSERT leaves them out.
@@ -90,16 +97,13 @@ public:
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
         if (!m_rows.doubt.empty())
             m_doubts.add(m_rows.doubt);
-        startJudge();
+        findAmountColumns();
         int count = 0, result = 0;
         std::u16string reason;
         const ShrReasonScope work;
         try {
             m_rows.read([&] {
                 findSides();
-                if (m_judge->hasAnswers() &&
-                    m_judge->leavesOut(m_rows, [this](auto field, auto text) { return amountOf(field, text); }))
-                    return true;
                 if (count == 0)
                     tellUntyped();
                 result = importRow();
@@ -110,18 +114,16 @@ public:
             reason = error.reason;
             result = error.result;
         }
-        const std::vector<int32_t> sums =
-            result == 0 ? m_judge->judge(m_doubts, m_region.decimalPoint) : std::vector<int32_t>();
+        if (result == 0)
+            noteSum(count);
         m_items.finish();
-        for (const int32_t row : sums)
-            discardRow(row);
-        discardRow(m_unfinishedRow);
+        discardUnfinishedRow();
         tellStrangers();
         m_unclear.tellGuesses(m_doubts);
         if (!m_rows.doubtAtEnd.empty())
             m_doubts.add(m_rows.doubtAtEnd);
         if (result == 0)
-            return count - int(sums.size());
+            return tellSums(), count;
         ShrNoteReason(reason); // again, as showing the rows may have noted another one
         return result;
     }
@@ -138,37 +140,13 @@ private:
         const bool isOne = std::ranges::count_if(columns, isKey) == 1;
         const std::u16string& table = m_report.rowOwner().table->updateTable;
         rows.findNames({
-            .find = [&](auto names) { return rfFindColumns(names, namesOfColumns(names)); },
+            .find = [&](auto names) { return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names)); },
             .isKey = [&](int column) { return isOne && isKey(columns[size_t(column)]); },
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
             .isAmount = [&](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); },
             .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
         });
-    }
-
-    std::optional<RFSelectAnswer> answerFor(int column) const {
-        return rfReadAnswer(m_items.table().columns[size_t(column)].databaseAlias);
-    }
-
-    std::vector<RFColumnNames> namesOfColumns(std::span<const std::u16string> fields) const {
-        std::vector<RFColumnNames> names = rfNamesOfColumns(m_report, m_format, fields);
-        for (size_t column = 0; column < names.size(); ++column)
-            if (const std::optional<RFSelectAnswer> answer = answerFor(int(column));
-                answer && !names[column].empty() && (answer->isWhole || rfIsText(typeOf(int(column)))))
-                names[column].push_back(answer->name);
-        return names;
-    }
-
-    void startJudge() {
-        std::vector<RFRowJudge::Target> targets;
-        for (const auto& [field, column] : m_targets) {
-            const std::u16string& alias = m_items.table().columns[size_t(column)].databaseAlias;
-            const std::u16string& name = m_rows.hasNames ? m_rows.names[field] : nameOf(column);
-            const bool isPlain = rfPlainName(name) == rfPlainName(alias); // the file has this very heading
-            targets.push_back({field, column, name, isPlain ? std::nullopt : answerFor(column)});
-        }
-        m_judge.emplace(m_items, std::move(targets), m_format == RFFileFormat::xml || m_format == RFFileFormat::json);
     }
 
     void mapByName() {
@@ -181,7 +159,7 @@ private:
                                 : u". A row has several of them: a select without this column takes the rest"));
         RFNameMapping mapping;
         if (!m_rows.names.empty())
-            mapping = rfMapByName(m_rows.names, namesOfColumns(m_rows.names));
+            mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names));
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint +
                                                             (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
@@ -200,6 +178,13 @@ private:
     }
 
     bool isAmount(int column) const { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); }
+
+    void findAmountColumns() {
+        for (const auto& [field, column] : m_targets)
+            if (isAmount(column) && !m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key))
+                m_amountColumns.push_back(column);
+        m_amounts = RFFileAmounts(m_amountColumns.size());
+    }
 
     // Warns when a file has two fields for one amount, as in "day;text;Soll;Haben".
     void findAmounts() {
@@ -332,26 +317,88 @@ private:
                 return RF_IMPORT_REJECTED;
         }
         m_unfinishedRow = 0;
-        m_judge->add(m_rows);
+        std::vector<int64_t> amounts;
+        for (const int column : m_amountColumns)
+            amounts.push_back(RFFileAmounts::unitsOf(table.primary.item(m_items.row(), column)));
+        m_amounts.add(amounts);
         return 0;
     }
 
-    RFValue amountOf(size_t field, std::u16string_view text) {
-        const std::u16string plain = m_unclear.readNumber(field, text).plain;
-        return RFValue::parse(plain, RFValueType::decimal, m_region.decimalPoint)
-            .value_or(RFValue(RFValueView(RFValueType::decimal)));
+    std::u16string textOfSum(const RFDecimal& sum, int digits) const {
+        std::u16string text = sum.toText();
+        const size_t point = std::min(text.find(u'.'), text.size());
+        if (digits > 0 && point == text.size())
+            text += u'.';
+        if (digits > 0)
+            text.resize(std::max(text.size(), point + 1 + size_t(digits)), u'0');
+        std::ranges::replace(text, u'.', m_region.decimalPoint);
+        return text;
     }
 
-    // Call this for a row whose value was refused, too: an update would save the rest of it.
-    void discardRow(int32_t id) {
-        if (const int row = id != 0 ? m_items.table().primary.FindRowById(id) : -1; row >= 0)
+    // People compare them with those of the bank or the till.
+    void tellSums() {
+        const RFDataBuffer& rows = m_items.table().primary;
+        for (size_t amount = 0; amount < m_amountColumns.size(); ++amount) {
+            const int column = m_amountColumns[amount];
+            if (m_amounts.isBalance(amount))
+                continue;
+            RFDecimal sum = RFDecimal::fromInteger(0);
+            for (int row = m_items.row() + 1 - int(m_amounts.rows()); row <= m_items.row(); ++row)
+                if (const RFValueView item = rows.item(row, column); !item.isNull())
+                    sum = sum + item.asDecimal();
+            m_doubts.sums.push_back(nameOf(column) + u' ' + textOfSum(sum, m_items.digitsKept(column)));
+        }
+    }
+
+    // Removes the row whose value was refused, as an update would save the rest of it.
+    void discardUnfinishedRow() {
+        const int row = m_unfinishedRow != 0 ? m_items.table().primary.FindRowById(m_unfinishedRow) : -1;
+        if (row >= 0)
             m_report.DiscardRows(row + 1, row + 1);
+    }
+
+    // Warns when the last row is the sum of the others: in a file people see that, but here it becomes a row like them.
+    void noteSum(int count) const {
+        const RFDataBuffer& rows = m_items.table().primary;
+        const int last = m_items.row();
+        const bool isCalledSum = std::ranges::any_of(m_targets, [&](const Target& target) {
+            return rfIsText(typeOf(target.column)) && callsItselfSum(rows.item(last, target.column).text);
+        });
+        const int fewestSummands = isCalledSum ? 2 : 3; // 3 may follow 1 and 2 by chance
+        const auto isGap = [&](const Target& target) {
+            return rows.item(last, target.column).isNull() && !rows.item(last - 1, target.column).isNull();
+        };
+        if (count <= fewestSummands || (!isCalledSum && std::ranges::none_of(m_targets, isGap)))
+            return;
+        for (const Target& target : m_targets) {
+            const RFValueView value = rows.item(last, target.column);
+            if (!rfIsNumeric(typeOf(target.column)) || value.isNull())
+                continue;
+            int summands = 0;
+            RFDecimal sum = RFDecimal::fromText("0");
+            for (int row = last - count + 1; row < last; ++row)
+                if (const RFValueView item = rows.item(row, target.column); !item.isNull() && item.asNumber() != 0) {
+                    sum = sum + item.asDecimal();
+                    ++summands;
+                }
+            if (summands >= fewestSummands && sum == value.asDecimal()) {
+                m_doubts.add(u"The last row has the sum of " + nameOf(target.column) +
+                             u" above it, and is imported like the others. Take it out of the file if it is a sum");
+                return;
+            }
+        }
     }
 
     RFValueType typeOf(int column) const { return m_items.table().columns[size_t(column)].type; }
     const std::u16string& nameOf(int column) const { return m_items.table().columns[size_t(column)].name; }
+
+    // By its name in the database: the select that is there may call it something else.
     std::u16string selectAs(int column, std::u16string_view field) const {
-        return rfSelectAs(m_items.table().columns[size_t(column)], field);
+        const std::u16string& stored = m_items.table().columns[size_t(column)].databaseName;
+        std::u16string name = stored.empty() ? nameOf(column) : ShrSqlSplitName(stored).back().text;
+        if (name.find_first_not_of(u"abcdefghijklmnopqrstuvwxyz0123456789_") != name.npos)
+            name = u'"' + name + u'"';
+        return u"select " + name + u" as \"" + std::u16string(field) + u'"';
     }
 
     bool importItem(const Target& target, const RFNamedValue& value) {
@@ -393,7 +440,7 @@ private:
         if (isCode && rfIsNumeric(type) && m_untypedColumns.has(m_report, column))
             return m_items.refuse(column, value.text,
                                   u"the database gives the column no type, such as TEXT, and it would lose its zeros");
-        if (type == RFValueType::string && m_unclear.mayBeAmount(target.field, value.text) &&
+        if (type == RFValueType::string && m_unclear.mayBeAmount(value.text, m_region) &&
             m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, target.field))
             return putAmount(target, value.text);
         if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
@@ -452,7 +499,8 @@ private:
         m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
-    std::optional<RFRowJudge> m_judge;
+    std::vector<int> m_amountColumns;
+    RFFileAmounts m_amounts; // of these columns
 };
 
 // Whether the report has a template for XML imports. Its texts and attributes name the columns then.
@@ -528,13 +576,7 @@ std::u16string sumsOf(const RFRowframe& report) {
     return doubts ? linesOf(doubts->sums) : u"";
 }
 
-std::u16string leftOutOf(const RFRowframe& report) {
-    const RFImportDoubts* const doubts = report.instance.states.find<RFImportDoubts>();
-    return doubts ? linesOf(doubts->leftOut) : u"";
-}
-
 constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted(),
-                                    answer<leftOutOf>(u"import.leftout").unlisted(),
                                     answer<sumsOf>(u"import.sums").unlisted()};
 
 } // namespace

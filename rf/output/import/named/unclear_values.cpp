@@ -118,16 +118,13 @@ bool RFUnclearValues::isPlainNumber(std::u16string_view text) const {
     return isPlain(text, m_region.decimalPoint);
 }
 
-bool RFUnclearValues::mayBeAmount(size_t field, std::u16string_view text) {
+bool RFUnclearValues::mayBeAmount(std::u16string_view text, const ShrRegion& region) {
     constexpr size_t kMostLetters = 10; // of a currency, and of a side of the books
-    if (m_withWords.contains(field) || text.empty() || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) ||
-        isPlain(text, u'.') || size_t(std::ranges::count_if(text, ShrIsLetter)) > kMostLetters)
+    if (text.empty() || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) || isPlain(text, u'.') ||
+        size_t(std::ranges::count_if(text, ShrIsLetter)) > kMostLetters)
         return false;
-    const ShrNumberReadings readings = rfReadNumberOfFile(text, false, m_region);
-    const bool isAmount = readings.withPoint || readings.withComma;
-    if (!isAmount)
-        m_withWords.insert(field);
-    return isAmount;
+    const ShrNumberReadings readings = rfReadNumberOfFile(text, false, region);
+    return readings.withPoint || readings.withComma;
 }
 
 bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {

@@ -31,7 +31,7 @@ public:
     bool isPlainNumber(std::u16string_view text) const; // which can be read in one way alone
     Reading readNumber(size_t field, std::u16string_view text);
     // An amount in the manner of some country, where its column holds nothing else.
-    bool mayBeAmount(size_t field, std::u16string_view text);
+    static bool mayBeAmount(std::u16string_view text, const ShrRegion& region);
     // The field holds nothing else than numbers, or with no type than "debit" and "credit".
     bool holdsOnly(RFValueType type, size_t field);
     bool hasSigns(size_t field) { return evidence().hasSigns(field); }
@@ -62,6 +62,5 @@ private:
     RFFileFields m_fields;
     std::optional<RFFileEvidence> m_evidence;
     std::map<size_t, std::u16string> m_currencies; // by field
-    std::set<size_t> m_withWords;                  // fields that hold something else than amounts
     std::array<Told, Guess::count> m_guesses;
 };
