@@ -14,11 +14,20 @@ int64_t RFFileAmounts::unitsOf(const RFValueView& value) {
 }
 
 bool RFFileAmounts::isBalance(size_t column) const {
-    for (size_t amount = 0; amount < m_columns; ++amount)
-        for (size_t other = amount; other < m_columns; ++other)
-            if (amount != column && other != column &&
-                (isBalanceOf(column, amount, other, Order::oldestFirst) ||
-                 isBalanceOf(column, amount, other, Order::newestFirst)))
+    const auto isEmpty = [this](size_t amount) {
+        for (size_t row = 0; row < rows(); ++row)
+            if (at(row, amount) != kNone && at(row, amount) != 0)
+                return false;
+        return true;
+    };
+    std::vector<size_t> amounts;
+    for (size_t amount = 0; amount < m_columns && !isEmpty(column); ++amount)
+        if (amount != column && !isEmpty(amount))
+            amounts.push_back(amount);
+    for (const size_t amount : amounts)
+        for (const size_t other : amounts)
+            if (other >= amount && (isBalanceOf(column, amount, other, Order::oldestFirst) ||
+                                    isBalanceOf(column, amount, other, Order::newestFirst)))
                 return true;
     return false;
 }
