@@ -955,6 +955,21 @@ TEST_P(Copies, WhatAnOlderBackupHasIsAConflict) {
     }
 }
 
+// The host commits later, and one copy of the report serves both users.
+TEST_P(Copies, WhatIsNotCommittedForOneUserIsNotOverwrittenByAnother) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report other = open();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    other->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+    send();
+    EXPECT_EQ(m_server->report->Update(false), 0) << m_message;
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*other)), -1);
+    EXPECT_EQ(m_server->report->Update(false), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a " : "1 mine a "), 1);
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

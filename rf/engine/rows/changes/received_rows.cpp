@@ -196,7 +196,7 @@ private:
         }
 
         place = placeOf(record, place, origin, saved.senderKnows());
-        if (place && isBeingEdited(place))
+        if (place && (isBeingEdited(place) || isBeingSaved(place, origin)))
             return refuse(record, u"Somebody else is changing the row, and has not saved it yet",
                           ShrFailureKind::locked);
         const bool isNew = place ? place.row().isNew() : origin.isNew && !isInserted;
@@ -238,6 +238,13 @@ private:
             origin && (origin->changes == row.changes || (origin->way == Way::taken && m_ledger.isSaveRefused));
         return row.isUnsaved() && !row.flags.has(RFRowFlag::written) && !isAsOthersHaveIt &&
                !m_rows.written.has(row.id);
+    }
+
+    // An open transaction has what another copy has changed there. The sender cannot have seen it.
+    bool isBeingSaved(const Place& place, const RFRowOrigin& sent) const {
+        const RFRowAccount& account = m_ledger.account(place.row().id);
+        return m_rows.written.has(place.row().id) && account.isForOthers() &&
+               std::ranges::count(sent.names(), account.origin->label.copy, &Label::copy) == 0;
     }
 
     // Who has retrieved knows which rows there are.
