@@ -196,7 +196,7 @@ var RF_DateInput = {
                 letter == "y" ? /^(\d{4}|\d\d?)(?!\d)/.exec(rest) || new RegExp("^\\d{" + runs[at].length + "}").exec(rest) :
                 letter == "f" ? /^\d{1,6}/.exec(rest) : /^\d\d?/.exec(rest) || (letter == "m" && /^[^\d\s\/.,:-]+/.exec(rest));
             if (!found && "dmy".includes(letter) && (letter != "y" || rest))
-                return "?";
+                return inOtherOrder();
             var word = found ? found[0] : letter == "y" ? String(RF_Today().year + 1900) : "";
             rest = rest.slice(word.length);
             if (letter == "a")
@@ -215,7 +215,11 @@ var RF_DateInput = {
             return inOtherOrder();
         var date = [RF_Padded(parts.y, 4), RF_Padded(parts.m, 2), RF_Padded(parts.d, 2)].join("-");
         var time = [parts.h, parts.i, parts.s].map(part => RF_Padded(part, 2)).join(":") + (parts.f ? "." + RF_Padded(parts.f, 6) : "");
-        return test == RF_IsDate ? date : test == RF_IsTime ? isLeft ? "?" : time : date + " " + time;
+        if (test == RF_IsTime && isLeft) { // "14h05"
+            var typed = this.time(text, true);
+            return typed ? typed.toContext() : "?";
+        }
+        return test == RF_IsDate ? date : test == RF_IsTime ? time : date + " " + time;
     },
     // The date with the year first, or "?". Four digits are a year, first or last; day and month must tell themselves apart
     // then, or stand as the region has them.

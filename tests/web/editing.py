@@ -288,7 +288,8 @@ class Features(WithOrders):
                  ("date", "dd.mm.yyyy", "12/31/2026", "2026-12-31"), ("date", "[date]", "31.12.2026", "2026-12-31"),
                  ("date", "dd.mm.yyyy", "21.10.", f"{THIS_YEAR}-10-21"), ("date", "yyyy-mm-dd", "21.10.", f"{THIS_YEAR}-10-21"),
                  ("date", "yyyy-mm-dd", "3.4.2026", "2026-04-03"), ("date", "[date]", "3.4.2026", "2026-04-03"), ("date", "mm.dd.yyyy", "3.4.2026", "2026-03-04"),
-                 ("datetime", "yyyy-mm-dd hh:mm", "31.12.2026 13:45", "2026-12-31 13:45:00")]
+                 ("datetime", "yyyy-mm-dd hh:mm", "31.12.2026 13:45", "2026-12-31 13:45:00"), ("time", "hh:mm", "14h05", "14:05:00"),
+                 ("date", "dd/mm/yyyy", "July 12, 2026", "2026-07-12")]
         names = ", ".join(f"c{index}" for index in range(len(cases)))
         held = {"date": "'1938-01-30'", "time": "'01:00:00'", "datetime": "'2000-01-01 00:00:00'"}
         self.make_database(f"create table t(id, {names}); insert into t values (1, {', '.join(held.get(case[0], '1') for case in cases)})")
