@@ -259,6 +259,9 @@ private:
     void noteDoubts(const Place& place, const RFRowRecord& record, bool isInserted) {
         RFRowAccount& account = m_ledger.openAccount(place.row().id);
         account.earlier = record.notes.earlier;
+        for (const auto& [column, isChanged] : record.notes.changedBlobs)
+            if (!isChanged) // this copy may have an older one, which is no change either when the row is handed on
+                account.earlier.blobs.erase(column);
         account.deletions = record.notes.deletions;
         account.newestNumber = record.notes.newestNumber;
         account.mayBeAny = !m_knownRows.areRetrieved();
