@@ -970,6 +970,21 @@ TEST_P(Copies, WhatIsNotCommittedForOneUserIsNotOverwrittenByAnother) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a " : "1 mine a "), 1);
 }
 
+TEST_P(Copies, WhoHandsChangesOnBringsNoOlderSignatureBack) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    execute(u"update t set ink = 'old' where id = 1");
+    const Report colleague = open();
+    execute(u"update t set ink = 'new' where id = 1");
+    m_client = open();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a new" : "1 mine a new"), 1);
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)
