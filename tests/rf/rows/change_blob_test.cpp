@@ -1,4 +1,5 @@
 #include "rf/engine/rows/changes/data_blob.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "runtime/text/text.h"
 #include "tests/rf/rows/report.h"
 
@@ -302,6 +303,7 @@ TEST(changeBlob, AServerThatChangesRowsHearsOfLaterChanges) {
     EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     for (const int row : {1, 2})
         server.table().primary.SetItemKeepOriginal(row, 3, RFValueView::ofNumber(7));
+    server.table().rows().ledger.isSaveRefused = true;
     client.report().DeleteRow(2);
     EXPECT_EQ(server.report().SetChangeBlob(client.changes()), 0);
     EXPECT_EQ(server.unsaved(), "C1B-");
