@@ -189,7 +189,8 @@ public:
                 continue;
             }
             const char16_t reference = source[i + 1];
-            const bool isInList = lists.has(i) && compared.find(reference) == compared.npos;
+            const bool isCompared = compared.find(reference) != compared.npos;
+            const bool isInList = lists.has(i) && !isCompared;
             ++i;
             const std::u16string_view behind = std::u16string_view(source).substr(i + 1);
             const auto number = size_t(m_references[reference - kFirstReference].argument);
@@ -205,7 +206,7 @@ public:
             else if (isForJson && !isNull(argument))
                 isDone = appendForJson(argument, isBound);
             else
-                isDone = appendValue(argument, isBound, isInList);
+                isDone = appendValue(argument, isBound, isInList, isCompared && !losesType && mayBeAnswers(argument));
             if (!isDone)
                 return std::nullopt;
         }
@@ -246,7 +247,16 @@ private:
         return isDone;
     }
 
-    bool appendValue(const RFRetrievalArgument& argument, bool isBound, bool isInList) {
+    // Some databases compare answers with no numbers.
+    bool mayBeAnswers(const RFRetrievalArgument& argument) const {
+        return m_writer.dialect().flags == ShrSqlDialect::Flags::texts && rfIsNumeric(argument.type) &&
+               std::ranges::all_of(argument.values, [](const RFValue& value) {
+                   const double number = value.view().asNumber();
+                   return value.isNull() || number == 0 || number == 1;
+               });
+    }
+
+    bool appendValue(const RFRetrievalArgument& argument, bool isBound, bool isInList, bool isText = false) {
         const RFValueView value = argument.values.empty() ? RFValueView(argument.type) : argument.values[0].view();
         const bool comparesNull = value.isNull() && !m_isCall && !isInList && !m_transaction.rules.keepsNullComparisons;
         if (comparesNull) {
@@ -254,7 +264,7 @@ private:
             return true;
         }
         if (!isBound || (value.isNull() && !m_transaction.rules.keepsNullComparisons))
-            return appendLiteral(value);
+            return appendLiteral(value, isText && !value.isNull());
         m_sql.text += u'?';
         m_sql.values.push_back({value});
         return true;
@@ -269,12 +279,7 @@ private:
     }
 
     bool appendArray(const RFRetrievalArgument& argument, bool isInList) {
-        // They may be answers, which some databases compare with no numbers.
-        const bool areTexts = m_writer.dialect().flags == ShrSqlDialect::Flags::texts && rfIsNumeric(argument.type) &&
-                              std::ranges::all_of(argument.values, [](const RFValue& value) {
-                                  const double number = value.view().asNumber();
-                                  return value.isNull() || number == 0 || number == 1;
-                              });
+        const bool areTexts = mayBeAnswers(argument);
         for (const RFValue& value : argument.values) {
             if (&value != &argument.values.front())
                 m_sql.text += u',';
