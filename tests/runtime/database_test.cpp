@@ -212,8 +212,9 @@ TEST_P(Database, TheTypesThatASelectTakesAreTold) {
     EXPECT_EQ(taken(u"1 = $1 and current_date = any($2) and current_date <@ $3::daterange;"),
               tells ? "int40 date1 date2 " : "");
     EXPECT_EQ(taken(u"1 = $1; select 2"), "");
-    if (tells) // as after a question that was cancelled
+    if (tells) { // as after a question that was cancelled
         EXPECT_TRUE(transaction->connection->command(u"prepare rowframe_select as select 1"));
+    }
     EXPECT_EQ(taken(u"1 = $1"), "");
     EXPECT_EQ(taken(u"1 = $1"), tells ? "int40 " : "");
 }

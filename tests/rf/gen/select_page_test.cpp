@@ -360,6 +360,8 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u"(sold, id) > (:x, 2)", u"29.2.2024", "3 "},
         {u"sold > (with period (day) as (values (:x)) select day from period)", u"29.2.2024", "3 "},
         {u":x = '' or id = :x", u"", "1 2 3 "},
+        {u"substr(" + day + u", 1, 10) >= :x", u"29.2.2024", ""}, // nobody knows how the text of a day is written
+        {u"cast(sold as char(10)) >= :x", u"2024-02-29", "2 3 "},
     };
     if (!isPostgres()) // whose texts name the day
         cases.push_back({u"sold in (with recursive d (day) as (select :x union all select " +

@@ -24,6 +24,7 @@ constexpr std::u16string_view kTexts =
     u" strftime substr substring mid left right upper ucase lower lcase trim ltrim rtrim btrim lpad rpad replace "
     u"printf format hex quote concat concat_ws to_char date_format group_concat string_agg monthname dayname char chr "
     u"initcap repeat reverse translate regexp_replace split_part substring_index soundex md5 typeof ";
+constexpr std::u16string_view kPartsOfTexts = u" substr substring mid left right trim ltrim rtrim btrim ";
 constexpr std::u16string_view kDates = u" date datetime now date_trunc to_date to_timestamp str_to_date last_day "
                                        u"date_add date_sub adddate subdate make_date make_timestamp timestamp curdate ";
 constexpr std::u16string_view kNumbers =
@@ -53,6 +54,11 @@ bool isCallOf(const ShrSqlNode& node, std::u16string_view words) {
 bool writesDays(const std::u16string_view format) {
     constexpr std::u16string_view kFormats[] = {u"'%Y-%m-%d'", u"'%F'", u"'YYYY-MM-DD'", u"'yyyy-mm-dd'"};
     return std::ranges::count(kFormats, format) > 0;
+}
+
+// Nobody knows how the text of a day is written: an argument for it has to mean one thing.
+ShrDbHeld asText(ShrDbHeld held) {
+    return ShrDbAreDays(held) ? ShrDbHeld::unknown : ShrDbHeld::texts;
 }
 
 bool isInterval(const ShrSqlNode& node) {
@@ -154,7 +160,8 @@ RFSelectValue RFSelectValues::evaluate(int select, int number) {
     case Kind::cast: {
         RFSelectValue value = first();
         const ShrDbTaken type = rfTakenByType(node.name, m_catalogue.dialect().product);
-        value.held = type.shape == ShrDbShape::one ? rfHeldAs(type.type) : ShrDbHeld::unknown;
+        const ShrDbHeld made = type.shape == ShrDbShape::one ? rfHeldAs(type.type) : ShrDbHeld::unknown;
+        value.held = made == ShrDbHeld::texts ? asText(value.held) : made;
         value.isCalculated = false;
         return value;
     }
@@ -246,8 +253,10 @@ RFSelectValue RFSelectValues::ofOperation(const ShrSqlNode& node) const {
     if (value.addend == amount || value.addend == sum)
         value.doubt.clear();
     const bool keepsTypes = m_catalogue.dialect().columnsTakeAll; // a number in JSON comes as one
-    if (node.name == u"||" || node.name == u"->>")
-        value.held = node.name == u"->>" && keepsTypes ? ShrDbHeld::unknown : ShrDbHeld::texts;
+    if (node.name == u"||")
+        value.held = ShrDbAreDays(a.held) ? asText(a.held) : asText(b.held);
+    else if (node.name == u"->>")
+        value.held = keepsTypes ? ShrDbHeld::unknown : ShrDbHeld::texts;
     else if (isInterval(nodeAt(node.operands.back())) || (isSum && ShrDbAreDays(a.held) != ShrDbAreDays(b.held)))
         value.held = ShrDbHeld::dates;
     return value;
@@ -268,7 +277,10 @@ RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
         value.counted = rfTogether(value.counted, other.counted);
         if (value.held == ShrDbHeld::texts && writesDays(nodeAt(operand).name))
             value.held = ShrDbHeld::dates;
-        if (isCallOf(node, kSameTypes))
+        if (value.held == ShrDbHeld::texts && isCallOf(node, kPartsOfTexts))
+            value.held = asText(other.held);
+        const bool isCondition = operand == node.operands.front() && isCallOf(node, u" if iif ");
+        if (isCallOf(node, kSameTypes) && !isCondition)
             value.held = rfEither(value.held, other.held);
         value.doubt = value.doubt.empty() ? other.doubt : value.doubt;
     }
