@@ -370,6 +370,16 @@ TEST(ForgedHistory, HasNoSealOfTheServer) {
     EXPECT_EQ(post(context, "(1 0 '1')", "(1 0 '2')"), -5);
     EXPECT_EQ(post(context, "Seal '", "Seal '0"), -5);
 
+    // What is typed but not saved on one page goes to none that only shows it, or protects it.
+    WebReport typed(pageWith(kField));
+    EXPECT_EQ(typed.post("", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"), 0);
+    for (const std::string& page :
+         {pageWith(""), pageWith(std::string(kField).insert(std::string(kField).find(" x="), " protect=\"1\""))}) {
+        WebReport other(page);
+        EXPECT_EQ(other.post("", typed.context()), -5);
+        EXPECT_TRUE(isUntouched(other));
+    }
+
     // Processes that serve the same pages share a key.
     std::string shared;
     {

@@ -2,6 +2,10 @@
 
 #include "platform/keyed_hash.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -35,6 +39,25 @@ void appendItems(RFMarkup& out, const RFActionChange::Items& items) {
     }
 }
 
+// What one page lets its users change, another one of the same table may only show.
+void appendRights(RFMarkup& out, const RFRowframe& report) {
+    const auto sourceOf = [](const RFProperty& property) {
+        return property ? std::u16string_view(property->source) : std::u16string_view();
+    };
+    out << int(report.settings.isReadOnly);
+    report.forEachObject([&](const RFGob& object) {
+        if (object.kind == RFObjectKind::button)
+            appendText(out, sourceOf(static_cast<const RFButtonGob&>(object).action));
+        if (object.kind != RFObjectKind::column || !rfIsTabStop(object))
+            return;
+        const auto& field = static_cast<const RFColumnGob&>(object);
+        out << u' ' << field.column << u' ' << int(rfIsDisplayOnly(field)) << u' ';
+        appendText(out, sourceOf(field.protect));
+    });
+    for (const RFColumnDef& column : report.instance.columns->columns)
+        appendText(out, sourceOf(column.validation));
+}
+
 // Empty when no row changed.
 std::string sealOf(const RFInstance& instance, const std::vector<RFActionChange>& history) {
     RFMarkup text;
@@ -51,6 +74,7 @@ std::string sealOf(const RFInstance& instance, const std::vector<RFActionChange>
     appendText(text, table ? table->updateTable : u"");
     for (const RFColumnDef& column : instance.columns->owner().columns)
         appendText(text, column.name);
+    appendRights(text, instance.report->rowOwner());
     return cvKeyedHash(key(), ShrToUtf8(text.view()));
 }
 
