@@ -328,7 +328,7 @@ bool RFInPlaceEditor::changeValueByArrow(int direction, CVHeldKeys held) {
 bool RFInPlaceEditor::isAtCell() const {
     if (!rfIsGrid(m_instance.presentation) || !rfCellAtHand(m_control))
         return false;
-    const bool isWhole = m_plan.look.kind == CVEditorLook::Kind::choice || (isAllSelected() && !m_visit.isAtWork());
+    const bool isWhole = m_plan.look.kind == CVEditorLook::Kind::choice || (isAllSelected() && !m_visit.isOpened());
     return !hasItem() || (isWhole && !m_instance.columns->typed);
 }
 
@@ -341,7 +341,7 @@ bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
     if (!isText || (isAtCell() && !block->isOneLine()))
         return rfPasteCells(m_control, *block, RFPasteTarget::cell);
     // As in spreadsheets: pasted lines are cells while the whole cell is selected, and text once the cursor is in it.
-    const bool isInText = m_visit.isAtWork() || (m_plan.takesEnter && !isAtCell());
+    const bool isInText = m_visit.isOpened() || (m_plan.takesEnter && !isAtCell());
     if (rfPasteCells(m_control, *block, isInText ? RFPasteTarget::text : RFPasteTarget::line))
         return true;
     std::u16string cell = block->corner().text;

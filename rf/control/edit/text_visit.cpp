@@ -17,7 +17,7 @@ bool isTyping(const CVKeyStroke& stroke) {
 
 void RFTextVisit::arrive() {
     m_stage = Stage::arrived;
-    m_hasLeftOut = false;
+    m_hasLeftOut = m_isOpened = false;
     m_clicks = Clicks::none;
 }
 
@@ -53,6 +53,7 @@ bool RFTextVisit::hearPress(const CVMouseEvent& press, const RFTextAtHand& text,
     if (isComing && isSecond)
         m_doubleClickedAt = now;
     goIn();
+    m_isOpened = isSecond || isThird;
     if (isComing)
         m_stage = Stage::arrived;
     return isComing;

@@ -59,6 +59,7 @@ public:
 
     RFKeyMeaning meaningOf(const CVKeyStroke& stroke, const RFTextAtHand& text) const;
     bool isAtWork() const { return m_stage != Stage::arrived; }
+    bool isOpened() const { return m_isOpened || isAtWork(); } // for a text: by F2, an arrow key or a double click
     bool isWaiting() const { return m_stage == Stage::waiting; }
     // The text counts as selected as a whole: the cursor was not put into it.
     bool isWhole(const RFTextAtHand& text) const;
@@ -78,6 +79,7 @@ private:
 
     Stage m_stage = Stage::arrived;
     bool m_hasLeftOut = false;
+    bool m_isOpened = false; // by a double click, which selects the whole text, too
     Clicks m_clicks = Clicks::none;
     std::chrono::steady_clock::time_point m_doubleClickedAt; // a double click that selected the whole text
 };

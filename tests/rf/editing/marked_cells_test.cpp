@@ -370,6 +370,12 @@ TEST(MarkedCells, AreNoneWhereTheCursorIsInAText) {
                 form.send(RFM_ACCEPTTEXT);
                 EXPECT_THAT(form.item(1, 1), testing::StartsWith(note + ShrToUtf8(mail).substr(0, 4)));
                 EXPECT_THAT(form.describe(u"rowframe.data"), testing::EndsWith("\ta\r\nhers\tb\r\nhis\tc"));
+
+                // A double click opens a cell, too, and selects its text.
+                form.doubleClick(Form::kWindow, cell(2, 1));
+                form.press("Ctrl+V, Tab");
+                EXPECT_THAT(form.item(2, 1), testing::StartsWith(ShrToUtf8(mail).substr(0, 4)));
+                EXPECT_EQ(form.item(2, 2) + form.item(3, 1) + form.item(3, 2), "bhisc");
             }
 }
 
