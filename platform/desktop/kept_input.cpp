@@ -2,6 +2,7 @@
 
 #include "platform/process/module.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QEventLoop>
 #include <QInputMethodEvent>
@@ -14,6 +15,7 @@
 #include <algorithm>
 #include <deque>
 #include <memory>
+#include <optional>
 #include <utility>
 
 // Exported by Qt for events that do not come from a desktop: only then the shortcuts of menus hear of a key.
@@ -38,6 +40,17 @@ bool isClick(QEvent::Type type) {
 
 bool isPress(QEvent::Type type) {
     return isClick(type) || type == QEvent::KeyPress || type == QEvent::InputMethod;
+}
+
+// A button is the same one, wherever the rows have moved.
+bool isOnButton(const QEvent& click) {
+    constexpr int kDeepest = 20;
+    const QPoint at = static_cast<const QMouseEvent&>(click).globalPosition().toPoint();
+    QWidget* const widget = QApplication::widgetAt(at);
+    QAccessibleInterface* found = widget ? QAccessible::queryAccessibleInterface(widget) : nullptr;
+    for (int depth = 0; found && found->role() != QAccessible::Button; ++depth)
+        found = depth < kDeepest ? found->childAt(at.x(), at.y()) : nullptr;
+    return found;
 }
 
 class Keeper final : public QObject {
@@ -74,6 +87,7 @@ private:
     struct Kept {
         QPointer<QObject> receiver;
         std::unique_ptr<QEvent> event;
+        std::optional<bool> isOnButton = {}; // of a click, as soon as the window can be asked
     };
 
     Keeper() : QObject(qApp) {
@@ -165,8 +179,10 @@ private:
         const bool areKeysLost = std::exchange(m_isJustOver, false) && !m_isStillMeant.keys();
         if (!areKeysLost && m_isStillMeant.clicks())
             return;
-        const auto first = std::ranges::find_if(
-            m_kept, [&](const Kept& kept) { return (areKeysLost ? isPress : isClick)(kept.event->type()); });
+        const auto first = std::ranges::find_if(m_kept, [&](const Kept& kept) {
+            const QEvent::Type type = kept.event->type();
+            return areKeysLost ? isPress(type) : isClick(type) && !kept.isOnButton.value_or(false);
+        });
         m_kept.erase(
             std::remove_if(first, m_kept.end(), [](const Kept& kept) { return kept.event->type() != QEvent::Close; }),
             m_kept.end());
@@ -178,6 +194,9 @@ private:
             return; // other work has begun
         if (isSomebodyAsked())
             m_kept.clear();
+        for (Kept& kept : m_kept)
+            if (isClick(kept.event->type()) && !kept.isOnButton)
+                kept.isOnButton = isOnButton(*kept.event);
         dropStrays();
         if (m_kept.empty())
             return qApp->removeEventFilter(this);
