@@ -251,6 +251,18 @@ TEST(PatienceForInput, BringsNothingToOtherRowsThanWereSeen) {
     }
 }
 
+TEST(PatienceForInput, PressesAButtonWhereverTheRowsHaveMoved) {
+    constexpr int kAppendsRow = 11;
+    Form form(formOf({{"a"}}, "data(\"a\",)" + button("new", kAppendsRow, "header", 100)));
+    workLong(
+        form,
+        [](QWindow& window) {
+            clickWhileWorking(window, {110, 10});
+        },
+        [&] { rfInsertRow(form.window, 0); });
+    EXPECT_EQ(rfRowCount(form.window, RF_PRIMARY), 3);
+}
+
 TEST(PatienceForInput, KeepsTheLettersOfInputMethodsInTheirPlace) {
     Form form(formOf({{"a"}, {"b", "char(90)", "richedit.limit=0"}}, R"(data("", "",))"));
     const auto compose = [](const QString& letter) {
