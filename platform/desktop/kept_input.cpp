@@ -95,7 +95,7 @@ private:
         connect(&m_next, &QTimer::timeout, this, [this] { handOn(); });
     }
 
-    // Whoever is asked something looks there first, and what they typed before may belong nowhere any more.
+    // Whoever is asked something looks there first. What they typed before waits until they have answered.
     bool isSomebodyAsked() const {
         const QWidget* dialog = QApplication::activeModalWidget();
         return dialog && dialog != m_dialogBefore;
@@ -104,10 +104,8 @@ private:
     bool eventFilter(QObject* receiver, QEvent* event) override {
         if (event == m_passing)
             return false;
-        if (isSomebodyAsked()) {
-            m_kept.clear();
+        if (isSomebodyAsked())
             return false;
-        }
         switch (event->type()) {
         case QEvent::ShortcutOverride: // else the shortcuts of a menu would act at once
             event->setAccepted(!m_isTryingShortcut);
@@ -192,8 +190,9 @@ private:
     void handOn() {
         if (m_box)
             return; // other work has begun
+        constexpr int kLook = 50;
         if (isSomebodyAsked())
-            m_kept.clear();
+            return m_next.start(kLook);
         for (Kept& kept : m_kept)
             if (isClick(kept.event->type()) && !kept.isOnButton)
                 kept.isOnButton = isOnButton(*kept.event);

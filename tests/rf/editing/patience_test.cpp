@@ -2,6 +2,7 @@
 #include "include/rowframe/dialogs.h"
 #include "include/rowframe/files.h"
 #include "platform/desktop/clipboard.h"
+#include "platform/dialogs/user.h"
 #include "rf/data/patience.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
@@ -261,6 +262,18 @@ TEST(PatienceForInput, PressesAButtonWhereverTheRowsHaveMoved) {
         },
         [&] { rfInsertRow(form.window, 0); });
     EXPECT_EQ(rfRowCount(form.window, RF_PRIMARY), 3);
+}
+
+TEST(PatienceForInput, ComesBehindTheMessageThatEndsTheWork) {
+    Form form(formOf({{"a"}, {"b"}}, "data(\"a\", \"b\",)"));
+    const auto type = [&](QWindow&) {
+        form.press("Tab");
+        form.type(u"new");
+        form.inNextMessageBox([] {});
+    };
+    workLong(form, type, [] { cvShowMessageBox(u"Save", u"Refused."); });
+    form.send(RFM_ACCEPTTEXT);
+    EXPECT_EQ(form.describe(u"rowframe.data"), "a\tnew");
 }
 
 TEST(PatienceForInput, KeepsTheLettersOfInputMethodsInTheirPlace) {
