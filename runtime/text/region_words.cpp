@@ -103,12 +103,15 @@ std::vector<std::u16string> namesOfCurrency(const std::u16string& code, const st
     for (const UCurrNameStyle style : {UCURR_SYMBOL_NAME, UCURR_NARROW_SYMBOL_NAME}) {
         UErrorCode status = U_ZERO_ERROR;
         int32_t length = 0;
-        add(ucurr_getName(code.c_str(), language.c_str(), style, nullptr, &length, &status), length, status);
+        const char16_t* const name = ucurr_getName(code.c_str(), language.c_str(), style, nullptr, &length, &status);
+        add(name, length, status);
     }
     for (const char* const count : {"one", "few", "many", "other"}) {
         UErrorCode status = U_ZERO_ERROR;
         int32_t length = 0;
-        add(ucurr_getPluralName(code.c_str(), language.c_str(), nullptr, count, &length, &status), length, status);
+        const char16_t* const name =
+            ucurr_getPluralName(code.c_str(), language.c_str(), nullptr, count, &length, &status);
+        add(name, length, status);
     }
     for (const ShrCurrencyAtHome& known : kShrCurrenciesAtHome)
         if (known.code == code)
