@@ -24,7 +24,7 @@ constexpr std::u16string_view kTexts =
     u" strftime substr substring mid left right upper ucase lower lcase trim ltrim rtrim btrim lpad rpad replace "
     u"printf format hex quote concat concat_ws to_char date_format group_concat string_agg monthname dayname char chr "
     u"initcap repeat reverse translate regexp_replace split_part substring_index soundex md5 typeof ";
-constexpr std::u16string_view kPartsOfTexts = u" substr substring mid left right trim ltrim rtrim btrim ";
+constexpr std::u16string_view kPartsOfTexts = u" substr substring mid left trim ltrim rtrim btrim ";
 constexpr std::u16string_view kDates = u" date datetime now date_trunc to_date to_timestamp str_to_date last_day "
                                        u"date_add date_sub adddate subdate make_date make_timestamp timestamp curdate ";
 constexpr std::u16string_view kNumbers =
@@ -59,6 +59,11 @@ bool writesDays(const std::u16string_view format) {
 // Nobody knows how the text of a day is written: an argument for it has to mean one thing.
 ShrDbHeld asText(ShrDbHeld held) {
     return ShrDbAreDays(held) ? ShrDbHeld::unknown : ShrDbHeld::texts;
+}
+
+// The last operand of "substr(sold, 1, 10)". Four letters are a year, which is written in one way.
+bool hasWholeDay(const ShrSqlNode& last) {
+    return last.kind != Kind::number || last.name == u"10";
 }
 
 bool isInterval(const ShrSqlNode& node) {
@@ -277,7 +282,8 @@ RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
         value.counted = rfTogether(value.counted, other.counted);
         if (value.held == ShrDbHeld::texts && writesDays(nodeAt(operand).name))
             value.held = ShrDbHeld::dates;
-        if (value.held == ShrDbHeld::texts && isCallOf(node, kPartsOfTexts))
+        if (value.held == ShrDbHeld::texts && isCallOf(node, kPartsOfTexts) &&
+            hasWholeDay(nodeAt(node.operands.back())))
             value.held = asText(other.held);
         const bool isCondition = operand == node.operands.front() && isCallOf(node, u" if iif ");
         if (isCallOf(node, kSameTypes) && !isCondition)
