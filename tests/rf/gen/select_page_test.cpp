@@ -360,6 +360,8 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u"(sold, id) > (:x, 2)", u"29.2.2024", "3 "},
         {u"sold > (with period (day) as (values (:x)) select day from period)", u"29.2.2024", "3 "},
         {u":x = '' or id = :x", u"", "1 2 3 "},
+        {u"(kind, id) in () or id = :x", u"1", isSqlite() ? "1 " : ""}, // servers want a row there
+        {u"id = (:x", u"1", ""},
         {u"substr(" + day + u", 1, 10) >= :x", u"29.2.2024", ""}, // nobody knows how the text of a day is written
         {u"cast(sold as char(10)) >= :x", u"2024-02-29", "2 3 "},
     };

@@ -118,7 +118,8 @@ std::u16string referencesBeside(std::span<const std::u16string_view> signs, std:
         if (!tokens[at].text.starts_with(kMarker))
             continue;
         size_t before = at - 1, behind = at + 1;
-        while (before < tokens.size() && tokens[before].kind == Kind::open && tokens[behind].kind == Kind::close) {
+        while (before < tokens.size() && behind < tokens.size() && tokens[before].kind == Kind::open &&
+               tokens[behind].kind == Kind::close) {
             --before;
             ++behind;
         }

@@ -120,7 +120,8 @@ private:
         std::vector<int> rows = comparison.operands;
         if (comparison.name == u"in" && rows.size() == 2)
             if (const ShrSqlNode& list = m_nodes[size_t(rows[1])];
-                list.kind == Kind::list && m_nodes[size_t(list.operands[0])].kind == Kind::list) {
+                list.kind == Kind::list && !list.operands.empty() &&
+                m_nodes[size_t(list.operands[0])].kind == Kind::list) {
                 rows.insert(rows.end(), list.operands.begin(), list.operands.end());
                 m_rows.insert(&list);
             }
