@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 int64_t RFFileAmounts::unitsOf(const RFValueView& value) {
-    constexpr int kDigits = 6; // of kUnit
+    constexpr int kDigits = 6;
     if (value.isNull())
         return kNone;
     const RFDecimal number = value.asDecimal();

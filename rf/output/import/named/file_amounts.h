@@ -1,4 +1,4 @@
-// The amounts of all rows of a file. Compared with each other they tell what words tell in one language alone.
+// The amounts of all rows of a file. Compared with each other they tell a balance, whatever its column is called.
 #pragma once
 
 #include "runtime/value/value.h"
@@ -9,11 +9,9 @@
 class RFFileAmounts {
 public:
     static constexpr int64_t kNone = INT64_MIN;
-    static constexpr int64_t kUnit = 1'000'000; // of a 1
-    static int64_t unitsOf(const RFValueView& value);
+    static int64_t unitsOf(const RFValueView& value); // millionths
 
     explicit RFFileAmounts(size_t columns = 0) : m_columns(columns) {}
-    size_t columns() const { return m_columns; }
     size_t rows() const { return m_columns == 0 ? 0 : m_units.size() / m_columns; }
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
     void add(const std::vector<int64_t>& row) { m_units.insert(m_units.end(), row.begin(), row.end()); }
