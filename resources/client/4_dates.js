@@ -142,8 +142,10 @@ var RF_DateInput = {
             return /^(\d\d){1,2}$$/.test(year) && /^\d\d?$$/.test(day) && (named || /^\d\d?$$/.test(month)) ?
                 RF_CheckedDate(year.length == 4 ? +year : +year + (year < 50 ? 2000 : 1900), named || +month, +day) : null;
         };
-        var days = orders.map(dayIn).filter(Boolean);
-        days = days.length ? days : [dayIn(isShort ? own.replace("y", "") + "y" : own)].filter(Boolean); // 3.14.2026 has no day in front
+        // 12.05.1448 is a day of 2026 in Saudi Arabia, and none of the Middle Ages.
+        var isMeant = day => day && !(RF_otherYear && Math.abs(day.year + 1900 - RF_otherYear) <= 100);
+        var days = orders.map(dayIn).filter(isMeant);
+        days = days.length ? days : [dayIn(isShort ? own.replace("y", "") + "y" : own)].filter(isMeant); // 3.14.2026 has no day in front
         return days.filter((day, at) => !at || day.dayNumber() != days[0].dayNumber());
     },
     // The same with words that are the name of a month or of a weekday, each of them once read as the weekday. "mar 12"

@@ -141,6 +141,13 @@ std::vector<std::u16string> ordersFor(char16_t sign, bool hasYearAtEnd, const Sh
     return {u"dmy", u"mdy"};
 }
 
+// 12.05.1448 is a day of 2026 in Saudi Arabia, and none of the Middle Ages.
+bool countsOtherYears(const RFDateTime& day, const ShrRegion& region) {
+    constexpr int kLifetime = 100;
+    const int thisYear = shrWordsOf(region).otherYear;
+    return thisYear != 0 && std::abs(day.year() - thisYear) <= kLifetime;
+}
+
 struct DateItem {
     std::u16string_view digits;
     int month = 0; // of a month's name
@@ -224,7 +231,7 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
     const auto take = [&](const std::u16string& order) {
         const auto day = arranged(std::span<const DateItem, 3>(items), order);
         const auto isIt = [&](const RFDateTime& other) { return RFDateTime::compareDates(*day, other) == 0; };
-        if (day && std::ranges::none_of(days, isIt))
+        if (day && !countsOtherYears(*day, region) && std::ranges::none_of(days, isIt))
             days.push_back(*day);
     };
     std::ranges::for_each(orders, take);

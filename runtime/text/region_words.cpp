@@ -6,6 +6,7 @@
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
+#include <unicode/ucal.h>
 #include <unicode/uchar.h>
 #include <unicode/ucurr.h>
 #include <unicode/udat.h>
@@ -99,6 +100,8 @@ std::vector<std::u16string> namesOfCurrency(const std::u16string& code, const st
     const auto add = [&](const char16_t* name, int32_t length, UErrorCode status) {
         const std::u16string whole = name && U_SUCCESS(status) ? shrWithPlainSigns({name, size_t(length)}) : code;
         names.insert(names.end(), {whole, whole.substr(0, whole.find(u' '))}); // the riyal of its country
+        if (whole.size() > 2 && whole.ends_with(u'.'))
+            names.push_back(whole.substr(0, whole.size() - 1));
     };
     for (const UCurrNameStyle style : {UCURR_SYMBOL_NAME, UCURR_NARROW_SYMBOL_NAME}) {
         UErrorCode status = U_ZERO_ERROR;
@@ -120,6 +123,15 @@ std::vector<std::u16string> namesOfCurrency(const std::u16string& code, const st
                       [](const auto& a, const auto& b) { return std::pair(b.size(), a) < std::pair(a.size(), b); });
     names.erase(std::unique(names.begin(), names.end()), names.end());
     return names;
+}
+
+int thisYearIfOther(const std::string& language) {
+    UErrorCode status = U_ZERO_ERROR;
+    UCalendar* const calendar = ucal_open(nullptr, 0, language.c_str(), UCAL_DEFAULT, &status);
+    const bool isOther = U_SUCCESS(status) && ucal_getType(calendar, &status) != "gregorian"sv;
+    const int year = isOther ? ucal_get(calendar, UCAL_YEAR, &status) : 0;
+    ucal_close(calendar);
+    return U_SUCCESS(status) ? year : 0;
 }
 
 // How people join a date and a time: "d 'de' MMMM 'de' y 'às' HH:mm".
@@ -205,7 +217,8 @@ static ShrRegionWords findWords(const ShrRegion& region) {
     return {.words = words.take(),
             .currencies = code.empty() ? std::vector<std::u16string>() : namesOfCurrency(code, language),
             .firstDayOfWeek = (rfReadLeadingInteger(setting(u"iFirstDayOfWeek"), 6) + 1) % 7,
-            .hasBothOrders = setting(u"sCountry") == u"CA"};
+            .hasBothOrders = setting(u"sCountry") == u"CA",
+            .otherYear = thisYearIfOther(language)};
 }
 
 // A region has no identity of its own: copies of it differ in the order of their dates, and settings may change while

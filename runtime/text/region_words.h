@@ -20,6 +20,7 @@ struct ShrRegionWords {
     std::vector<std::u16string> currencies; // "€", "EUR", "Euro"
     int firstDayOfWeek = 0;                 // 1 is Monday
     bool hasBothOrders = false;             // some write days first and some months, as in Canada
+    int otherYear = 0; // this one where people count years in another way: 1448 in Saudi Arabia for 2026
 };
 
 // "mar" is March in Italy, and Tuesday. Such words have the sign of the month, moved by this.

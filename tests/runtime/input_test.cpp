@@ -125,7 +125,7 @@ TEST(NumberInput, TakesWhatTheKeyboardHasForTheRegionsSigns) {
         {u"fr_FR", u"12.50", "12.5"},        {u"de_DE", u"12.50", nullptr},       {u"de_DE", u"0.125", nullptr},
         {u"de_DE", u"1.250", "1250"},        {u"en_IN", u"12,34,567", "1234567"}, {u"en_US", u"12,50", nullptr},
         {u"en_IN", u"1,234,567", "1234567"}, {u"en_IN", u"123,45,678", nullptr},  {u"de_DE", u"0,99", "0.99"},
-        {u"ar_EG", u"95,5", "95.5"},         {u"ar_EG", u"1,234", nullptr}};
+        {u"ar_EG", u"95,5", "95.5"},         {u"ar_EG", u"1,234", nullptr},       {u"ar_SA", u"95.5 ر.س", "95.5"}};
     for (const auto& c : kCases) {
         const auto value = ShrParseValue(c.typed, RFValueType::decimal, *ShrRegion::named(c.region));
         EXPECT_EQ(value ? ShrToUtf8(value->view().asText()) : "refused", c.value ? c.value : "refused")
@@ -154,6 +154,19 @@ TEST(DateInput, ReadsWhatTheRegionShows) {
         }
     }
     EXPECT_EQ(ShrRegion::fromSettings(ShrSettings::parse(u"[intl]\nsShortDate=d.M.yy\n")).shortDate, u"d.M.yyyy");
+}
+
+// Where people also count years from another day, such a year is no Gregorian one.
+TEST(DateInput, RefusesYearsOfTheRegionsOtherCalendar) {
+    constexpr struct {
+        std::u16string_view region, typed;
+        bool isRead;
+    } kCases[] = {{u"ar_SA", u"12/05/1448", false}, {u"ar_SA", u"1448-05-12", false}, {u"ar_SA", u"12/05/2026", true},
+                  {u"th_TH", u"12/5/2569", false},  {u"th_TH", u"12/5/2026", true},   {u"fa_IR", u"1405/2/12", false},
+                  {u"de_DE", u"12.05.1448", true},  {u"de_DE", u"01.01.0001", true}};
+    for (const auto& c : kCases)
+        EXPECT_EQ(ShrParseValue(c.typed, RFValueType::date, *ShrRegion::named(c.region)).has_value(), c.isRead)
+            << ShrToUtf8(c.region) << " " << ShrToUtf8(c.typed);
 }
 
 TEST(Settings, UserFileIsReadInAnyCaseAndCanBeReplaced) {

@@ -31,7 +31,7 @@ void writeInput(RFMarkup& out, const RFClientTemplate& sections, const ShrRegion
     const ShrRegionWords& known = shrWordsOf(region);
     sections.ExpandSection(
         out, u"IntlInput",
-        {.numbers = {known.firstDayOfWeek},
+        {.numbers = {known.firstDayOfWeek, known.otherYear},
          .flags = {known.hasBothOrders},
          .a = listOf(known.words, u"[]",
                      [&](const auto& word) {
