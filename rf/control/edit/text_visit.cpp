@@ -29,10 +29,11 @@ void RFTextVisit::goIn() {
 
 void RFTextVisit::hear(const CVKeyStroke& stroke, const RFTextAtHand& text) {
     constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
+    const bool movesCaret = std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys);
+    m_isOpened |= movesCaret;
     if (isTyping(stroke))
         m_stage = isWhole(text) ? Stage::replaced : Stage::corrected;
-    else if (m_stage == Stage::waiting ||
-             (std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys) && !text.text.empty()))
+    else if (m_stage == Stage::waiting || (movesCaret && !text.text.empty()))
         goIn();
     m_hasLeftOut = false;
 }

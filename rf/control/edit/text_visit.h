@@ -79,7 +79,7 @@ private:
 
     Stage m_stage = Stage::arrived;
     bool m_hasLeftOut = false;
-    bool m_isOpened = false; // by a double click, which selects the whole text, too
+    bool m_isOpened = false; // also by a double click, which selects the whole text, or an arrow in an empty one
     Clicks m_clicks = Clicks::none;
     std::chrono::steady_clock::time_point m_doubleClickedAt; // a double click that selected the whole text
 };

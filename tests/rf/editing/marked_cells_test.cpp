@@ -358,7 +358,7 @@ TEST(MarkedCells, AreFilledByAllOfAPasteThatIsGivenUpOrNone) {
 }
 
 TEST(MarkedCells, AreNoneWhereTheCursorIsInAText) {
-    for (const char* note : {"", "old"})
+    for (const auto& [note, into] : {std::pair{"", "F2"}, {"", "Left"}, {"", "Home"}, {"old", "F2"}})
         for (const char* look : {"", "height.autosize=yes"})
             for (const char16_t* mail : {u"Dear all,\r\nno lamps\r\nAnna", u"tel.\t12"}) {
                 Form form(formOf({{"note", "char(99)", look}, {"a"}},
@@ -366,7 +366,8 @@ TEST(MarkedCells, AreNoneWhereTheCursorIsInAText) {
                                  "processing=1"),
                           0, RF_EX_FORM_HABITS);
                 cvSetClipboardText(mail);
-                form.press("F2, Ctrl+V, Shift+Tab, Tab");
+                form.press(into);
+                form.press("Ctrl+V, Shift+Tab, Tab");
                 form.send(RFM_ACCEPTTEXT);
                 EXPECT_THAT(form.item(1, 1), testing::StartsWith(note + ShrToUtf8(mail).substr(0, 4)));
                 EXPECT_THAT(form.describe(u"rowframe.data"), testing::EndsWith("\ta\r\nhers\tb\r\nhis\tc"));
