@@ -212,6 +212,8 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     if (!isOverEditor && pressTreeNode(event.point))
         return 0;
     const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();
+    if (hasGrip)
+        m_press = {}; // it scrolls nothing
     Press press{.target = hasGrip ? locate(event.point) : findPressed(event, isOverEditor), .event = event};
     press.event.point = press.target.point;
     if (!prolongDoubleClick(press.target))

@@ -9,6 +9,7 @@
 #include "rf/engine/expr/pointers.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/paint/items/choice_item.h"
+#include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/picture_files.h"
 #include "rf/engine/report/rowframe.h"
@@ -43,6 +44,13 @@ std::pair<RFHit, CVPoint> RFMouse::hitAt(CVPoint point) const {
     return found;
 }
 
+// A press scrolls a partly visible row in. Where that row was seen, the mouse still means it.
+CVPoint RFMouse::meantByDrag(CVPoint point) const {
+    const CVPoint moved{point.x, point.y + m_press.scrolled};
+    const std::optional<CVRect> row = rfInstanceGetRowRect(m_instance, m_instance.columns->currentRow);
+    return m_press.scrolled != 0 && row && moved.y >= row->top && moved.y < row->bottom ? moved : point;
+}
+
 int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
     if (!event.isLeftDown) // the button's release may have been lost
         cancel();
@@ -51,9 +59,7 @@ int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
     if (isOverEditor && event.isLeftDown && !m_drag)
         markFromEditor(event);
     if (const std::shared_ptr<RFDrag> drag = m_drag) {
-        // A scrolled row must not start a drag while the mouse rests.
-        if (m_press.scrolled == 0 || !isWherePressed(event.point))
-            drag->track(event.point);
+        drag->track(meantByDrag(event.point));
         if (isDragging()) // a button that is moved is not pressed
             showPressed(m_isButtonHeld = false);
         return answer;

@@ -59,6 +59,7 @@ private:
     Target bringIntoView(CVPoint point);
     Target findPressed(const CVMouseEvent& event, bool isOverEditor);
     bool isWherePressed(CVPoint point) const; // within a few pixels
+    CVPoint meantByDrag(CVPoint point) const;
     bool isStale(const Target& target) const;
     int32_t FireMouseEvent(RFEventCode code, const Target& target);
 

@@ -72,6 +72,17 @@ TEST(Clicks, OnARowThatScrollsInAllMeanThisRow) {
     }
 }
 
+TEST(Clicks, MarkCellsOfTheRowThatTheyScrollIn) {
+    std::string rows;
+    for (int row = 0; row < 30; ++row)
+        rows += R"("a", "b",)";
+    Form form(formOf({{"a"}, {"b"}}, "data(" + rows + ")", "processing=1", 25), 0, RF_EX_FORM_HABITS);
+    form.modify(u"rowframe.detail.height.autosize=yes");
+    const int height = form.control().window()->pictureSize().height, row = (height - 20) / 25 + 1;
+    form.drag({100, height - 2}, {20, height - 2});
+    EXPECT_EQ(form.describe(u"rowframe.selected"), std::to_string(row) + "/" + std::to_string(row) + "/a/b");
+}
+
 // Else what is typed next would take the place of another value.
 TEST(Clicks, GoIntoAnEmptyItemThatGrowsWithItsText) {
     for (const char* settings : {"processing=1", ""})
