@@ -28,7 +28,7 @@ std::u16string shortDatePattern(const QLocale& locale) {
 
 // The number of the form in which the locale writes an amount.
 std::u16string currencyForm(const QLocale& locale, double amount, std::span<const std::u16string_view> forms) {
-    QString text = locale.toCurrencyString(amount, u"$"_qs, 0);
+    QString text = locale.toCurrencyString(amount, QStringLiteral("$"), 0);
     std::u16string form;
     for (QChar c : text) {
         if (c.isSpace())
@@ -84,7 +84,7 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
         {u"sLongDate", datePattern(locale, QLocale::LongFormat)},
         {u"sGrouping", numberText(farGroupDigits(locale))},
         {u"sTime", time.contains(u'.') ? u"." : u":"}, // words between the numbers, as in Canadian French, are no sign
-        {u"iTime", time.contains(u"ap"_qs, Qt::CaseInsensitive) ? u"0" : u"1"},
+        {u"iTime", time.contains(QStringLiteral("ap"), Qt::CaseInsensitive) ? u"0" : u"1"},
         {u"iFirstDayOfWeek", numberText(locale.firstDayOfWeek() - Qt::Monday)},
         {u"iMeasure", locale.measurementSystem() == QLocale::ImperialUSSystem ? u"1" : u"0"},
         {u"s1159", textOf(locale.amText())},

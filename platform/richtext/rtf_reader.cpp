@@ -32,7 +32,7 @@ std::u16string liveField(std::u16string_view instruction) {
     const QString kind = words.section(u' ', 0, 0).toUpper(), rest = words.section(u' ', 1);
     if (kind == u"PAGE" || kind == u"NUMPAGES") {
         const QString form = rest.section(QStringLiteral("\\*"), 1, 1).trimmed().toUpper();
-        if ((rest.isEmpty() || rest.startsWith(u"\\*")) && std::ranges::count(kNumberForms, QStringView(form)) > 0)
+        if ((rest.isEmpty() || rest.startsWith(u"\\*")) && std::ranges::count(kNumberForms, form.toStdU16String()) > 0)
             return kCVLiveField + words.toStdU16String();
     }
     return kind == u"DATE" || kind == u"TIME" ? kCVLiveField + words.toStdU16String() : std::u16string();

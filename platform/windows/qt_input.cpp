@@ -79,8 +79,8 @@ bool cvPressKey(CVInputOwner& owner, const QKeyEvent& event) {
     const bool isTaken = stroke && owner.keyPressed(*stroke);
     cvTrace(CVTraced::keys, [&] {
         const bool isTyped = stroke && !stroke->text.empty(); // perhaps into a password
-        return ((isTyped ? u"a sign"_qs : QKeySequence(event.keyCombination()).toString()) +
-                (isTaken ? u", taken by the report"_qs : u", left to the field"_qs))
+        return ((isTyped ? QStringLiteral("a sign") : QKeySequence(event.keyCombination()).toString()) +
+                (isTaken ? QStringLiteral(", taken by the report") : QStringLiteral(", left to the field")))
             .toStdU16String();
     });
     return isTaken;

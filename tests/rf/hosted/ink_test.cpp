@@ -90,8 +90,8 @@ TEST(Ink, FollowsThePressureOfAPen) {
 }
 
 TEST(Ink, IsErasedByAPenThatIsHeldUpsideDown) {
-    const QPointingDevice pen(u"pen"_qs, 1, QInputDevice::DeviceType::Stylus, QPointingDevice::PointerType::Eraser,
-                              QInputDevice::Capability::Pressure, 1, 1);
+    const QPointingDevice pen(QStringLiteral("pen"), 1, QInputDevice::DeviceType::Stylus,
+                              QPointingDevice::PointerType::Eraser, QInputDevice::Capability::Pressure, 1, 1);
     for (const bool isOn : {false, true}) {
         InkForm form(isOn ? "inkpic.autoerase=yes" : "");
         form.drag({120, 40}, {220, 40});
@@ -121,19 +121,21 @@ TEST(Ink, IsErasedByStrokesOrWhereItIsTouched) {
 class ContrastDesktop : public QDBusVirtualObject {
 public:
     ContrastDesktop() {
-        m_bus.start(u"dbus-daemon"_qs, {u"--session"_qs, u"--nofork"_qs, u"--print-address"_qs});
+        m_bus.start(QStringLiteral("dbus-daemon"),
+                    {QStringLiteral("--session"), QStringLiteral("--nofork"), QStringLiteral("--print-address")});
         EXPECT_TRUE(m_bus.waitForReadyRead());
         const QByteArray address = m_bus.readLine().trimmed();
         qputenv("DBUS_SESSION_BUS_ADDRESS", address);
         moveToThread(&m_thread);
         m_thread.start();
-        QDBusConnection services = QDBusConnection::connectToBus(QString::fromLatin1(address), u"services"_qs);
-        EXPECT_TRUE(services.registerVirtualObject(u"/org/freedesktop/portal/desktop"_qs, this));
-        EXPECT_TRUE(services.registerService(u"org.freedesktop.portal.Desktop"_qs));
+        QDBusConnection services =
+            QDBusConnection::connectToBus(QString::fromLatin1(address), QStringLiteral("services"));
+        EXPECT_TRUE(services.registerVirtualObject(QStringLiteral("/org/freedesktop/portal/desktop"), this));
+        EXPECT_TRUE(services.registerService(QStringLiteral("org.freedesktop.portal.Desktop")));
     }
     ~ContrastDesktop() override {
         qunsetenv("DBUS_SESSION_BUS_ADDRESS");
-        QDBusConnection::disconnectFromBus(u"services"_qs);
+        QDBusConnection::disconnectFromBus(QStringLiteral("services"));
         m_thread.quit();
         m_thread.wait();
         m_bus.terminate();
@@ -143,7 +145,8 @@ public:
 private:
     QString introspect(const QString&) const override { return {}; }
     bool handleMessage(const QDBusMessage& question, const QDBusConnection& bus) override {
-        const bool isKnown = question.arguments() == QVariantList{u"org.freedesktop.appearance"_qs, u"contrast"_qs};
+        const bool isKnown = question.arguments() ==
+                             QVariantList{QStringLiteral("org.freedesktop.appearance"), QStringLiteral("contrast")};
         const QDBusVariant answer(QVariant::fromValue(QDBusVariant(isKnown ? 1u : 0u)));
         return bus.send(question.createReply(QVariant::fromValue(answer)));
     }
