@@ -47,7 +47,7 @@ std::vector<std::u16string> namesFrom(CVTransaction& transaction, std::u16string
     return names;
 }
 
-// The words of the queries in dialects/dialects.cpp.
+// The words of the queries in dialects/databases/.
 constexpr std::pair<std::u16string_view, ShrDbFilling> kFillings[] = {
     {u"when left out", ShrDbFilling::whenLeftOut},
     {u"when null", ShrDbFilling::whenNull},

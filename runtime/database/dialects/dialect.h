@@ -1,8 +1,11 @@
-// What sets the databases apart: each is a row of the table in dialects.cpp. Their types of columns are in
-// column_types.h.
+// What sets the databases apart: the types of their columns, their SQL, and the habits of their drivers. Each has a
+// file in databases/ that says all of it.
 #pragma once
 
+#include "runtime/database/dialects/column_types.h"
+
 #include <cstdint>
+#include <span>
 #include <string_view>
 #include <utility>
 
@@ -35,6 +38,9 @@ struct ShrSqlDialect {
     };
 
     std::u16string_view product; // how the database's own name begins
+    std::span<const ShrDbColumnType> types;
+
+    // Its SQL
     std::u16string_view quotes = u"\"\"";
     Backslash backslash = Backslash::unknown;
     Bytes bytes = Bytes::quotedX;
@@ -52,21 +58,32 @@ struct ShrSqlDialect {
     bool callsBlockOthers = false;    // nothing else runs on the connection before a call's cursor is closed
     bool locksRows = false;           // knows "select ... for update"
     bool keepsView = false;           // once work has begun, selects may show what was there then, unless they lock it
-    bool countsChangesOnly = false;   // a row that holds the new values already is not counted as updated
     Flags flags = Flags::numbers;
-    bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
-    bool lacksEquality = false;              // for some types of columns
-    bool bindsTexts = false;                 // the value of a "?" is a text to its functions: '1' is not 1.00
-    bool guessesTypes = false;               // of a "?" in a calculation, from what stands beside it: "? * 2" is whole
-    bool refusesTypeless = false;            // a "?" whose place tells no type, as in "? is null"
-    bool hasLimit = false;                   // "select ... limit 5"
-    bool refusesStrangeTexts = false;        // also in a comparison: 'x' must be a value of the enumeration there
-    bool takesBatches = false;               // the driver sends many rows at a time, and tells how many were changed
-    bool batchesNewPlans = false;            // but one by one where it was asked about the statement
-    bool keepsWholeResults = false;          // the driver does, unless a cursor gives it a portion at a time
-    bool endsWithCount = false;              // nothing comes behind the number of changed rows
-    bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
-    std::u16string_view firstStatement = {}; // of every connection
+    bool lacksEquality = false;       // for some types of columns
+    bool bindsTexts = false;          // the value of a "?" is a text to its functions: '1' is not 1.00
+    bool guessesTypes = false;        // of a "?" in a calculation, from what stands beside it: "? * 2" is whole
+    bool refusesTypeless = false;     // a "?" whose place tells no type, as in "? is null"
+    bool hasLimit = false;            // "select ... limit 5"
+    bool refusesStrangeTexts = false; // also in a comparison: 'x' must be a value of the enumeration there
+
+    // What its ODBC driver does
+    std::span<const std::u16string_view> driverNames = {}; // words in the name of such a driver
+    // The option by which a row counts as changed when it holds the new values already. Without it nobody notices,
+    // where a key means several rows, that another one was changed. 0: there is none.
+    int foundRowsOption = 0;
+    bool countsChangesOnly = false; // without that option
+    bool needsUtf8 = false;         // it miscounts UTF-16 texts that hold letters like U+00D8
+    bool readsTooFar = false;       // by a character behind a statement
+    bool hidesNoDay = false;        // the date of no day is null to it, which is another key
+    bool takesBatches = false;      // it sends many rows at a time, and tells how many were changed
+    bool batchesNewPlans = false;   // but one by one where it was asked about the statement
+    bool keepsWholeResults = false; // unless a cursor gives it a portion at a time
+    bool endsWithCount = false;     // nothing comes behind the number of changed rows
+    bool warnsOfErrors = false;     // it calls some errors warnings, and never tells of a real warning
+    bool driverCancels = false;     // but for what it asks the server while it prepares a statement
+
+    // What a connection is told and asked
+    std::u16string_view firstStatement = {};
     // While no work is open, statements run read-only, each for itself: the server refuses what is more than reading,
     // and that begins the work. These commands lead from the one to the other and back. Empty: a statement's own words
     // must tell.
@@ -86,7 +103,6 @@ struct ShrSqlDialect {
     // Gives the statement with which another connection ends what runs on this one. For a driver whose own cancel must
     // not come while it prepares a statement.
     std::u16string_view cancelQuery = {};
-    bool driverCancels = false; // but for what it asks the server while it prepares a statement
     // How long its statements wait for locks, with a place for the seconds: {}
     std::u16string_view lockTimeout = {};
     // Lets its clocks show our time, with a place for the zone: {}. Nothing happens where somebody has chosen another.
@@ -158,5 +174,8 @@ struct ShrSqlDialect {
     std::u16string_view viewQuery = {};
 };
 
-// The dialect of a database product; for one that is not known, quotes and capabilities of standard SQL.
+// The dialect of a database product; for one that is not known, without a product and with the types, quotes and
+// capabilities of standard SQL.
 const ShrSqlDialect& ShrSqlDialectOf(std::u16string_view product);
+// The same by the name of an ODBC driver, as far as that tells it.
+const ShrSqlDialect& ShrSqlDialectOfDriver(std::u16string_view driver);

@@ -5,6 +5,7 @@
 #include "platform/process/kept_letters.h"
 #include "runtime/database/transaction.h"
 #include "runtime/database/waiting.h"
+#include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <mutex>
 #include <odbcinst.h>
 
 namespace {
@@ -20,9 +22,6 @@ constexpr int kDefaultTimeout = 15;   // seconds that a server may take to let u
 constexpr int kCancelTimeout = 5;     // the same for a cancel, for which others wait
 constexpr int kMostTries = 5;         // of a command that a cancel may end in the place of another one
 constexpr size_t kShortestSecret = 4; // a shorter password would blank out half of a message
-// An option of the drivers for MariaDB and MySQL: a row counts as changed when it holds the new values already. Without
-// it nobody notices, where a key means several rows, that another one was changed.
-constexpr int kCountsFoundRows = 2;
 constexpr std::u16string_view kOwnSettings[] = {
     u"DisableBind",        u"DisableBindWhenListInArgs", u"NoCheckNullBind", u"DelimitIdentifier", u"Timeout",
     u"CommitOnDisconnect", u"UseContextObject",          u"TimeStamp",       u"OJSyntax",          u"DecimalSeparator",
@@ -81,12 +80,15 @@ std::string sourceSetting(const ShrDbLogin& login, const ShrDbParameters& parame
     return configured;
 }
 
-// The options that the login or its data source asks for, and that one. These drivers have a word of their own for how
-// long a login may take, and pass over the usual one.
-std::u16string mariaDbSettings(const ShrDbLogin& login, const ShrDbParameters& parameters) {
+// The options that the login or its data source asks for, and the dialect's own. Drivers with such an option have a
+// word of their own for how long a login may take, and pass over the usual one.
+std::u16string optionsOf(const ShrSqlDialect& dialect, const ShrDbLogin& login, const ShrDbParameters& parameters) {
+    if (dialect.foundRowsOption == 0)
+        return {};
     const int options = parameters.number(u"Option", std::atoi(sourceSetting(login, parameters, "Option").c_str()));
     const int seconds = parameters.number(u"CONN_TIMEOUT", parameters.number(u"Timeout", kDefaultTimeout));
-    return u"Option=" + ShrIntegerText(options | kCountsFoundRows) + u";CONN_TIMEOUT=" + ShrIntegerText(seconds) + u";";
+    return u"Option=" + ShrIntegerText(options | dialect.foundRowsOption) + u";CONN_TIMEOUT=" +
+           ShrIntegerText(seconds) + u";";
 }
 
 // What the login has for a setting, for which PostgreSQL's driver also knows a short name; else its data source.
@@ -232,6 +234,16 @@ Meaning meaningOf(std::u16string_view state, SQLINTEGER code) {
     return found == std::end(kMeanings) ? Meaning{{}, 0, ShrFailureKind::other} : *found;
 }
 
+// Once: a report may log in for each retrieve.
+void tellOfStranger(const std::u16string& product) {
+    static std::once_flag isTold;
+    std::call_once(isTold, [&] {
+        ShrLog(ShrLogSeverity::warning,
+               u"rowframe does not know the database \"" + product +
+                   u"\", and speaks standard SQL to it. Look in the database at the first change that you save.");
+    });
+}
+
 void hideSecret(std::u16string& text, std::u16string_view secret) {
     if (secret.size() < kShortestSecret)
         return;
@@ -295,14 +307,14 @@ bool OdbcConnection::open(CVTransaction& transaction) {
     const ShrDbParameters parameters = withFile(transaction.parameters);
     limitLogin(parameters.number(u"Timeout", kDefaultTimeout));
     const std::u16string text = connectionText(transaction.login, parameters);
-    const std::u16string options = mariaDbSettings(transaction.login, parameters);
-    const std::u16string driver = ShrLower(ShrFromUtf8(chosen(transaction.login, parameters, u"Driver")));
-    const bool isMariaDb = std::ranges::any_of(std::array{u"mariadb", u"maodbc", u"mysql", u"myodbc"},
-                                               [&](auto name) { return driver.find(name) != driver.npos; });
-    bool isOpen = connect(isMariaDb ? text + options : text);
+    const std::u16string driver = ShrFromUtf8(chosen(transaction.login, parameters, u"Driver"));
+    const std::u16string options = optionsOf(ShrSqlDialectOfDriver(driver), transaction.login, parameters);
+    bool isOpen = connect(text + options);
     // Where a data source leads to is known only now.
-    if (isOpen && !isMariaDb && ShrSqlDialectOf(info(SQL_DBMS_NAME)).countsChangesOnly)
-        isOpen = connect(text + options);
+    if (isOpen && options.empty()) {
+        const ShrSqlDialect& found = ShrSqlDialectOf(info(SQL_DBMS_NAME));
+        isOpen = found.foundRowsOption == 0 || connect(text + optionsOf(found, transaction.login, parameters));
+    }
     if (!isOpen) {
         odbcFail(transaction, m_handle, SQL_NULL_HANDLE, ShrFailureKind::disconnected);
         hideSecret(transaction.errorText, transaction.login.logPassword.value_or(u""));
@@ -311,8 +323,10 @@ bool OdbcConnection::open(CVTransaction& transaction) {
         return false;
     }
 
-    m_dialect = ShrSqlDialectOf(info(SQL_DBMS_NAME));
+    const std::u16string product = info(SQL_DBMS_NAME);
+    m_dialect = ShrSqlDialectOf(product);
     if (m_dialect.product.empty()) {
+        tellOfStranger(product);
         m_quotes = info(SQL_IDENTIFIER_QUOTE_CHAR).substr(0, 1);
         m_quotes += m_quotes;
         if (m_quotes.size() == 2 && m_quotes != u"  ")

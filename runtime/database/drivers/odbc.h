@@ -145,7 +145,7 @@ class OdbcStatement : public ShrDbStatement {
 public:
     explicit OdbcStatement(std::shared_ptr<OdbcConnection> connection)
         : m_connection(std::move(connection)), m_handle(m_connection->handle()),
-          m_speaksUtf8(m_connection->writer().dialect().speaksUtf8) {}
+          m_dialect(m_connection->writer().dialect()) {}
 
     bool prepare(std::u16string_view sql);
 
@@ -216,7 +216,7 @@ private:
 
     std::shared_ptr<OdbcConnection> m_connection;
     OdbcHandle<SQL_HANDLE_STMT> m_handle; // freed before the connection
-    const bool m_speaksUtf8;
+    const ShrSqlDialect& m_dialect;
     std::u16string m_sql;
     ShrSqlWork m_work = ShrSqlWork::unknown; // as its own words tell
     bool m_endsTransaction = false;          // by its failure, so that nothing else succeeds in it

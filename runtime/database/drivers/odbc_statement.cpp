@@ -122,7 +122,7 @@ private:
 };
 
 std::string OdbcStatement::encoded(std::u16string_view text) const {
-    if (m_speaksUtf8)
+    if (m_dialect.needsUtf8)
         return ShrToUtf8(text);
     return std::string(static_cast<const char*>(static_cast<const void*>(text.data())), text.size() * sizeof(char16_t));
 }
@@ -162,12 +162,11 @@ bool OdbcStatement::plan() {
 
 bool OdbcStatement::planOnce() {
     std::u16string text = m_sql;
-    // Some drivers need a line end behind the statement: one reads a character too many, another adds words, which
-    // would become a part of a comment at the end.
-    if (m_speaksUtf8 || m_connection->mayUseCursors())
+    // A line end keeps out of the statement, and of a comment at its end, what is read behind it or added for a cursor.
+    if (m_dialect.readsTooFar || m_connection->mayUseCursors())
         text += u'\n';
     return check(m_connection->wait(m_handle, [&] {
-        return SQLPrepareW(m_handle, odbcText(text), m_speaksUtf8 ? SQL_NTS : SQLINTEGER(text.size()));
+        return SQLPrepareW(m_handle, odbcText(text), m_dialect.needsUtf8 ? SQL_NTS : SQLINTEGER(text.size()));
     }));
 }
 
@@ -180,10 +179,8 @@ const ShrDbColumnType& OdbcStatement::typeOf(SQLUSMALLINT column) const {
     name.resize(name.find(u'\0'));
     if (name == u"bit" && type != SQL_BIT)
         name = u"bit field";
-    const std::u16string_view product = m_connection->writer().dialect().product;
-    if (const ShrDbColumnType* known = ShrDbFindColumnType(product, name))
-        return *known;
-    return standardType(type);
+    const ShrDbColumnType* const known = ShrDbFindColumnType(m_dialect.product, name);
+    return known ? *known : standardType(type);
 }
 
 // What is refused because no work is open yet is no failure: it runs again.
@@ -257,7 +254,7 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
     }
     if (!checkValues(values))
         return false;
-    const bool hasMoney = !m_connection->writer().dialect().moneyQuery.empty();
+    const bool hasMoney = !m_dialect.moneyQuery.empty();
     for (size_t i = 0; i < values.size(); ++i) {
         Parameter& parameter = m_parameters[i];
         const ShrDbBind& bind = values[i];
@@ -305,7 +302,7 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
 
 std::optional<std::u16string> OdbcStatement::moneyText(const RFValueView& number) {
     const std::u16string digits = number.asText();
-    const auto statement = m_connection->prepare(m_connection->writer().dialect().moneyQuery);
+    const auto statement = m_connection->prepare(m_dialect.moneyQuery);
     if (!statement)
         return fail(*m_connection), std::nullopt;
     const ShrDbBind values[] = {{RFValueView::ofText(digits)}};
@@ -327,7 +324,7 @@ bool OdbcStatement::bindParameter(SQLUSMALLINT number, Parameter& parameter, siz
     for (size_t row = 0; row < count; ++row)
         values[row].copy(parameter.slots.data() + row * slot, slot);
 
-    const SQLSMALLINT sentAs = parameter.isBinary ? SQL_C_BINARY : m_speaksUtf8 ? SQL_C_CHAR : SQL_C_WCHAR;
+    const SQLSMALLINT sentAs = parameter.isBinary ? SQL_C_BINARY : m_dialect.needsUtf8 ? SQL_C_CHAR : SQL_C_WCHAR;
     const size_t length = sentAs == SQL_C_WCHAR ? slot / sizeof(char16_t) : slot;
     const bool isLong = parameter.type == SQL_WVARCHAR && length > kLongestShortText;
     return check(SQLBindParameter(m_handle, number, parameter.isOutput ? SQL_PARAM_INPUT_OUTPUT : SQL_PARAM_INPUT,
@@ -367,7 +364,7 @@ size_t OdbcStatement::partFrom(size_t first, size_t end) const {
 
 bool OdbcStatement::runBatch() {
     const size_t end = std::exchange(m_waitingRows, 0);
-    if (end > 1 && m_connection->writer().dialect().batchesNewPlans) {
+    if (end > 1 && m_dialect.batchesNewPlans) {
         closeCursor();
         if (!plan())
             return false;
@@ -500,8 +497,7 @@ bool OdbcStatement::keepCursor() {
 // A driver may call it a success with a warning when the server refuses a statement, if only the state of the error is
 // one of warnings.
 bool OdbcStatement::checkWork(SQLRETURN result) {
-    const bool isRefused = result == SQL_SUCCESS_WITH_INFO && m_connection->writer().dialect().warnsOfErrors &&
-                           odbcHasServerError(m_handle);
+    const bool isRefused = result == SQL_SUCCESS_WITH_INFO && m_dialect.warnsOfErrors && odbcHasServerError(m_handle);
     return isRefused ? failAs(m_handle) : check(result);
 }
 
@@ -519,7 +515,7 @@ bool OdbcStatement::hasColumns() {
 // results have been seen.
 bool OdbcStatement::finish() {
     bool isCounted = !hasColumns();
-    if (isCounted && m_connection->writer().dialect().endsWithCount)
+    if (isCounted && m_dialect.endsWithCount)
         return true;
     for (SQLRETURN result = moreResults(); result != SQL_NO_DATA; result = moreResults()) {
         if (!checkWork(result)) {
@@ -544,7 +540,7 @@ std::optional<std::u16string> OdbcStatement::output(size_t number) {
     const std::string_view bytes(parameter.slots.data(), std::min(size_t(length), parameter.slots.size()));
     if (parameter.isBinary)
         return ShrTextOfBytes(bytes);
-    if (m_speaksUtf8)
+    if (m_dialect.needsUtf8)
         return ShrFromUtf8(bytes);
     std::u16string text(bytes.size() / sizeof(char16_t), u'\0');
     bytes.copy(static_cast<char*>(static_cast<void*>(text.data())), text.size() * sizeof(char16_t));
@@ -671,8 +667,8 @@ bool OdbcStatement::read(size_t column) {
             break;
         return readLong(column, SQL_C_CHAR, m_bytes, isNull) &&
                (isNull ? m_row.putNull(column) : putText(column, std::string_view(m_bytes)));
-    case ShrDbForm::moment: // MariaDB's driver calls the date of no day null, which is another key
-        if (isTextWanted || (isKey && m_speaksUtf8))
+    case ShrDbForm::moment: // a key may be the date of no day
+        if (isTextWanted || (isKey && m_dialect.hidesNoDay))
             break;
         return readAs<SQL_TIMESTAMP_STRUCT>(column, SQL_C_TYPE_TIMESTAMP, [&](const SQL_TIMESTAMP_STRUCT& value) {
             return RFDateTime::checkedDate(value.year, value.month, value.day) &&
@@ -702,7 +698,7 @@ bool OdbcStatement::readText(size_t column, const ShrDbColumnType& type) {
         return isNull ? m_row.putNull(column)
                       : putText(column, losesPadding ? text.substr(0, text.find_last_not_of(' ') + 1) : text);
     };
-    if (m_speaksUtf8)
+    if (m_dialect.needsUtf8)
         return readLong(column, SQL_C_CHAR, m_bytes, isNull) && put(std::string_view(m_bytes));
     if (!readLong(column, SQL_C_WCHAR, m_text, isNull))
         return false;
