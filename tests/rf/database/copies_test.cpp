@@ -985,6 +985,27 @@ TEST_P(Copies, WhoHandsChangesOnBringsNoOlderSignatureBack) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a new" : "1 mine a new"), 1);
 }
 
+// The answer to the full state that brought it got lost. Meanwhile the laptop is opened again, or the server restarted.
+TEST_P(Copies, ANewRowThatIsNotWantedAnyMoreIsDeletedWhicheverWayThatIsTold) {
+    for (const std::string_view meanwhile : {"", "o", "R", "oR"}) {
+        SCOPED_TRACE(meanwhile);
+        begin();
+        edit('i');
+        EXPECT_EQ(openedFrom(*m_client)->report->Update(), 0) << m_message;
+        EXPECT_EQ(stored().size(), 4);
+        m_client->report->DeleteRow(4);
+        if (meanwhile.starts_with('o'))
+            m_client = openedFrom(*m_client);
+        if (meanwhile.ends_with('R'))
+            restartServer();
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), 0) << m_message;
+        hear(changesOf(*server));
+        EXPECT_EQ(seen(), stored());
+        EXPECT_TRUE(changesOf(*m_client).empty());
+    }
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

@@ -4,6 +4,7 @@
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/saved_row.h"
+#include "rf/engine/rows/changes/sent_rows.h"
 
 #include <algorithm>
 #include <ranges>
@@ -27,12 +28,9 @@ public:
                     first = failure->at({*buffer, index});
         if (first)
             return first;
-        std::vector<int32_t> deleted;
-        for (const auto& [id, account] : m_ledger.accounts())
-            if (account.isToDelete())
-                deleted.push_back(id);
-        for (const int32_t id : deleted)
-            deleteInserted(id);
+        for (const RFRowRecord& record : rfUnwantedRows(m_work.columns))
+            if (RFUpdateFailure failure = learnOfUnwanted(record))
+                return failure;
         return std::nullopt;
     }
 
@@ -183,21 +181,22 @@ private:
         updated.buffer.setOriginals(updated.index, {.values = std::move(stored)});
     }
 
-    // The sender has deleted a new row that was already inserted here, so it must be deleted in the database.
-    void deleteInserted(int32_t id) {
-        const RFRowLabel label = {m_ledger.lastSender, id, 0};
-        const RFRowName name = rfNameOf(label, m_ledger.formerCopies());
-        const std::optional<RFReceipts::Receipt> inserted = m_receipts.find(m_place, name);
-        if (!inserted || !inserted->isNew)
-            return;
+    // The sender has deleted a new row after somebody else got it, and may have inserted it.
+    RFUpdateFailure learnOfUnwanted(const RFRowRecord& record) {
+        const RFRowLabel label = {m_ledger.lastSender, record.id, RFRowStore::kHighestRestoredId};
         RFDataBuffer& deleted = m_work.columns.deleted;
         RFRow& row = deleted.NewRow();
+        const RFUpdatedRow updated = {deleted, deleted.rowCount() - 1};
         for (int column = 1; column < m_work.columns.count(); column++)
             if (rfTravels(m_rows.columns()[size_t(column)]))
-                deleted.SetItem(deleted.rowCount() - 1, column, inserted->written[size_t(column)]);
-        row.flags = RFRowFlag::excluded;
-        m_ledger.noteOrigin(row, {.label = label, .name = name, .isNew = true});
-        m_ledger.openAccount(id).savers = RFOtherSavers::none; // it needs to be deleted only once
+                deleted.SetItem(updated.index, column, record.items[size_t(column)].value);
+        row.flags = {RFRowFlag::isNew, RFRowFlag::excluded};
+        m_ledger.noteOrigin(
+            row, {.label = label, .name = rfNameOf(label, m_ledger.formerCopies()), .isEdited = true, .isNew = true});
+        m_ledger.openAccount(row.id).earlier = record.notes.earlier;
+        m_ledger.openAccount(record.id).savers = RFOtherSavers::none; // it needs to be deleted only once
+        const RFUpdateFailure failure = learn(updated);
+        return failure ? failure->at(updated) : failure;
     }
 
     // Whether a row that is new for its sender is saved, and what the database has of it then.

@@ -162,7 +162,7 @@ void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) 
 
 // Columns in which the database has a value that this copy has neither had nor sent.
 std::set<int> RFAnswers::contestedBy(const Items& found, const RFRowPlace& place) const {
-    const RFEarlierItems earlier = m_ledger.earlierItems(place.row());
+    const RFEarlierItems earlier = m_ledger.earlierItems(place.row().id);
     std::set<int> contested;
     for (int column = 1; column < int(found.size()); column++) {
         const RFItemRecord& item = found[size_t(column)];

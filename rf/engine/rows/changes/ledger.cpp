@@ -175,6 +175,7 @@ void RFRowLedger::deletionIsSaved(const RFRow& row) {
         deletions.emplace_back(account.origin->label, rfKeyDigest(key));
     }
     account.isGone = !account.isForOthers(); // of those `deletions` tells
+    account.savers = RFOtherSavers::none;
 }
 
 void RFRowLedger::rowLeaves(const RFRow& row) {
@@ -317,13 +318,13 @@ RFSentVersion RFRowLedger::sentVersionOf(const RFRow& row) const {
     return version;
 }
 
-RFEarlierItems RFRowLedger::earlierItems(const RFRow& row) const {
-    RFEarlierItems items = account(row.id).earlier;
+RFEarlierItems RFRowLedger::earlierItems(int32_t id) const {
+    RFEarlierItems items = account(id).earlier;
     const auto add = [](auto& known, const auto& value, auto isSame) {
         if (std::ranges::none_of(known, [&](const auto& each) { return isSame(each, value); }))
             known.push_back(value);
     };
-    for (const auto& [number, version] : account(row.id).unanswered) {
+    for (const auto& [number, version] : account(id).unanswered) {
         for (const int column : version.given)
             if (rfTravels(m_store.columns()[size_t(column)]))
                 add(items.values, std::pair(column, version.values[size_t(column)]), [](const auto& a, const auto& b) {

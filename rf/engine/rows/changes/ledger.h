@@ -223,7 +223,7 @@ public:
     // The row as other copies know it in this version. There may be no row any more.
     std::optional<RFSentVersion> version(int32_t id, const RFRow*, int32_t version) const;
     RFSentVersion sentVersionOf(const RFRow&) const; // as it is now
-    RFEarlierItems earlierItems(const RFRow&) const;
+    RFEarlierItems earlierItems(int32_t id) const;
 
     bool hasAccount(int32_t id) const { return m_accounts.contains(id); }
     const RFRowAccount& account(int32_t id) const; // an empty one when there is none

@@ -125,6 +125,35 @@ std::vector<RFRowRecord> rfRefusalsOf(RFColumnTable& table) {
     return records;
 }
 
+std::vector<RFRowRecord> rfUnwantedRows(const RFColumnTable& table) {
+    const RFRowLedger& ledger = table.rows().ledger;
+    std::vector<RFRowRecord> records;
+    for (const auto& [id, account] : ledger.accounts()) {
+        if (!account.isToDelete())
+            continue;
+        const int32_t version = account.unanswered.empty() ? 1 : account.unanswered.rbegin()->first + 1;
+        RFRowRecord record{{RFRowFlag::isNew, RFRowFlag::excluded}, id, version};
+        record.notes = {.number = id,
+                        .version = version,
+                        .isEdited = true,
+                        .wasSent = true,
+                        .earlier = ledger.earlierItems(id),
+                        .deletions = {version}};
+        if (account.origin) {
+            record.notes.origin = account.origin->label;
+            record.notes.origin->copy = rfCopyDigest(account.origin->label.copy);
+        }
+        for (const RFValueType type : table.rows().columns())
+            record.items.push_back({RFValueView(type), {}});
+        for (auto& [column, value] : record.notes.earlier.values) { // the last one counts
+            record.items[size_t(column)].value = value;
+            value = table.forOthers(column, value);
+        }
+        records.push_back(std::move(record));
+    }
+    return records;
+}
+
 void RFNewestNumber::tell(const RFRow& row, RFRowNotes& notes) {
     if (!row.isNew() || row.flags.has(RFRowFlag::excluded))
         return;
@@ -181,7 +210,7 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
             notes.deletions.push_back(number);
     if (!row.isUnsaved() && !notes.wasSent)
         return notes;
-    notes.earlier = ledger.earlierItems(row);
+    notes.earlier = ledger.earlierItems(row.id);
     for (auto& [column, value] : notes.earlier.values)
         value = table.forOthers(column, value);
     for (int column = 1; column < int(blobs.size()); column++) {
@@ -236,7 +265,10 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
         if (!record.isSaved())
             rows.ledger.noteRequested(*row);
     }
-    for (RFRowRecord& record : newsOfGoneRows(table, kind)) {
+    std::vector<RFRowRecord> gone = newsOfGoneRows(table, kind);
+    if (kind == RFBufferKind::deleted)
+        std::ranges::move(rfUnwantedRows(table), std::back_inserter(gone));
+    for (RFRowRecord& record : gone) {
         tellZones(table, record);
         send(record);
     }

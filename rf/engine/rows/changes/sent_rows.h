@@ -19,6 +19,9 @@ int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_B
 // Rows of the last sender that somebody else had changed before they could be saved: what the database has.
 std::vector<RFRowRecord> rfRefusalsOf(RFColumnTable& table);
 
+// New rows that were deleted here after others had got them with a full state, and may have inserted them.
+std::vector<RFRowRecord> rfUnwantedRows(const RFColumnTable& table);
+
 // Notes for a new row the highest number that its copy knew when others were first told of the row.
 class RFNewestNumber {
 public:

@@ -60,21 +60,21 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
             ++count;
         }
     }
+    const std::vector<RFRowRecord> unwanted = rfUnwantedRows(table);
+    for (const RFRowRecord& record : unwanted)
+        rfWriteNotes(rows, record.notes);
+    count += int(unwanted.size());
     rfWriteSender(stream, table.rows());
     stream.WriteInt32(table.rows().lastId());
     stream.WriteInt32(count);
     stream.append(std::move(rows));
-    std::set<int32_t> deleted;
     std::set<std::pair<int32_t, int>> contested;
-    for (const auto& [id, account] : table.rows().ledger.accounts()) {
-        if (account.isToDelete())
-            deleted.insert(id);
+    for (const auto& [id, account] : table.rows().ledger.accounts())
         for (const int column : account.contested)
             contested.emplace(id, column);
-    }
-    stream.WriteInt32(int32_t(deleted.size()));
-    for (const int32_t id : deleted)
-        stream.WriteInt32(id);
+    stream.WriteInt32(int32_t(unwanted.size()));
+    for (const RFRowRecord& record : unwanted)
+        stream.WriteInt32(record.id);
     for (const auto& [id, column] : contested) { // older releases do not look for them
         stream.WriteInt32(id);
         stream.WriteInt16(int16_t(column));
@@ -94,9 +94,12 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
     }
     const bool isNamed = stream.isGood() && sender.name != 0;
     for (int count = stream.ReadInt32(); isNamed && count > 0 && stream.isGood(); count--) {
-        RFRowAccount& account = ledger.openAccount(stream.ReadInt32());
+        const int32_t id = stream.ReadInt32();
+        RFRowAccount& account = ledger.openAccount(id);
         account.isGone = true;
         account.savers = RFOtherSavers::near;
+        account.origin = {.label = {sender.name, id, notes[id].version}, .way = RFRowOrigin::Way::opened};
+        account.earlier = notes[id].earlier; // nothing in files of older releases
     }
     while (isNamed && stream.isGood() && !stream.isAtEnd()) {
         const int32_t id = stream.ReadInt32();
