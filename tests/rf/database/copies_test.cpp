@@ -913,6 +913,22 @@ TEST_P(Copies, AnOldMessageThatComesAfterARestartCountsForNothing) {
     }
 }
 
+TEST_P(Copies, AMessageThatComesAgainBringsNoOlderValuesBack) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    const Blob message = changesOf(*m_client);
+    for (int times = 0; times < 2; ++times) {
+        EXPECT_EQ(m_server->report->SetChangeBlob(message), 0);
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        hear(changesOf(*m_server));
+        execute(u"update t set note = 'theirs' where id = 1");
+        m_server->report->Retrieve();
+    }
+    EXPECT_EQ(seen(), stored());
+}
+
 // A process that has ended had saved the changes, and a backup of the table was put back since.
 TEST_P(Copies, WhatTheTableLacksIsWrittenWhateverOtherProcessesTell) {
     for (const int id : {1, -5}) {

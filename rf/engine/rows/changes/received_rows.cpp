@@ -210,7 +210,7 @@ private:
             place = m_merged.add(*m_target);
         if (isMade && !isNew)
             m_knownRows.noteClaimed(place.row());
-        write(place, origin, record, isNew, isMade);
+        write(place, origin, record, isNew, isMade, isDone);
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
         noteDoubts(place, record, isNew && !isGone);
@@ -465,13 +465,15 @@ private:
 
     // The row becomes what the sender has. Only what the sender has set is a change, and it rests on what the sender
     // knew: the database finds out whether somebody else has changed that.
-    void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade) {
+    void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade,
+               bool isDone) {
         RFRow& row = place.row();
         const std::optional<RFRowOrigin> before = m_ledger.account(row.id).origin;
         // What differs from the sender's row then was filled in by the database when the row was saved.
-        const bool isAsItWasSaved = before && before->label.copy == origin.label.copy &&
-                                    before->label.number == origin.label.number && before->way == Way::taken &&
-                                    before->changes == row.changes && !row.isUnsaved();
+        const bool isAsItWasSaved =
+            isDone ||
+            (before && before->label.copy == origin.label.copy && before->label.number == origin.label.number &&
+             before->way == Way::taken && before->changes == row.changes && !row.isUnsaved());
         restore(place);
         m_rows.beginChange(row);
         for (int column = 1; column < int(record.items.size()); column++) {
