@@ -13,6 +13,7 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <chrono>
 #include <deque>
 #include <memory>
 #include <optional>
@@ -62,10 +63,11 @@ public:
         return *keeper;
     }
 
-    void begin(QWidget& box, std::function<void()> escape, CVStillMeant isStillMeant) {
+    void begin(QWidget* box, std::function<void()> escape, CVStillMeant isStillMeant) {
         dropStrays();
         m_isStillMeant = std::move(isStillMeant);
-        m_box = &box;
+        m_isOn = true;
+        m_box = box;
         m_escape = std::move(escape);
         m_hasEscaped = false;
         m_home = QGuiApplication::focusWindow();
@@ -73,7 +75,15 @@ public:
         qApp->removeEventFilter(this);
         qApp->installEventFilter(this);
     }
+    bool isWaiting() const {
+        return std::ranges::any_of(m_kept, [](const Kept& kept) { return isPress(kept.event->type()); });
+    }
+    bool isComing() const {
+        constexpr std::chrono::milliseconds kBetweenWords(800);
+        return std::chrono::steady_clock::now() - m_lastPress < kBetweenWords;
+    }
     void end() {
+        m_isOn = false;
         m_box = nullptr;
         m_escape = nullptr;
         m_isJustOver = true;
@@ -153,10 +163,12 @@ private:
         const bool isLooking =
             event.type() == QEvent::Wheel ||
             (event.type() == QEvent::MouseMove && static_cast<QMouseEvent&>(event).buttons() == Qt::NoButton);
-        return isLooking ? bool(m_box) : keep(window, event);
+        return isLooking ? m_isOn : keep(window, event);
     }
 
     bool keep(QObject& receiver, const QEvent& event) {
+        if (isPress(event.type()))
+            m_lastPress = std::chrono::steady_clock::now();
         m_kept.push_back({&receiver, std::unique_ptr<QEvent>(event.clone())});
         return true;
     }
@@ -188,7 +200,7 @@ private:
 
     // One after the other, as from a desktop: what each of them has posted comes before the next.
     void handOn() {
-        if (m_box)
+        if (m_isOn)
             return; // other work has begun
         constexpr int kLook = 50;
         if (isSomebodyAsked())
@@ -227,16 +239,29 @@ private:
     CVStillMeant m_isStillMeant;
     std::deque<Kept> m_kept;
     QEvent* m_passing = nullptr;
-    bool m_isTryingShortcut = false, m_hasEscaped = false, m_isJustOver = false;
+    bool m_isOn = false, m_isTryingShortcut = false, m_hasEscaped = false, m_isJustOver = false;
+    std::chrono::steady_clock::time_point m_lastPress;
     QTimer m_next;
 };
 
 } // namespace
 
 CVKeptInput::CVKeptInput(QWidget& box, std::function<void()> escape, CVStillMeant isStillMeant) {
-    Keeper::ofApplication().begin(box, std::move(escape), std::move(isStillMeant));
+    Keeper::ofApplication().begin(&box, std::move(escape), std::move(isStillMeant));
+}
+
+CVKeptInput::CVKeptInput(CVStillMeant isStillMeant) {
+    Keeper::ofApplication().begin(nullptr, {}, std::move(isStillMeant));
 }
 
 CVKeptInput::~CVKeptInput() {
     Keeper::ofApplication().end();
+}
+
+bool CVKeptInput::isWaiting() {
+    return qApp && Keeper::ofApplication().isWaiting();
+}
+
+bool CVKeptInput::isComing() {
+    return Keeper::ofApplication().isComing();
 }

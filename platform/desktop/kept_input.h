@@ -16,6 +16,10 @@ class CVKeptInput {
 public:
     // Esc counts once the box can be seen. What was pressed before was not meant for it.
     CVKeptInput(QWidget& box, std::function<void()> escape, CVStillMeant isStillMeant);
+    explicit CVKeptInput(CVStillMeant isStillMeant); // without a box
     ~CVKeptInput();
     CVKeptInput(const CVKeptInput&) = delete;
+
+    static bool isWaiting(); // a key or a click that nobody has got yet
+    static bool isComing();  // somebody is in the middle of typing them
 };

@@ -7,6 +7,7 @@
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/rows/store/column_table.h"
 
+#include <thread>
 #include <tuple>
 
 namespace {
@@ -80,8 +81,19 @@ void RFPatience::requireReport() {
 void RFPatience::rest() {
     if (!s_outermost)
         return;
+    s_outermost->letFinishTyping();
     s_outermost->m_isResting = true;
     s_outermost->m_dialog.reset();
+}
+
+void RFPatience::letFinishTyping() {
+    const RFRaisedFlag asking(m_isAsking);
+    std::optional<CVKeptInput> keeper;
+    if (!m_dialog)
+        keeper.emplace(m_isStillMeant);
+    while (!m_isCancelled && cvProcessMessages() && CVKeptInput::isComing())
+        std::this_thread::sleep_for(kPause);
+    m_instance.stopIfEnded();
 }
 
 bool RFPatience::ask() {

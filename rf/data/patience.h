@@ -37,11 +37,13 @@ public:
     // To be called after a statement, because messages are processed while the database runs it. Throws when the report
     // has ended.
     static void requireReport();
-    // Hides the box before another message or question is shown.
+    // Hides the box before another message or question is shown. Whoever types finishes their word first: a message
+    // would cut it. Throws when the report has ended.
     static void rest();
 
 private:
     bool ask();
+    void letFinishTyping();
 
     const RFCursor m_cursor;
     const RFInstance& m_instance;

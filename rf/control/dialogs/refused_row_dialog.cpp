@@ -1,4 +1,5 @@
 // The message for a row that the database has refused.
+#include "platform/desktop/kept_input.h"
 #include "platform/dialogs/user.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/engine/objects/columns/record_name.h"
@@ -59,7 +60,7 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
                 : isDeleted ? u"Nothing was saved yet. If it is kept, the others can be saved."
                             : u"Nothing was saved yet. If this row is read anew without its changes, the others can be "
                               u"saved.";
-    if (isShown) {
+    if (isShown && !CVKeptInput::isWaiting()) { // who types on stays where they are
         rfSetCurrentItem(*instance.report, index + 1, refused.column);
         instance.stopIfEnded();
         instance.display->scrollToCurrentItem();

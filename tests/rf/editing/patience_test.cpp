@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QInputMethodEvent>
 #include <QTest>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 #include <qpa/qwindowsysteminterface.h>
@@ -96,6 +97,37 @@ TEST_P(Patience, LosesNoKeyAndLetsNoneAnswer) {
     for (int round = 0; round < 100 && form->item(2, 2) == "7"; ++round)
         form->wait();
     EXPECT_EQ(form->describe(u"rowframe.data"), "1\t1125\r\n2\t9");
+}
+
+// A message that came at once would cut what is typed, and lead its end to the refused row.
+TEST_P(Patience, LetsPeopleFinishTheirWordBeforeARefusal) {
+    database.run(u"create unique index one on t (a)");
+    form->press("Alt+L");
+    form->click(cell(1, 2));
+    form->press("Ctrl+A");
+    form->type(u"2");
+    const auto type = [&](const QString& keys) {
+        using Desktop = QWindowSystemInterface;
+        for (const QChar key : keys)
+            Desktop::handleKeyEvent<Desktop::AsynchronousDelivery>(form->widget(Form::kWindow)->windowHandle(),
+                                                                   QEvent::KeyPress,
+                                                                   key == u'\t' ? Qt::Key_Tab : key.unicode(), {}, key);
+    };
+    bool isFinished = false;
+    form->during = [&](int event, const int64_t*) {
+        if (event != RF_UPDATE_START)
+            return;
+        type(QStringLiteral("\t\t7"));
+        QTimer::singleShot(300, [&] {
+            type(QStringLiteral("89"));
+            isFinished = true;
+        });
+    };
+    form->inNextMessageBox([&] { EXPECT_TRUE(isFinished); });
+    form->press("Alt+S");
+    EXPECT_EQ(form->messages.size(), 1u);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return form->edited() == "789"; })) << form->edited();
+    EXPECT_EQ(form->at(), At(2, 2));
 }
 
 TEST_P(Patience, EndsARetrieveThatGoesOnForEver) {
