@@ -541,7 +541,7 @@ TEST_F(NamedImport, DebitIsBelowZero) {
     const struct {
         const char *file, *text, *rows;
     } cases[] = {
-        {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;C;y\n-3.50;D;z\n", "-85.2|x\n2100|y\n-3.5|z\n"},
+        {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;C;y\n-3.50;D;z\n500.-;D;u\n", "-85.2|x\n2100|y\n-3.5|z\n-500|u\n"},
         {"t.csv", "a;Soll/Haben;b\n85,20;S;x\n1,00;H;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;Af Bij;b\n85.20;Af;x\n1.00;Bij;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;class;b\n85.20;D;x\n2100.00;C;y\n", "85.2|x\n2100|y\n"},
@@ -617,8 +617,8 @@ TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
         {american, "a;b;n\n\"1,250\";1.250;3.0\n", "1250|1.25|3\n"},
         {german, "a;b\n1 234 567,89;1'234'567.89\n", "1234567.89|1234567.89|null\n"},
         // As banks write what they take and give
-        {german, "a;b\n1.250,50 S;12.50 DR\n2,50H;3.5CR\n4,5+;5 EUR S\n",
-         "-1250.5|-12.5|null\n2.5|3.5|null\n4.5|-5|null\n"},
+        {german, "a;b\n1.250,50 S;12.50 DR\n2,50H;3.5CR\n4,5+;5 EUR S\n500,- S;5\n",
+         "-1250.5|-12.5|null\n2.5|3.5|null\n4.5|-5|null\n-500|5|null\n"},
         {american, "a;b\n\"1,23,456.00 Dr\";2 Cr\n", "-123456|2|null\n"},
         {german, "a;b\n-12,50 S;1\n", "line 2: \"-12,50 S\" is not valid for a: numbers are written like 1.234,5 here"},
         {german, "a;b\n19%;1\n7%;0,5\n", "0.19|1|null\n0.07|0.5|null\n"},

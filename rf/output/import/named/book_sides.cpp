@@ -109,6 +109,13 @@ RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, b
     return hasBoth || mayBeTaken ? RFSideField::maybe : RFSideField::no;
 }
 
+bool rfHasSign(std::u16string_view amount) {
+    size_t at = amount.find_first_of(u"-+(");
+    while (at != amount.npos && at > 0 && std::u16string_view(u",.-").find(amount[at - 1]) != amount.npos)
+        at = amount.find_first_of(u"-+(", at + 1);
+    return at != amount.npos;
+}
+
 bool rfTakeSideOfBook(std::u16string& text) {
     constexpr std::pair<std::u16string_view, bool> kEndings[] = {
         {u"CR", false}, {u"DR", true}, {u"H", false}, {u"S", true}, {u"+", false}};
@@ -119,7 +126,7 @@ bool rfTakeSideOfBook(std::u16string& text) {
         if (amount.empty() || !ShrEqualsIgnoringCase(whole.substr(amount.size()), side) ||
             (isWord && !ShrIsDigit(amount.back()) && !ShrIsBlank(amount.back())))
             continue;
-        if (amount.find_first_of(u"-+(") != amount.npos)
+        if (rfHasSign(amount))
             return false;
         text = (isTaken ? u"-" : u"") + std::u16string(ShrTrim(amount));
         return true;

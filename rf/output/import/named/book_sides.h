@@ -13,5 +13,8 @@ RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, b
 // "D/C", "Soll/Haben", "CreditDebitIndicator"
 bool rfNamesSides(std::u16string_view heading);
 
+// A minus behind a comma or a point stands for no cents: "500,-".
+bool rfHasSign(std::u16string_view amount);
+
 // "12.50 DR", "12,50 S" and "12,50+" become numbers with a sign. False when they have one of their own, too.
 bool rfTakeSideOfBook(std::u16string& amount);

@@ -35,7 +35,7 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
             const std::optional<bool> isTaken = rfIsTaken(value.text);
             (!isTaken ? m_withWords : *isTaken ? m_withTaken : m_withGiven).insert(field);
         }
-        if (rfIsNumeric(type) && value.text.find(u'-') != value.text.npos)
+        if (rfIsNumeric(type) && rfHasSign(value.text))
             m_withSigns.insert(field);
         if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::moment)
             noteIfLarge(std::u16string(value.text), field);

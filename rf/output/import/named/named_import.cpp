@@ -289,8 +289,7 @@ private:
 
     // The amount with its sign, where another field has it.
     RFNamedValue signedAmount(const RFNamedValue& value, const std::vector<size_t>& sides) {
-        const bool hasSign = value.text.find_first_of(u"-+(") != value.text.npos;
-        if (hasSign || value.text.find_first_of(u"123456789") == value.text.npos)
+        if (rfHasSign(value.text) || value.text.find_first_of(u"123456789") == value.text.npos)
             return value;
         for (const size_t side : sides)
             if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text)) {
