@@ -128,6 +128,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.txt", "a\tb\n\"1\n2\"\tNULL\n", "1\n2|null|null\n"},
         {"t.csv", "a\tb\n1\\n2\tNULL\n", "1\n2|null|null\n"},
         {"t.csv", "a\tb\tc, d\n1\t2\t3,5\n", "1|2|null\n"},
+        {"t.csv", "a\tx, y\n1\t3,5\n", "1|null|null\n"},
         {"t.csv", "a|b\n1,2|3\n", "1,2|3|null\n"},
         // As shops keep spreadsheets from making numbers of texts
         {"t.csv", "a,b,c\n=\"01\",\"=\"\"02\"\"\",=\"x\"\n", "01|02|=\"x\"\n"},

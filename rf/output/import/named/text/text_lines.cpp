@@ -55,8 +55,9 @@ void RFTextLines::findSeparator(const ShrRegion& region) {
     const std::u16string_view beginning = m_text.beginning();
     const std::u16string_view line = beginning.substr(0, beginning.find_first_of(u"\r\n"));
     m_separator = rfSeparatorOf(beginning, region);
-    for (const char16_t other : {u'\t', u'|'}) // as clients of databases write them into any file
-        if (std::ranges::count(line, m_separator) < std::ranges::count(line, other))
+    // As clients of databases write them into any file. A heading may have a comma, and hardly a tab.
+    for (const auto& [other, fewest] : {std::pair(u'\t', 0), std::pair(u'|', 1)})
+        if (std::ranges::count(line, other) >= std::max<ptrdiff_t>(std::ranges::count(line, m_separator) + fewest, 1))
             m_separator = other;
 }
 
