@@ -31,6 +31,8 @@ ImportedRows importRows(Report& report, const std::string& file, bool hasHeading
     if (result >= 0)
         return {report.answerTo("rowframe.import.doubts"), report.answerTo("rowframe.import.sums")};
     readFile(file); // tells why, when it cannot even be read
-    const std::string hint = result == RF_IMPORT_BAD_NAMES ? ". With --no-headings the values go by position" : "";
+    const std::string hint = result == RF_IMPORT_BAD_NAMES
+                                 ? ". Where a file has no names, --no-headings lets its values go by position"
+                                 : "";
     throw std::runtime_error(toUtf8(rfGetFailure()) + hint);
 }

@@ -203,7 +203,8 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.xml", "<w><g a='x' b='1'><r a='2' c='3'/></g><g a='y' b='4'><r a='5' c='6'/></g></w>",
          "x|1|null\ny|4|null\n"},
         {"t.xml", "<w><r><a>1</a></r><r><a>2</a></r><s><a>3</a></s><s><a>4</a></s></w>",
-         "it has several lists of rows with such names: r, s. Save one alone"},
+         "it has several lists of rows with such names: r, s. Save one alone, or let a select decide, as in: select a "
+         "as \"r a\""},
         {"t.xml", "<w><r><a>Chair<br/>red</a><b>H<i>2</i>O</b></r></w>", "Chair\nred|H2O|null\n"},
         {"t.xml", "<w><r><a>1</a><a>2</a></r></w>",
          "row 1 has several values for a. A select without this column takes the rest"},
@@ -238,7 +239,8 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.json", R"([{"a": 1, "b": 2, "r": {"a": 3, "c": 4}}])", "1|2|null\n"},
         {"t.json", R"([{"a": 1, "r": {"b": 3, "c": 4}}])", "1|3|4\n"},
         {"t.json", R"([{"r": [{"a": 1}], "s": [{"a": 2}]}])",
-         "it has several lists of rows with such names: r, s. Save one alone"},
+         "it has several lists of rows with such names: r, s. Save one alone, or let a select decide, as in: select a "
+         "as \"r a\""},
         {"t.json", R"({"b": {"0": 1, "1": null}, "a": {"0": "x", "1": "y"}})", "x|1|null\ny|null|null\n"},
         {"t.jsonl", "{\"a\": \"}\\n{\"}\n{\"b\": 2}\n\n", "}\n{|null|null\nnull|2|null\n"},
         {"t.json", R"({"count": 1, "data": [{"b": "1"}], "links": {}})", "null|1|null\n"},
@@ -332,8 +334,10 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
                                      u"dbname=\"id\") update=\"items\")";
     EXPECT_EQ(import(itemTable, "t.xml", "<w><order id='5'><orderNo>7</orderNo><item><sku>s1</sku></item></order></w>"),
               "7|s1|null\n");
-    EXPECT_EQ(import(tableOf(u"char(9) name"), "t.json", R"([{"items": [{"name": "x"}], "customer": {"name": "y"}}])"),
-              "it has several lists of rows with such names: items, customer. Save one alone");
+    EXPECT_EQ(
+        import(tableOf(u"char(9) name"), "t.json", R"([{"items": [{"name": "x"}], "customer": {"name": "y"}}])"),
+        "it has several lists of rows with such names: items, customer. Save one alone, or let a select decide, as "
+        "in: select name as \"items name\"");
 }
 
 // An attribute has a name of its own, and a group may stand for one value.
@@ -412,17 +416,18 @@ TEST_F(NamedImport, WhatTheRowsAreIsSaidOrRefused) {
                                     u"update=\"products\")";
     const std::string rows = R"([{"id": 1, "title": "Phone", "variants": [{"id": 7, "title": "Red", "sku": "s1"}]}])",
                       refusal = "it has several lists of rows with such names: variants, ",
-                      way = ". Save one alone, or name the file after the table";
+                      way = ". Save one alone, or ", byName = "name the file after the table",
+                      bySelect = "let a select decide, as in: select title as \"variants title\"";
     const struct {
         std::string file, text, answer;
     } cases[] = {
         {"products-2026.json", rows, "1|Phone|null\n"},
         {"products.json", "{\"data\": " + rows + "}", "1|Phone|null\n"},
         {"t.json", "{\"products\": " + rows + "}", "1|Phone|null\n"},
-        {"t.json", rows, refusal + "the outermost" + way},
-        {"t.json", "{\"data\": " + rows + "}", refusal + "data" + way},
+        {"t.json", rows, refusal + "the outermost" + way + bySelect},
+        {"t.json", "{\"data\": " + rows + "}", refusal + "data" + way + bySelect},
         {"t.json", R"([{"id": 1, "title": "Phone", "variants": [{"sku": "s1"}, {"sku": "s2"}]}])",
-         refusal + "the outermost" + way}, // it would be there twice, without its id
+         refusal + "the outermost" + way + byName}, // it would be there twice, without its id
         // An answer without rows
         {"t.json", R"({"products": [], "title": "Page 1"})", ""},
         {"t.json", R"({"data": null, "title": "Page 1"})", ""},

@@ -145,6 +145,7 @@ private:
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
             .isAmount = [&](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); },
             .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
+            .selectAs = [this](int column, const std::u16string& field) { return selectAs(column, field); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
         });
     }

@@ -65,7 +65,8 @@ public:
         std::function<bool(int column)> isKey;                                       // of the rows, and the only one
         std::function<bool(int column)> isNumber, isAmount;                          // which has fractions
         std::function<bool(int column)> holdsJson;
-        std::u16string table; // of the database
+        std::function<std::u16string(int column, const std::u16string& field)> selectAs; // which gives it that name
+        std::u16string table;                                                            // of the database
     };
     // Called before the first row. Where no column has the names at the beginning of the file, later ones count.
     virtual void findNames(const Columns&) {}

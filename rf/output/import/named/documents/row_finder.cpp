@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 
 namespace {
@@ -185,6 +186,17 @@ private:
         return own > 0 ? around : kNone;
     }
 
+    // What would be found with another name. Nothing where that is refused, too.
+    static std::optional<RFRowPaths> tryOut(const RFFilePaths& paths, const RFNamedRows::Columns& columns) {
+        try {
+            RowFinder other(paths, columns);
+            other.m_isTrial = true;
+            return other.find();
+        } catch (const RFUnreadableFile&) {
+            return {};
+        }
+    }
+
     // Whether the rows would be found in a file that is called like the table.
     bool isClearIfNamed() const {
         RFFilePaths named = m_document;
@@ -194,21 +206,48 @@ private:
                 named.all[path].title = m_columns.table;
                 isOther = true;
             }
-        try {
-            return isOther && RowFinder(named, m_columns).findRow() != kNone;
-        } catch (const RFUnreadableFile&) {
-            return false;
+        const std::optional<RFRowPaths> found = isOther ? tryOut(named, m_columns) : std::nullopt;
+        return found && found->row != kNone;
+    }
+
+    // A column of the select that is called by its list may decide: select total as "line_items total".
+    std::u16string selectFor(uint32_t row) const {
+        for (const auto& [column, offer] : m_offers.of(row)) {
+            const std::u16string name = nameOf(offer.fields[0], true);
+            RFNamedRows::Columns called = m_columns;
+            called.find = [&, column = column](std::span<const std::u16string> names) {
+                std::vector<int> found = m_columns.find(names);
+                for (size_t i = 0; i < names.size(); ++i)
+                    if (rfPlainName(names[i]) == rfPlainName(name))
+                        found[i] = column;
+                    else if (found[i] == column)
+                        found[i] = kNoColumn;
+                return found;
+            };
+            if (m_paths[offer.fields[0]].above != row || m_columns.isKey(column))
+                continue;
+            if (const auto found = tryOut(m_document, called); found && found->row == row && found->foreign.empty())
+                return m_columns.selectAs(column, name);
         }
+        return {};
     }
 
     [[noreturn]] void refuse(std::initializer_list<uint32_t> rows) const {
+        if (m_isTrial)
+            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, {});
         std::vector<std::u16string> names;
-        std::u16string way = u". Save one alone";
+        std::u16string select;
+        bool isClear = false;
         for (const uint32_t row : rows) {
             names.push_back(m_paths[row].name.empty() ? u"the outermost" : m_paths[row].name);
-            if (m_paths[row].saysNothing && isClearIfNamed())
-                way += u", or name the file after the table";
+            isClear |= m_paths[row].saysNothing && isClearIfNamed();
+            if (select.empty() && !m_offers.hasTables)
+                select = selectFor(row);
         }
+        const std::u16string way =
+            u". Save one alone" + (!select.empty() ? u", or let a select decide, as in: " + select
+                                   : isClear       ? u", or name the file after the table"
+                                                   : u"");
         throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
                                (m_offers.hasTables ? u"it has the rows of several tables: "
                                                    : u"it has several lists of rows with such names: ") +
@@ -362,6 +401,7 @@ private:
     const std::vector<RFFilePath>& m_paths;
     const RFNamedRows::Columns& m_columns;
     const RFOffers m_offers;
+    bool m_isTrial = false; // of an answer, which needs no advice
 };
 
 } // namespace
