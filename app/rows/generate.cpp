@@ -60,7 +60,7 @@ Report reportOfSelect(const Options& options, const Login& login) {
     const Report::Seen seen = options.shows ? Report::Seen::inWindow : Report::Seen::never; // somebody waits
     Report rows(rfOpenSelect(toUtf16(options.select).c_str(), nullptr, &look), "--select", seen);
     rows.connect(login);
-    rows.retrieve(options.arguments, false);
+    rows.retrieve(options.arguments, options.shows);
 
     char16_t* const text = rfSelectDefinition(rows.instance());
     const Definition definition{"--select", text ? toUtf8(text) : ""};

@@ -12,7 +12,7 @@ namespace {
 
 struct Button {
     const char *name, *text, *action;
-    enum { changesRows, saves, looks } kind;
+    enum { changesRows, saves, looks, asksForOthers } kind;
 };
 constexpr Button kButtons[] = {
     {"rowframe_new", "&New Row", kAppendRow, Button::changesRows},
@@ -20,6 +20,7 @@ constexpr Button kButtons[] = {
     {"rowframe_save", "&Save", kSave, Button::saves},
     {"rowframe_find", "&Find", kNoAction, Button::looks}, // the program does it
     {"rowframe_sort", "S&ort", kSort, Button::looks},
+    {"rowframe_reload", "&Reload", kRetrieve, Button::asksForOthers}, // arguments
 };
 
 constexpr std::string_view kTables[] = {kRowsStyle, kGridStyle, kTreeStyle, kTreeGridStyle};
@@ -66,11 +67,14 @@ RowButtons::RowButtons(Report& report) : m_report(report) {
     const std::string footer = report.describe("rowframe.footer.height");
     const auto below = [&](int pixels) { return std::to_string(std::stol(footer) + std::stol(down(pixels))); };
     const bool canSave = report.answerTo("rowframe.table.updatetable") != "?";
+    const bool hasArguments = report.answerTo("rowframe.table.arguments") != "?";
     std::string change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
     int x = leftOfColumns(report, pixel.across);
     for (const Button& button : kButtons) {
-        const bool isLeftOut = button.kind == Button::changesRows && !own.empty(); // the report has its own
-        if (isLeftOut || (button.kind != Button::looks && !canSave))
+        const bool isOfReport = button.kind == Button::changesRows && !own.empty(); // which has its own
+        const bool isUsed =
+            button.kind == Button::looks || (button.kind == Button::asksForOthers ? hasArguments : canSave);
+        if (isOfReport || !isUsed)
             continue;
         std::string text = button.text;
         if (!own.empty()) // these may have the same letters

@@ -204,6 +204,24 @@ close_saving
 end
 [ "$(sql "select note from notes order by id")" = "second! third third" ] || { sql "select note from notes"; exit 1; }
 
+echo "A select asks for its arguments, too, and Reload for others"
+start "Specify Retrieval Arguments" \
+  "$bin/rowframe" --db "$work/letters.db" --select "select id, note from notes where id = :id" --show --update
+xdotool key 2 Return
+until_true "the rows are shown" is_active rowframe
+sleep 0.5
+xdotool key alt+r
+until_true "it asks again" is_active "Specify Retrieval Arguments"
+sleep 0.5
+xdotool key ctrl+a 3 Return
+until_true "the others are shown" is_active rowframe
+sleep 0.5
+xdotool key ctrl+a x
+sleep 1
+close_saving
+end
+[ "$(sql "select note from notes order by id")" = "second! third x" ] || { sql "select note from notes"; exit 1; }
+
 echo "A new row is not saved without the values that it requires; Esc leads back from the preview, and typing goes on after a PDF"
 cat >"$work/people.srf" <<'SRF'
 release 25;
