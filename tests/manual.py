@@ -73,7 +73,7 @@ def check_c(code):
 def check_python(code):
     if "ROWFRAME_NO_PYTHON" not in os.environ:
         pathlib.Path("shown.py").write_text(PYTHON_SURROUNDINGS + code)
-        run(f"python3 shown.py # {squeezed(code)[:60]}")
+        run(f"QT_QPA_PLATFORM=offscreen python3 shown.py # {squeezed(code)[:60]}") # nobody would close a window
 
 
 def check_licences():
