@@ -47,7 +47,7 @@ std::u16string mergeRule(std::u16string_view instruction) {
     const QString fieldWord = QStringLiteral("MERGEFIELD ");
     QString words = QStringView(instruction).toString().simplified();
     const bool isKnown =
-        words.startsWith(u'=') || std::ranges::count(kRules, QStringView(words.section(u' ', 0, 0).toUpper())) > 0;
+        words.startsWith(u'=') || std::ranges::count(kRules, words.section(u' ', 0, 0).toUpper().toStdU16String()) > 0;
     if (!isKnown && !words.contains(fieldWord, Qt::CaseInsensitive)) // in a field of its own
         return {};
     words.remove(fieldWord, Qt::CaseInsensitive);
