@@ -3,13 +3,14 @@
 #include "runtime/text/folding.h"
 #include "runtime/text/padding.h"
 #include "runtime/text/text.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 
 namespace {
 
 bool isNullChoice(const ShrMaskChoice& choice) {
-    return ShrEqualsIgnoringCase(choice.value, u"null!");
+    return ShrEqualsIgnoringCase(choice.value, kNullCode);
 }
 
 bool isOf(const ShrMaskChoice& choice, const RFValueView& value) {

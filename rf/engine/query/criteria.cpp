@@ -17,12 +17,12 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr std::u16string_view kNull = u"null!";
 constexpr size_t kLongestQuote = 80;
 
 bool isRequired(const RFColumnTable& table, int column) {
@@ -77,7 +77,7 @@ std::optional<RFCriterion> RFQueryMode::criterion(int row, int column) const {
 // What was chosen from a list is a value, also "Like new" or "In use".
 std::optional<RFCriterion> RFQueryMode::read(std::u16string_view typed, int column) const {
     const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
-    const bool isNull = typed == kNull;
+    const bool isNull = typed == kNullCode;
     if ((isNull || rfIsText(definition.type)) && definition.object &&
         isChoice(m_instance, *definition.object, firstCriteriaRow(), typed))
         return isNull ? RFCriterion{.meansNull = true} : RFCriterion{.values = {std::u16string(typed)}};
@@ -284,7 +284,7 @@ bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
     };
 
     const std::optional<RFCriterion> meant = read(text, column);
-    if (ShrEqualsIgnoringCase(text, kNull) && !(meant && meant->meansNull))
+    if (ShrEqualsIgnoringCase(text, kNullCode) && !(meant && meant->meansNull))
         text.clear();
     for (const std::u16string_view word : {u"and", u"or", u"in", u"like"})
         if (ShrEqualsIgnoringCase(text, word))

@@ -29,20 +29,20 @@
 #include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 #include <utility>
 
 namespace {
 
-constexpr std::u16string_view kNullText = u"null!";
 constexpr size_t kLongestQuote = 80;
 enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 
 using Text = RFItemImport::Text;
 
 Text textOfCode(std::u16string_view code) {
-    return ShrEqualsIgnoringCase(code, kNullText) ? Text() : Text(code);
+    return ShrEqualsIgnoringCase(code, kNullCode) ? Text() : Text(code);
 }
 
 // Programs write a binary fraction with more digits than it has: 99999.990000000005237 for 99999.99.
@@ -284,7 +284,7 @@ bool RFItemImport::reject(int column, const std::optional<std::u16string>& text,
     rfInstanceRowsChanged(m_instance, {RFRowsChange::inserted});
     if (!isStillThere())
         return false;
-    const std::u16string_view shown = text ? std::u16string_view(*text) : kNullText;
+    const std::u16string_view shown = text ? std::u16string_view(*text) : kNullCode;
     const RFHostObject object(table().columns[size_t(column)], column);
     const std::u16string words = complaint(column, text, message);
     const int answer = rfAskAboutRefusal(m_report, words, {m_row + 1, object.asArgument(), shown});
@@ -319,7 +319,7 @@ bool RFItemImport::reject(int column, const std::optional<std::u16string>& text,
 std::u16string RFItemImport::complaint(int column, Text text, RFMessage message) const {
     const RFProperty own = table().columns[size_t(column)].validationMessage;
     if (!own)
-        return rfLoadMessage(message, text.value_or(kNullText).substr(0, kLongestQuote));
+        return rfLoadMessage(message, text.value_or(kNullCode).substr(0, kLongestQuote));
     return whileChecking(text, [&] { return rfValidationMessage(table().instance, own, m_row); });
 }
 

@@ -11,12 +11,11 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/output/web/page_context.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr std::u16string_view kNullValue = u"null!";
 
 RFMarkup& beginArgument(RFMarkup& address) {
     return address << (address.view().find(u'?') + 1 ? u'&' : u'?');
@@ -93,7 +92,7 @@ std::vector<RFWebListEntry> rfWebListEntries(RFInstance& instance, const RFColum
     std::vector<RFWebListEntry> entries;
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column)) {
         for (const RFDropDownReport::Entry& entry : report->entries())
-            entries.push_back({entry.display, entry.isNull ? kNullValue : entry.data});
+            entries.push_back({entry.display, entry.isNull ? kNullCode : entry.data});
     } else {
         for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
             entries.push_back({entry.display, entry.value});
@@ -102,9 +101,9 @@ std::vector<RFWebListEntry> rfWebListEntries(RFInstance& instance, const RFColum
     const bool mayBeEmptied = column.edit.control().listsReport && column.edit.has(RFEditOption::allowEdit) &&
                               !instance.isQueryMode &&
                               !rfRefusesNull(column, instance.columns->columns[size_t(column.column)].values);
-    const auto isEmpty = [](const RFWebListEntry& entry) { return entry.display.empty() || entry.data == kNullValue; };
+    const auto isEmpty = [](const RFWebListEntry& entry) { return entry.display.empty() || entry.data == kNullCode; };
     if (mayBeEmptied && std::ranges::none_of(entries, isEmpty))
-        entries.insert(entries.begin(), {u"", kNullValue});
+        entries.insert(entries.begin(), {u"", kNullCode});
     return entries;
 }
 

@@ -10,12 +10,11 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
+#include "runtime/value/null_code.h"
 
 #include <cstring>
 
 namespace {
-
-constexpr std::u16string_view kNull = u"null!";
 
 bool isGeneral(std::u16string_view format) {
     return format.empty() || ShrEqualsIgnoringCase(format, u"[general]");
@@ -60,7 +59,7 @@ uint32_t formatWithMask(RFInstance& instance, int row, const RFColumnEdit& edit,
 int findEntry(RFInstance& instance, const RFColumnGob& column, const RFValueView& item, std::u16string_view shown) {
     const RFCodeTable& table = column.codeTable(instance);
     if (item.isNull())
-        return table.findValue(kNull);
+        return table.findValue(kNullCode);
     const int found = table.findValue(shown);
     return found >= 0 ? found : rfFindCode(instance, column, rfInstanceValueDataText(instance, item));
 }

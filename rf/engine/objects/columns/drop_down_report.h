@@ -4,6 +4,7 @@
 #include "rf/engine/objects/columns/edit_styles.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/code_table.h"
+#include "runtime/value/null_code.h"
 
 #include <optional>
 #include <string>
@@ -33,7 +34,7 @@ public:
         RFValue displayValue;
         bool isNull = false; // the data
 
-        std::u16string code() const { return isNull ? u"null!" : data; }
+        std::u16string code() const { return isNull ? kNullCode : data; }
     };
     // The shown rows in their order. Hidden ones follow when they are only hidden while somebody types.
     const std::vector<Entry>& entries();

@@ -1,10 +1,9 @@
 #include "rf/engine/objects/columns/edit_rules.h"
 
 #include "rf/engine/rows/store/code_table.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
-
-static constexpr std::u16string_view kNullText = u"null!";
 
 bool rfEmptyTextIsNull(const RFColumnGob& column) {
     return column.edit.has(RFEditOption::nilIsNull);
@@ -13,9 +12,9 @@ bool rfEmptyTextIsNull(const RFColumnGob& column) {
 // Boxes are required when none of them stands for null.
 bool rfColumnIsRequired(const RFColumnGob& column, std::u16string_view codeTable) {
     if (const auto* box = column.editAs<RFCheckBoxSettings>())
-        return box->on != kNullText && box->off != kNullText && box->other != kNullText;
+        return box->on != kNullCode && box->off != kNullCode && box->other != kNullCode;
     if (column.edit.control().hasButtons)
-        return std::ranges::count(rfReadCodeTable(codeTable), kNullText, &RFCodeTableEntry::value) == 0;
+        return std::ranges::count(rfReadCodeTable(codeTable), kNullCode, &RFCodeTableEntry::value) == 0;
     return !column.edit.control().isRichText && column.edit.has(RFEditOption::required);
 }
 

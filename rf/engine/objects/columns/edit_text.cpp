@@ -11,6 +11,7 @@
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 
@@ -162,7 +163,7 @@ std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColu
     const RFValueView item = instance.columns->primary.item(row, column.column);
     if (item.isNull() && !instance.isQueryMode) {
         const RFCodeTable& table = column.codeTable(instance);
-        const int entry = table.findValue(u"null!");
+        const int entry = table.findValue(kNullCode);
         return entry >= 0 ? table.entries[size_t(entry)].display : std::u16string();
     }
     return column.edit.control().listsReport ? rfInstanceValueDataText(instance, item)

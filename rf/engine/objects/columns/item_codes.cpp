@@ -9,6 +9,7 @@
 #include "runtime/text/folding.h"
 #include "runtime/text/readings.h"
 #include "runtime/text/text.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 #include <map>
@@ -75,7 +76,7 @@ int entryOfItem(RFInstance& instance, const RFColumnGob& column, int row) {
     const RFValueView item = rows.item(row, column.column);
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
         return report->findData(item);
-    return rfFindCode(instance, column, item.isNull() ? u"null!" : rfInstanceValueDataText(instance, item));
+    return rfFindCode(instance, column, item.isNull() ? kNullCode : rfInstanceValueDataText(instance, item));
 }
 
 std::optional<std::u16string> codeInReport(RFInstance& instance, const RFColumnGob& column, int row,
@@ -130,7 +131,7 @@ std::optional<std::u16string> rfWordForValue(RFInstance& instance, int column, c
         if (const int entry = report->findData(value); entry >= 0)
             return report->entries()[size_t(entry)].display;
     const RFCodeTable& table = codeTableOf(instance, definition, column);
-    const int entry = value.isNull() ? table.findValue(u"null!")
+    const int entry = value.isNull() ? table.findValue(kNullCode)
                                      : findCode(instance, column, table, rfInstanceValueDataText(instance, value));
     return entry < 0 ? std::nullopt : std::optional(table.entries[size_t(entry)].display);
 }
@@ -138,7 +139,7 @@ std::optional<std::u16string> rfWordForValue(RFInstance& instance, int column, c
 bool rfItemHolds(const RFInstance& instance, const RFColumnGob& column, int row, std::u16string_view code) {
     const RFValueView item = instance.columns->primary.item(row, column.column);
     if (item.isNull())
-        return code == u"null!";
+        return code == kNullCode;
     if (rfIsText(item.type))
         return rfIsSameCode(item.text, code);
     const std::optional<RFValue> meant = rfValueOfCode(instance, column, code);
@@ -166,7 +167,7 @@ std::optional<std::u16string> rfOfferedCode(RFInstance& instance, const RFColumn
     const bool isClosed = control.isChoice || (control.isList && !column.edit.has(RFEditOption::allowEdit));
     const bool hasCodesAlone =
         column.edit.has(RFEditOption::validateCode) || (control.hasMask && column.edit.has(RFEditOption::codeTable));
-    const std::u16string text = value.isNull() ? u"null!" : rfInstanceValueDataText(instance, value);
+    const std::u16string text = value.isNull() ? kNullCode : rfInstanceValueDataText(instance, value);
     if (!isClosed && (value.isNull() || !(hasCodesAlone || rfValidatesList(column))))
         return text;
     RFDropDownReport* const report = RFDropDownReport::of(instance, column);

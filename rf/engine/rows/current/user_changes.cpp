@@ -18,6 +18,7 @@
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
+#include "runtime/value/null_code.h"
 
 #include <optional>
 #include <ranges>
@@ -98,7 +99,7 @@ Refusal refusalOf(RFInstance& instance, const RFItemPlace& place, const RFValue&
     if (!column)
         return std::nullopt;
     const std::u16string text =
-        value.isNull() ? u"null!" : rfInstanceFormatItem(instance, place.row - 1, value, *column);
+        value.isNull() ? kNullCode : rfInstanceFormatItem(instance, place.row - 1, value, *column);
     const RFHostObject object(column);
     const int answer = instance.report->FireEvent(
         RFEventCode::itemChanging, {place.row, object.asArgument(), std::u16string_view(text), place.column, 1});

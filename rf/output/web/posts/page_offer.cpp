@@ -14,6 +14,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/page_elements.h"
 #include "rf/output/web/script/client_script.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 
@@ -42,7 +43,7 @@ bool isShownIn(int row, const RFButtonGob& button, RFWebKeyword action, const RF
 // A browser sends a code as it is written, without blanks that a database would add.
 bool isPostedAs(const RFValueView& value, std::u16string_view code, const RFColumnGob& field) {
     const bool isText = rfIsText(value.type);
-    if (code == u"null!" || (code.empty() && (!isText || rfEmptyTextIsNull(field))))
+    if (code == kNullCode || (code.empty() && (!isText || rfEmptyTextIsNull(field))))
         return value.isNull();
     return !value.isNull() && (!isText || value.text == code);
 }
