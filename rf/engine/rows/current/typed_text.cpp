@@ -27,6 +27,7 @@
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 #include <atomic>
@@ -36,7 +37,6 @@
 
 namespace {
 
-constexpr std::u16string_view kNullText = u"null!";
 constexpr std::u16string_view kQuotedPassword = u"***";
 constexpr size_t kLongestQuote = 80;
 const std::u16string kSharedHint = u"\nSeveral entries are called so. Choose one in the list.";
@@ -75,7 +75,7 @@ public:
           m_isForSaving(isForSaving), m_isUnknownWord(rfIsUnknownWord(report)), m_text(rfCurrentText(report)),
           m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
         m_isEmptied = m_typed && m_text && m_text->empty() && isEmptiedToNull(object);
-        if (m_text && (ShrEqualsIgnoringCase(*m_text, kNullText) || isNoneOfList(object) || m_isEmptied))
+        if (m_text && (ShrEqualsIgnoringCase(*m_text, kNullCode) || isNoneOfList(object) || m_isEmptied))
             m_text.reset();
         m_checkedText = m_text.value_or(u"");
         if (m_typed && (object.edit.control().hasMask || rfFormHabits(m_instance).refusalsExplain()))
@@ -96,32 +96,20 @@ public:
 private:
     bool accept(const RFColumnGob& object) {
         const bool isRequired = rfRefusesNull(object, definition().values);
-        // A check box that was never ticked may be passed over. In a window with the habits of forms every missing
-        // value may wait: saving asks for it.
         if (!m_table.typed)
-            return !isRequired || object.edit.control().isChoice || !item().isNull() ||
-                   (rfFormHabits(m_instance).missingValuesMayWait() && !m_isForSaving) ||
-                   refuse(RFMessage::valueRequired) >= kTakeAnyway;
+            return !isRequired || mayBePassed(object) || refuse(RFMessage::valueRequired) >= kTakeAnyway;
 
         const bool isShared = rfFormHabits(m_instance).refusalsExplain() && !m_typed->code &&
                               rfIsSharedWord(m_instance, object, m_row - 1, m_typed->text);
         const std::optional<RFValue> value = isShared ? std::nullopt : convert();
         const bool isEmpty = value && (value->isNull() || (m_text && m_text->empty()));
         const bool isMissing = isRequired && isEmpty;
-        // Who has typed something and taken it away again has passed over the item.
-        if (isMissing && !m_isForSaving && item().isNull() && rfFormHabits(m_instance).missingValuesMayWait())
+        if (isMissing && leavesItem(object))
             return drop();
-        // The mask of a decimal may be left empty: the item keeps what it has.
-        if (isMissing && object.edit.control().hasMask && definition().type == RFValueType::decimal)
-            return drop();
-        const RFMessage messageOfNone =
-            rfFormHabits(m_instance).refusalsExplain() && object.edit.control().listsReport && !isShared
-                ? RFMessage::notInList
-                : RFMessage::itemNotValid;
-        if (const RFMessage message = isMissing ? RFMessage::valueRequired
-                                      : value   ? check(object, *value, isEmpty)
-                                                : messageOfNone;
-            message != RFMessage::none) {
+        const RFMessage message = isMissing ? RFMessage::valueRequired
+                                  : value   ? check(object, *value, isEmpty)
+                                            : whyNoValue(object, isShared);
+        if (message != RFMessage::none) {
             const bool isOffered = value && !isNoCode(object, *value) && !isUnknownWord(object, *value);
             const int answer = refuse(message, isShared ? kSharedHint : isOffered ? std::u16string() : hint(object));
             if (answer == kDropText)
@@ -135,6 +123,26 @@ private:
             return drop();
         m_isTypedAgain = isItem(*value);
         return m_isTypedAgain ? drop() : change(*value);
+    }
+
+    // In a window with the habits of forms: saving asks for it.
+    bool missingValueMayWait() const { return !m_isForSaving && rfFormHabits(m_instance).missingValuesMayWait(); }
+
+    // Whether people may leave an item that needs a value without typing. They need not tick a check box.
+    bool mayBePassed(const RFColumnGob& object) const {
+        return object.edit.control().isChoice || !item().isNull() || missingValueMayWait();
+    }
+
+    // Whether an empty text changes nothing: somebody has typed and taken it away again, or has left the mask of a
+    // decimal empty.
+    bool leavesItem(const RFColumnGob& object) const {
+        return (item().isNull() && missingValueMayWait()) ||
+               (object.edit.control().hasMask && definition().type == RFValueType::decimal);
+    }
+
+    RFMessage whyNoValue(const RFColumnGob& object, bool isShared) const {
+        const bool isOfList = object.edit.control().listsReport && !isShared;
+        return isOfList && rfFormHabits(m_instance).refusalsExplain() ? RFMessage::notInList : RFMessage::itemNotValid;
     }
 
     const RFColumnDef& definition() const { return m_table.columns[size_t(m_column)]; }
@@ -338,7 +346,7 @@ private:
     }
 
     std::u16string_view eventText() const {
-        return m_text && (m_table.typed || !m_text->empty()) ? std::u16string_view(*m_text) : kNullText;
+        return m_text && (m_table.typed || !m_text->empty()) ? std::u16string_view(*m_text) : kNullCode;
     }
 
     RFRowframe& m_report;
@@ -465,7 +473,7 @@ std::optional<int> rfRoomWhenTooLong(const RFRowframe& report, std::u16string_vi
 }
 
 std::u16string rfCurrentCode(const RFRowframe& report) {
-    return rfCurrentText(report).value_or(report.instance.isQueryMode ? u"" : u"null!");
+    return rfCurrentText(report).value_or(report.instance.isQueryMode ? u"" : kNullCode);
 }
 
 std::u16string rfEditorText(const RFRowframe& report) {
