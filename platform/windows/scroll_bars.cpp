@@ -47,7 +47,7 @@ void place(QWidget& widget, bool isNeeded, const QRect& area) {
 
 } // namespace
 
-CVScrollBars::CVScrollBars(QWidget& frame, const Scrolled& scrolled, const thumbHeld& thumbHeld)
+CVScrollBars::CVScrollBars(QWidget& frame, const Scrolled& scrolled, const ThumbHeld& thumbHeld)
     : m_frame(frame), m_bars{new QScrollBar(Qt::Horizontal, &frame), new QScrollBar(Qt::Horizontal, &frame),
                              new QScrollBar(Qt::Vertical, &frame)},
       m_splitBox(new SplitBox(frame)) {

@@ -15,10 +15,10 @@ class QWidget;
 class CVScrollBars {
 public:
     using Scrolled = std::function<void(CVBar, CVScrollStep, int position)>;
-    using thumbHeld = std::function<void(CVBar, bool isHeld)>;
+    using ThumbHeld = std::function<void(CVBar, bool isHeld)>;
 
     // The frame owns the widgets, and filters their events.
-    CVScrollBars(QWidget& frame, const Scrolled& scrolled, const thumbHeld& thumbHeld);
+    CVScrollBars(QWidget& frame, const Scrolled& scrolled, const ThumbHeld& thumbHeld);
 
     void setStyle(const CVBarStyle& style);
     // These two give true when the bars have to be arranged anew.

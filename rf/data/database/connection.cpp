@@ -18,6 +18,9 @@
 
 namespace {
 
+// What a host answers to an error: who else is told of it.
+constexpr int32_t kUserAndTransaction = 0, kTransaction = 1, kUser = 2, kNobody = 3;
+
 // A host may have cleared the login texts and named an ODBC data source instead.
 ShrDbLogin loginOf(const RFRowframe& report) {
     const RFHostSettings* const host = report.instance.states.find<RFHostSettings>();
@@ -105,7 +108,8 @@ void rfReportDbError(RFRowframe& report, CVTransaction* transaction, const RFDbE
     const int32_t answer =
         report.FireEvent(RFEventCode::databaseError, {error.code, std::u16string_view(error.message),
                                                       std::u16string_view(error.sql), error.buffer, error.row});
-    if (error.isOfDriverLogin ? answer == 0 || answer == 2 : answer != 1 && answer != 3) {
+    if (error.isOfDriverLogin ? answer == kUserAndTransaction || answer == kUser
+                              : answer != kTransaction && answer != kNobody) {
         RFPatience::rest();
         const bool hasOwnTitle = error.title == RFMessage::none || !instance.messageTitle.empty();
         if (error.askUser && rfMayAskUser(instance))
@@ -114,7 +118,8 @@ void rfReportDbError(RFRowframe& report, CVTransaction* transaction, const RFDbE
             rfShowMessage(instance, error.message, hasOwnTitle ? u"" : rfLoadMessage(error.title));
         instance.stopIfEnded();
     }
-    if (answer != 2 && answer != 3 && transaction && transaction->notify && error.code != CVTransaction::kSilentError) {
+    if (answer != kUser && answer != kNobody && transaction && transaction->notify &&
+        error.code != CVTransaction::kSilentError) {
         transaction->notify(*transaction, {ShrDbNotice::Kind::error, error.code, error.message, error.sql});
         instance.stopIfEnded();
     }

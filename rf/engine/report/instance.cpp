@@ -4,7 +4,7 @@
 #include "rf/engine/expr/context.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/above/layout.h"
-#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/above/printing.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/rowframe.h"

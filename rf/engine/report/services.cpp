@@ -5,7 +5,7 @@
 #include "rf/engine/report/above/data_source.h"
 #include "rf/engine/report/above/data_table.h"
 #include "rf/engine/report/above/layout.h"
-#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/above/printing.h"
 #include "rf/engine/report/above/save_as.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/rows/current/typed_text.h"

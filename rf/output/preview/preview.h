@@ -5,7 +5,7 @@
 
 #include "platform/printing/printers.h"
 #include "platform/windows/scrolling.h"
-#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/above/printing.h"
 #include "rf/output/preview/canvas.h"
 #include "rf/output/print/sheets.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/draw/sheet_target.h"
-#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/above/printing.h"
 #include "rf/output/print/sheets.h"
 
 #include <chrono>

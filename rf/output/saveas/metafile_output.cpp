@@ -10,7 +10,7 @@
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
-#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/above/printing.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/log.h"

@@ -3,7 +3,7 @@
 #include "include/rowframe.h"
 #include "rf/data/database/retrieve/open_columns.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/expr/common_format.h"
+#include "rf/engine/expr/format_of_all_rows.h"
 #include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"

@@ -7,7 +7,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/above/derivation.h"
-#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/above/printing.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"

@@ -11,7 +11,7 @@
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
-#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/above/printing.h"
 #include "rf/engine/rows/totals/scattered_groups.h"
 #include "rf/engine/rows/totals/totals.h"
 

@@ -17,7 +17,7 @@
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
-#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/above/printing.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -60,7 +60,7 @@ constexpr int32_t kReachAbove = 2;
 CVRect withRoomForFrames(const RFInstance& instance, CVRect clip) {
     if (!instance.units.isOnPaper())
         return clip;
-    const RFBorderWidths frame = GetBorderMetrics(instance, int(RFBorderStyle::box));
+    const RFBorderWidths frame = GetBorderMetrics(instance, RFBorderStyle::box);
     // Further sheets to the right have no margin. They begin with the rest of what the edge has cut.
     const bool isAtMargin = instance.view.sheetAcross == 0;
     return {clip.left - (isAtMargin ? frame.left : 0), clip.top, clip.right, clip.bottom + frame.bottom};

@@ -1,8 +1,8 @@
 // Columns, the objects that show them and the fields that are computed from them, as the client script knows them.
 #include "rf/output/web/script/client_script.h"
 
-#include "rf/engine/expr/common_format.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/format_of_all_rows.h"
 #include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"

@@ -1,4 +1,4 @@
-#include "rf/engine/expr/common_format.h"
+#include "rf/engine/expr/format_of_all_rows.h"
 
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/functions/operations.h"
