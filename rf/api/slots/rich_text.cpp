@@ -5,6 +5,7 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/alignment.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -88,11 +89,12 @@ void describe(RFInstance& instance, const void* handle, const RFDataGob& object,
     const RFRowPass pass(*instance.columns);
     const int row = std::max(0, instance.columns->currentRow);
     record.name = object.name.c_str();
-    record.flags = uint16_t((rfInstanceEvalInteger(instance, row, object.alignment) != 0 ? RF_FIELD_NOT_LEFT : 0) |
-                            (rfIsVisible(instance, object, row) ? RF_FIELD_VISIBLE : 0) |
-                            (object.options.has(RFDataOption::lineRemove) ? RF_FIELD_LINE_REMOVE : 0) |
-                            (object.flags.has(RFObjectFlag::widthAutosize) ? 0 : RF_FIELD_FIXED_WIDTH) |
-                            (object.options.has(RFDataOption::multiline) ? RF_FIELD_MULTILINE : 0));
+    record.flags =
+        uint16_t((rfInstanceEvalInteger(instance, row, object.alignment) != RFAlignment::left ? RF_FIELD_NOT_LEFT : 0) |
+                 (rfIsVisible(instance, object, row) ? RF_FIELD_VISIBLE : 0) |
+                 (object.options.has(RFDataOption::lineRemove) ? RF_FIELD_LINE_REMOVE : 0) |
+                 (object.flags.has(RFObjectFlag::widthAutosize) ? 0 : RF_FIELD_FIXED_WIDTH) |
+                 (object.options.has(RFDataOption::multiline) ? RF_FIELD_MULTILINE : 0));
     record.width = int16_t(rfInstanceEvalInteger(instance, row, object.width));
     record.field = handle;
     if (object.format)

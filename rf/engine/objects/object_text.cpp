@@ -2,6 +2,7 @@
 #include "platform/draw/text/text.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/web_paging.h"
+#include "rf/engine/objects/alignment.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_text.h"
@@ -65,14 +66,7 @@ CVTextFlags wrappedFlags(RFInstance& instance, int row, const RFTextualGob& obje
     CVTextFlags flags = {CVTextBit::wordBreak, CVTextBit::noClip, CVTextBit::noPrefix};
     if (usesExternalLeading(object))
         flags.set(CVTextBit::externalLeading);
-    const int32_t alignment = rfInstanceEvalInteger(instance, row, object.alignment);
-    if (alignment == 1)
-        flags.set(CVTextBit::right);
-    else if (alignment == 2)
-        flags.set(CVTextBit::center);
-    else if (alignment == 3)
-        flags.set(CVTextBit::justify);
-    return flags;
+    return flags | rfAlignmentFlags(rfInstanceEvalInteger(instance, row, object.alignment));
 }
 
 bool isBlank(std::u16string_view text) {

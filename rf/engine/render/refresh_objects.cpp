@@ -85,9 +85,9 @@ int32_t paintedBorder(RFInstance& instance, const RFGob& object, int row) {
     int32_t border = object.GetBorderStyle(instance, row);
     if (object.kind != RFObjectKind::column || !static_cast<const RFColumnGob&>(object).edit.control().isList)
         return border;
-    if (border == 4)
-        return 1;
-    return border >= 1 && border <= 6 ? border : 2;
+    if (border == RFBorderStyle::underline)
+        return RFBorderStyle::shadowBox;
+    return border >= RFBorderStyle::shadowBox && border <= RFBorderStyle::raised ? border : RFBorderStyle::box;
 }
 
 CVRect paintedRect(RFInstance& instance, const RFGob& object, int row, const CVRect& rect) {

@@ -1,4 +1,5 @@
 // Columns side by side: a table or a grid, with groups and their totals, or a tree.
+#include "rf/engine/objects/alignment.h"
 #include "rf/gen/pages/layouts.h"
 #include "runtime/text/text.h"
 
@@ -43,7 +44,9 @@ private:
         return {double(m_fit.points), isBold, side};
     }
     static RFSide sideOf(const Column& column) {
-        return column.alignment == 1 ? RFSide::right : column.alignment == 2 ? RFSide::centre : RFSide::begin;
+        return column.alignment == RFAlignment::right    ? RFSide::right
+               : column.alignment == RFAlignment::center ? RFSide::centre
+                                                         : RFSide::begin;
     }
     bool isInRows(const Column& column) const { return column.groupLevel == 0; }
 
@@ -244,7 +247,7 @@ int TablePage::placeColumns(const Fit& fit) {
         column.x = x;
         x += column.width + gap;
         m_width = x - gap;
-        if (column.alignment == 1 && column.x > begin) { // room for more digits than there are today
+        if (column.alignment == RFAlignment::right && column.x > begin) { // room for more digits than there are today
             column.x -= more;
             column.width += more;
         }
@@ -253,7 +256,7 @@ int TablePage::placeColumns(const Fit& fit) {
         constexpr double kNearly = 3;
         const double lacking = letters(true).widthOf(column.heading) + 1 - column.width;
         if (!m_isGrid && lacking > 0 && lacking < kNearly) {
-            column.x -= column.alignment == 1 ? lacking : 0;
+            column.x -= column.alignment == RFAlignment::right ? lacking : 0;
             column.width += lacking;
         }
     }

@@ -2,6 +2,7 @@
 
 #include "platform/draw/painter_device.h"
 #include "platform/draw/text/text.h"
+#include "rf/engine/objects/alignment.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/report/host/host_text.h"
 #include "rf/hosted/controls/open_control.h"
@@ -28,8 +29,8 @@ void fill(const RFControlCanvas* canvas, const int32_t* area, uint32_t color) {
 void write(const RFControlCanvas* canvas, const int32_t* area, const char16_t* text, int32_t points, int32_t alignment,
            uint32_t color) {
     CVTextFlags flags = {CVTextBit::singleLine, CVTextBit::verticalCenter, CVTextBit::noPrefix};
-    flags.set(CVTextBit::right, alignment == 1);
-    flags.set(CVTextBit::center, alignment == 2);
+    flags.set(CVTextBit::right, alignment == RFAlignment::right);
+    flags.set(CVTextBit::center, alignment == RFAlignment::center);
     const CVFont font({.height = cvFontHeightFromPoints(std::clamp(points, 1, 500), canvas->dots_per_inch)});
     ShrDrawText(deviceOf(canvas), rfHostText(text), rectOf(area), font, flags, color & kWhite);
 }

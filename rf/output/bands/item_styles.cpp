@@ -14,6 +14,7 @@
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/marks/warnings.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
@@ -27,10 +28,8 @@
 
 namespace {
 
+using Border = RFBorderStyle;
 using Dialect = RFItemRules::Dialect;
-
-constexpr int kNone = 0, kShadowBox = 1, kBox = 2, kResize = 3, kUnderline = 4, kLowered = 5, kRaised = 6, kRidge = 9,
-              kGroove = 10;
 
 constexpr int kCaptionIndent = 9; // of group boxes, in pixels
 
@@ -80,7 +79,7 @@ void RFItemPreparer::growForBorder(RFWebStyle& style, bool across, bool down) co
 }
 
 void RFItemPreparer::setBorder(RFWebStyle& style, int border) const {
-    style.border = int16_t(std::clamp(border, kUnset, kGroove));
+    style.border = int16_t(std::clamp(border, kUnset, Border::groove));
     if (m_rules.dialect == Dialect::xslfo)
         return;
     setBorderLines(style);
@@ -129,7 +128,7 @@ void RFItemPreparer::setLettering(RFWebStyle& style, const RFLetteredGob& object
 
     style.textColor = rfResolveColor(uint32_t(number(object, object.color)));
     auto background = uint32_t(number(object, object.background.color, int32_t(kNoColor)));
-    style.isTransparent = number(object, object.background.mode) == 1 || (background & kNoColor);
+    style.isTransparent = number(object, object.background.mode) == kSeeThrough || (background & kNoColor);
     if (style.isTransparent)
         background = m_bandColor & kNoColor ? uint32_t(m_instance.report->settings.background.color) : m_bandColor;
     style.backgroundColor = rfResolveColor(background);
@@ -154,7 +153,7 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
         style.turn = int16_t(turn < 0 ? turn + kFullTurn : turn);
         style.isLowAsLine = style.turn != 0 && style.height < 7 * int64_t(style.fontHeight) / 4; // one and a half lines
     }
-    if (style.border >= kBox && style.border <= kUnderline)
+    if (style.border >= Border::box && style.border <= Border::underline)
         style.borderColor = 0;
 }
 
@@ -239,23 +238,25 @@ void RFItemPreparer::setPicture(RFWebStyle& style, const RFBitmapGob& picture) c
         style.width = std::max(style.width, fromLayout(shown.width()));
         style.height = std::max(style.height, fromLayout(shown.height()));
     }
-    const int border = std::clamp(number(picture, picture.border), kUnset, kGroove);
-    style.border = int16_t(border == kShadowBox ? kBox : border == kResize ? kRaised : border);
-    style.borderWidth = style.border >= kLowered ? 2 : 1;
-    if (style.border >= kLowered && m_rules.dialect != Dialect::xslfo)
+    const int border = std::clamp(number(picture, picture.border), kUnset, Border::groove);
+    style.border = int16_t(border == Border::shadowBox ? Border::box
+                           : border == Border::resize  ? Border::raised
+                                                       : border);
+    style.borderWidth = style.border >= Border::lowered ? 2 : 1;
+    if (style.border >= Border::lowered && m_rules.dialect != Dialect::xslfo)
         shrinkForBorder(style, true, true);
 }
 
 void RFItemPreparer::setGroupBox(RFWebStyle& style, const RFLetteredGob& box) {
     setBox(style, box);
     setLettering(style, box);
-    style.border = int16_t(std::clamp(number(box, box.border), kUnset, kGroove));
+    style.border = int16_t(std::clamp(number(box, box.border), kUnset, Border::groove));
     style.borderWidth = 1;
-    if (m_rules.dialect != Dialect::html || style.border == kBox)
+    if (m_rules.dialect != Dialect::html || style.border == Border::box)
         return;
-    style.border = int16_t(style.border == kLowered  ? int(kGroove)
-                           : style.border == kRaised ? int(kRidge)
-                                                     : style.border);
+    style.border = int16_t(style.border == Border::lowered  ? Border::groove
+                           : style.border == Border::raised ? Border::ridge
+                                                            : style.border);
     style.borderWidth = 2;
     shrinkForBorder(style, true, true);
     growForBorder(style, true, true);
@@ -277,7 +278,7 @@ RFGroupBoxStyles RFItemPreparer::groupBoxStyles(const RFLetteredGob& box, const 
     }
     // The lower border lies inside the object's place, as the band may end there.
     int32_t bottom = style.y + style.height;
-    if (m_rules.dialect == Dialect::html && m_rules.placesObjects && style.border != kBox) {
+    if (m_rules.dialect == Dialect::html && m_rules.placesObjects && style.border != Border::box) {
         RFWebStyle defined;
         setBox(defined, box);
         bottom += std::min(fromPixels(roomOf(style).moves), defined.y); // see shrinkForBorder
@@ -324,7 +325,7 @@ void RFItemPreparer::setRectangle(RFWebStyle& style, const RFShapeGob& shape) {
     style.isTransparent = hatch == kNoBrush || (hatch == kGroundAsBrush && (fill & kNoColor));
     style.isColorOnly = true;
     const int32_t pen = number(shape, shape.pen.style);
-    style.border = pen >= 0 && pen <= kLastDashedPen ? kBox : kNone;
+    style.border = pen >= 0 && pen <= kLastDashedPen ? Border::box : Border::none;
     style.borderWidth =
         int16_t(pen == 0 ? std::clamp(toPixels(fromUnitsX(number(shape, shape.pen.width))), 1, 1000) : 1);
 }

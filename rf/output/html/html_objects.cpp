@@ -11,6 +11,7 @@
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/items/added_object.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
@@ -299,7 +300,7 @@ void RFHTMLRenderer::WriteLine(RFWebStyle style) {
     constexpr int kMostPieces = 1000;
     const int32_t tallest = m_items.fromPixels(100);
     style.backgroundColor = style.textColor;
-    style.border = 0;
+    style.border = RFBorderStyle::none;
     style.hasNoMargin = true;
     for (int32_t rest = std::min(style.height, tallest * kMostPieces); rest > 0; rest -= tallest, style.y += tallest) {
         style.height = std::min(rest, tallest);

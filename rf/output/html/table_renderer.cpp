@@ -4,6 +4,7 @@
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
@@ -117,7 +118,7 @@ void RFHTMLTableRenderer::writeCell(const RFSGMLBandGrid::Entry& entry, int perc
         if (isText)
             static_cast<RFTag&>(tag) = staticCellTag(*object, item);
         RFWebStyle cell = item.style;
-        if (args.gridStyle && !isNested && cell.border == 0 && rfGridLinesVisible(m_instance))
+        if (args.gridStyle && !isNested && cell.border == RFBorderStyle::none && rfGridLinesVisible(m_instance))
             cell.border = kUnset; // the table draws the lines of all cells alike
         if (!isVisible || (object->kind != RFObjectKind::button && object->kind != RFObjectKind::rectangle))
             tag.style = &cell;

@@ -2,11 +2,10 @@
 
 #include "include/rowframe/web.h"
 #include "platform/draw/color.h"
+#include "rf/engine/render/paint/borders.h"
 #include "rf/output/web/page_file.h"
 
 namespace {
-
-constexpr int kLowered = 5;
 
 struct Number {
     std::u16string_view name;
@@ -102,7 +101,7 @@ void RFHTML32::WriteAnchor(std::u16string_view name, std::u16string_view address
 
 void RFHTML32::WriteImage(std::u16string_view source, const RFTag& tag, int width, int height, bool isPlaceOnly) {
     body << u"<IMG SRC=\"" << RFAddressText{source} << u'"';
-    if (tag.style && tag.style->border == 0)
+    if (tag.style && tag.style->border == RFBorderStyle::none)
         body << u" border=\"0\"";
     body << Number{u"HEIGHT", height, 0} << Number{u"WIDTH", width, 0};
     if (tag.style)
@@ -176,7 +175,7 @@ void RFHTML32::writeControlHead(std::u16string_view start, const RFControlTag& t
 void RFHTML32::writeFieldStyle(const RFControlTag& tag, bool takesBrowserLook) {
     if (!tag.style)
         return;
-    if (!takesBrowserLook || tag.style->border != kLowered || tag.style->isTransparent ||
+    if (!takesBrowserLook || tag.style->border != RFBorderStyle::lowered || tag.style->isTransparent ||
         tag.style->backgroundColor != GetSysColor(CVSystemColor::window))
         return WriteStyle(*tag.style, {.isControl = true});
     RFWebStyle style = *tag.style;
@@ -281,7 +280,7 @@ void RFHTML32::WriteDropDownArrow(std::u16string_view name, std::u16string_view 
     arrow.height = field.height;
     arrow.x = std::max(field.x + field.width - arrow.width, 0);
     arrow.y = field.y;
-    arrow.border = 0;
+    arrow.border = RFBorderStyle::none;
     arrow.overflow = RFWebOverflow::hidden;
     arrow.backgroundColor = m_args.controlsAsCvStyle ? cvRgb(0xD1, 0xE0, 0xFD) : cvRgb(0xD4, 0xD0, 0xC8);
     writeElement(u"DIV", {&arrow});

@@ -1,5 +1,6 @@
 #include "rf/output/xslfo/markup.h"
 #include "platform/rows_by.h"
+#include "rf/engine/render/paint/borders.h"
 
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/messages.h"
@@ -27,7 +28,8 @@ std::u16string borderOf(int border) {
                                 u"inset", u"outset", u"outset", u"inset"};
     if (size_t(border) >= std::size(kStyles))
         return {};
-    return attribute(u"border-style", kStyles[border]) + (border == 0 ? u"" : u" border-width=\"0.001in\"");
+    return attribute(u"border-style", kStyles[border]) +
+           (border == RFBorderStyle::none ? u"" : u" border-width=\"0.001in\"");
 }
 
 RFXSLFOBoxTag placed(const std::u16string& attributes, const RFXSLFOStyle& style) {
@@ -96,11 +98,11 @@ std::u16string rfXslfoColor(uint32_t color) {
 }
 
 RFXSLFOBoxTag rfXslfoBoxTag(const RFXSLFOStyle& style, uint32_t reportColor) {
-    constexpr int kBox = 2;
-    if (style.border != 0 || !style.isTransparent)
+    if (style.border != RFBorderStyle::none || !style.isTransparent)
         return placed(backgroundOf(style) + borderOf(style.border), style);
     const uint32_t color = reportColor >> 24 != 0 ? rfResolveColor(reportColor) : style.background;
-    return placed(backgroundOf(style) + borderOf(kBox) + attribute(u"border-color", rfXslfoColor(color)), style);
+    return placed(backgroundOf(style) + borderOf(RFBorderStyle::box) + attribute(u"border-color", rfXslfoColor(color)),
+                  style);
 }
 
 RFXSLFOBoxTag rfXslfoButtonTag(RFXSLFOStyle style) {

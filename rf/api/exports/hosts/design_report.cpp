@@ -3,6 +3,7 @@
 #include "rf/api/design/template_lists.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/alignment.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/storage/report_file.h"
@@ -23,9 +24,10 @@ const Record* fieldsOf(RFInfoState& state, RFObjectKind kind) {
         const auto& field = static_cast<const RFDataGob&>(*object);
         Record& record = state.make<Record>();
         rfFillRecord(state, *object, record);
-        record.options = uint16_t(
-            0x20 | (rfDesignedValue(field.alignment) == 1) | field.options.has(RFDataOption::lineRemove) << 6 |
-            !field.flags.has(RFObjectFlag::widthAutosize) << 7 | field.options.has(RFDataOption::multiline) << 8);
+        record.options = uint16_t(0x20 | (rfDesignedValue(field.alignment) == RFAlignment::right) |
+                                  field.options.has(RFDataOption::lineRemove) << 6 |
+                                  !field.flags.has(RFObjectFlag::widthAutosize) << 7 |
+                                  field.options.has(RFDataOption::multiline) << 8);
         record.width = int16_t(field.width ? rfCoordinateConstantToPixels(state.instance, field.width) : 0);
         if (!head) {
             head = &record;

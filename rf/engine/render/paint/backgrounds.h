@@ -6,6 +6,9 @@
 
 struct RFInstance;
 
+// The mode of a background whose colour is not painted.
+inline constexpr int32_t kSeeThrough = 1;
+
 // A stored colour with this bit means: no colour, what lies below stays visible.
 inline constexpr uint32_t kNoColor = 1u << 29;
 

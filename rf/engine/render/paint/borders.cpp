@@ -91,10 +91,10 @@ void drawResizeFrame(CVDevice& device, const RFInstance& instance, CVRect outer,
         rfFillFrameBands(device, outer, line, light);
 }
 
-RFBevel bevelOf(RFBorderStyle style, bool isEngraved) {
+RFBevel bevelOf(int border, bool isEngraved) {
     const CVColor highlight = GetSysColor(CVSystemColor::buttonHighlight), light = GetSysColor(CVSystemColor::light),
                   shadow = GetSysColor(CVSystemColor::buttonShadow), dark = GetSysColor(CVSystemColor::darkShadow);
-    switch (style) {
+    switch (border) {
     case RFBorderStyle::lowered:
         return isEngraved ? RFBevel{shadow, highlight, shadow, highlight} : RFBevel{shadow, dark, light, highlight};
     case RFBorderStyle::raised:
@@ -114,7 +114,7 @@ RFBorderWidths GetBorderMetrics(const RFInstance& instance, int border) {
         const int width = std::min(atLeastOne(pixels * scale.x), atLeastOne(pixels * scale.y));
         return RFBorderWidths{width, width, width, width};
     };
-    switch (RFBorderStyle(border)) {
+    switch (border) {
     case RFBorderStyle::shadowBox:
         return {1, 1, atLeastOne(4 * scale.x), atLeastOne(4 * scale.y)};
     case RFBorderStyle::box:
@@ -128,14 +128,13 @@ RFBorderWidths GetBorderMetrics(const RFInstance& instance, int border) {
     case RFBorderStyle::buttonUp:
     case RFBorderStyle::buttonDown:
         return even(2);
-    case RFBorderStyle::none:
-        break;
+    default:
+        return {};
     }
-    return {};
 }
 
 CVRect InflateByBorder(const RFInstance& instance, const CVRect& rect, int border) {
-    if (RFBorderStyle(border) == RFBorderStyle::none)
+    if (border == RFBorderStyle::none)
         return rect;
     const RFBorderWidths widths = GetBorderMetrics(instance, border);
     return {rect.left - widths.left, rect.top - widths.top, rect.right + widths.right, rect.bottom + widths.bottom};
@@ -174,12 +173,11 @@ void DrawBevelFrame(CVDevice& device, const CVRect& outer, int thickness, int li
 }
 
 void DrawBorder(CVDevice& device, const RFInstance& instance, const CVRect& rect, const RFBorderLook& look) {
-    if (look.border <= 0 || look.border > int(RFBorderStyle::buttonDown) || rect.isEmpty())
+    if (look.border <= 0 || look.border > RFBorderStyle::buttonDown || rect.isEmpty())
         return;
-    const RFBorderStyle style = RFBorderStyle(look.border);
     const RFBorderWidths widths = GetBorderMetrics(instance, look.border);
     const CVRect outer = rect.grown(widths.left, widths.top);
-    switch (style) {
+    switch (look.border) {
     case RFBorderStyle::shadowBox:
         rfFillFrameBands(device, outer, 1, GetSysColor(CVSystemColor::windowText));
         drawShadow(device, rect, widths);
@@ -195,7 +193,7 @@ void DrawBorder(CVDevice& device, const RFInstance& instance, const CVRect& rect
                         GetSysColor(CVSystemColor::windowText));
         break;
     default:
-        DrawBevelFrame(device, outer, widths.left, rfBevelLineWidth(instance), bevelOf(style, look.isEngraved),
+        DrawBevelFrame(device, outer, widths.left, rfBevelLineWidth(instance), bevelOf(look.border, look.isEngraved),
                        look.gap);
     }
 }

@@ -5,17 +5,11 @@
 
 struct RFInstance;
 
-// The numbers are used in definitions. The last two are for buttons.
-enum class RFBorderStyle : int {
-    none = 0,
-    shadowBox = 1,
-    box = 2,
-    resize = 3,
-    underline = 4,
-    lowered = 5,
-    raised = 6,
-    buttonUp = 7,
-    buttonDown = 8,
+// The numbers are used in definitions, up to raised.
+struct RFBorderStyle {
+    static constexpr int none = 0, shadowBox = 1, box = 2, resize = 3, underline = 4, lowered = 5, raised = 6;
+    static constexpr int buttonUp = 7, buttonDown = 8; // as buttons are painted
+    static constexpr int ridge = 9, groove = 10;       // frames of group boxes on web pages
 };
 
 struct RFBorderWidths {

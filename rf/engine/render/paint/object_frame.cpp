@@ -35,11 +35,11 @@ RFBorderLook RFPaintService::borderOf(const RFGob& object, int border) const {
     if (style->border == RFObjectStyle::Border::never ||
         (style->border == RFObjectStyle::Border::asDefined && border == 0))
         return {};
-    return {.border = int(RFBorderStyle::box), .color = style->borderColor};
+    return {.border = RFBorderStyle::box, .color = style->borderColor};
 }
 
 void RFPaintService::paintFieldBorder(const CVRect& rect, const RFBorderLook& look, RFControlState state) {
-    if (!m_style.controls || look.border != int(RFBorderStyle::lowered)) {
+    if (!m_style.controls || look.border != RFBorderStyle::lowered) {
         DrawBorder(m_device, m_instance, rect, look);
         return;
     }

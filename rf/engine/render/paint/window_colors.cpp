@@ -16,7 +16,7 @@ constexpr int kHollow = 7; // of brushes
 // The colour below the objects of a band or object: its own background, or else what is below it.
 uint32_t groundUnder(const RFBackground& background, uint32_t below) {
     const uint32_t own = background.color ? uint32_t(rfDesignedValue(background.color)) : kNoColor;
-    return own & kNoColor || rfDesignedValue(background.mode) == 1 ? below : own;
+    return own & kNoColor || rfDesignedValue(background.mode) == kSeeThrough ? below : own;
 }
 
 bool isOfSystem(const RFProperty& color) {

@@ -71,7 +71,7 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
     const Cut cut(*this, *place);
     const bool isDown = marks() && marks()->isPressedDown && marks()->pressed.is(&button, row);
     const int border = int(isDown ? RFBorderStyle::buttonDown : RFBorderStyle::buttonUp);
-    const int frame = GetBorderMetrics(m_instance, int(RFBorderStyle::buttonUp)).left;
+    const int frame = GetBorderMetrics(m_instance, RFBorderStyle::buttonUp).left;
     const CVRect face = place->grown(-frame, -frame);
     const bool wasHighlighted = std::exchange(m_place.isHighlighted, false);
     const bool isEnabled = button.isEnabled(m_instance, row);
@@ -134,7 +134,7 @@ int RFPaintService::VisitGroupBox(RFGroupBoxGob& box) {
     const int row = m_place.row;
     const bool isFlat = m_style.controls && !m_style.groupBox;
     RFBorderLook border =
-        borderOf(box, isFlat ? int(RFBorderStyle::box) : rfInstanceEvalInteger(m_instance, row, box.border));
+        borderOf(box, isFlat ? RFBorderStyle::box : rfInstanceEvalInteger(m_instance, row, box.border));
     const std::optional<CVRect> place = findPlace(box, border.border);
     if (!place || place->isEmpty())
         return 1;

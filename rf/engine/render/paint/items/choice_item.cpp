@@ -2,6 +2,7 @@
 
 #include "platform/draw/text/text.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/alignment.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/query/query_mode.h"
@@ -11,13 +12,13 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 
 namespace {
 
 constexpr int kBoxSize = 13; // size of the system's boxes
-constexpr std::u16string_view kNull = u"null!";
 
 struct Style {
     bool isScaled, isThreeD, hasTextLeft;
@@ -71,7 +72,7 @@ RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, int row
     RFChoice choice{.label = settings.text, .cell = rect, .look = lookOf(instance, column)};
     const int width = cvMeasureText(choice.label, 0, column.fontAt(instance, row), CVTextBit::singleLine).width;
     const int whole = choice.label.empty() ? size : size + gap + width;
-    const bool isCentered = rfInstanceEvalInteger(instance, row, column.alignment) == 2;
+    const bool isCentered = rfInstanceEvalInteger(instance, row, column.alignment) == RFAlignment::center;
     const bool hasTextLeft = styleOf(instance, column).hasTextLeft;
 
     int left = rect.left;
@@ -145,7 +146,7 @@ RFChoiceState rfCheckBoxState(const RFInstance& instance, const RFColumnGob& col
 std::u16string rfChoiceItemText(RFInstance& instance, const RFColumnGob& column, int row) {
     const RFValueView item = instance.columns->primary.item(row, column.column);
     if (item.isNull())
-        return instance.isQueryMode ? std::u16string() : std::u16string(kNull);
+        return instance.isQueryMode ? std::u16string() : std::u16string(kNullCode);
     std::u16string text;
     instance.formats.format(u"", item, text);
     return text;

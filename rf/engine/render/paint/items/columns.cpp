@@ -1,6 +1,7 @@
 // Items of columns, each in the way its edit style shows it while nobody edits it.
 #include "platform/draw/text/text.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/alignment.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
@@ -125,8 +126,9 @@ std::optional<RFPaintService::PlainColumn> RFPaintService::findPlainLook(const R
         report.settings.showsDefinition || report.settings.replacesTabWithSpace || !hasConstantLook(column))
         return std::nullopt;
     const CVBackground ground = rfReadBackground(m_instance, row, column.background);
-    const bool hasGround = ShrBackgroundNeedsPaint(ground) ||
-                           (!ground.hasNoColor && rfInstanceEvalInteger(m_instance, row, column.background.mode) != 1);
+    const bool hasGround =
+        ShrBackgroundNeedsPaint(ground) ||
+        (!ground.hasNoColor && rfInstanceEvalInteger(m_instance, row, column.background.mode) != kSeeThrough);
     const CVFont& font = column.fontAt(m_instance, row);
     if (hasGround || font.spec().escapement != 0 ||
         borderOf(column, column.GetBorderStyle(m_instance, row)).border != 0)
@@ -185,7 +187,7 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     if (style.isAlwaysDropDown || (style.isDropDown && defined == 0))
         defined = int(m_style.controls ? RFBorderStyle::lowered : RFBorderStyle::box);
     if (defined == 0 && !isChoice && isOpenField(column, row))
-        defined = int(RFBorderStyle::lowered);
+        defined = RFBorderStyle::lowered;
     const RFBorderLook border = borderOf(column, defined);
     const bool isTurned = column.fontAt(m_instance, row).spec().escapement != 0;
     const std::optional<CVRect> place = findPlace(column, border.border, isTurned);
@@ -296,9 +298,10 @@ void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place
     const bool isRadio = column.edit.control().hasButtons;
     Lettering lettering{.rect = place};
     lettering.flags = {CVTextBit::singleLine, CVTextBit::verticalCenter};
-    lettering.alignment = isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, row, column.alignment) != 2)
-                              ? rightOf(m_instance)
-                              : 0;
+    lettering.alignment =
+        isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, row, column.alignment) != RFAlignment::center)
+            ? rightOf(m_instance)
+            : 0;
     const std::optional<CVColor> ground = paintGround(column, place, lettering);
     RFPartColors colors{textColor(column), ground ? *ground : rfReportBackground(m_instance).color};
     if (m_place.isHighlighted && !isRadio)

@@ -22,7 +22,7 @@ Ground groundOf(RFInstance& instance, int row, const RFBackground& background) {
     const int32_t color = rfInstanceEvalInteger(instance, row, background.color, int32_t(kNoColor));
     const bool hasColor = !(color & int32_t(kNoColor));
     return {rfResolveColor(uint32_t(color)), hasColor,
-            hasColor && rfInstanceEvalInteger(instance, row, background.mode) != 1};
+            hasColor && rfInstanceEvalInteger(instance, row, background.mode) != kSeeThrough};
 }
 
 constexpr int kInsideFrame = 6; // the last style of pens: solid, and within the rectangle of its shape

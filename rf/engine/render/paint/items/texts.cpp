@@ -2,6 +2,7 @@
 #include "platform/draw/text/lines.h"
 #include "platform/draw/text/text.h"
 #include "rf/engine/expr/shared_fields.h"
+#include "rf/engine/objects/alignment.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/long_text.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -27,11 +28,6 @@
 #include <deque>
 
 namespace {
-
-constexpr CVTextFlags alignmentFlags(int alignment) {
-    constexpr CVTextFlags flags[] = {{}, CVTextBit::right, CVTextBit::center, CVTextBit::justify};
-    return alignment >= 0 && alignment < 4 ? flags[alignment] : CVTextFlags();
-}
 
 // The background of a slanting text is turned with it, clockwise on the device.
 double turnOfGround(const CVFont& font) {
@@ -117,7 +113,7 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
         return std::nullopt;
     CVBackground ground = rfReadBackground(m_instance, row, object.background);
     const bool isPlain = !ShrBackgroundNeedsPaint(ground);
-    if (isPlain && (ground.hasNoColor || rfInstanceEvalInteger(m_instance, row, object.background.mode) == 1))
+    if (isPlain && (ground.hasNoColor || rfInstanceEvalInteger(m_instance, row, object.background.mode) == kSeeThrough))
         return std::nullopt;
     if (style && isPlain)
         ground.color = rfThemeColorFor(object.background.color, style->background).value_or(ground.color);
@@ -126,7 +122,7 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
         m_device.fillRect(rect, ground.color);
     else
         rfPaintBackground(m_instance, m_device, ground, CVShape::rectangle(rect), turn,
-                          rfTextRotationOrigin(rect, lettering.flags | alignmentFlags(lettering.alignment)));
+                          rfTextRotationOrigin(rect, lettering.flags | rfAlignmentFlags(lettering.alignment)));
     return ground.color;
 }
 
@@ -146,8 +142,9 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
 }
 
 CVTextFlags RFPaintService::flagsOf(const Lettering& lettering) const {
-    const bool changesSides = (lettering.alignment == 0 || lettering.alignment == 1) && rfIsMirrored(m_instance);
-    return lettering.flags | alignmentFlags(changesSides ? 1 - lettering.alignment : lettering.alignment);
+    const bool isAtSide = lettering.alignment == RFAlignment::left || lettering.alignment == RFAlignment::right;
+    const bool changesSides = isAtSide && rfIsMirrored(m_instance);
+    return lettering.flags | rfAlignmentFlags(changesSides ? 1 - lettering.alignment : lettering.alignment);
 }
 
 void RFPaintService::drawText(const RFLetteredGob& object, std::u16string_view shown, CVRect rect, TextLook look) {

@@ -1,6 +1,5 @@
 // How objects show that they have the focus, lie under the pointer or are selected.
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/service.h"
@@ -44,8 +43,7 @@ void RFPaintService::paintMarkedObject(RFGob& object) {
     const bool isText = object.isField() || object.kind == RFObjectKind::text;
     const bool isSelected = isInRange || (m_place.isSelectedNode && isText);
     const bool isFocused = hasFocus(object);
-    const std::optional<CVRect> place =
-        isSelected || isFocused ? findPlace(object, int(RFBorderStyle::box)) : std::nullopt;
+    const std::optional<CVRect> place = isSelected || isFocused ? findPlace(object, RFBorderStyle::box) : std::nullopt;
     if (!place) {
         object.Accept(*this);
         return;
@@ -68,7 +66,7 @@ void RFPaintService::paintMarkedObject(RFGob& object) {
 void RFPaintService::paintFocus(const RFGob& object, const CVRect& place) {
     if (object.kind == RFObjectKind::column) {
         const bool isFramed =
-            m_style.controls && object.GetBorderStyle(m_instance, rowOf(object)) == int(RFBorderStyle::lowered);
+            m_style.controls && object.GetBorderStyle(m_instance, rowOf(object)) == RFBorderStyle::lowered;
         if (static_cast<const RFColumnGob&>(object).edit.has(RFEditOption::focusRectangle) && !isFramed)
             m_focusFrame = place.grown(1, 1).intersected(
                 {m_place.clip.left, m_place.clip.top, m_place.clip.right, m_place.clip.bottom + 1});
