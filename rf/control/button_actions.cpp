@@ -10,7 +10,6 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"

@@ -12,7 +12,6 @@
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/data/patience.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"

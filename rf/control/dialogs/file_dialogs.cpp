@@ -4,7 +4,6 @@
 #include "platform/dialogs/file_box.h"
 #include "platform/dialogs/user.h"
 #include "rf/engine/definition/help.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"

@@ -6,7 +6,6 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/direction.h"

@@ -4,7 +4,6 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/strip.h"

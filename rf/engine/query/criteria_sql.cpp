@@ -3,7 +3,6 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/query/merge_clauses.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/layout.h"

@@ -1,6 +1,9 @@
 // People on cards: labels before fields that stand below one another, two cards in the window.
 #include "tests/rf/editing/form.h"
 
+#include <QApplication>
+#include <QLineEdit>
+
 namespace {
 
 const std::string kNew = button("new", 11, "header", 100);
@@ -85,6 +88,45 @@ TEST(Cards, TheFirstClickGoesIntoATextOfSeveralLines) {
     EXPECT_EQ(form.item(1, 3), "one!\ntwo");
     form.type(u"Cy\t");
     EXPECT_EQ(form.item(1, 1), "Cy");
+}
+
+TEST(Cards, WhoDeletesTheLastCardSeesTheItemOfTheOneBefore) {
+    Form form(formOf({{"a", "char(20)", "height=\"18\""}},
+                     "data(\"1\", \"2\", \"3\",) " + button("drop", 10, "header", 260), "", 300),
+              0, RF_EX_FORM_HABITS);
+    form.press("Ctrl+End, Alt+D");
+    form.wait();
+    EXPECT_EQ(form.currentRow(), 2);
+    EXPECT_TRUE(form.control().scrolling().isPlaceSeen());
+}
+
+TEST(Cards, TheWheelReadsALongNoteAndStaysInItsCard) {
+    for (const char* look : {"", "richedit.autovscroll=yes"}) {
+        const std::string note = "1~n2~n3~n4~n5~n6~n7~n8~n9~n10~n11~n12~n13~n14~n15~nlast";
+        Form form(formOf({{"note", "char(900)", std::string("width=\"900\" height=\"140\" ") + look}},
+                         "data(\"" + note + "\", \"next\",)", "", 160),
+                  0, RF_EX_FORM_HABITS);
+        form.click(cell(1, 1));
+        form.turnWheel(-30);
+        EXPECT_EQ(form.currentRow(), 1);
+        form.click({30, 150});
+        form.type(u"!\t");
+        EXPECT_THAT(form.item(1, 1), testing::HasSubstr("last!")) << "the end is in view";
+        EXPECT_EQ(form.item(2, 1), "next");
+    }
+}
+
+TEST(Cards, ItemsOfAHighCardComeIntoViewBeforeAnybodyTypesThere) {
+    std::u16string cards = formOf({{"a", "char(20)", "height=\"18\""},
+                                   {"b", "char(20)", "height=\"18\" y=\"900\""},
+                                   {"c", "char(20)", "height=\"18\" y=\"930\""}},
+                                  R"(data("1", "2", "3", "4", "5", "6",))", "", 960);
+    cards.replace(cards.find(u"detail(height=960"), 17, u"detail(height=960 height.autosize=yes");
+    Form form(cards, 0, RF_EX_FORM_HABITS);
+    for (const char* key : {"Shift", "Tab", "Down", "Shift+Tab", "Up"}) {
+        form.press(key);
+        EXPECT_TRUE(qobject_cast<QLineEdit*>(QApplication::focusWidget())) << key;
+    }
 }
 
 } // namespace

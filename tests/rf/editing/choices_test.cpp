@@ -210,4 +210,34 @@ TEST(Choosing, AFirstLetterChoosesARadioButtonAndATextThatRunsOnNone) {
     }
 }
 
+const std::u16string kChoices =
+    formOf({{"paid", "char(1)", R"(checkbox.text="&Paid" checkbox.on="Y" checkbox.off="N")"},
+            {"size", "char(1)", "radiobuttons.columns=2", R"(values="&S~ts/&L~tl/")"},
+            {"note", "char(9)", R"(accelerator="n")"}},
+           R"(data("N", null, "", "Y", "s", "",))");
+
+TEST(Choices, TakeKeysMnemonicsAndClicks) {
+    Form form(kChoices);
+    form.press("Space, Tab, Right, Right");
+    EXPECT_EQ(form.item(1, 1) + form.item(1, 2), "Yl");
+    form.press("Alt+N, Alt+P, Alt+S");
+    EXPECT_EQ(form.item(1, 1) + form.item(1, 2), "Ns");
+    form.click(cell(2, 1));
+    form.click(cell(2, 2, 60));
+    EXPECT_EQ(form.item(2, 1) + form.item(2, 2), "Nl");
+    form.answers[RF_ITEM_CHANGING] = form.answers[RF_ITEM_REFUSED] = 1;
+    form.click(cell(1, 1));
+    form.press("Tab");
+    EXPECT_EQ(form.item(1, 1), "N");
+    EXPECT_EQ(form.at(), At(1, 2));
+}
+
+TEST(Choices, EscTakesBackWhatTheArrowsChoseUntilTheItemIsLeft) {
+    Form form(kChoices);
+    form.press("Down, Tab, Right, Escape");
+    EXPECT_EQ(form.item(2, 2), "s");
+    form.press("Right, Tab, Shift+Tab, Escape");
+    EXPECT_EQ(form.item(2, 2), "l");
+}
+
 } // namespace

@@ -1,5 +1,4 @@
 #include "platform/dialogs/file_box.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "tests/rf/files/saved_report.h"

@@ -1,7 +1,6 @@
 // Pages from selects, on real databases: what `--select` of the program shows.
 #include "include/rowframe/generate.h"
 #include "rf/data/database/retrieve/arguments.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"

@@ -2,7 +2,6 @@
 
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/focusable.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
