@@ -1022,6 +1022,19 @@ TEST_P(Copies, ANewRowThatIsNotWantedAnyMoreIsDeletedWhicheverWayThatIsTold) {
     }
 }
 
+TEST_P(Copies, ANewRowThatWasSignedAndDeletedWhileItWasInsertedIsDeleted) {
+    begin();
+    edit('i');
+    const std::shared_ptr<RFInstance> server = send();
+    m_client->columns->primary.changeBlob(3, 4, "ink");
+    ASSERT_TRUE(rfGetFullState(*m_client)) << "a backup";
+    m_client->report->DeleteRow(4);
+    EXPECT_EQ(server->report->Update(), 0) << m_message;
+    hear(changesOf(*server));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(seen(), stored());
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

@@ -61,8 +61,10 @@ void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, RFSent
     for (int column = 1; column < m_merged.table.count(); column++)
         if (!rfIsBlob(m_merged.rows.columns()[size_t(column)]))
             place.buffer->SetItem(place.index, column, last.values[size_t(column)]);
-    for (const auto& [column, blob] : last.blobs)
+    for (const auto& [column, blob] : last.blobs) {
         rfMakeBlobCell(place.row().item(column)).content = blob;
+        saved.blobs.try_emplace(column); // it was inserted without those that came later
+    }
     takeFilledIn(place, items, saved);
     place.row().changes = std::max(own.version, account.unanswered.empty() ? 0 : account.unanswered.rbegin()->first);
     m_ledger.openAccount(own.number).isGone = false;
