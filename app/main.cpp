@@ -8,6 +8,7 @@
 #include "app/rows/generate.h"
 #include "app/rows/import.h"
 #include "app/rows/json.h"
+#include "app/rows/nested_changes.h"
 #include "app/rows/passing.h"
 #include "app/rows/row_source.h"
 #include "app/rows/rows_text.h"
@@ -184,7 +185,7 @@ void showBeforeSaving(Report& report, const Options& options, const std::string&
 
 // A retrieve would throw away what a report file brings and nobody has saved. Gives what the database has refused.
 std::string saveWorkOfFile(Report& report, const Options& options) {
-    const int64_t changes = report.changeCount();
+    const int64_t changes = report.changeCount() + nestedChangeCount(report);
     if (changes == 0)
         return "";
     if (!options.updates)
@@ -207,7 +208,9 @@ void run(const Options& options) {
     agreeToServices(options);
     Report report = openReport(options, login);
     // The work belongs to the definition that is in the file, without the changes that follow.
-    const bool mayBringWork = isReportFile(options.report) && mustRetrieve(report, options);
+    const bool mayBringWork =
+        isReportFile(options.report) &&
+        (mustRetrieve(report, options) || (report.isComposite() && !options.database.empty() && options.updates));
     std::string warning = mayBringWork ? saveWorkOfFile(report, options) : "";
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
@@ -264,7 +267,7 @@ void run(const Options& options) {
         report.requireRows(options.report);
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report.window()) : rowsWithTabs(report.window()));
     }
-    if (options.updates && !options.shows && options.imports.empty())
+    if (options.updates && !options.shows && options.imports.empty() && !mayBringWork)
         report.update();
 }
 

@@ -6,6 +6,7 @@
 #include "app/file_types.h"
 #include "app/files.h"
 #include "app/progress.h"
+#include "app/rows/nested_changes.h"
 #include "app/signals.h"
 #include "app/text.h"
 
@@ -220,16 +221,23 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
         throw std::runtime_error("only a part of the rows has come");
 }
 
-int64_t Report::changeCount() const {
-    return rfSendMessage(m_window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(m_window, RFM_DELETEDCOUNT, 0, 0);
-}
-
 std::string Report::saveChangesOf(const std::string& file) {
-    update();
+    std::string refusal;
+    if (changeCount() > 0) {
+        update();
+        refusal = events().databaseError;
+    }
+    if (nestedChangeCount(*this) > 0) {
+        events().addedRows = events().changedRows = events().deletedRows = 0;
+        const std::string nestedRefusal = saveNestedChanges(*this);
+        Progress::sayDone("In nested reports: " + whatWasSaved());
+        refusal += refusal.empty() ? nestedRefusal : "";
+    }
     if (rfSaveData(toUtf16(file).c_str(), m_window) < 0)
         throw std::runtime_error(withReason("the changes are saved, but " + file + " still has them as unsaved"));
-    const int64_t refused = changeCount();
-    return refused == 0 ? "" : withDatabaseError("not saved: " + countedRows(refused, " changed"));
+    const int64_t refused = changeCount() + nestedChangeCount(*this);
+    return refused == 0 ? ""
+                        : "not saved: " + countedRows(refused, " changed") + (refusal.empty() ? "" : ": " + refusal);
 }
 
 void Report::update(const std::string& hint) {
@@ -247,6 +255,10 @@ void Report::update(const std::string& hint) {
     if (result < 0)
         throw std::runtime_error(toUtf8(rfGetFailure()) + (rfGetFailureKind() == RF_FAILURE_DUPLICATE ? hint : ""));
     Progress::sayDone(whatWasSaved());
+}
+
+int64_t changeCountOf(RFWindow window) {
+    return rfSendMessage(window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(window, RFM_DELETEDCOUNT, 0, 0);
 }
 
 std::string answerTo(RFWindow window, const std::string& request) {

@@ -22,6 +22,7 @@ struct Definition {
 
 // What rfDescribe answers, marks of failure included.
 std::string answerTo(RFWindow window, const std::string& request);
+int64_t changeCountOf(RFWindow window); // rows that are not saved
 
 class Report {
 public:
@@ -46,7 +47,7 @@ public:
     void connect(const Login& login);
     // May ask for arguments when none are given. With a number, the first rows will do.
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk);
-    int64_t changeCount() const; // rows that are not saved
+    int64_t changeCount() const { return changeCountOf(m_window); }
     // Called before the retrieve: its rows then go into the file as they come, and the report keeps none. False when
     // they cannot: it may sort them, for example.
     bool passRowsTo(const Output& output, bool hasHeadings);

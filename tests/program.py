@@ -70,6 +70,8 @@ DATABASES = {
         create table "paid fees" (bill int, part int, member int references members, paid boolean, fee int, primary key (bill, part));
         insert into "paid fees" values (1001, 1, 1002, 1, 5), (1001, 2, 1002, 0, 6);""",
     "guesses.db": "create table p (name text, code text, price decimal(9,2));",
+    "jobs.db": """create table site (name text primary key); create table job (no integer primary key, site text, title text, note text);
+        insert into site values ('North'), ('South'); insert into job (site, title) values ('North', 'roof'), ('South', 'gate'), ('South', 'wall');""",
     "keys.db": """create table artikel (nr text primary key, price decimal(9,2)); create table preise (nr text primary key, price decimal(9,2));
         create table goods (code text primary key, price decimal(9,2));""",
     "unseen.db": "create table p (id integer primary key, name text, code text, price decimal(9,2));",
@@ -92,6 +94,12 @@ FILES = {
     "regions.srf": """release 25; detail(height=80) table(column=(type=long name=id dbname="sales.id" key=yes update=yes)
         column=(type=char(9) name=region dbname="sales.region" update=yes)
         retrieve="SELECT id, region FROM sales" update="sales") column(band=detail id=1 name=id x="0" y="0" width="200" height="70")""",
+    "sites.srf": """release 25; detail(height=60) table(column=(type=char(9) name=name dbname="name" key=yes)
+        retrieve="select name from site order by name" update="site")
+        report(band=detail name=jobs dataobject="jobs" nest_arguments=(("name")) x="0" y="0" width="300" height="60")""",
+    "jobs.srf": """release 25; detail(height=20) table(column=(type=long name=no dbname="no" key=yes)
+        column=(type=char(9) name=title dbname="title" update=yes) column=(type=char(9) name=note dbname="note" update=yes)
+        retrieve="select no, title, note from job where site = :site order by no" arguments=(("site", string)) update="job" updatewhere=1)""",
     "joined.srf": """release 25; detail(height=80) table(column=(type=char(9) name=region dbname="sales.region")
         column=(type=long name=id dbname="p.id" key=yes identity=yes) column=(type=char(9) name=name dbname="p.name" update=yes)
         retrieve="select sales.region, p.id, p.name from sales left join p on p.id = sales.id" update="p")
@@ -763,6 +771,26 @@ if (programs / "example-host").exists():
     prints("a host in C", "Sales by region", "example-host sales.srf sales.db host.pdf >&2 && pdftotext host.pdf -")
     prints("charts from C", r"North \(FF0000\): apples=1 pears=12 South.* 2026=1.5", "example-chart | tr '\\n' ' '")
 if "ROWFRAME_NO_PYTHON" not in os.environ: # the sanitizers want to be loaded before Python is
+    nested = f"""rowframe sites.srf --db jobs.db -o work.kvr && QT_QPA_PLATFORM=offscreen python3 -B - <<'END' &&
+import rowframe
+rf = rowframe.Library("{programs}/librowframe.so", "{source}/include")
+sites = rf.rfLoadFile("work.kvr", None)
+window = rf.rfCreateWindow(None, None, rf.RF_DATA_STORE, 0, 0, 0, 0, 0, None, None, sites)
+rf.rfLoadData("work.kvr", window)
+for site in 1, 2:
+    jobs = rowframe.Report(rf, rf.CreateExternalFunctions().AcquireNestedInstance(sites, "jobs", site)[0])
+    jobs.note[1] = "mended"
+rf.rfSetFilter(window, "name > 'O'"), rf.rfSaveAs(window, "work.kvr", 12, 0)
+END
+"""
+    refuses("what is changed in nested reports is not thrown away", "2 changed rows that nobody has saved",
+            nested + "rowframe work.kvr --db jobs.db -o work.kvr")
+    prints("what is changed in nested reports is saved", "^roof mended gate mended wall$", nested +
+           """rowframe work.kvr --db jobs.db --update -o work.kvr && rowframe work.kvr --db jobs.db -o site.csv &&
+    sqlite3 -separator ' ' jobs.db 'select title, note from job' | xargs""")
+    refuses("what the database refuses of them stays in the file", "work.kvr has 1 changed row that nobody has saved", nested +
+            """sqlite3 jobs.db "update job set note = 'painted' where title = 'gate'" &&
+    ! rowframe work.kvr --db jobs.db --update -o work.kvr && rowframe work.kvr --db jobs.db""")
     works("a foreign host", f"python3 {source}/tests/foreign_host.py {programs}/librowframe.so sales.srf sales.db")
 
 

@@ -1,0 +1,59 @@
+#include "app/rows/nested_changes.h"
+
+#include "app/events.h"
+#include "app/text.h"
+
+#include <rowframe/interfaces.h>
+
+#include <functional>
+
+namespace {
+
+using Visit = std::function<void(RFInstance*, RFWindow)>;
+
+void forEachNested(RFInstance* instance, RFWindow window, const Visit& visit) {
+    ICV_RF_ExternalFunctions* const tools = CreateExternalFunctions();
+    for (const std::string& object : split(answerTo(window, "rowframe.visualobjects"), '\t')) {
+        if (answerTo(window, object + ".type") != "report")
+            continue;
+        // Those of rows that are filtered out count, too.
+        const std::string filter = rfRowCount(window, RF_FILTERED) > 0 ? answerTo(window, "rowframe.table.filter") : "";
+        if (!filter.empty())
+            rfSetFilter(window, u"");
+        RFInstance* nested = nullptr;
+        for (int row = 1; row <= rfRowCount(window, RF_PRIMARY); row++) {
+            RFWindow nestedWindow = 0;
+            tools->slots->AcquireNestedInstance(tools, instance, toUtf16(object).c_str(), row, &nested, &nestedWindow);
+            if (!nested)
+                break;
+            visit(nested, nestedWindow);
+            forEachNested(nested, nestedWindow, visit);
+        }
+        if (nested)
+            tools->slots->ReleaseNestedInstance(tools, nullptr, nested, 0);
+        if (!filter.empty())
+            rfSetFilter(window, toUtf16(filter).c_str());
+    }
+    tools->slots->Release(tools);
+}
+
+} // namespace
+
+int64_t nestedChangeCount(const Report& report) {
+    int64_t count = 0;
+    forEachNested(report.instance(), report.window(),
+                  [&](RFInstance*, RFWindow nested) { count += changeCountOf(nested); });
+    return count;
+}
+
+std::string saveNestedChanges(const Report& report) {
+    std::string refusal;
+    forEachNested(report.instance(), report.window(), [&](RFInstance* instance, RFWindow nested) {
+        if (changeCountOf(nested) == 0)
+            return;
+        listenTo(instance);
+        if (rfUpdate(nested) < 0 && refusal.empty())
+            refusal = toUtf8(rfGetFailure());
+    });
+    return refusal;
+}
