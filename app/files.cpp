@@ -172,7 +172,7 @@ bool OutputFile::takePlace() {
     return true;
 }
 
-// Its room is made first, so that a full disk leaves the old text.
+// Room for the new text is made first, so that a full disk leaves the old text.
 bool OutputFile::overwriteTarget() const {
     const int file = open(m_target.c_str(), O_RDWR | O_CLOEXEC); // the C library may have to read it to make room
     if (file < 0)

@@ -64,7 +64,7 @@ bool isAnyOf(std::initializer_list<const char*> names, const std::string& name) 
     return std::ranges::any_of(names, [&](const char* known) { return strcasecmp(known, name.c_str()) == 0; });
 }
 
-// Its messages never quote the text, which may hold a password.
+// The messages never quote the text, which may hold a password.
 Login serverLogin(std::string text) {
     constexpr std::pair<const char*, std::string Login::*> kFields[] = {{"SERVER", &Login::server},
                                                                         {"DATABASE", &Login::database},

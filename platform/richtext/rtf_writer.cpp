@@ -270,7 +270,7 @@ private:
 
     void writeFormat(const CVRichFormat& format) {
         m_rtf += asWritten(format.others);
-        // Those of East Asian letters come last, and the font that follows is for the others.
+        // The words for East Asian letters come last, and the font that follows is for the others.
         m_rtf +=
             format.others.find(u"\\dbch") != format.others.npos && !format.others.ends_with(u"\\loch") ? "\\loch" : "";
         fontWord(format);

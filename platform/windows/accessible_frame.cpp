@@ -27,7 +27,7 @@ bool isCalendarOfFrame(const QObject* object) {
     return qobject_cast<const QCalendarWidget*>(sheet) && dynamic_cast<const CVFrame*>(sheet->parent());
 }
 
-// Its owner's tree hangs below it as one child: readers go through all children of a window at each step.
+// The tree of a frame's owner hangs below it as one child: readers go through all children of a window at each step.
 class FrameInterface final : public QAccessibleWidget {
 public:
     using QAccessibleWidget::QAccessibleWidget;

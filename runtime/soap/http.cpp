@@ -247,7 +247,7 @@ std::string ShrWithoutLogin(std::string_view location) {
             curl().url_set(address.get(), login, nullptr, 0);
         return partOf(address, CURLUPART_URL);
     }
-    // It may be no address because of a slash in its password.
+    // The text may be no address because of a slash in its password.
     const size_t host = scheme + 3, at = location.rfind('@');
     return at == location.npos || at < host ? std::string(location)
                                             : std::string(location.substr(0, host)).append(location.substr(at + 1));

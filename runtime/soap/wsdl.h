@@ -14,7 +14,7 @@ struct ShrSoapMessage {
     const ShrSoapField* find(std::string_view name) const; // as it is written, or else in any case
 };
 
-// Its types belong to the description that it came from.
+// The types of an operation belong to the description that it came from.
 struct ShrSoapOperation {
     std::string name, action, address;
     bool isSoap12 = false;

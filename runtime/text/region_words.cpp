@@ -77,7 +77,7 @@ public:
         for (const std::u16string& name : names)
             add(name, kWeekday);
     }
-    // Those of "d 'de' mmmm 'de' yyyy", where these letters stand for numbers and names.
+    // The words of "d 'de' mmmm 'de' yyyy", where these letters stand for numbers and names.
     void addFromPattern(std::u16string_view pattern, std::u16string_view letters = u"dmyDMY") {
         std::u16string word;
         bool isQuoted = false;

@@ -89,7 +89,7 @@ public:
     }
 
 private:
-    // Its place in the view is x and y divided by z. All three are linear in the plane.
+    // A point's place in the view is x and y divided by z. All three are linear in the plane.
     CVVector weighted(QPointF point) const {
         const CVCamera& camera = m_scene.camera;
         const CVVector v = seen(camera, m_sheet, point);

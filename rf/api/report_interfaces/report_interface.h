@@ -10,7 +10,7 @@ IBaseRowframe* rfMakeBaseInterface(RFInstance*);
 IRestRowframe* rfMakeRestInterface(RFInstance*);
 ISettings* GetSettingsInstance();
 
-// Their common base. The report may be destroyed at any time, and the host deletes these objects.
+// The common base of these interfaces. The report may be destroyed at any time, and the host deletes these objects.
 template <typename Interface, typename Object>
 class RFReportInterface {
 public:

@@ -73,7 +73,7 @@ private:
         return std::u16string(expression);
     }
 
-    // They know columns by their headings. The entries stay names, and the lists show words for them.
+    // People know columns by their headings. The entries stay names, and the lists show words for them.
     void speakToPeople() {
         const RFRowframe& report = *rfColumnSource(m_instance).report;
         std::u16string words;

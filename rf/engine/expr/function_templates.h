@@ -8,7 +8,7 @@
 struct RFInstance;
 
 std::vector<std::u16string> rfFunctionTemplates();
-// Those that hosts expect. Totals run over a group level from 1, -2 a page, -3 a crosstab; else over all rows.
+// The templates that hosts expect. Totals run over a group level from 1, -2 a page, -3 a crosstab; else over all rows.
 std::vector<std::u16string> rfAgreedFunctionTemplates(int level);
 // Empty when the text is a condition that a filter can use; else what is wrong with it.
 std::u16string rfFilterProblem(RFInstance&, std::u16string_view text);

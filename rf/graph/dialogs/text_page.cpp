@@ -150,7 +150,7 @@ private:
 
     int32_t kindOfFormats() const { return "PPQTRS"[size_t(m_type)]; }
 
-    // Those of the host's module, or else ours.
+    // The formats of the host's module, or else ours.
     std::vector<std::u16string> offeredFormats() const {
         using Load = void(uint32_t page, void* host, void* heap, void* pool, const char16_t* caller, uint32_t list,
                           int32_t kind);

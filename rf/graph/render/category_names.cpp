@@ -116,7 +116,7 @@ private:
         return true;
     }
 
-    // They end at their places and reach to the left.
+    // Turned names end at their places and reach to the left.
     bool fitTurned(const BGRLettering& lettering, bool showsAll) const {
         if (showsAll && lettering.lineHeight() > m_spacing * std::abs(std::sin(angleOf(lettering))))
             return false;

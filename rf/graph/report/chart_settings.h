@@ -12,7 +12,7 @@ struct RFInstance;
 BGRGraphType rfGraphTypeOf(RFInstance&, int row, const RFGraphGob&);
 // The data tell what the axes hold.
 void rfGraphGobApplySettings(RFInstance&, int row, const RFGraphGob&, const RFChartData&, BGRGRAPH&);
-// Those of the system, which a chart has where its object names none.
+// The colours of a chart whose object names none: those of the system.
 struct RFChartColors {
     CVColor letters = kBlack, ground = kWhite;
     bool operator==(const RFChartColors&) const = default;

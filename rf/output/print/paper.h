@@ -15,7 +15,7 @@ bool rfIsKnownPaper(int paperCode);
 // The size of a paper code of the printer drivers, 1 to 41; any other is the paper of the user's country, or letter.
 // Pixels of the resolution.
 CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX, int dpiY);
-// Those sizes are rounded. These are of the sheets themselves, upright, in pixels of kFineResolution.
+// The sizes in pixels are rounded. The true ones are of the sheets themselves, upright, in pixels of kFineResolution.
 inline constexpr int kFineResolution = 7200; // hundredths of a point
 CVSize rfTruePaperSize(int paperCode);
 // The paper kinds of the PDF settings: 1 to 4 are A1 to A4, 5 letter and 6 legal, any other is that of the user's

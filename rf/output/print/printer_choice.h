@@ -7,7 +7,7 @@
 
 // What the report's settings ask for, without asking the system: the printer may not exist.
 CVPrinterSettings rfPrinterWishes(const RFInstance& instance);
-// Its own printer writes files alone and needs not be installed.
+// The library's own printer writes files alone and needs not be installed.
 inline constexpr std::u16string_view kOwnPrinter = u"Varnholt Rowframe PS";
 // Nothing when the report's printer is not installed and no other one may take its place, or when there is none at all.
 std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance);

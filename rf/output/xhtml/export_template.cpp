@@ -23,7 +23,7 @@ std::u16string_view valueOf(const ShrXmlNode& element, std::u16string_view attri
     return element.attribute(attribute).value_or(u"");
 }
 
-// Those of the designer. The engine's own class stays: it gives the element its place.
+// The classes of the designer. The engine's own class stays: it gives the element its place.
 void addClasses(ShrXmlNode& target, std::u16string_view classes, std::u16string_view key) {
     while (!classes.empty()) {
         const std::u16string_view name = ShrTakePiece(classes, u' ');

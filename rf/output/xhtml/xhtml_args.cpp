@@ -64,7 +64,7 @@ RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& instance, Purpose purpose)
 RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& child, const RFXHTMLGenArgs& parent, std::u16string_view name, int parentRow)
     : RFWebGenArgs(child), pageName(parent.pageName), buildingTemplate(parent.buildingTemplate), nestedGeneration(true),
       rows(rfAllRows(child)) {
-    // Its classes are the same for all rows of its parent.
+    // The classes of a nested report are the same for all rows of its parent.
     clientObjectId = !objectName.empty() ? objectName : clientNameOf(child);
     partPrefix = rfJoined(clientObjectId, u'_', parentRow);
     static_cast<RFHtmlGenRuntimeOptions&>(*this) = parent;

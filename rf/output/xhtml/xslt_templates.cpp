@@ -253,7 +253,7 @@ void RFXSLTWriter::addRowTests(const TabStop& stop) const {
         AddRowTest(*stop.holder, stop.row, row, ShrIntegerText((stop.first + int64_t(row) * columns) % kTabIndexes));
 }
 
-// They stand before the template that wants them first.
+// Named templates stand before the template that wants them first.
 std::pair<ShrXmlNode*, bool> RFXSLTWriter::addNamedTemplate(const std::u16string& name) {
     const auto [known, isNew] = m_named.try_emplace(name);
     if (isNew) {

@@ -8,7 +8,7 @@
 #include <optional>
 #include <unordered_set>
 
-// They pass through texts: the first for the formatter, the second until the pages are counted.
+// Marks that pass through texts: the first for the formatter, the second until the pages are counted.
 inline constexpr std::u16string_view kXslfoPageNumber = u"<fo:page-number/>", kXslfoPageCount = u"<fo:page-count/>";
 
 class RFXSLFO {

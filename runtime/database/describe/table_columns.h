@@ -25,7 +25,7 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction&, std::u16string_v
 std::vector<std::u16string> ShrDbNamingColumns(CVTransaction&, std::u16string_view table);
 // The columns of each unique key: where all of them have a value, no other row has the same ones.
 std::vector<std::vector<std::u16string>> ShrDbUniqueKeys(CVTransaction&, std::u16string_view table);
-// Those that hold JSON.
+// The columns that hold JSON.
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction&, std::u16string_view table);
 // The columns for which an INSERT can take many values at once, as the text of a list: {1,"two",NULL}.
 struct ShrDbListedColumn {
@@ -33,7 +33,7 @@ struct ShrDbListedColumn {
     std::u16string reader; // the SQL that reads the list, which stands there as "?"
 };
 std::vector<ShrDbListedColumn> ShrDbListedColumns(CVTransaction&, std::u16string_view table);
-// Those without a type, which keep an amount as the text that came.
+// The columns without a type, which keep an amount as the text that came.
 std::vector<std::u16string> ShrDbUntypedColumns(CVTransaction&, std::u16string_view table);
 
 // What the database puts into a column by itself.
@@ -92,7 +92,7 @@ std::optional<bool> ShrDbHasPlainDays(CVTransaction&, std::u16string_view table,
 // Whether a function gives a line for each of several values when it stands among the columns of a select.
 bool ShrDbGivesSets(CVTransaction&, std::u16string_view function);
 
-// Those with moments that the connection shows by other clocks than those of this machine.
+// The columns with moments that the connection shows by other clocks than those of this machine.
 struct ShrDbOtherClocks {
     std::vector<std::u16string> columns;
     bool areChosen = false; // by the login, or by the user's role

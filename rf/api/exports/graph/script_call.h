@@ -2,7 +2,7 @@
 //
 //     return run(call, [](Script& script, Integer series, Reference out, std::optional<Long> what) { ... });
 //
-// It runs only when there is a chart and no argument was null.
+// The lambda runs only when there is a chart and no argument was null.
 #pragma once
 
 #include "rf/api/exports/graph/scripted_chart.h"

@@ -148,7 +148,7 @@ bool destroy(RFModifyContext& context) {
     RFGob* object = context.instance.report->FindObjectByName(name);
     if (!object)
         return context.refuse(rfUnknownObject(context.instance, name));
-    // It may be the very object whose expression called the host.
+    // The object may be the one whose expression called the host.
     if (context.instance.columns->rows().isInPass())
         return false;
     rfModifyDestroyObject(context, *object);

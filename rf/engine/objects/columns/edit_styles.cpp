@@ -104,7 +104,7 @@ constexpr std::u16string_view kUnguarded[] = {
     u"editmask.useellipsis",
     u"inkedit.status",
 };
-// Those of them that do not make the column one of their style.
+// The unguarded ones that do not make the column one of their style.
 constexpr std::u16string_view kUnmarked[] = {u"edit.useellipsis", u"editmask.useformat", u"editmask.useellipsis"};
 
 struct RequiredAttribute {

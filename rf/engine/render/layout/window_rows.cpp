@@ -144,7 +144,7 @@ bool RFLayoutService::measureFrom(int row, int step, int64_t room) {
 // Also measures the next and the previous page, and the end of the report, because users scroll there next.
 bool RFLayoutService::measureAround(int row) {
     const int32_t page = std::max(1, m_instance.pages.pageHeight);
-    // Its full height, even if only its end is in view.
+    // The full height of the row, even if only its end is in view.
     const int64_t rowInView = m_instance.columns->primary.layout(lineOf(row)).height;
     const bool isWrongBelow = measureFrom(row, 1, rowInView + 2 * page);
     const bool isWrongAbove = measureFrom(row - 1, -1, page);

@@ -69,7 +69,7 @@ bool RFItemFile::makeRoom(size_t size) {
 }
 
 std::u16string_view RFItemFile::append(std::u16string_view text) {
-    // Its length in bytes, then its characters.
+    // The text's length in bytes, then its characters.
     uint32_t bytes = uint32_t(text.size() * sizeof(char16_t));
     if (!makeRoom(sizeof(bytes) + bytes))
         return {};

@@ -86,7 +86,7 @@ void BGRScene::addRectangle(const BGRDRAWOBJECT& object, const CVRect& rect) {
     addPolygon(object, std::array<CVPoint, 4>{{{left, top}, {right, top}, {right, bottom}, {left, bottom}}});
 }
 
-// Its outline is the arc and then the centre.
+// The outline of a slice is the arc and then the centre.
 bool BGRScene::addSlice(const BGRDRAWOBJECT& object, CVPoint centre, int radius, double start, double end) {
     if (arcSteps(radius, end - start) < 1)
         return false;
