@@ -96,7 +96,7 @@ CVRect paintedRect(RFInstance& instance, const RFGob& object, int row, const CVR
         return rect.grown(width, width);
     }
     // A theme may add a frame to any object.
-    const int32_t ofTheme = int32_t(rfRendererOf(instance).theme() ? RFBorderStyle::lowered : RFBorderStyle::none);
+    const int32_t ofTheme = rfRendererOf(instance).theme() ? RFBorderStyle::lowered : RFBorderStyle::none;
     return InflateByBorder(instance, rect, paintedBorder(instance, object, row))
         .united(InflateByBorder(instance, rect, ofTheme));
 }

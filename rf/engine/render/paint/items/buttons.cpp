@@ -70,7 +70,7 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
         return 1;
     const Cut cut(*this, *place);
     const bool isDown = marks() && marks()->isPressedDown && marks()->pressed.is(&button, row);
-    const int border = int(isDown ? RFBorderStyle::buttonDown : RFBorderStyle::buttonUp);
+    const int border = isDown ? RFBorderStyle::buttonDown : RFBorderStyle::buttonUp;
     const int frame = GetBorderMetrics(m_instance, RFBorderStyle::buttonUp).left;
     const CVRect face = place->grown(-frame, -frame);
     const bool wasHighlighted = std::exchange(m_place.isHighlighted, false);

@@ -185,7 +185,7 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     const bool isChoice = rfIsChoiceItem(m_instance, column, row);
     int defined = isChoice && !m_style.column ? 0 : column.GetBorderStyle(m_instance, row);
     if (style.isAlwaysDropDown || (style.isDropDown && defined == 0))
-        defined = int(m_style.controls ? RFBorderStyle::lowered : RFBorderStyle::box);
+        defined = m_style.controls ? RFBorderStyle::lowered : RFBorderStyle::box;
     if (defined == 0 && !isChoice && isOpenField(column, row))
         defined = RFBorderStyle::lowered;
     const RFBorderLook border = borderOf(column, defined);
