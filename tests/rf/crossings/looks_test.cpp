@@ -12,6 +12,7 @@
 
 #include <map>
 #include <regex>
+#include <sstream>
 
 namespace {
 
@@ -76,6 +77,16 @@ std::vector<std::u16string> lookAttributes(const RFGob& object) {
     return names;
 }
 
+// The words of a list that are not in the other one.
+std::string without(const std::string& others, const std::string& list) {
+    std::string rest;
+    std::istringstream words(list);
+    for (std::string word; words >> word;)
+        if ((' ' + others).find(' ' + word + ' ') == others.npos)
+            rest += word + ' ';
+    return rest;
+}
+
 TEST(Looks, OfPaperHaveAPlaceElsewhereButThese) {
     Report usual;
     const CVPicture paper = usual.onPaper();
@@ -107,8 +118,10 @@ TEST(Looks, OfPaperHaveAPlaceElsewhereButThese) {
             }
         }
     });
-    for (const auto& [place, names] : kWithoutPlace)
-        EXPECT_EQ(missing[place], names) << "show on paper, but not here: " << place;
+    for (const auto& [place, known] : kWithoutPlace) {
+        EXPECT_EQ(without(known, missing[place]), "") << "is seen on paper, but has no place here: " << place;
+        EXPECT_EQ(without(missing[place], known), "") << "has one now: " << place;
+    }
 }
 
 } // namespace
