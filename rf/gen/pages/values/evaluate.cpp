@@ -85,6 +85,25 @@ RFAddend productOf(RFAddend a, RFAddend b) {
     return a == amount || b == amount ? amount : std::max(a, b);
 }
 
+RFAddend resultOf(std::u16string_view operation, RFAddend a, RFAddend b) {
+    const bool isSum = operation == u"+" || operation == u"-";
+    if (operation == u"*")
+        return productOf(a, b);
+    if (isSum && (a == b || a == nothing || b == nothing))
+        return std::max(a, b);
+    if (operation == u"/" && b == constant)
+        return a;
+    return isOfRow(a) && isOfRow(b) ? measure : figure;
+}
+
+// What calculations have of each value that goes into them.
+void takeMarks(RFSelectValue& value, const RFSelectValue& operand) {
+    value.isAggregate |= operand.isAggregate;
+    value.isCalculated |= operand.isCalculated;
+    value.isProduct |= operand.isProduct;
+    value.counted = rfTogether(value.counted, operand.counted);
+}
+
 } // namespace
 
 ShrDbHeld rfHeldAs(const ShrDbColumnType* known) {
@@ -180,10 +199,7 @@ RFSelectValue RFSelectValues::evaluate(int select, int number) {
             const RFSelectValue& value = m_values[size_t(operand)];
             all.addend = rfEither(all.addend, value.addend);
             all.held = rfEither(all.held, value.held);
-            all.isAggregate |= value.isAggregate;
-            all.isCalculated |= value.isCalculated;
-            all.isProduct |= value.isProduct;
-            all.counted = rfTogether(all.counted, value.counted);
+            takeMarks(all, value);
         }
         return all;
     }
@@ -237,34 +253,27 @@ RFSelectValue RFSelectValues::ofOperation(const ShrSqlNode& node) const {
         return {.addend = a.addend};
     if (node.operands.size() == 1)
         return a;
-    RFSelectValue value{.held = ShrDbHeld::numbers,
-                        .isAggregate = a.isAggregate || b.isAggregate,
-                        .isCalculated = node.isIn(u" * / ") || a.isCalculated || b.isCalculated,
-                        .isProduct = a.isProduct || b.isProduct,
-                        .counted = rfTogether(a.counted, b.counted)};
-    const bool isSum = node.name == u"+" || node.name == u"-";
-    const bool isOfRows = isOfRow(a.addend) && isOfRow(b.addend);
-    if (node.name == u"*") {
-        value.addend = productOf(a.addend, b.addend);
-        value.isProduct |= a.addend > constant && b.addend > constant && value.addend == amount;
-    } else if (isSum && (a.addend == b.addend || a.addend == nothing || b.addend == nothing))
-        value.addend = std::max(a.addend, b.addend);
-    else if (node.name == u"/" && b.addend == constant)
-        value.addend = a.addend;
-    else
-        value.addend = isOfRows ? measure : figure;
-    if (value.addend >= repeated || isOfRows)
-        value.doubt = a.doubt.empty() ? b.doubt : a.doubt;
-    if (value.addend == amount || value.addend == sum)
-        value.doubt.clear();
-    const bool keepsTypes = m_catalogue.dialect().columnsTakeAll; // a number in JSON comes as one
-    if (node.name == u"||")
-        value.held = ShrDbAreDays(a.held) ? asText(a.held) : asText(b.held);
-    else if (node.name == u"->>")
-        value.held = keepsTypes ? ShrDbHeld::unknown : ShrDbHeld::texts;
-    else if (isInterval(nodeAt(node.operands.back())) || (isSum && ShrDbAreDays(a.held) != ShrDbAreDays(b.held)))
-        value.held = ShrDbHeld::dates;
+    RFSelectValue value{.held = heldBy(node, a.held, b.held)};
+    takeMarks(value, a);
+    takeMarks(value, b);
+    value.isCalculated |= node.isIn(u" * / ");
+    value.addend = resultOf(node.name, a.addend, b.addend);
+    value.isProduct |= node.name == u"*" && a.addend > constant && b.addend > constant && value.addend == amount;
+    const bool mayBeDoubtful = value.addend >= repeated || (isOfRow(a.addend) && isOfRow(b.addend));
+    const bool addsUp = value.addend == amount || value.addend == sum;
+    value.doubt = !mayBeDoubtful || addsUp ? u"" : a.doubt.empty() ? b.doubt : a.doubt;
     return value;
+}
+
+ShrDbHeld RFSelectValues::heldBy(const ShrSqlNode& operation, ShrDbHeld a, ShrDbHeld b) const {
+    const bool keepsTypes = m_catalogue.dialect().columnsTakeAll; // a number in JSON comes as one
+    if (operation.name == u"||")
+        return ShrDbAreDays(a) ? asText(a) : asText(b);
+    if (operation.name == u"->>")
+        return keepsTypes ? ShrDbHeld::unknown : ShrDbHeld::texts;
+    const bool isSum = operation.name == u"+" || operation.name == u"-";
+    const bool isDay = isInterval(nodeAt(operation.operands.back())) || (isSum && ShrDbAreDays(a) != ShrDbAreDays(b));
+    return isDay ? ShrDbHeld::dates : ShrDbHeld::numbers;
 }
 
 RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
@@ -276,10 +285,7 @@ RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
     for (const int operand : node.operands) {
         const RFSelectValue& other = m_values[size_t(operand)];
         highest = std::max(highest, other.addend);
-        value.isAggregate |= other.isAggregate;
-        value.isCalculated |= other.isCalculated;
-        value.isProduct |= other.isProduct;
-        value.counted = rfTogether(value.counted, other.counted);
+        takeMarks(value, other);
         if (value.held == ShrDbHeld::texts && writesDays(nodeAt(operand).name))
             value.held = ShrDbHeld::dates;
         if (value.held == ShrDbHeld::texts && isCallOf(node, kPartsOfTexts) &&

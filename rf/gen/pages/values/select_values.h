@@ -70,6 +70,7 @@ private:
     RFSelectValue ofColumn(int select, int node);
     RFSelectValue ofTable(int select, const RFColumnPlace&, std::u16string_view name);
     RFSelectValue ofOperation(const ShrSqlNode&) const;
+    ShrDbHeld heldBy(const ShrSqlNode& operation, ShrDbHeld a, ShrDbHeld b) const;
     RFSelectValue ofCall(int select, const ShrSqlNode&) const;
     std::u16string doubtOfSum(int select, const ShrSqlNode&) const;
     RFSelectValue ofQuery(int select, int query);
