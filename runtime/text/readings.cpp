@@ -53,9 +53,12 @@ std::u16string takeCurrency(std::u16string& text, const ShrRegion& region) {
     std::u16string word = text.substr(begin, end - begin);
     if (isInside || !isCurrency(word, region))
         return {};
+    // The point of "Fr. 12.50" and "Rs.500" belongs to the word, but not that of "US$.50".
     const bool isShortened =
-        text.substr(end).starts_with(u'.') && !(end + 1 < text.size() && ShrIsDigit(text[end + 1]));
-    end += isShortened && word.size() > 1; // "Fr. 12.50", but not "US$.50"
+        !shrIsCurrencySign(word.back()) && std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0;
+    const bool hasPoint = text.substr(end).starts_with(u'.');
+    const bool isOfNumber = end + 1 < text.size() && ShrIsDigit(text[end + 1]);
+    end += hasPoint && word.size() > 1 && (isShortened || !isOfNumber);
     text.erase(begin, end - begin);
     return word;
 }

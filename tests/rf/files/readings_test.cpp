@@ -114,6 +114,8 @@ TEST(Readings, ATextMeansTheSameEverywhereOrIsRefusedOrTold) {
         {Kind::amount, u"1 250,50 z\u0142", "1250.5"},
         {Kind::amount, u"Fr. 12.50", "12.5"},
         {Kind::amount, u"US$.50", "0.5"},
+        {Kind::amount, u"Rs.500", "500"},
+        {Kind::amount, u"kr.-30", "-30"},
         {Kind::amount, u"19,-", "19"},
         {Kind::amount, u"12,34,567", "1234567"},
         {Kind::amount, u"31.500", "31.5"},

@@ -110,8 +110,12 @@ RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, b
 }
 
 bool rfHasSign(std::u16string_view amount) {
+    const auto standsForCents = [&](size_t at) { // as in "500,-"
+        return at > 0 && std::u16string_view(u",.-").find(amount[at - 1]) != amount.npos &&
+               !(at + 1 < amount.size() && ShrIsDigit(amount[at + 1]));
+    };
     size_t at = amount.find_first_of(u"-+(");
-    while (at != amount.npos && at > 0 && std::u16string_view(u",.-").find(amount[at - 1]) != amount.npos)
+    while (at != amount.npos && standsForCents(at))
         at = amount.find_first_of(u"-+(", at + 1);
     return at != amount.npos;
 }
