@@ -34,7 +34,7 @@ public:
         RFValue displayValue;
         bool isNull = false; // the data
 
-        std::u16string code() const { return isNull ? kNullCode : data; }
+        std::u16string code() const { return isNull ? std::u16string(kNullCode) : data; }
     };
     // The shown rows in their order. Hidden ones follow when they are only hidden while somebody types.
     const std::vector<Entry>& entries();

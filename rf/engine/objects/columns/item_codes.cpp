@@ -76,7 +76,8 @@ int entryOfItem(RFInstance& instance, const RFColumnGob& column, int row) {
     const RFValueView item = rows.item(row, column.column);
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
         return report->findData(item);
-    return rfFindCode(instance, column, item.isNull() ? kNullCode : rfInstanceValueDataText(instance, item));
+    return rfFindCode(instance, column,
+                      item.isNull() ? std::u16string(kNullCode) : rfInstanceValueDataText(instance, item));
 }
 
 std::optional<std::u16string> codeInReport(RFInstance& instance, const RFColumnGob& column, int row,
@@ -167,7 +168,7 @@ std::optional<std::u16string> rfOfferedCode(RFInstance& instance, const RFColumn
     const bool isClosed = control.isChoice || (control.isList && !column.edit.has(RFEditOption::allowEdit));
     const bool hasCodesAlone =
         column.edit.has(RFEditOption::validateCode) || (control.hasMask && column.edit.has(RFEditOption::codeTable));
-    const std::u16string text = value.isNull() ? kNullCode : rfInstanceValueDataText(instance, value);
+    const std::u16string text = value.isNull() ? std::u16string(kNullCode) : rfInstanceValueDataText(instance, value);
     if (!isClosed && (value.isNull() || !(hasCodesAlone || rfValidatesList(column))))
         return text;
     RFDropDownReport* const report = RFDropDownReport::of(instance, column);

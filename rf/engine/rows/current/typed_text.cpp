@@ -473,7 +473,7 @@ std::optional<int> rfRoomWhenTooLong(const RFRowframe& report, std::u16string_vi
 }
 
 std::u16string rfCurrentCode(const RFRowframe& report) {
-    return rfCurrentText(report).value_or(report.instance.isQueryMode ? u"" : kNullCode);
+    return rfCurrentText(report).value_or(std::u16string(report.instance.isQueryMode ? u"" : kNullCode));
 }
 
 std::u16string rfEditorText(const RFRowframe& report) {

@@ -99,7 +99,7 @@ Refusal refusalOf(RFInstance& instance, const RFItemPlace& place, const RFValue&
     if (!column)
         return std::nullopt;
     const std::u16string text =
-        value.isNull() ? kNullCode : rfInstanceFormatItem(instance, place.row - 1, value, *column);
+        value.isNull() ? std::u16string(kNullCode) : rfInstanceFormatItem(instance, place.row - 1, value, *column);
     const RFHostObject object(column);
     const int answer = instance.report->FireEvent(
         RFEventCode::itemChanging, {place.row, object.asArgument(), std::u16string_view(text), place.column, 1});
