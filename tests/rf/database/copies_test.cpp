@@ -929,6 +929,23 @@ TEST_P(Copies, AMessageThatComesAgainBringsNoOlderValuesBack) {
     EXPECT_EQ(seen(), stored());
 }
 
+TEST_P(Copies, WhoHasNotRetrievedSinceBringsNoOlderValuesBack) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    execute(u"update t set note = 'newer' where id = 1");
+    m_client->report->Retrieve();
+    const Report first = open();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    const Blob message = changesOf(*m_client);
+    EXPECT_EQ(first->report->SetChangeBlob(message), 0);
+    EXPECT_EQ(first->report->Update(), 0) << m_message;
+    EXPECT_EQ(m_server->report->SetChangeBlob(message), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    EXPECT_EQ(seen(), stored());
+}
+
 // A process that has ended had saved the changes, and a backup of the table was put back since.
 TEST_P(Copies, WhatTheTableLacksIsWrittenWhateverOtherProcessesTell) {
     for (const int id : {1, -5}) {
@@ -1033,6 +1050,67 @@ TEST_P(Copies, ANewRowThatWasSignedAndDeletedWhileItWasInsertedIsDeleted) {
     hear(changesOf(*server));
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(seen(), stored());
+}
+
+// It never reached the table. Others got it with a backup, or by a message that was lost.
+TEST_P(Copies, WhoDeletesANewRowDeletesNoOtherOneWithItsKey) {
+    if (GetParam().isNumbered || GetParam().way == Way::fullStates)
+        return;
+    for (const bool isBackup : {true, false}) {
+        begin();
+        const int row = m_client->report->InsertRow(0) - 1;
+        m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(3));
+        if (isBackup) {
+            ASSERT_TRUE(rfGetFullState(*m_client));
+        } else {
+            ASSERT_FALSE(changesOf(*m_client).empty());
+        }
+        m_client->report->DeleteRow(row + 1);
+        send();
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        EXPECT_EQ(stored().size(), 3);
+    }
+}
+
+// The office has deleted the row that has the key, and not saved that yet.
+TEST_P(Copies, WhoSavesAloneTellsOfNoDeletionThatNeverWas) {
+    if (GetParam().isNumbered || GetParam().way == Way::fullStates)
+        return;
+    for (const bool isOpenedAgain : {false, true}) {
+        begin();
+        const int row = m_client->report->InsertRow(0) - 1;
+        m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(3));
+        ASSERT_TRUE(rfGetFullState(*m_client));
+        m_client->report->DeleteRow(row + 1);
+        if (isOpenedAgain)
+            m_client = openedFrom(*m_client);
+        EXPECT_EQ(m_client->report->Update(), 0) << m_message;
+        EXPECT_EQ(changesOf(*m_client).empty(), !isOpenedAgain);
+        m_server->report->DeleteRow(3);
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+        send();
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        EXPECT_EQ(stored().size(), 2);
+    }
+}
+
+// The new row that a laptop has deleted is the colleague's by now.
+TEST_P(Copies, ADeletionThatIsRefusedHoldsUpNothingElse) {
+    begin();
+    edit('i');
+    EXPECT_EQ(openedFrom(*m_client)->report->Update(), 0) << m_message;
+    execute(u"update t set name = 'theirs' where name like 'x%'");
+    m_client->report->DeleteRow(4);
+    for (const int result : {-1, 0}) {
+        m_server = GetParam().way == Way::changes ? open(false) : nullptr;
+        if (m_server)
+            m_server->report->Retrieve();
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), result) << m_message;
+        hear(changesOf(*server));
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+    }
+    EXPECT_EQ(stored().size(), 4);
 }
 
 // A backup of the table was put back, and the host gives all messages once more that it has kept.

@@ -181,9 +181,20 @@ private:
         updated.buffer.setOriginals(updated.index, {.values = std::move(stored)});
     }
 
-    // The sender has deleted a new row after somebody else got it, and may have inserted it.
+    // A new row was deleted after somebody else got it. It is deleted in the database where it is known to be there.
     RFUpdateFailure learnOfUnwanted(const RFRowRecord& record) {
-        const RFRowLabel label = {m_ledger.lastSender, record.id, RFRowStore::kHighestRestoredId};
+        const bool isOfSender = m_ledger.account(record.id).origin.has_value();
+        m_ledger.openAccount(record.id).savers = RFOtherSavers::none; // it needs to be deleted only once
+        const RFRowLabel label = {isOfSender ? m_ledger.lastSender : m_ledger.name(), record.id,
+                                  RFRowStore::kHighestRestoredId};
+        const RFRowOrigin origin = {
+            .label = label, .name = rfNameOf(label, m_ledger.formerCopies()), .isEdited = true, .isNew = true};
+        const RFSavedRow saved(m_place, origin, m_ledger.name(), m_work.piece);
+        if (saved.isUnheardOf() || saved.isDeleted()) {
+            if (isOfSender)
+                m_ledger.deletions.emplace_back(label, "");
+            return std::nullopt;
+        }
         RFDataBuffer& deleted = m_work.columns.deleted;
         RFRow& row = deleted.NewRow();
         const RFUpdatedRow updated = {deleted, deleted.rowCount() - 1};
@@ -191,10 +202,8 @@ private:
             if (rfTravels(m_rows.columns()[size_t(column)]))
                 deleted.SetItem(updated.index, column, record.items[size_t(column)].value);
         row.flags = {RFRowFlag::isNew, RFRowFlag::excluded};
-        m_ledger.noteOrigin(
-            row, {.label = label, .name = rfNameOf(label, m_ledger.formerCopies()), .isEdited = true, .isNew = true});
+        m_ledger.noteOrigin(row, origin);
         m_ledger.openAccount(row.id).earlier = record.notes.earlier;
-        m_ledger.openAccount(record.id).savers = RFOtherSavers::none; // it needs to be deleted only once
         const RFUpdateFailure failure = learn(updated);
         return failure ? failure->at(updated) : failure;
     }

@@ -28,6 +28,7 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
     noteAnswer(own);
     if (isUnwanted && !saved->exists() && isLast) {
         m_ledger.openAccount(own.number).isGone = true; // late answers may still speak of it
+        m_ledger.openAccount(own.number).savers = RFOtherSavers::none;
         return m_merged.remove(place);
     }
     takeFilledIn(place, items, *saved);
@@ -129,6 +130,8 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
 void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) {
     const RFRowPlace place = m_merged.find(own.number);
     const RFRowAccount& account = m_ledger.account(own.number);
+    if (!place && account.isGone) // a new one, which others have made theirs since: it stays in the table
+        m_ledger.openAccount(own.number).savers = RFOtherSavers::none;
     if (!place || own.version <= std::max(account.answered, account.replaced))
         return;
     RFRow& row = place.row();

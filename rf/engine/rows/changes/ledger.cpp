@@ -172,7 +172,9 @@ void RFRowLedger::deletionIsSaved(const RFRow& row) {
         std::vector<RFValue> key;
         for (const int column : RFRowIdentity(*m_store.reports().front()).keys)
             key.emplace_back(row.original(column).view(m_store.columns()[size_t(column)]));
-        deletions.emplace_back(account.origin->label, rfKeyDigest(key));
+        // Where nobody has inserted the row, another one may have its key.
+        const bool wasStored = !row.isNew() || !account.origin->isNew;
+        deletions.emplace_back(account.origin->label, wasStored ? rfKeyDigest(key) : "");
     }
     account.isGone = !account.isForOthers(); // of those `deletions` tells
     account.savers = RFOtherSavers::none;

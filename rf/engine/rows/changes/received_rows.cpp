@@ -416,7 +416,10 @@ private:
     }
     Place findInserted(const RFRowOrigin& origin, const RFRowRecord& record) {
         const Place place = isInDoubt(origin, record) && m_knownRows.areRetrieved() ? findStored(record) : Place();
-        return place && looksLike(place, record) ? place : Place();
+        // Somebody else's row may have the key. It is deleted only when somebody has told that it is this one.
+        const bool isTold =
+            place && m_receipts.keyOf(m_database, origin.name) == RFReceipts::keyIn(m_table, storedIn(place));
+        return place && (isTold || !record.isDeleted()) && looksLike(place, record) ? place : Place();
     }
     bool looksLike(const Place& place, const RFRowRecord& record) const {
         for (int column = 1; column < int(record.items.size()); column++)
@@ -471,7 +474,7 @@ private:
         const std::optional<RFRowOrigin> before = m_ledger.account(row.id).origin;
         // What differs from the sender's row then was filled in by the database when the row was saved.
         const bool isAsItWasSaved =
-            isDone ||
+            (isDone && !isFromBefore(place, record)) ||
             (before && before->label.copy == origin.label.copy && before->label.number == origin.label.number &&
              before->way == Way::taken && before->changes == row.changes && !row.isUnsaved());
         restore(place);
@@ -499,6 +502,16 @@ private:
         m_ledger.noteOrigin(row, origin);
         m_taken[origin.name] = row.id;
         m_named.insert(row.id);
+    }
+
+    // Whether this copy has not heard yet of what the sender had changed.
+    bool isFromBefore(const Place& place, const RFRowRecord& record) const {
+        for (int column = 1; column < int(record.items.size()); column++)
+            if (const RFItemRecord& item = record.items[size_t(column)];
+                m_merged.travels(column) && item.original && !rfIsSameValue(item.value, *item.original) &&
+                rfIsSameValue(place.stored(column), *item.original))
+                return true;
+        return false;
     }
 
     void writeStored(const Place& place, int column, const RFRowRecord& record, bool isAsItWasSaved) {
