@@ -4,6 +4,7 @@
 #include "runtime/database/select/sql_text.h"
 #include "runtime/database/waiting.h"
 #include "runtime/text/text.h"
+#include "tests/support/logged.h"
 #include "tests/support/mariadb_server.h"
 #include "tests/support/postgres_server.h"
 #include "tests/support/test_database.h"
@@ -790,6 +791,19 @@ TEST(DatabaseLogin, RowsThatHoldTheValueAlreadyCount) {
     }
     unsetenv("ODBCINI");
     std::filesystem::remove(file);
+}
+
+TEST(DatabaseLogin, ADatabaseThatNobodyHasDescribedIsNamedOnce) {
+    const auto driver = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "strange_driver.so";
+    takeLogged();
+    for (int logins = 0; logins < 2; ++logins) {
+        CVTransaction transaction({u"ODBC", u"", u"", u"", u"", u"", u"", u"Driver=" + driver.u16string()});
+        ASSERT_TRUE(ShrDbConnect(transaction)) << ShrToUtf8(transaction.errorText);
+        EXPECT_TRUE(transaction.connection->writer().name(u"a b") == u"|a b|");
+    }
+    EXPECT_EQ(takeLogged(),
+              "rowframe does not know the database \"Strange\", and speaks standard SQL to it. Look in the "
+              "database at the first change that you save.\n");
 }
 
 TEST(DatabaseLogin, SettingsAreReadWithBracesAndBlanks) {
