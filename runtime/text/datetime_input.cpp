@@ -5,6 +5,7 @@
 #include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/clocks.h"
+#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
 #include <ctime>
@@ -177,7 +178,6 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
         reader.takeAll(kDateSigns);
     std::vector<DateItem> items;
     std::u16string_view gaps[2];
-    const std::u16string thisYear = ShrIntegerText(RFDateTime::now().year());
     while (items.size() < 3) {
         DateItem item{reader.takeDigits()};
         if (item.digits.empty())
@@ -204,8 +204,9 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
     const char16_t sign = firstSign == signs.npos ? u' ' : signs[firstSign];
     const bool hasYearAtEnd = !isShort && items[2].digits.size() == 4;
     std::vector<std::u16string> orders = ordersFor(sign, hasYearAtEnd, region);
-    std::u16string own = ownOrder(region);
+    std::u16string own = ownOrder(region), thisYear;
     if (isShort) {
+        thisYear = ShrIntegerText(RFDateTime::now().year());
         const auto moveYear = [](std::u16string& order) { std::erase(order, u'y'), order += u'y'; };
         std::ranges::for_each(orders, moveYear);
         moveYear(own);
@@ -291,10 +292,27 @@ size_t placeOfZone(std::u16string_view text) {
     return zone == text.npos || text.find(u':') > zone ? text.npos : zone;
 }
 
+// Whether the text is one of these, with any digits.
+bool isInForm(std::u16string_view text, std::initializer_list<std::u16string_view> forms) {
+    const auto fits = [](char16_t c, char16_t form) { return form == u'0' ? ShrIsDigit(c) : c == form; };
+    return std::ranges::any_of(forms, [&](std::u16string_view form) { return std::ranges::equal(text, form, fits); });
+}
+
 } // namespace
+
+std::optional<RFDateTime> shrPlainMoment(std::u16string_view text) {
+    return isInForm(text, {u"0000-00-00", u"0000-00-00 00:00", u"0000-00-00 00:00:00"}) ? rfReadDateTime(text)
+                                                                                        : std::nullopt;
+}
+
+std::optional<RFDateTime> shrPlainTime(std::u16string_view text) {
+    return isInForm(text, {u"00:00", u"00:00:00"}) ? rfReadDateTime(text) : std::nullopt;
+}
 
 std::vector<RFDateTime> shrMomentsMeant(std::u16string_view typed, ShrDateTimeKind kind, const ShrRegion& region,
                                         ShrYear year) {
+    if (const std::optional<RFDateTime> moment = shrPlainMoment(typed))
+        return {*moment};
     const std::optional<std::u16string> signs = shrWithSignsForWords(ShrTrim(typed), shrWordsOf(region));
     if (!signs)
         return {};

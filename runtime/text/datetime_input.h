@@ -22,6 +22,10 @@ enum class ShrDateTimeKind { dateTime = 1, date = 2, time = 3 };
 enum class ShrYear { mayLack, standsThere };
 std::vector<RFDateTime> shrMomentsMeant(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region,
                                         ShrYear year = ShrYear::mayLack);
+// "2026-01-31", "2026-01-31 10:20:30" and "10:20", as programs write them: these mean the same everywhere, and are read
+// much faster.
+std::optional<RFDateTime> shrPlainMoment(std::u16string_view text);
+std::optional<RFDateTime> shrPlainTime(std::u16string_view text);
 // As a value of the type, unless that would lose the day or the time.
 std::optional<RFValue> shrWholeMoment(const RFDateTime& moment, RFValueType type);
 

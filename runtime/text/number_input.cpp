@@ -244,6 +244,8 @@ std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type
                                      int digitsKept) {
     if (rfIsText(type))
         return RFValue::parse(typed, type);
+    if (const std::optional<RFDateTime> moment = rfIsDateTime(type) ? shrPlainMoment(typed) : std::nullopt)
+        return shrWholeMoment(*moment, type);
     const std::u16string text = shrWithPlainSigns(typed);
     if (ShrTrim(text).empty())
         return RFValueView(type);

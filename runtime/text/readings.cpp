@@ -32,6 +32,27 @@ std::optional<std::u16string> readNumber(std::u16string_view text, std::span<con
     return numbers.empty() ? std::nullopt : std::optional(std::move(numbers[0]));
 }
 
+// "-1234.5" or "1234,50", as most numbers are: nothing for any other form.
+std::optional<ShrNumberReadings> readPlainNumber(std::u16string_view text) {
+    constexpr size_t kMostDigits = 40, kDigitsOfThousands = 3;
+    const std::u16string_view digits = text.substr(text.starts_with(u'-'));
+    const size_t point = std::min(digits.find_first_of(u".,"), digits.size());
+    const std::u16string_view decimals = digits.substr(std::min(point + 1, digits.size()));
+    const bool isWhole = point == digits.size();
+    if (point == 0 || decimals.empty() != isWhole || digits.size() > kMostDigits ||
+        !std::ranges::all_of(digits.substr(0, point), ShrIsDigit) || !std::ranges::all_of(decimals, ShrIsDigit))
+        return std::nullopt;
+    std::u16string number(text);
+    if (isWhole)
+        return ShrNumberReadings{number, number, {}};
+    const bool hasPoint = digits[point] == u'.';
+    std::optional<std::u16string> other; // "12.500" may be thousands
+    if (decimals.size() == kDigitsOfThousands)
+        other = hasPoint ? readNumber(text, kWithComma) : readNumber(text, kWithPoint);
+    number[number.size() - decimals.size() - 1] = u'.';
+    return hasPoint ? ShrNumberReadings{number, other, {}} : ShrNumberReadings{other, number, {}};
+}
+
 bool isCurrency(std::u16string_view word, const ShrRegion& region) {
     if (std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0)
         return true;
@@ -68,7 +89,7 @@ char16_t signOf(std::u16string_view date) {
     return sign == date.npos ? u' ' : date[sign];
 }
 
-// "31.01.2026", as most dates are: nothing for any other form.
+// "31.01.2026" or "31.01.2026 10:20", as most dates are: nothing for any other form.
 std::optional<ShrDateReadings> readNumbers(std::u16string_view text) {
     constexpr size_t kMostDigits[] = {2, 2, 4};
     int numbers[3] = {};
@@ -83,10 +104,16 @@ std::optional<ShrDateReadings> readNumbers(std::u16string_view text) {
         if (at == begin)
             return std::nullopt;
     }
-    if (at < text.size() || numbers[2] < 1000) // two digits of a year mean more
+    const std::u16string_view behind = text.substr(at);
+    const std::optional<RFDateTime> time = behind.starts_with(u' ') ? shrPlainTime(behind.substr(1)) : std::nullopt;
+    if ((!behind.empty() && !time) || numbers[2] < 1000) // two digits of a year mean more
         return std::nullopt;
-    return ShrDateReadings{{RFDateTime::checkedDate(numbers[2], numbers[1], numbers[0]),
-                            RFDateTime::checkedDate(numbers[2], numbers[0], numbers[1]), std::nullopt}};
+    ShrDateReadings readings{{RFDateTime::checkedDate(numbers[2], numbers[1], numbers[0]),
+                              RFDateTime::checkedDate(numbers[2], numbers[0], numbers[1]), std::nullopt}};
+    for (std::optional<RFDateTime>& day : readings)
+        if (day && time)
+            day = day->withTimeOf(*time);
+    return readings;
 }
 
 // Empty where one reading is left, or none.
@@ -135,6 +162,8 @@ std::u16string inClearForm(std::u16string number) {
 } // namespace
 
 ShrNumberReadings shrReadNumberInAnyWay(std::u16string_view text, const ShrRegion& region) {
+    if (std::optional<ShrNumberReadings> readings = readPlainNumber(text))
+        return std::move(*readings);
     std::u16string plain = shrWithPlainSigns(text);
     std::u16string currency = takeCurrency(plain, region);
     const auto isOfWord = [](char16_t c) { return ShrIsLetter(c) && c != u'e' && c != u'E'; };
@@ -182,6 +211,8 @@ static bool beginsWithDay(std::u16string_view text) {
 }
 
 ShrDateReadings ShrDateOrders::read(std::u16string_view text, bool isForDay) const {
+    if (const std::optional<RFDateTime> moment = shrPlainMoment(text))
+        return {{moment->withMidnight(), moment->withMidnight(), moment->withMidnight()}};
     if (const std::optional<ShrDateReadings> readings = readNumbers(text))
         return *readings;
     ShrDateReadings readings;

@@ -52,13 +52,14 @@ size_t mostBytes(std::u16string_view text) {
     return text.size() + beyondOne + beyondTwo;
 }
 
-void appendUtf16(std::u16string& text, char32_t c) {
+char16_t* writeUtf16(char16_t* out, char32_t c) {
     if (c < 0x10000) {
-        text += char16_t(c);
-        return;
+        *out++ = char16_t(c);
+        return out;
     }
-    text += char16_t(0xD7C0 + (c >> 10));
-    text += char16_t(0xDC00 + (c & 0x3FF));
+    *out++ = char16_t(0xD7C0 + (c >> 10));
+    *out++ = char16_t(0xDC00 + (c & 0x3FF));
+    return out;
 }
 
 // Takes one character of more than one byte from the front of the text. Wrong bytes are taken one at a time.
@@ -167,8 +168,8 @@ std::string ShrToUtf8(std::u16string_view text) {
 }
 
 void shrAppendUtf8(std::string& utf8, std::u16string_view text) {
-    const size_t before = utf8.size();
-    utf8.resize(before + mostBytes(text));
+    const size_t before = utf8.size(), plainStart = plainLength(text);
+    utf8.resize(before + plainStart + mostBytes(text.substr(plainStart)));
     char* out = utf8.data() + before;
     while (!text.empty()) {
         // Most texts are plain ASCII and go over as they stand.
@@ -190,18 +191,16 @@ void shrAppendUtf8(std::string& utf8, std::u16string_view text) {
 }
 
 std::u16string ShrFromUtf8(std::string_view text) {
-    std::u16string utf16(text.begin(), text.begin() + ptrdiff_t(plainLength(text)));
-    text.remove_prefix(utf16.size());
-    // Every character has one byte that continues no other; those of four bytes take two units.
-    utf16.reserve(utf16.size() + size_t(std::ranges::count_if(text, [](char c) { return int8_t(c) >= -0x40; })) +
-                  size_t(std::ranges::count_if(text, [](char c) { return uint8_t(c) >= 0xF0; })));
+    std::u16string utf16(text.size(), u'\0'); // no letter has more units than bytes
+    char16_t* out = utf16.data();
     while (!text.empty()) {
-        appendUtf16(utf16, takeMultiByte(text));
-        const size_t plain = plainLength(text), end = utf16.size();
-        utf16.resize(end + plain);
-        std::copy_n(text.begin(), plain, utf16.begin() + ptrdiff_t(end));
+        const size_t plain = plainLength(text);
+        out = std::copy_n(text.begin(), plain, out);
         text.remove_prefix(plain);
+        while (!text.empty() && uint8_t(text.front()) >= 0x80)
+            out = writeUtf16(out, takeMultiByte(text));
     }
+    utf16.resize(size_t(out - utf16.data()));
     return utf16;
 }
 

@@ -238,6 +238,8 @@ RFDecimal RFDecimal::fromText(std::string_view text) {
 }
 
 RFDecimal RFDecimal::fromText(std::u16string_view text, char16_t decimalPoint) {
+    if (const std::optional<RFPlainNumber> number = rfPlainNumber(text, decimalPoint))
+        return fromInteger(number->units, number->scale);
     std::string plain;
     return rfPlainNumberText(text, decimalPoint, plain) ? fromText(plain) : null();
 }

@@ -56,8 +56,34 @@ std::optional<double> rfReadNumber(std::string_view text) {
 }
 
 std::optional<double> rfReadNumber(std::u16string_view text, char16_t decimalPoint) {
+    if (const std::optional<RFPlainNumber> number = rfPlainNumber(text, decimalPoint); number && number->scale == 0)
+        return double(number->units);
     std::string plain;
     return rfPlainNumberText(text, decimalPoint, plain) ? rfReadNumber(std::string_view(plain)) : std::nullopt;
+}
+
+std::optional<RFPlainNumber> rfPlainNumber(std::u16string_view text, char16_t decimalPoint) {
+    constexpr size_t kMostCharacters = 15;
+    const bool isNegative = text.starts_with(u'-');
+    text.remove_prefix(isNegative);
+    if (text.empty() || text.size() > kMostCharacters)
+        return std::nullopt;
+    RFPlainNumber number;
+    bool hasPoint = false;
+    for (const char16_t c : text) {
+        if (c >= u'0' && c <= u'9') {
+            number.units = number.units * 10 + (c - u'0');
+            number.scale += hasPoint;
+        } else if (c != decimalPoint || hasPoint) {
+            return std::nullopt;
+        } else {
+            hasPoint = true;
+        }
+    }
+    if (hasPoint && (number.scale == 0 || text[0] == decimalPoint))
+        return std::nullopt;
+    number.units = isNegative ? -number.units : number.units;
+    return number;
 }
 
 bool rfPlainNumberText(std::u16string_view text, char16_t decimalPoint, std::string& plain) {

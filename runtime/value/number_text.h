@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -17,6 +18,14 @@ std::u16string rfNumberText(float value);
 // Reads the whole text. Nothing when it is no number or too large.
 std::optional<double> rfReadNumber(std::string_view text);
 std::optional<double> rfReadNumber(std::u16string_view text, char16_t decimalPoint = u'.');
+
+// "-1234.50" as 123450 and 2, as most numbers of files and databases are. Nothing for any other form, nor for more
+// digits than every type of numbers holds.
+struct RFPlainNumber {
+    int64_t units = 0;
+    int scale = 0; // digits behind the point
+};
+std::optional<RFPlainNumber> rfPlainNumber(std::u16string_view text, char16_t decimalPoint);
 
 // Takes the blanks around a number away and makes "." its point. False when some character cannot stand in a number.
 bool rfPlainNumberText(std::u16string_view text, char16_t decimalPoint, std::string& plain);
