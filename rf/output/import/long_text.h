@@ -34,7 +34,7 @@ public:
 
     bool isAt(char16_t c) { return has(1) && (*this)[0] == c; }
     bool isAtLineEnd() { return !has(1) || isLineEnd((*this)[0]); }
-    static bool isLineEnd(char16_t c) { return c == u'\r' || c == u'\n'; }
+    static bool isLineEnd(char16_t c) { return c <= u'\r' && (c == u'\r' || c == u'\n'); }
 
     std::u16string_view take(size_t count) {
         const std::u16string_view taken = first(count);

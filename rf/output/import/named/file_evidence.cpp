@@ -24,7 +24,8 @@ ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, con
 RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, const ShrDateOrders& orders,
                                const ShrRegion& region) {
     const auto noteIfLarge = [&](const std::optional<std::u16string>& text, size_t field) {
-        const std::optional<RFValue> number = text ? RFValue::parse(*text, RFValueType::number) : std::nullopt;
+        const bool isNews = text && !m_withLargeNumbers.contains(field);
+        const std::optional<RFValue> number = isNews ? RFValue::parse(*text, RFValueType::number) : std::nullopt;
         if (number && std::fabs(number->view().number) > 1)
             m_withLargeNumbers.insert(field);
     };

@@ -185,6 +185,7 @@ private:
             if (isAmount(column) && !m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key))
                 m_amountColumns.push_back(column);
         m_amounts = RFFileAmounts(m_amountColumns.size());
+        m_sums.resize(m_amountColumns.size());
     }
 
     // Warns when a file has two fields for one amount, as in "day;text;Soll;Haben".
@@ -318,8 +319,12 @@ private:
         }
         m_unfinishedRow = 0;
         std::vector<int64_t> amounts;
-        for (const int column : m_amountColumns)
-            amounts.push_back(RFFileAmounts::unitsOf(table.primary.item(m_items.row(), column)));
+        for (size_t i = 0; i < m_amountColumns.size(); ++i) {
+            const RFValueView item = table.primary.item(m_items.row(), m_amountColumns[i]);
+            amounts.push_back(RFFileAmounts::unitsOf(item));
+            if (!item.isNull())
+                m_sums[i] = m_sums[i] + item.asDecimal();
+        }
         m_amounts.add(amounts);
         return 0;
     }
@@ -337,16 +342,10 @@ private:
 
     // People compare them with those of the bank or the till.
     void tellSums() {
-        const RFDataBuffer& rows = m_items.table().primary;
         for (size_t amount = 0; amount < m_amountColumns.size(); ++amount) {
             const int column = m_amountColumns[amount];
-            if (m_amounts.isBalance(amount))
-                continue;
-            RFDecimal sum = RFDecimal::fromInteger(0);
-            for (int row = m_items.row() + 1 - int(m_amounts.rows()); row <= m_items.row(); ++row)
-                if (const RFValueView item = rows.item(row, column); !item.isNull())
-                    sum = sum + item.asDecimal();
-            m_doubts.sums.push_back(nameOf(column) + u' ' + textOfSum(sum, m_items.digitsKept(column)));
+            if (!m_amounts.isBalance(amount))
+                m_doubts.sums.push_back(nameOf(column) + u' ' + textOfSum(m_sums[amount], m_items.digitsKept(column)));
         }
     }
 
@@ -440,7 +439,7 @@ private:
         if (isCode && rfIsNumeric(type) && m_untypedColumns.has(m_report, column))
             return m_items.refuse(column, value.text,
                                   u"the database gives the column no type, such as TEXT, and it would lose its zeros");
-        if (type == RFValueType::string && m_unclear.mayBeAmount(value.text, m_region) &&
+        if (type == RFValueType::string && m_unclear.mayBeAmount(target.field, value.text) &&
             m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, target.field))
             return putAmount(target, value.text);
         if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
@@ -500,7 +499,8 @@ private:
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
     std::vector<int> m_amountColumns;
-    RFFileAmounts m_amounts; // of these columns
+    RFFileAmounts m_amounts;       // of these columns
+    std::vector<RFDecimal> m_sums; // the same
 };
 
 // Whether the report has a template for XML imports. Its texts and attributes name the columns then.

@@ -80,9 +80,11 @@ bool RFUnclearValues::findOrder(size_t field, std::u16string_view text, std::vec
     const bool isMixed = std::ranges::all_of(orders, isForeign);
     if (!isMixed)
         std::erase_if(orders, isForeign);
+    if (orders.size() == 1)
+        return true;
     const std::optional<ShrDateOrder> usual = isMixed ? std::nullopt : m_orders.usual(text);
     const auto isUsual = [&](ShrDateOrder order) { return order == usual; };
-    const bool isFound = orders.size() == 1 || std::ranges::any_of(orders, isUsual);
+    const bool isFound = std::ranges::any_of(orders, isUsual);
     std::ranges::stable_partition(orders, isUsual);
     return isFound;
 }
@@ -118,13 +120,16 @@ bool RFUnclearValues::isPlainNumber(std::u16string_view text) const {
     return isPlain(text, m_region.decimalPoint);
 }
 
-bool RFUnclearValues::mayBeAmount(std::u16string_view text, const ShrRegion& region) {
+bool RFUnclearValues::mayBeAmount(size_t field, std::u16string_view text) {
     constexpr size_t kMostLetters = 10; // of a currency, and of a side of the books
-    if (text.empty() || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) || isPlain(text, u'.') ||
-        size_t(std::ranges::count_if(text, ShrIsLetter)) > kMostLetters)
+    if (text.empty() || m_withWords.contains(field) || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) ||
+        isPlain(text, u'.') || size_t(std::ranges::count_if(text, ShrIsLetter)) > kMostLetters)
         return false;
-    const ShrNumberReadings readings = rfReadNumberOfFile(text, false, region);
-    return readings.withPoint || readings.withComma;
+    const ShrNumberReadings readings = rfReadNumberOfFile(text, false, m_region);
+    const bool isAmount = readings.withPoint || readings.withComma;
+    if (!isAmount)
+        m_withWords.insert(field);
+    return isAmount;
 }
 
 bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {

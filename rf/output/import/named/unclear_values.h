@@ -31,7 +31,7 @@ public:
     bool isPlainNumber(std::u16string_view text) const; // which can be read in one way alone
     Reading readNumber(size_t field, std::u16string_view text);
     // An amount in the manner of some country, where its column holds nothing else.
-    static bool mayBeAmount(std::u16string_view text, const ShrRegion& region);
+    bool mayBeAmount(size_t field, std::u16string_view text);
     // The field holds nothing else than numbers, or with no type than "debit" and "credit".
     bool holdsOnly(RFValueType type, size_t field);
     bool hasSigns(size_t field) { return evidence().hasSigns(field); }
@@ -62,5 +62,6 @@ private:
     RFFileFields m_fields;
     std::optional<RFFileEvidence> m_evidence;
     std::map<size_t, std::u16string> m_currencies; // by field
+    std::set<size_t> m_withWords;                  // fields with a text that is no amount
     std::array<Told, Guess::count> m_guesses;
 };

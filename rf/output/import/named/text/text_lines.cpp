@@ -65,18 +65,40 @@ void RFTextLines::readLine() {
     m_texts.clear();
     m_fields.clear();
     m_filled = 0;
+    if (marks != Marks::quotes || !readPlainLine())
+        readFields();
+    m_hasEnd = m_text.has(1);
+    if (m_hasEnd)
+        takeLineEnd();
+}
+
+// Most lines have no quotes: their fields are all that stands between the separators. False for any other line.
+bool RFTextLines::readPlainLine() {
+    const size_t length = m_text.findEnd(0, [](char16_t c) { return c == u'"' || RFLongText::isLineEnd(c); });
+    if (m_text.has(length + 1) && m_text[length] == u'"')
+        return false;
+    m_texts = m_text.take(length);
+    for (size_t begin = 0, end = 0; end < m_texts.size() || m_fields.empty(); begin = end + 1) {
+        end = std::min(m_texts.find(m_separator, begin), m_texts.size());
+        addField({begin, end - begin, false});
+    }
+    return true;
+}
+
+void RFTextLines::readFields() {
     do {
         const size_t begin = m_texts.size();
         const bool isText = marks == Marks::quotes ? readQuoted() : readEscaped();
         if (!isText && marks == Marks::quotes)
             m_texts += m_text.take(lengthOfField());
-        m_fields.push_back({begin, m_texts.size() - begin, isText});
-        if (m_fields.back().size > 0)
-            m_filled = m_fields.size();
+        addField({begin, m_texts.size() - begin, isText});
     } while (m_text.accept(m_separator));
-    m_hasEnd = m_text.has(1);
-    if (m_hasEnd)
-        takeLineEnd();
+}
+
+void RFTextLines::addField(Field field) {
+    m_fields.push_back(field);
+    if (field.size > 0)
+        m_filled = m_fields.size();
 }
 
 bool RFTextLines::isAtFieldEnd(size_t at) {

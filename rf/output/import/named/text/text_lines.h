@@ -45,6 +45,9 @@ private:
     static constexpr char16_t kEndOfFile = 0x1A; // from the days of DOS
 
     bool readSeparator();
+    bool readPlainLine();
+    void readFields();
+    void addField(Field field);
     bool isAtFieldEnd(size_t at);
     size_t lengthOfField();
     bool readEscaped();

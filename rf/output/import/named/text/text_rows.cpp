@@ -107,8 +107,10 @@ public:
         m_hasShortLines |= isShort;
         noteIfShortened();
         m_values.clear();
-        for (const RFTextLines::Field& field : m_lines.fields())
-            m_values.push_back({kindOf(field), withoutFormula(textOf(field))});
+        for (const RFTextLines::Field& field : m_lines.fields()) {
+            const std::u16string_view text = textOf(field);
+            m_values.push_back({kindOf(field, text), withoutFormula(text)});
+        }
         values = std::span(m_values).first(std::min(m_values.size(), names.size()));
         return true;
     }
@@ -205,8 +207,7 @@ private:
         return text.substr(hasBlank && text.starts_with(u' '));
     }
 
-    Kind kindOf(const RFTextLines::Field& field) const {
-        const std::u16string_view text = textOf(field);
+    Kind kindOf(const RFTextLines::Field& field, std::u16string_view text) const {
         if (m_habits.marks == RFTextLines::Marks::backslashes)
             return field.isText ? Kind::text : Kind::null;
         if (m_habits.marks == RFTextLines::Marks::backslashesInQuotes)
