@@ -9,17 +9,14 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdlib>
 
 namespace {
 
 constexpr double kNoise = 1e-15; // what calculations leave in the last digits of a number
 
-bool survivesAsNumber(const RFDecimal& value) {
-    return RFDecimal::fromDouble(value.toDouble()) == value;
-}
-
 bool survivesAsIntegerOrNumber(const RFDecimal& value) {
-    return survivesAsNumber(value) || (value.truncated(0) == value && value.toInteger());
+    return ShrDbFitsNumber(value) || (value.truncated(0) == value && value.toInteger());
 }
 
 bool isNear(double stored, double number) {
@@ -46,7 +43,7 @@ bool fitsDigits(ShrDbDigits digits, const RFValueView& value) {
         return std::fabs(number) <= double(FLT_MAX) * (1 + 0x1p-25) && isNear(ShrDbWiden(float(number)), number);
     }
     case ShrDbDigits::twofold:
-        return !isDecimal || survivesAsNumber(value.decimal);
+        return !isDecimal || ShrDbFitsNumber(value.decimal);
     case ShrDbDigits::twofoldOrWhole:
         return !isDecimal || survivesAsIntegerOrNumber(value.decimal);
     default:
@@ -163,6 +160,12 @@ bool ShrDbTakesAsText(const ShrDbTarget& column, const RFValueView& value) {
     return column.type == ShrDbType::looseText ||
            (column.type == ShrDbType::anything && column.digits == ShrDbDigits::all &&
             value.type == RFValueType::decimal && !survivesAsIntegerOrNumber(value.decimal));
+}
+
+bool ShrDbFitsNumber(const RFDecimal& value) {
+    constexpr int64_t kAlwaysKept = 1'000'000'000'000'000; // fifteen digits
+    const std::optional<int64_t> digits = value.units();
+    return (digits && std::abs(*digits) < kAlwaysKept) || RFDecimal::fromDouble(value.toDouble()) == value;
 }
 
 bool ShrDbIsWholeText(std::u16string_view text) {

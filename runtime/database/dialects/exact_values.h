@@ -26,5 +26,8 @@ bool ShrDbHoldsExactly(const ShrDbTarget& column, const RFValueView& value);
 // Only the text of the number keeps all its digits in this column.
 bool ShrDbTakesAsText(const ShrDbTarget& column, const RFValueView& value);
 
+// A double gives back all digits of the number.
+bool ShrDbFitsNumber(const RFDecimal& value);
+
 // No half of a surrogate pair stands alone.
 bool ShrDbIsWholeText(std::u16string_view text);

@@ -2,11 +2,13 @@
 #include "platform/trace.h"
 #include "runtime/database/describe/sqlite_schema.h"
 #include "runtime/database/dialects/column_types.h"
+#include "runtime/database/dialects/exact_values.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/drivers/drivers.h"
 #include "runtime/database/transaction.h"
 #include "runtime/database/waiting.h"
 #include "runtime/text/text.h"
+#include "runtime/text/utf8.h"
 #include "runtime/value/decimal_places.h"
 
 #include <sqlite3.h>
@@ -14,6 +16,7 @@
 #include <algorithm>
 #include <charconv>
 #include <chrono>
+#include <cmath>
 #include <deque>
 #include <thread>
 
@@ -178,7 +181,7 @@ private:
     void reset();
     int keepFirst(int rows, const ShrDbValueVisitor& visit);
     int bind(int parameter, const ShrDbBind& bind);
-    int bindText(int parameter, std::string text);
+    int bindText(int parameter, std::u16string_view text);
     void learnOrigins();
     bool read(int column, sqlite3_value* value);
 
@@ -231,9 +234,10 @@ std::vector<ShrDbColumn> SqliteStatement::describe() {
     return columns;
 }
 
-int SqliteStatement::bindText(int parameter, std::string text) {
+int SqliteStatement::bindText(int parameter, std::u16string_view text) {
     std::string& kept = m_texts[parameter - 1];
-    kept = std::move(text);
+    kept.clear();
+    shrAppendUtf8(kept, text);
     return sqlite3_bind_text64(m_handle.get(), parameter, kept.data(), kept.size(), SQLITE_STATIC, SQLITE_UTF8);
 }
 
@@ -243,7 +247,7 @@ int SqliteStatement::bind(int parameter, const ShrDbBind& bind) {
     if (value.isNull())
         return sqlite3_bind_null(statement, parameter);
     if (bind.isText)
-        return bindText(parameter, ShrToUtf8(value.asText()));
+        return bindText(parameter, value.asText());
 
     switch (value.type) {
     case RFValueType::longInteger:
@@ -256,22 +260,23 @@ int SqliteStatement::bind(int parameter, const ShrDbBind& bind) {
         return sqlite3_bind_double(statement, parameter, ShrDbWiden(value.real));
     case RFValueType::decimal: {
         // As a number if no digit is lost: a text never equals the result of a calculation.
+        const double number = value.decimal.toDouble();
+        const bool isExact = ShrDbFitsNumber(value.decimal);
+        if (isExact && number != std::trunc(number))
+            return sqlite3_bind_double(statement, parameter, number);
         const auto integer = value.decimal.truncated(0) == value.decimal ? value.decimal.toInteger() : std::nullopt;
         if (integer)
             return sqlite3_bind_int64(statement, parameter, *integer);
-        const double number = value.decimal.toDouble();
-        if (RFDecimal::fromDouble(number) == value.decimal)
-            return sqlite3_bind_double(statement, parameter, number);
-        return bindText(parameter, ShrToUtf8(value.asText()));
+        return isExact ? sqlite3_bind_double(statement, parameter, number) : bindText(parameter, value.asText());
     }
     case RFValueType::datetime:
     case RFValueType::date:
     case RFValueType::time:
-        return bindText(parameter, ShrToUtf8(ShrDateTimeToText(value)));
+        return bindText(parameter, ShrDateTimeToText(value));
     case RFValueType::string:
     case RFValueType::timestamp: {
         if (!bind.isHexadecimal)
-            return bindText(parameter, ShrToUtf8(value.text));
+            return bindText(parameter, value.text);
         auto bytes = ShrBytesFromHex(value.text);
         if (!bytes)
             return SQLITE_MISMATCH;

@@ -187,9 +187,12 @@ RFUpdateFailure RFRowWriter::writeByStatement(const Row& row, Kind kind, RFRowSt
         m_work.journal.replace(row, column,
                                row.now(column).isNull() ? RFValueView::ofText(u"") : RFValueView(RFValueType::string));
     for (const int column : statement.written) {
-        if (m_checks.isSkippedTime(column, row.now(column)))
+        const RFValueView value = row.now(column);
+        if (value.type != RFValueType::datetime)
+            continue;
+        if (m_checks.isSkippedTime(column, value))
             statement.obstacle = u"The clocks never showed the time in column " + m_work.stored.name(column) + u".";
-        if (m_checks.becomesOtherHour(column, row.now(column)))
+        if (m_checks.becomesOtherHour(column, value))
             statement.obstacle = u"The clocks showed the time in column " + m_work.stored.name(column) +
                                  u" twice, and the database would take the first for the second.";
     }
