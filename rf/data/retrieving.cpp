@@ -20,6 +20,7 @@
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/known_rows.h"
+#include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
@@ -238,8 +239,8 @@ private:
         // The host has replaced the result of the database, so that the old rows must be removed.
         if (fetched.hasOldRows)
             m_report.resetRows(true);
-        m_instance.states.of<RFKnownRows>().beginAnew(m_kind == RFTableKind::select ||
-                                                      m_kind == RFTableKind::procedure);
+        m_instance.states.of<RFKnownRows>().beginAnew(m_kind == RFTableKind::select || m_kind == RFTableKind::procedure,
+                                                      m_lastReceipt);
         noteMissing(m_instance, fetched.missing);
         const bool hasAllRows = showNewRows(m_report, m_work, fetched.result);
         if (!m_report.table->connection.retrieve)
@@ -254,6 +255,7 @@ private:
     const bool m_tellsEveryRow;
     RFColumnTable* const m_columns;
     const std::vector<RFRetrievalArgument> m_oldArguments;
+    const uint64_t m_lastReceipt = RFReceipts::ofProcess().lastNumber();
 };
 
 } // namespace

@@ -916,17 +916,22 @@ TEST_P(Copies, AnOldMessageThatComesAfterARestartCountsForNothing) {
 TEST_P(Copies, AMessageThatComesAgainBringsNoOlderValuesBack) {
     if (GetParam().way == Way::fullStates)
         return;
-    begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
-    const Blob message = changesOf(*m_client);
-    for (int times = 0; times < 2; ++times) {
-        EXPECT_EQ(m_server->report->SetChangeBlob(message), 0);
+    for (const std::u16string column : {u"name", u"note"}) {
+        begin();
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+        const Blob message = changesOf(*m_client);
+        for (int times = 0; times < 3; ++times) {
+            EXPECT_EQ(m_server->report->SetChangeBlob(message), 0);
+            EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+            hear(changesOf(*m_server));
+            execute(u"update t set " + column + u" = 'theirs' where id = 1");
+            if (times == 0)
+                m_server->report->Retrieve();
+        }
+        EXPECT_EQ(seen(), stored());
+        m_server->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
         EXPECT_EQ(m_server->report->Update(), 0) << m_message;
-        hear(changesOf(*m_server));
-        execute(u"update t set note = 'theirs' where id = 1");
-        m_server->report->Retrieve();
     }
-    EXPECT_EQ(seen(), stored());
 }
 
 TEST_P(Copies, WhoHasNotRetrievedSinceBringsNoOlderValuesBack) {
@@ -1111,6 +1116,23 @@ TEST_P(Copies, ADeletionThatIsRefusedHoldsUpNothingElse) {
         m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
     }
     EXPECT_EQ(stored().size(), 4);
+}
+
+// The answer got lost, and the user goes on for months.
+TEST_P(Copies, ANewRowKeepsItsNameHoweverOftenTheFileIsOpened) {
+    begin();
+    edit('i');
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    size_t length = 0;
+    for (int day = 0; day < 150; ++day) {
+        m_client = openedFrom(*m_client);
+        if (day == 120)
+            length = rfGetFullState(*m_client)->size();
+    }
+    EXPECT_EQ(rfGetFullState(*m_client)->size(), length);
+    m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"later"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(seen(), stored());
 }
 
 // A backup of the table was put back, and the host gives all messages once more that it has kept.

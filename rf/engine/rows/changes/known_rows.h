@@ -11,8 +11,12 @@ class RFKnownRows { // among the states of a report
 public:
     using StoredValues = std::function<RFValueView(int column)>;
 
-    void beginAnew(bool areRetrieved) { *this = {}, m_areRetrieved = areRetrieved; }
+    // With the last receipt from before the retrieve (receipts.h).
+    void beginAnew(bool areRetrieved, uint64_t receipt = 0) {
+        *this = {}, m_areRetrieved = areRetrieved, m_receipt = receipt;
+    }
     bool areRetrieved() const { return m_areRetrieved; }
+    bool areRetrievedAfter(uint64_t receipt) const { return m_areRetrieved && receipt != 0 && receipt <= m_receipt; }
     bool has(RFColumnTable&, const StoredValues&);
     // An editing copy says that the database has this row.
     void noteClaimed(const RFRow& row) {
@@ -25,6 +29,7 @@ public:
 
 private:
     bool m_areRetrieved = false;
+    uint64_t m_receipt = 0;
     std::unordered_set<size_t> m_keys;     // once somebody asked for another row than the one with its id
     std::unordered_set<int32_t> m_claimed; // by their ids
     uint32_t m_rowChanges = 0;             // of the report, when they were collected

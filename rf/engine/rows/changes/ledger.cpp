@@ -7,14 +7,20 @@
 
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 namespace {
 
+// Forgets the oldest ones, but for those that have named a row: that keeps its name.
 void append(std::vector<RFFormerCopy>& copies, const std::vector<RFFormerCopy>& later) {
     constexpr size_t kMostCopies = 100;
     copies.insert(copies.end(), later.begin(), later.end());
-    if (copies.size() > kMostCopies)
-        copies.erase(copies.begin(), copies.end() - kMostCopies);
+    int32_t lastNamed = 0;
+    size_t tooMany = copies.size() - std::min(copies.size(), kMostCopies);
+    std::erase_if(copies, [&](const RFFormerCopy& former) {
+        const bool namesRows = former.lastNumber > std::exchange(lastNamed, std::max(lastNamed, former.lastNumber));
+        return !namesRows && tooMany > 0 && tooMany-- > 0;
+    });
 }
 
 } // namespace
@@ -65,6 +71,11 @@ RFRowLedger::~RFRowLedger() {
         return;
     allRowsLeave();
     append(*m_gone, m_former);
+}
+
+void RFRowLedger::goOnFrom(const std::vector<RFFormerCopy>& copies) {
+    m_former.clear();
+    append(m_former, copies);
 }
 
 std::vector<RFFormerCopy> RFRowLedger::formerCopies() const {

@@ -169,7 +169,7 @@ public:
     uint64_t name();
     std::vector<RFFormerCopy> formerCopies() const;
     int32_t nextMessage() { return ++m_message; }
-    void goOnFrom(std::vector<RFFormerCopy> copies) { m_former = std::move(copies); }
+    void goOnFrom(const std::vector<RFFormerCopy>& copies);
     void goOnFrom(RFGoneCopies copies) { m_gone = std::move(copies); }
     // The number of a row here that another copy names. 0 when that row is gone, nothing when it is none of this copy.
     std::optional<int32_t> ownNumber(const RFRowLabel&);

@@ -151,14 +151,24 @@ void RFReceipts::keepCommitted() {
 
 void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Receipt& receipt, int64_t key) {
     CVSharedMarks& marks = CVSharedMarks::ofUser();
-    if (!merge(m_rows.open(row)[place], receipt))
+    Receipt& known = m_rows.open(row)[place];
+    const std::map<uint64_t, int32_t> versions = known.versions;
+    if (!merge(known, receipt))
         return;
+    if (known.versions != versions)
+        known.number = ++m_lastNumber;
     if (receipt.isNew)
         marks.set(markOf(row), process());
     const int64_t deleted = receipt.isAskedFor ? kDeleted : kDeletedByOthers;
     marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
     for (const auto& [copy, version] : receipt.versions)
         marks.set(markOf(place, row) + copy, process(), version);
+}
+
+uint64_t RFReceipts::lastNumber() {
+    const std::scoped_lock lock(m_mutex);
+    keepCommitted();
+    return m_lastNumber;
 }
 
 std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowName& row,

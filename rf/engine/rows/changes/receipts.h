@@ -69,6 +69,7 @@ public:
         bool isAskedFor = false;           // the deletion, by who had sent the row
         bool isHandedOn = false;           // somebody else than its user has sent it
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
+        uint64_t number = 0;               // counts what this process has saved; the last one counts
 
         bool has(const RFRowLabel& row) const {
             const auto version = versions.find(row.copy);
@@ -82,6 +83,7 @@ public:
     // For what was written in a transaction: the receipt counts once that is committed, and until then within it.
     void keepFor(ShrDbKeptPiece, const std::u16string& place, const RFRowName&, const Receipt&, int64_t key);
     std::optional<Receipt> find(const std::u16string& place, const RFRowName&, const ShrDbKeptPiece& within = {});
+    uint64_t lastNumber(); // of all that are committed
     // Whether some process of this user here has saved this version, or a later one.
     static bool isMarked(const std::u16string& place, const RFRowName&, const RFRowLabel& version);
     // Whether another process of this user has inserted the row, or this one by another login, which may lead to the
@@ -122,6 +124,7 @@ private:
     void add(const std::u16string& place, const RFRowName&, const Receipt&, int64_t key);
 
     mutable std::mutex m_mutex;
+    uint64_t m_lastNumber = 0;
     std::map<ShrDbKeptPiece, PendingRows> m_pending;                             // by transactions: there are few
     RFNewest<std::pair<std::u16string, uint64_t>, Customer, 10'000> m_customers; // most of them never come back
     RFNewest<RFRowName, std::map<std::u16string, Receipt>, 50'000> m_rows;

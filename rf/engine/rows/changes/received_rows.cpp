@@ -210,7 +210,8 @@ private:
             place = m_merged.add(*m_target);
         if (isMade && !isNew)
             m_knownRows.noteClaimed(place.row());
-        write(place, origin, record, isNew, isMade, isDone);
+        const bool isKnownLater = isDone && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber());
+        write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade);
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
         noteDoubts(place, record, isNew && !isGone);
@@ -468,15 +469,13 @@ private:
 
     // The row becomes what the sender has. Only what the sender has set is a change, and it rests on what the sender
     // knew: the database finds out whether somebody else has changed that.
-    void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade,
-               bool isDone) {
+    void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade) {
         RFRow& row = place.row();
         const std::optional<RFRowOrigin> before = m_ledger.account(row.id).origin;
         // What differs from the sender's row then was filled in by the database when the row was saved.
-        const bool isAsItWasSaved =
-            (isDone && !isFromBefore(place, record)) ||
-            (before && before->label.copy == origin.label.copy && before->label.number == origin.label.number &&
-             before->way == Way::taken && before->changes == row.changes && !row.isUnsaved());
+        const bool isAsItWasSaved = before && before->label.copy == origin.label.copy &&
+                                    before->label.number == origin.label.number && before->way == Way::taken &&
+                                    before->changes == row.changes && !row.isUnsaved();
         restore(place);
         m_rows.beginChange(row);
         for (int column = 1; column < int(record.items.size()); column++) {
@@ -502,16 +501,6 @@ private:
         m_ledger.noteOrigin(row, origin);
         m_taken[origin.name] = row.id;
         m_named.insert(row.id);
-    }
-
-    // Whether this copy has not heard yet of what the sender had changed.
-    bool isFromBefore(const Place& place, const RFRowRecord& record) const {
-        for (int column = 1; column < int(record.items.size()); column++)
-            if (const RFItemRecord& item = record.items[size_t(column)];
-                m_merged.travels(column) && item.original && !rfIsSameValue(item.value, *item.original) &&
-                rfIsSameValue(place.stored(column), *item.original))
-                return true;
-        return false;
     }
 
     void writeStored(const Place& place, int column, const RFRowRecord& record, bool isAsItWasSaved) {

@@ -32,6 +32,8 @@ public:
     std::optional<int64_t> key() const { return m_key; }
     // By column, as the database has taken it; nothing elsewhere.
     const std::vector<RFValue>& written() const;
+    // Counts what this process has saved; 0 when others have.
+    uint64_t receiptNumber() const { return m_receipt ? m_receipt->number : 0; }
     // How much of that the sender has heard.
     RFSenderKnows senderKnows() const { return m_knows; }
     // Whether the sender knows the number that the database gave the row. One that was deleted and inserted again has
