@@ -91,6 +91,22 @@ void takeJson(Release& release) {
     EXPECT_EQ(release.jobs(), "1|roof|mended|416E6E\n3|wall|null|426F62\n4|gate|null|\n");
 }
 
+void saveWorkOfFile(Release& release) {
+    const std::u16string file = ShrFromUtf8((release.folder / "jobs.kvr").string());
+    const auto storage = rfKVROpenToLoad(file);
+    if (!storage)
+        return; // of a release before such files kept what nobody had saved
+    const auto laptop = rfKVRLoadReport(rfExtensions(), *storage, nullptr);
+    ASSERT_TRUE(laptop && rfKVRLoadUnsavedData(*storage, *laptop));
+    laptop->report->table->connection.login = release.database.login();
+    EXPECT_EQ(laptop->report->Update(), 0);
+    EXPECT_EQ(release.jobs(), "1|roof|painted|436C65\n3|wall|null|426F62\n4|gate|new|44616E\n");
+}
+
+TEST(EarlierReleases, WhatAReportFileHasAsUnsavedIsSaved) {
+    forEachRelease(saveWorkOfFile);
+}
+
 TEST(EarlierReleases, ChangesAndAnswersAreUnderstood) {
     forEachRelease(takeChangesAndAnswer);
 }

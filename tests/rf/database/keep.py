@@ -1,7 +1,7 @@
 """Keeps what copies of a report send and store, as the library of this build writes it, so that every later one goes on
 reading it: keep.py LIBRARY SOURCES FOLDER, once for each release, into a new folder beside the older ones in kept/.
 An office hands out its full state. The laptop mends and signs the first job, deletes the second, adds a gate, and sends
-that; then it paints the first job, and is closed. The office has saved by then, and answers."""
+that; then it paints the first job, saves a report file, and is closed. The office has saved by then, and answers."""
 import ctypes
 import pathlib
 import sqlite3
@@ -65,6 +65,7 @@ with tempfile.TemporaryDirectory() as work:
     keep("changes", changes)
     laptop.work[1] = "painted"
     keep("state", laptop.GetFullState())
+    rf.rfSaveAs(laptop.GetWindow(), str(folder / "jobs.kvr"), 12, 0)
     office.SetChangeBlob(ctypes.c_void_p(changes[0]), changes[1], 0), office.Update(0, 0)
     keep("answer", office.GetChangeBlob(0))
 
