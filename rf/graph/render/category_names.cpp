@@ -36,7 +36,7 @@ public:
         for (const int smallest : {std::max(m_usual.font.height * 3 / 4, m_places.smallest), m_places.smallest}) {
             m_smallest = smallest;
             for (const int turn : {kLevel, kSlanted, kUpright})
-                if (m_places.isHorizontal || turn == kLevel)
+                if ((m_places.isHorizontal && m_places.mayTurn) || turn == kLevel)
                     if (QMCPPDISPLAYDEF look = inFittingSize(turn, true); m_fits)
                         return look;
         }

@@ -16,6 +16,7 @@ struct BGRNamePlaces {
     int room = 0;                  // across it
     int spare = 0;                 // how far slanted names may reach beyond that edge
     int smallest = 0;              // height of a font that can be read
+    bool mayTurn = true;           // before their words are broken
 };
 
 struct BGRWrittenNames {

@@ -5,6 +5,7 @@
 #include "rf/graph/render/category_names.h"
 #include "rf/graph/render/scale/axis_scale.h"
 #include "rf/graph/render/scene/lettering.h"
+#include "rf/graph/render/scene/scene.h"
 #include "rf/graph/render/texts.h"
 
 namespace {
@@ -283,7 +284,7 @@ private:
 
     // Gives how much room they want beside the frame.
     int writeNames(BGRNamePlaces places, int length) {
-        constexpr double kSeenIn3D = 0.6; // roughly, of the length
+        constexpr double kSeenIn3D = 0.7; // roughly, of the length
         if (zivHasScale(m_graph, BGRAxisKind::category))
             return 0;
         std::vector<BGRShownText>& names = m_texts.all(BGRText::categoryLabels);
@@ -299,6 +300,7 @@ private:
         places.every = std::max<int>(m_graph.categoryAxis.labelEveryN, 1);
         places.length = m_layout.besideLegend.width();
         places.smallest = m_smallest;
+        places.mayTurn = !m_graph.is3D; // beside slanted edges they would be hard to read
         const BGRWrittenNames written = zivWriteNames(m_graph.categoryAxis.labelText, names, places);
         m_layout.m_names = written.look;
         return written.beyondEdge;
@@ -344,15 +346,9 @@ private:
         m_layout.isFromLeft = !m_layout.depthRunsRight && m_graph.rotation > 0;
     }
 
-    QMCPPVIEW viewOf(int depth, double largestScale = 0.8) {
-        return QMCPPVIEW({{area(body).width(), area(body).height()},
-                          depth,
-                          m_layout.centre,
-                          m_graph.elevation,
-                          m_graph.rotation,
-                          m_graph.perspective,
-                          !isPie(),
-                          largestScale});
+    QMCPPVIEW viewOf(int depth, double scale = 0.8, CVPoint shift = {}) {
+        return QMCPPVIEW(
+            {depth, m_layout.centre, m_graph.elevation, m_graph.rotation, m_graph.perspective, scale, shift});
     }
 
     void AdjustLayoutFor3D() {
@@ -373,24 +369,35 @@ private:
             moveToX(area(verticalTitle), area(verticalPlane).right);
         }
         m_layout.centre = middleOf(area(plot));
-        for (double scale = 0.8; scale > 0.2; scale -= 0.05) {
+        fitBox();
+    }
+
+    // The box is as large as the strips around it allow, and stands on that of the labels.
+    void fitBox() {
+        const CVRect &frame = area(plot), &all = area(body);
+        const CVRect room = {
+            frame.left, m_layout.isFromBelow ? frame.top : frame.top - all.top + area(title).bottom + m_gap.height / 2,
+            frame.right,
+            m_layout.isFromBelow ? frame.bottom - all.bottom + m_layout.besideLegend.bottom : frame.bottom};
+        for (double scale = 1; scale > 0.2; scale -= 0.02) {
             m_layout.view = viewOf(m_layout.depth - 2, scale);
-            if (keepsItsPlace())
-                return;
+            const CVRect seen = boundsOfBox();
+            if (seen.width() > room.width() || seen.height() > room.height())
+                continue;
+            const int down = m_layout.isFromBelow ? room.top - seen.top : room.bottom - seen.bottom;
+            m_layout.view = viewOf(m_layout.depth - 2, scale, {middleOf(room).x - middleOf(seen).x, down});
+            return;
         }
     }
 
-    // A deep box above tall labels would reach into the title, and push the labels into theirs.
-    bool keepsItsPlace() {
-        const CVRect &frame = area(plot), &all = area(body);
-        const int highest = frame.top - all.top + area(title).bottom,
-                  lowest = frame.bottom - all.bottom + m_layout.besideLegend.bottom;
+    CVRect boundsOfBox() const {
+        const CVRect& frame = m_layout.frame();
+        std::vector<CVPoint> corners;
         for (const int x : {frame.left, frame.right})
             for (const int y : {frame.top, frame.bottom})
                 for (const int z : {0, m_layout.depth})
-                    if (const int seen = m_layout.view.ProjectPoint({x, y, z}).y; seen < highest || seen > lowest)
-                        return false;
-        return true;
+                    corners.push_back(m_layout.view.ProjectPoint({x, y, z}).flat());
+        return zivBoundsOf(corners);
     }
 
     void ScaleAxisLabelFonts3D() {

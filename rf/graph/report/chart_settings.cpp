@@ -241,3 +241,22 @@ void rfGraphGobExchangeColors(const RFChartColors& before, const RFChartColors& 
             color = now.letters;
     graph.markChanged();
 }
+
+// Each series is seen over or between those before it.
+void rfGraphGobGiveUsualView(const RFGraphGob& object, BGRGRAPH& graph) {
+    if (!graph.is3D || graph.baseType() == BGRBaseType::pie)
+        return;
+    struct {
+        int elevation, rotation, depthOfSeries, mostDepth;
+    } constexpr kLying = {20, -20, 14, 45}, kStanding = {28, -12, 27, 80};
+    constexpr int kLeastDepth = 20;
+    const auto& view = graph.baseType() == BGRBaseType::bar ? kLying : kStanding;
+    if (!object.elevation)
+        graph.SetElevation(view.elevation);
+    if (!object.rotation)
+        graph.SetRotation(view.rotation);
+    if (!object.depth)
+        graph.SetDepth(std::clamp(view.depthOfSeries * graph.GetSeriesCount(), kLeastDepth, view.mostDepth));
+    if (!object.perspective)
+        graph.SetPerspective(1);
+}

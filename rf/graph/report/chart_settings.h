@@ -22,3 +22,5 @@ struct RFChartColors {
 void rfGraphGobExchangeColors(const RFChartColors& before, const RFChartColors& now, BGRGRAPH&);
 // Sets the heights of the fonts for another zoom or device.
 void rfGraphGobApplyFontHeights(RFInstance&, int row, const RFGraphGob&, BGRGRAPH&);
+// Turns a 3-D chart that has its data, where the object does not say how.
+void rfGraphGobGiveUsualView(const RFGraphGob&, BGRGRAPH&);

@@ -29,7 +29,7 @@ constexpr RFAttribute kLooks[] = {
 constexpr RFAttribute kViewAndData[] = {
     property<&Graph::overlapPercent>(u"overlappercent"),
     property<&Graph::perspective>(u"perspective").otherwise(kNoNumber),
-    property<&Graph::rotation>(u"rotation").otherwise(-20),
+    property<&Graph::rotation>(u"rotation").otherwise(kNoNumber),
     property<&Graph::shadeColor>(u"shadecolor"),
     property<&Graph::spacing>(u"spacing").otherwise(100),
     property<&Graph::plotNullData>(u"plotnulldata", RFExprKind::number),

@@ -215,6 +215,7 @@ void RFGraphGob::fill(RFInstance& instance, int row, BGRGRAPH& graph, RFRowRange
     RFChartData data = rfGraphGobReadRows(instance, row, *this, rows);
     rfGraphGobApplySettings(instance, row, *this, data, graph);
     rfGraphGobAddData(std::move(data), graph, name);
+    rfGraphGobGiveUsualView(*this, graph);
 }
 
 // The expression that names what has a colour.

@@ -176,15 +176,34 @@ TEST(GraphLayout, LabelsTakeTurns) {
     }
 }
 
+TEST(GraphLayout, ABoxIsAsLargeAsTheStripsAroundItAllow) {
+    for (const auto& [elevation, rotation] : {std::pair(20, -20), {60, -5}, {5, -70}, {-25, 30}}) {
+        DrawnChart chart(Type::column3D, {{10, 47}, {12, 30}});
+        chart.graph.SetElevation(elevation);
+        chart.graph.SetRotation(rotation);
+        chart.draw();
+        const CVRect& frame = chart.layout().frame();
+        std::vector<CVPoint> corners;
+        for (const int x : {frame.left, frame.right})
+            for (const int y : {frame.top, frame.bottom})
+                for (const int z : {0, chart.layout().depth})
+                    corners.push_back(chart.layout().view.ProjectPoint({x, y, z}).flat());
+        const CVRect seen = zivBoundsOf(corners);
+        EXPECT_GE(seen.left, frame.left - 1) << elevation;
+        EXPECT_LE(seen.right, frame.right + 1) << elevation;
+        EXPECT_GT(std::max(double(seen.width()) / frame.width(), double(seen.height()) / frame.height()), 0.9)
+            << elevation;
+    }
+}
+
 TEST(GraphView, TurnsAndShrinksTheBox) {
-    const QMCPPVIEW straight({{400, 300}, 100, {200, 150}, 0, 0, 1});
+    const QMCPPVIEW straight({100, {200, 150}, 0, 0, 1});
     EXPECT_EQ(straight.ProjectPoint({200, 150, 50}), (QMCPPPOINT{200, 150, 0}));
     EXPECT_EQ(straight.ProjectPoint({300, 150, 0}), (QMCPPPOINT{280, 150, -39}));
-    const QMCPPVIEW sideways({{400, 300}, 100, {200, 150}, 0, 90, 25});
+    const QMCPPVIEW sideways({100, {200, 150}, 0, 90, 25});
     EXPECT_EQ(sideways.ProjectPoint({200, 150, 100}), (QMCPPPOINT{173, 150, 0}));
-    EXPECT_NEAR(QMCPPVIEW({{400, 300}, 400, {}, 90, 0, 1}).GetScale(), 1.3 * 300 / 800, 1e-6);
-    EXPECT_EQ(QMCPPVIEW({{400, 300}, 400, {}, 90, 0, 1, false}).GetScale(), 0.8);
-    EXPECT_EQ(QMCPPVIEW({{400, 300}, 0, {}, 0, 0, 1}).ProjectPoint({100, 0, 0}).x, 80);
+    EXPECT_EQ(QMCPPVIEW({0, {}, 0, 0, 1}).ProjectPoint({100, 0, 0}).x, 80);
+    EXPECT_EQ(QMCPPVIEW({0, {}, 0, 0, 1, 0.5, {7, 9}}).ProjectPoint({100, 0, 0}, 2).x, 64);
 }
 
 TEST(GraphLettering, ExpandsEscapesOnce) {

@@ -21,7 +21,7 @@ struct BGRMeaning {
     int series = 0, point = 0;
 };
 
-enum class BGRColorChoice : uint8_t { color, background, shade };
+enum class BGRColorChoice : uint8_t { color, background, shade, light };
 
 // What is common to the shapes of one thing.
 struct BGRDRAWOBJECT {

@@ -10,6 +10,9 @@
 namespace {
 
 uint32_t chosen(const QMCPPDRAWCONTEXT& colors, BGRColorChoice choice) {
+    constexpr int kWhiteOfLight = 30; // percent
+    if (choice == BGRColorChoice::light)
+        return colors.color <= kWhite ? cvSeenOn(kWhite, colors.color, kWhiteOfLight) : colors.color;
     return choice == BGRColorChoice::color   ? colors.color
            : choice == BGRColorChoice::shade ? colors.shade
                                              : colors.background;

@@ -36,7 +36,7 @@ void zivAddSolidBar(BGRScene& scene, const BGRDRAWOBJECT& bar, const CVRect& fro
         return std::array<CVPoint, 4>{{a, {a.x + offset, a.y - offset}, {b.x + offset, b.y - offset}, b}};
     };
     scene.addRectangle(bar, front);
-    scene.addPolygon(bar.under(isLying ? 1 : 2), swept({front.left, front.top}, {front.right, front.top}));
+    scene.addPolygon(bar.under(isLying ? 1 : 2), swept({front.left, front.top}, {front.right, front.top}), light);
     scene.addPolygon(bar.under(isLying ? 2 : 1), swept({front.right, front.top}, {front.right, front.bottom}), shade);
 }
 
@@ -44,7 +44,7 @@ void zivAddBar3D(BGRScene& scene, const BGRDRAWOBJECT& bar, const CVRect& front,
     const CVPoint a = {front.left, front.top}, b = {front.right, front.top};
     const CVPoint c = {front.right, front.bottom}, d = {front.left, front.bottom};
     scene.addFace(bar, atDepth(std::array{a, b, c, d}, z), color);
-    scene.addFace(bar.under(1), side(a, b, z, depth), color);
+    scene.addFace(bar.under(1), side(a, b, z, depth), light);
     scene.addFace(bar.under(2), side(b, c, z, depth), shade);
     scene.addFace(bar.under(3), side(d, a, z, depth), color);
     scene.addFace(bar.under(4), side(c, d, z, depth), background);

@@ -1,4 +1,4 @@
-// How the box of a 3-D chart is seen: turned about its centre, made small enough to fit, and in perspective.
+// How the box of a 3-D chart is seen: turned about its centre, made smaller, and in perspective.
 #pragma once
 
 #include "platform/draw/geometry.h"
@@ -14,12 +14,11 @@ struct QMCPPPOINT {
 class QMCPPVIEW {
 public:
     struct Box {
-        CVSize size;
         int depth = 0;
         CVPoint centre;
         int elevation = 0, rotation = 0, perspective = 0;
-        bool isFitted = true;
-        double largestScale = 0.8;
+        double scale = 0.8;
+        CVPoint shift = {}; // of what is seen
     };
 
     QMCPPVIEW() = default; // of a flat chart: points stay where they are
@@ -27,17 +26,15 @@ public:
 
     // `grain`: both points are in so many parts of a pixel.
     QMCPPPOINT ProjectPoint(QMCPPPOINT, int grain = 1) const;
-    double GetScale() const { return m_scale; }
+    double GetScale() const { return m_box.scale; }
 
 private:
     struct Turn {
         explicit Turn(int degrees = 0);
         double cos, sin;
-        double scaleToFit(double length, double depth) const;
     };
 
     bool m_isFlat = true;
     Box m_box;
     Turn m_elevation, m_rotation;
-    double m_scale = 1;
 };
