@@ -52,12 +52,15 @@ PICTURE_TYPES = {".png": "image/png", ".gif": "image/gif", ".jpg": "image/jpeg",
 FRAME = """<!doctype html><html lang=en><meta charset=utf-8><meta name=viewport content="width=device-width,initial-scale=1,minimum-scale=1"><title>%s %s</title>
 <style>
 html { scroll-padding: 8px 8px 128px }
-@media (min-width: 601px) { body { min-width: max-content } } /* so that what is said stays in view across a wide report, too */
+@media (min-width: 601px) {
+    body { min-width: max-content } /* so that what is said stays in view across a wide report, too */
+    main { width: fit-content; margin: auto; zoom: 1.2 }
+}
 [role=alert] { position: sticky; bottom: 72px; left: 0; z-index: 9; width: fit-content; max-width: calc(100vw - 48px); max-height: 40vh;
     overflow: auto; margin: 8px 0; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
 [role=alert]:empty { display: none }
-.foot { position: fixed; inset: auto 0 0; padding: 10px 24px; background: #fff; border-top: 1px solid #ccc } /* it hides no half of a row */
-.save { padding: 8px 24px; font: 16px sans-serif }
+.foot { position: fixed; inset: auto 0 0; padding: 10px 24px; text-align: center; background: #fff; border-top: 1px solid #ccc } /* it hides no half of a row */
+.save { padding: 8px 24px; font: 16px sans-serif; color: #fff; background: #0067c0; border: 0; border-radius: 4px; cursor: pointer }
 @media (max-width: 600px) { .foot { padding: 10px } .save { width: 100%% } }
 @media print { [role=alert], .foot { display: none } }
 </style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>

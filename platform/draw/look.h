@@ -16,4 +16,6 @@ struct CVLook {
     static constexpr double kHeadingRule = 1, kTotalRule = 0.5, kRowRule = 0.25;
     static constexpr CVSystemColor kPaleLine = CVSystemColor::scrollBar; // of rows; dark themes have a dark one
     static constexpr CVSystemColor kPaleText = CVSystemColor::grayText;  // at the foot of a page
+    static constexpr CVSystemColor kFrame = CVSystemColor::buttonShadow; // of fields and buttons
+    static constexpr CVSystemColor kAccent = CVSystemColor::highlight;   // of what is chosen, or has the keys
 };

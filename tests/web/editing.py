@@ -954,9 +954,9 @@ class Application(unittest.TestCase):
         self.act(chromium.refresh)
         outside, heading, beside = chromium.execute_script("""
             const boxes = Array.from(document.querySelectorAll("[gobname]"), each => each.getBoundingClientRect()).filter(box => box.width);
-            const cell = document.getElementsByName("quantity_0")[0].parentElement;
+            const field = document.getElementsByName("quantity_0")[0], cell = field.parentElement;
             return [boxes.filter(box => box.left < 0 || box.right > 390).length + document.documentElement.scrollWidth - innerWidth,
-                    getComputedStyle(cell, "::before").content, cell.getBoundingClientRect().height < 40]""")
+                    getComputedStyle(cell, "::before").content, cell.getBoundingClientRect().height < 1.2 * field.getBoundingClientRect().height]""")
         self.assertEqual((outside, heading, beside), (0, '"Pieces"', True))
         self.type("quantity_0", "17")
         self.press("save")

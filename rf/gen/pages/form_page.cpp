@@ -49,8 +49,8 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
             values = std::max(values, writer.letters(kUsualPoints).widthOf(text) + 2);
     }
     labels = std::min(labels, kWidestLabel);
-    // No wider than necessary, so that users can choose wider margins without a second sheet.
-    const double room = std::min(labels + kGap + values, writer.room() * kMostRoom);
+    // As wide as a table would be, but for some room in which users can choose wider margins without a second sheet.
+    const double room = writer.room() * kMostRoom, fields = std::min(values, room - labels - kGap);
 
     if (const double height = writer.title(u"header", request.wishes.title); height > 0)
         writer.band(u"header", height);
@@ -66,8 +66,9 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
                     std::u16string(kGrows) + u" name=" + column.name + u"_t");
         const std::u16string tab = column.isEdited ? u" tabsequence=" + ShrIntegerText(stop += 10) : u"";
         writer.column(u"detail", column,
-                      {labels + kGap, y, widthOfField(writer, request, column, room - labels - kGap), line}, {},
-                      u" name=" + column.name + std::u16string(kGrows) + tab);
+                      {labels + kGap, y,
+                       column.isEdited ? widthOfField(writer, request, column, fields) : room - labels - kGap, line},
+                      {}, u" name=" + column.name + std::u16string(kGrows) + tab);
         end = y + lines * line + kFrame;
         y += std::max(kLine, lines * line);
     }

@@ -1,6 +1,8 @@
 #include "rf/output/bands/web_style.h"
 
+#include "platform/draw/look.h"
 #include "platform/draw/text/font.h"
+#include "rf/engine/render/paint/borders.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -67,4 +69,17 @@ std::u16string_view rfCssBorder(int16_t border) {
     constexpr std::u16string_view kBorders[] = {u"none",   u"groove", u"solid", u"double", u"none none solid", u"inset",
                                                 u"outset", u"outset", u"inset", u"ridge",  u"groove"};
     return size_t(border) < std::size(kBorders) ? kBorders[border] : u"";
+}
+
+RFPlainFrame rfWithPlainFrame(RFWebLook look) {
+    constexpr int kWidthOfBevel = 2;
+    using Border = RFBorderStyle;
+    if (look.border != Border::shadowBox && look.border != Border::resize && look.border < Border::lowered)
+        return {look};
+    const int width = look.borderWidth >= 0 ? look.borderWidth : kWidthOfBevel;
+    look.border = Border::box;
+    look.borderWidth = int16_t(std::min(width, 1));
+    if (look.borderColor == kNoWebColor)
+        look.borderColor = GetSysColor(CVLook::kFrame);
+    return {look, width - look.borderWidth};
 }

@@ -65,6 +65,14 @@ std::u16string rfCssTurn(const RFWebLook&);
 // As style sheets name the border's code; empty for one that is not set.
 std::u16string_view rfCssBorder(int16_t border);
 
+// Browsers draw bevels as they did in the last century. Today's window has a pale frame in their place, with as much
+// room between it and the text as the bevel took.
+struct RFPlainFrame {
+    RFWebLook look;
+    int padding = 0; // in pixels
+};
+RFPlainFrame rfWithPlainFrame(RFWebLook);
+
 struct RFWebStyle : RFWebLook {
     // In the preparer's output unit; an object left of or above its band stands at its edge.
     int32_t x = kUnset, y = kUnset, width = kUnset, height = kUnset;

@@ -295,13 +295,21 @@ void RFHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, RFWebItem& item) {
 }
 
 // Browsers give a rule a margin and a border of their own. Old ones show none that is taller than 100 pixels, so a tall
-// line is written in pieces.
+// line is written in pieces. A thin one is a border: those are equally thick wherever they stand.
 void RFHTMLRenderer::WriteLine(RFWebStyle style) {
     constexpr int kMostPieces = 1000;
     const int32_t tallest = m_items.fromPixels(100);
+    style.hasNoMargin = true;
+    if (m_placesObjects && !args.browser.isMsie() && !args.browser.isOldNetscape() && style.height > 0 &&
+        style.height < m_items.fromPixels(2) && style.width > style.height) {
+        style.border = RFBorderStyle::underline;
+        style.borderWidth = 1;
+        style.borderColor = style.textColor;
+        style.height = 0;
+        return m_writer->WriteHorizontalRule(style, args.isSpoken);
+    }
     style.backgroundColor = style.textColor;
     style.border = RFBorderStyle::none;
-    style.hasNoMargin = true;
     for (int32_t rest = std::min(style.height, tallest * kMostPieces); rest > 0; rest -= tallest, style.y += tallest) {
         style.height = std::min(rest, tallest);
         m_writer->WriteHorizontalRule(style, args.isSpoken);

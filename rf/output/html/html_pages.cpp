@@ -193,6 +193,8 @@ int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
     }
     if (isPage && info.encoding == ShrEncoding::utf8) // browsers would take it for a code page
         text += u"<meta charset=\"utf-8\">\n";
+    if (!title.empty())
+        text += u"<meta name=viewport content=\"width=device-width,initial-scale=1\">\n";
     RFPageFile page(file, info.encoding);
     WriteHTMLPage(report.instance, !isPage, isPage, text, &page, title);
     if (const std::u16string note = title.empty() ? u"" : rfMissingRowsNote(report.instance); !note.empty())

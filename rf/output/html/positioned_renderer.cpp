@@ -10,6 +10,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/bands/file_language.h"
 #include "rf/output/bands/reading.h"
+#include "rf/output/web/page_look.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -150,11 +151,20 @@ std::span<const RFGob* const> RFHTMLAbsPositionRenderer::orderOf(const RFBand& b
 
 RFTag RFHTMLAbsPositionRenderer::lineTag(const RFBand& band, const RFWebStyle& style) {
     RFTag tag = bandTag(band, style);
+    const bool isTotal = m_isInTable && !m_isInHeadings && band.kind != RFBandKind::detail;
     if (style.height == 0)
         tag.appended = u"DATA-FLAT";
     else if (std::exchange(m_beginsSheet, false))
-        tag.appended = u"DATA-NEWPAGE";
+        tag.appended = isTotal ? u"DATA-NEWPAGE DATA-TOTAL" : u"DATA-NEWPAGE";
+    else if (isTotal)
+        tag.appended = u"DATA-TOTAL";
     return tag;
+}
+
+void RFHTMLAbsPositionRenderer::nameColumn(size_t column, const RFGob& heading) {
+    m_headings.resize(std::max(m_headings.size(), column + 1));
+    std::u16string& name = m_headings[column];
+    name = rfJoined(name, name.empty() ? u"" : u" ", m_items.prepare(heading).text);
 }
 
 // Objects that screen readers pass over go into the cell before them, or else into the next one.
@@ -187,6 +197,8 @@ void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& 
             if (span > 1)
                 m_out << u" COLSPAN=" << span;
             m_out << u'>';
+            if (isHeading && cells)
+                nameColumn(size_t(column), *object);
             column += span;
             isOpen = true;
             for (const RFGob* earlier : std::exchange(waiting, {}))
@@ -289,6 +301,31 @@ void RFHTMLAbsPositionRenderer::writeRulesForPaper() {
          << headings << u"!important}}</STYLE>\r\n";
 }
 
+// How fields look, and the page on a telephone.
+void RFHTMLAbsPositionRenderer::writeRulesForScreens() {
+    if (args.childRendering || args.browser.isMsie())
+        return;
+    const std::u16string owner = args.isLive ? rfJoined(u"[id=\"", rowframeElementId(), u"\"]") : u".rfbands";
+    RFMarkup& head = m_writer->head;
+    head << u"<STYLE TYPE=\"text/css\">";
+    if (!args.isLive && !args.title.empty()) // what is measured for paper has small letters on a screen
+        head << u"@media screen{.rfbands{margin:0 auto" << (m_items.isInPixels() ? u"" : u";zoom:1.2") << u"}}\r\n";
+    rfWriteLookOnPhones(head, {.owner = owner,
+                               .width = m_items.toPixels(m_contentWidth),
+                               .headings = m_headings,
+                               .hasPairs = m_headings.empty() && hasPairs()});
+    head << u"</STYLE>\r\n";
+}
+
+// Whether each object of a row that is read is a label before its value.
+bool RFHTMLAbsPositionRenderer::hasPairs() {
+    bool isLabel = false;
+    for (const RFGob* object : orderOf(*m_instance.report->detail))
+        if (rfIsRead(*object) && (object->kind == RFObjectKind::text) != (isLabel = !isLabel))
+            return false;
+    return !isLabel;
+}
+
 // Begins the element around all bands. A word that is longer than its line is broken, as when the report is painted.
 void RFHTMLAbsPositionRenderer::beginFrame() {
     RFMarkup& head = m_writer->head;
@@ -326,6 +363,7 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
         return RFHTMLRenderer::EndDocument(output);
     }
     writeRulesForPaper();
+    writeRulesForScreens();
     beginFrame();
     m_writer->tail << u"</DIV>\r\n";
     RFHTMLRenderer::EndDocument(output);

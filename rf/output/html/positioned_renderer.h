@@ -26,15 +26,19 @@ private:
     std::span<const RFGob* const> orderOf(const RFBand&);
     // Writes a band as a line of a table, for screen readers. The cells have no places of their own.
     void writeLine(const RFBand&, const RFWebStyle&, std::span<const RFGob* const> objects, bool isHeading);
+    void nameColumn(size_t column, const RFGob& heading);
     void endTable();
     RFTag lineTag(const RFBand&, const RFWebStyle&);
     void writeRulesForPaper();
+    void writeRulesForScreens();
+    bool hasPairs();
     void beginFrame();
 
     const std::optional<RFReadTable> m_table;
     bool m_isInTable = false, m_isInHeadings = false;
-    bool m_beginsSheet = false;   // the next band, where a browser prints
-    int32_t m_headingsHeight = 0; // of the band over which they lie
+    bool m_beginsSheet = false;             // the next band, where a browser prints
+    int32_t m_headingsHeight = 0;           // of the band over which they lie
+    std::vector<std::u16string> m_headings; // by column
 
     std::unordered_map<const RFBand*, std::vector<const RFGob*>> m_orders;
     int32_t m_contentHeight = 0, m_contentWidth = 0;

@@ -7,6 +7,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/web/page_elements.h"
+#include "rf/output/web/page_look.h"
 #include "rf/output/web/script/client_script.h"
 #include "runtime/text/text.h"
 
@@ -99,8 +100,9 @@ void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) con
         out << u";LINE-HEIGHT:" << font.lineHeight() << u"px";
 }
 
-void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, RFWebLook look) const {
+void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, const RFWebLook& given) const {
     constexpr int kBox = 2;
+    auto [look, padding] = m_args.browser.isMsie() ? RFPlainFrame{given} : rfWithPlainFrame(given);
     std::u16string_view name = rfCssBorder(look.border);
     if (name.empty())
         return;
@@ -118,6 +120,8 @@ void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, RFWebLook look) const {
         out << u";BORDER-WIDTH:thin";
     if (look.borderColor != kNoWebColor)
         out << u";BORDER-COLOR:" << rfHtmlFormatColor(look.borderColor, m_args.browser);
+    if (padding > 0)
+        out << u";padding:" << padding << u"px";
 }
 
 std::u16string RFHTML32WithStyleSheet::startOfClasses() const {
@@ -175,21 +179,11 @@ void RFHTML32WithStyleSheet::WriteStyle(const RFWebStyle& style, StyleUse use) {
         body << u" TABINDEX=" << (style.tabIndex >= kNotInTabOrder - 1 ? -style.tabIndex : style.tabIndex);
 }
 
-// Browsers show what cannot be changed in grey, as if it were closed. On a page to read, boxes look as on paper.
-void RFHTML32WithStyleSheet::writeChoicesToRead() {
-    const std::u16string box = u"INPUT[CLASS^=" + startOfClasses() + u"]:disabled";
-    m_rules << box << u"{appearance:none;box-sizing:border-box;border:1px solid #767676;border-radius:2px;background:"
-            << u"#fff center/9px no-repeat;print-color-adjust:exact}\r\n"
-            << box << u"[TYPE=radio]{border-radius:50%}\r\n"
-            << box << u"[TYPE=radio]:checked{background-image:radial-gradient(circle,#000 2.6px,transparent 3.6px)}\r\n"
-            << box << u"[TYPE=checkbox]:checked{background-image:url(\"data:image/svg+xml,<svg xmlns="
-            << u"'http://www.w3.org/2000/svg' viewBox='0 0 9 9'><path d='M1 4.5l2.5 2.5L8 1.5' fill='none' "
-            << u"stroke='black' stroke-width='1.6'/></svg>\")}\r\n";
-}
-
 void RFHTML32WithStyleSheet::Finish(std::u16string& output) {
     if (m_hasChoicesToRead)
-        writeChoicesToRead();
+        rfWriteBoxesToRead(m_rules, u"INPUT[CLASS^=" + startOfClasses() + u"]:disabled");
+    if (m_args.isLive && !m_args.browser.isMsie())
+        rfWriteLookOfControls(m_rules, rfJoined(u"[id=\"", m_args.objectName, u"_rowframe\"]"));
     if (m_args.inputForm)
         m_rules << u"TEXTAREA[rf=" << m_args.objectName << u"]{resize:none}\r\n";
     m_args.tellHost(RF_WEB_STYLES, m_rules.view());

@@ -134,8 +134,7 @@ protected:
 private:
     const std::u16string& EnsureStyleClass(const RFWebStyle&, StyleUse);
     void writeFont(RFMarkup&, const RFWebLook&) const;
-    void writeBorder(RFMarkup&, RFWebLook) const;
-    void writeChoicesToRead();
+    void writeBorder(RFMarkup&, const RFWebLook&) const;
     std::u16string startOfClasses() const; // of their names
 
     std::unordered_map<std::u16string, std::u16string> m_declarations; // by the name of their class

@@ -40,7 +40,8 @@ void writeFont(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser
         out << u"line-height:" << font.lineHeight() << u"px;";
 }
 
-void writeBorder(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser) {
+void writeBorder(RFMarkup& out, const RFWebLook& given, const RFWebBrowser& browser) {
+    const auto [look, padding] = browser.isMsie() ? RFPlainFrame{given} : rfWithPlainFrame(given);
     const std::u16string_view name = rfCssBorder(look.border);
     if (name.empty())
         return;
@@ -55,6 +56,8 @@ void writeBorder(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& brows
         out << u"border-width:thin;";
     if (look.borderColor != kNoWebColor)
         out << u"border-color:" << rfHtmlFormatColor(look.borderColor, browser) << u';';
+    if (padding > 0)
+        out << u"padding:" << padding << u"px;";
 }
 
 void writePlace(RFMarkup& out, const RFXHTMLStyle& given) {

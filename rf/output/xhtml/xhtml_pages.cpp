@@ -9,6 +9,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/output_locale.h"
 #include "rf/output/web/page_context.h"
+#include "rf/output/web/page_look.h"
 #include "rf/output/web/page_parts.h"
 #include "rf/output/web/web_pictures.h"
 #include "rf/output/xhtml/elements.h"
@@ -87,7 +88,7 @@ public:
         RFWebGenState::renewGeneration(m_instance);
         render(wasPosted);
 
-        m_rules = m_css.WriteString(m_args.pageRows, m_args.rows.step);
+        m_rules = rfJoined(lookOfControls(), m_css.WriteString(m_args.pageRows, m_args.rows.step));
         if (m_args.xmlWeb)
             m_stylesheet = m_xslt.stylesheetText(m_frame.setAttribute(u"style", m_renderer.frameStyle()), *m_holder);
         if (wantsData && !browserHasStyleSheets())
@@ -103,6 +104,16 @@ private:
     RFClientScript& script() { return m_renderer.script; }
     bool hasControl() const { return m_args.hasEvents() && !m_args.pageCallbackRendering; }
     bool hasInlineRules() const { return m_args.treeView || m_args.usesResourceCallback; }
+
+    std::u16string lookOfControls() const {
+        const std::u16string frame = rfJoined(u"[id=\"", m_args.objectName, u"_rowframe\"]");
+        RFMarkup rules;
+        if (m_args.hasEvents() && !m_args.browser.isMsie())
+            rfWriteLookOfControls(rules, frame);
+        if (!m_args.inputForm)
+            rfWriteBoxesToRead(rules, frame + u" input:disabled");
+        return rules.release();
+    }
 
     void render(bool wasPosted) {
         rfArrangeObjects(*m_instance.report);

@@ -1,0 +1,119 @@
+#include "rf/output/web/page_look.h"
+
+#include "platform/draw/look.h"
+#include "rf/output/web/markup.h"
+#include "rf/output/web/script/client_script.h"
+
+#include <algorithm>
+
+namespace {
+
+std::u16string colorText(CVSystemColor color) {
+    return rfWebColorText(GetSysColor(color));
+}
+
+// Within quotes, and within the element of a style sheet.
+std::u16string cssText(std::u16string_view words) {
+    std::u16string text;
+    for (const char16_t c : words) {
+        if (c == u'\n' || c == u'\r')
+            text += u' ';
+        else if (c == u'<')
+            text += u"\\3c ";
+        else
+            (text += c == u'"' || c == u'\\' ? u"\\" : u"") += c;
+    }
+    return text;
+}
+
+} // namespace
+
+void rfWriteBoxesToRead(RFMarkup& out, std::u16string_view boxes) {
+    out << boxes << u"{appearance:none;box-sizing:border-box;border:1px solid " << colorText(CVLook::kPaleText)
+        << u";border-radius:2px;background:#fff center/9px no-repeat;print-color-adjust:exact}\r\n"
+        << boxes << u"[type=radio]{border-radius:50%}\r\n"
+        << boxes << u"[type=radio]:checked{background-image:radial-gradient(circle,#000 2.6px,transparent 3.6px)}\r\n"
+        << boxes << u"[type=checkbox]:checked{background-image:url(\"data:image/svg+xml,%3Csvg xmlns="
+        << u"'http://www.w3.org/2000/svg' viewBox='0 0 9 9'%3E%3Cpath d='M1 4.5l2.5 2.5L8 1.5' fill='none' "
+        << u"stroke='black' stroke-width='1.6'/%3E%3C/svg%3E\")}\r\n";
+}
+
+void rfWriteLookOfControls(RFMarkup& out, std::u16string_view owner) {
+    const std::u16string frame = colorText(CVLook::kFrame), accent = colorText(CVLook::kAccent);
+    out << owner << u"{--rf-frame:" << frame << u";--rf-accent:" << accent << u";accent-color:" << accent
+        << u"}\r\n@media screen{:where(" << owner << u") :where(button,input[type=button]){border:1px solid " << frame
+        << u";border-radius:4px;background-color:#fff;cursor:pointer}\r\n:where(" << owner
+        << u") :where(button,input[type=button]):hover:enabled{border-color:" << accent << u"}\r\n"
+        << owner << u" :is(input,select,textarea,button,th>*):focus-visible{outline:2px solid " << accent
+        << u";outline-offset:0}\r\n"
+        << owner << u" .rfopen input:not([readonly],:focus):hover{background-color:#8882}\r\n"
+        << owner << u" th>[role=button]{cursor:pointer;overflow:visible}\r\n"
+        << owner << u" [aria-sort=ascending]>:after{content:\" \\2191\" / \"\"}\r\n"
+        << owner << u" [aria-sort=descending]>:after{content:\" \\2193\" / \"\"}}\r\n";
+}
+
+void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
+    constexpr int kWidestPhone = 600, kEdges = 32;
+    const std::u16string owner(page.owner),
+        band = rfJoined(u":is(", owner, u">span,", owner, u">form>span,", owner, u" .rfrows tr)"),
+        line = band + u":not([data-flat])", item = rfJoined(u":is(", line, u">:not(td,th),", line, u">td>*)");
+    const auto rule = [&](std::initializer_list<std::u16string_view> selector, std::u16string_view declarations) {
+        for (const std::u16string_view part : selector)
+            out << part;
+        out << u'{' << declarations << u"}\r\n";
+    };
+    const std::u16string paleLine = u"border-top:1px solid " + colorText(CVLook::kPaleLine);
+    out << u"@media screen and (max-width:" << std::min(page.width + kEdges, kWidestPhone) << u"px){\r\n";
+    // Letters of 9 points are as large then as those of the telephone itself.
+    rule({owner}, u"zoom:1.3;width:auto!important;height:auto!important");
+    rule({owner, u",", owner, u">form"}, u"display:flex;flex-direction:column");
+    rule({line}, u"position:relative!important;top:auto!important;height:auto!important;display:flex;flex-wrap:wrap;"
+                 u"align-items:center;gap:6px 10px;padding:6px 4px;box-sizing:border-box;background-image:none");
+    rule({item}, u"position:relative!important;inset:auto!important;max-width:100%;box-sizing:border-box");
+    rule({item, u":is(span,div):not(:has(*))"},
+         u"width:auto!important;height:auto!important;white-space:normal;text-align:left");
+    rule({item, u":is(input:not([type=button]),textarea)"}, u"text-align:left!important");
+    rule({item, u":is(input:not([type=checkbox],[type=radio],[type=button]),textarea,select):not([readonly])"},
+         u"min-height:28px;padding:1px 6px!important;border:1px solid var(--rf-frame)!important;"
+         u"box-sizing:content-box!important;max-width:calc(100% - 14px)");
+    rule({item, u":not(:focus)"}, u"outline:none!important");
+    rule({item, u"[type=button]"}, u"min-height:32px;width:auto!important;padding:1px 11px");
+    rule({item, u"[role=heading]"}, u"flex:0 0 100%");
+    rule({item, u":is(img,svg)"}, u"height:auto!important");
+    rule({item, u":is(hr,div:empty,span:empty),", line, u">td:not(:has(>:not(hr,span:empty)))"},
+         u"display:none!important");
+
+    // A title that stands before the bands comes first, and the band below it has nothing else.
+    rule({line, u":not(:has(>:not(hr,div:empty,td),>td>:not(hr,span:empty)))"}, u"display:none!important");
+    rule({band, u"[data-flat]:has(>[role=heading])"},
+         u"order:-1;position:relative!important;height:auto!important;padding:6px 4px;box-sizing:border-box");
+    rule({band, u"[data-flat]>[role=heading]"},
+         u"position:static!important;width:auto!important;height:auto!important");
+
+    if (page.hasPairs) {
+        rule({line}, u"display:grid;grid-template-columns:34% minmax(0,1fr)");
+        rule({line, u">[role=heading]"}, u"grid-column:1/-1");
+        rule({line, u"+", line}, paleLine);
+    }
+    if (page.headings.empty()) {
+        out << u"}\r\n";
+        return;
+    }
+    rule({owner, u" .rfrows tr"}, paleLine);
+    rule({line, u">td"}, u"display:flex;flex:0 0 100%;align-items:center;gap:10px");
+    rule({line, u">td:before"}, u"flex:0 0 34%;font:9pt Arial,sans-serif;color:" + colorText(CVLook::kPaleText));
+    for (size_t column = 0; column < page.headings.size(); ++column)
+        rule({line, u":not([data-total])>td:nth-child(", ShrIntegerText(int(column + 1)), u"):before"},
+             rfJoined(u"content:\"", cssText(page.headings[column]), u'"'));
+    // Headings by which people sort stay, as buttons.
+    rule({owner, u" thead:not(:has([role=button]))"}, u"display:none!important");
+    rule({owner, u" thead tr"}, u"position:relative!important;top:auto!important;height:auto!important;display:flex;"
+                                u"flex-wrap:wrap;gap:6px;padding:6px 4px;box-sizing:border-box");
+    rule({owner, u" th>:not([role=button])"}, u"display:none");
+    rule({owner, u" th>[role=button]"},
+         u"position:static!important;width:auto!important;height:auto!important;white-space:nowrap;padding:2px 8px;"
+         u"border:1px solid var(--rf-frame);border-radius:14px;font-weight:normal");
+    rule({owner, u" th[aria-sort]>[role=button]"},
+         u"color:#fff;background:var(--rf-accent);border-color:var(--rf-accent)");
+    out << u"}\r\n";
+}

@@ -1,0 +1,25 @@
+// What a page says once about all of its elements, where the report leaves that open. Colours and lines are those of a
+// window.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+class RFMarkup;
+
+// Browsers show what cannot be changed in grey, as if it were closed. On a page to read, boxes look as on paper.
+void rfWriteBoxesToRead(RFMarkup&, std::u16string_view boxes);
+
+// Fields, buttons and boxes of the element `owner`: what a definition sets holds over this.
+void rfWriteLookOfControls(RFMarkup&, std::u16string_view owner);
+
+// On a telephone that is narrower than the page, all of a band stands one below the other, and each value of a table
+// beside its heading. Headings by which people sort stay.
+struct RFPhonePage {
+    std::u16string_view owner;                     // of the bands
+    int width = 0;                                 // of the page, in pixels
+    std::span<const std::u16string> headings = {}; // of a table, by column
+    bool hasPairs = false;                         // each label is followed by its value
+};
+void rfWriteLookOnPhones(RFMarkup&, const RFPhonePage&);
