@@ -11,6 +11,7 @@
 #include "rf/output/bands/reading.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/page_file.h"
+#include "rf/output/web/page_look.h"
 #include "rf/output/web/web_pictures.h"
 #include "runtime/text/text.h"
 
@@ -198,6 +199,11 @@ void RFHTMLRenderer::EndDocument(std::u16string& output) {
         m_writer->tail << u"</DIV>\r\n";
     if (args.hasEvents())
         WriteControlCompletion();
+    if (args.hasEvents() && !args.browser.isMsie()) {
+        m_writer->head << u"<STYLE TYPE=\"text/css\">";
+        rfWriteLookOfControls(m_writer->head, rfJoined(u"[id=\"", rowframeElementId(), u"\"]"));
+        m_writer->head << u"</STYLE>\r\n";
+    }
     m_writer->Finish(output);
     if (m_hasCalendar && args.isLevel4 && args.hasEvents())
         m_frames += rfJoined(u"<iframe src=\"javascript:false;\" style=\"display:none;position:absolute;width:172px;"

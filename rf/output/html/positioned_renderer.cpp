@@ -301,7 +301,6 @@ void RFHTMLAbsPositionRenderer::writeRulesForPaper() {
          << headings << u"!important}}</STYLE>\r\n";
 }
 
-// How fields look, and the page on a telephone.
 void RFHTMLAbsPositionRenderer::writeRulesForScreens() {
     if (args.childRendering || args.browser.isMsie())
         return;

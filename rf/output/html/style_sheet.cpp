@@ -182,8 +182,6 @@ void RFHTML32WithStyleSheet::WriteStyle(const RFWebStyle& style, StyleUse use) {
 void RFHTML32WithStyleSheet::Finish(std::u16string& output) {
     if (m_hasChoicesToRead)
         rfWriteBoxesToRead(m_rules, u"INPUT[CLASS^=" + startOfClasses() + u"]:disabled");
-    if (m_args.isLive && !m_args.browser.isMsie())
-        rfWriteLookOfControls(m_rules, rfJoined(u"[id=\"", m_args.objectName, u"_rowframe\"]"));
     if (m_args.inputForm)
         m_rules << u"TEXTAREA[rf=" << m_args.objectName << u"]{resize:none}\r\n";
     m_args.tellHost(RF_WEB_STYLES, m_rules.view());

@@ -41,15 +41,16 @@ void rfWriteBoxesToRead(RFMarkup& out, std::u16string_view boxes) {
 void rfWriteLookOfControls(RFMarkup& out, std::u16string_view owner) {
     const std::u16string frame = colorText(CVLook::kFrame), accent = colorText(CVLook::kAccent);
     out << owner << u"{--rf-frame:" << frame << u";--rf-accent:" << accent << u";accent-color:" << accent
-        << u"}\r\n@media screen{:where(" << owner << u") :where(button,input[type=button]){border:1px solid " << frame
-        << u";border-radius:4px;background-color:#fff;cursor:pointer}\r\n:where(" << owner
-        << u") :where(button,input[type=button]):hover:enabled{border-color:" << accent << u"}\r\n"
-        << owner << u" :is(input,select,textarea,button,th>*):focus-visible{outline:2px solid " << accent
-        << u";outline-offset:0}\r\n"
-        << owner << u" .rfopen input:not([readonly],:focus):hover{background-color:#8882}\r\n"
-        << owner << u" th>[role=button]{cursor:pointer;overflow:visible}\r\n"
-        << owner << u" [aria-sort=ascending]>:after{content:\" \\2191\" / \"\"}\r\n"
-        << owner << u" [aria-sort=descending]>:after{content:\" \\2193\" / \"\"}}\r\n";
+        << u"}\r\n"
+        // on one line, behind which a long style sheet may be cut
+        << u"@media screen{:where(" << owner << u") :where(button,input[type=button]){border:1px solid " << frame
+        << u";border-radius:4px;background-color:#fff;cursor:pointer}:where(" << owner
+        << u") :where(button,input[type=button]):hover:enabled{border-color:" << accent << u"}" << owner
+        << u" :is(input,select,textarea,button,th>*):focus-visible{outline:2px solid " << accent
+        << u";outline-offset:0}" << owner << u" .rfopen input:not([readonly],:focus):hover{background-color:#8882}"
+        << owner << u" th>[role=button]{cursor:pointer;overflow:visible}" << owner
+        << u" [aria-sort=ascending]>:after{content:\" \\2191\" / \"\"}" << owner
+        << u" [aria-sort=descending]>:after{content:\" \\2193\" / \"\"}}\r\n";
 }
 
 void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {

@@ -88,7 +88,7 @@ public:
         RFWebGenState::renewGeneration(m_instance);
         render(wasPosted);
 
-        m_rules = rfJoined(lookOfControls(), m_css.WriteString(m_args.pageRows, m_args.rows.step));
+        m_rules = rfJoined(m_css.WriteString(m_args.pageRows, m_args.rows.step), lookOfControls());
         if (m_args.xmlWeb)
             m_stylesheet = m_xslt.stylesheetText(m_frame.setAttribute(u"style", m_renderer.frameStyle()), *m_holder);
         if (wantsData && !browserHasStyleSheets())
