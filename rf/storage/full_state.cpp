@@ -7,7 +7,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
-#include "rf/engine/rows/changes/receipts.h"
+#include "rf/engine/rows/changes/saved_row.h"
 #include "rf/storage/drop_down_rows.h"
 #include "rf/storage/report_file.h"
 #include "rf/storage/stored_parts.h"
@@ -109,9 +109,10 @@ void dropLists(const ShrStorage& storage) {
 
 // The row was saved for its sender before, and that may have taken it out of the select.
 bool wasSavedHere(RFInstance& own, const std::optional<RFRowOrigin>& origin, const RFKnownRows::StoredValues& valueOf) {
-    const std::optional<int64_t> key =
-        origin ? RFReceipts::ofProcess().keyOf(RFReceipts::placeOf(*own.columns), origin->name) : std::nullopt;
-    return key && key == RFReceipts::keyIn(*own.columns, valueOf);
+    if (!origin)
+        return false;
+    const RFSavedRow saved(RFReceipts::placeOf(*own.columns), *origin, own.columns->rows().ledger.name());
+    return saved.hasKeyOf(*own.columns, valueOf);
 }
 
 // The name of a changed row that the server's report has not retrieved, which is refused. Nothing when there is none.

@@ -221,7 +221,7 @@ private:
             passOver(row);
             return std::nullopt;
         }
-        Answer answer = askProcesses(row, saved.key());
+        Answer answer = askProcesses(row, saved);
         if (answer.saved == Saved::unknown)
             answer = isDeletion || !m_ledger.account(row.row().id).mayBeSaved() ? Answer() : askDatabase(row);
         if (answer.saved == Saved::unknown)
@@ -244,11 +244,11 @@ private:
     }
 
     // What others on this machine have inserted is known by its key.
-    Answer askProcesses(const RFUpdatedRow& row, std::optional<int64_t> key) {
+    Answer askProcesses(const RFUpdatedRow& row, const RFSavedRow& saved) {
         std::optional<std::vector<RFValue>> stored;
-        if (key && !hasGivenKey(row))
-            stored = findNumbered(row, *key);
-        else if (key == RFReceipts::keyIn(m_work.columns, [&](int column) { return row.now(column); }))
+        if (saved.key() && !hasGivenKey(row))
+            stored = findNumbered(row, *saved.key());
+        else if (saved.hasKeyOf(m_work.columns, [&](int column) { return row.now(column); }))
             stored = findByKey(row);
         return stored ? Answer{Saved::yes, std::move(*stored)} : Answer{Saved::unknown};
     }
@@ -345,7 +345,9 @@ private:
             });
             ++(isGiven ? same : others);
         }
-        return others == 0 || (wanted == Explained::inPart && same > 0);
+        if (same == 0) // a row of which nothing is known is not deleted
+            return others == 0 && !row.row().flags.has(RFRowFlag::excluded);
+        return others == 0 || wanted == Explained::inPart;
     }
 
     // Whether the table has a row that the sender does not know and that may be the new one.

@@ -195,7 +195,7 @@ private:
             becomeStored(record, saved.written(), saved.senderKnows());
         }
 
-        place = placeOf(record, place, origin, saved.senderKnows());
+        place = placeOf(record, place, origin, saved);
         if (place && (isBeingEdited(place) || isBeingSaved(place, origin)))
             return refuse(record, u"Somebody else is changing the row, and has not saved it yet",
                           ShrFailureKind::locked);
@@ -204,7 +204,7 @@ private:
         const bool isDone = saved.isAsSent() && !saved.isHearsay() && !isNew && !record.isDeleted() &&
                             !(place && m_rows.written.has(place.row().id));
         const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
-        if (mayBeStrange && saved.key() != RFReceipts::keyIn(m_table, storedIn(record)))
+        if (mayBeStrange && !saved.hasKeyOf(m_table, storedIn(record)))
             return answerForGone(label, record);
         if (isMade)
             place = m_merged.add(*m_target);
@@ -220,13 +220,13 @@ private:
     }
 
     // The row here that the sender means. One that is new for the sender may be stored already.
-    Place placeOf(RFRowRecord& record, Place taken, const RFRowOrigin& origin, RFSenderKnows knows) {
+    Place placeOf(RFRowRecord& record, Place taken, const RFRowOrigin& origin, const RFSavedRow& saved) {
         const bool isOther = taken && !taken.row().isNew() && !record.isNew() && !knowsKeyOf(taken, record);
         Place place = isOther ? Place() : taken;
         if (!place)
-            place = record.isNew() ? findInserted(origin, record) : findStored(record);
+            place = record.isNew() ? findInserted(origin, record, saved) : findStored(record);
         if (place && !place.row().isNew() && record.isNew())
-            becomeStored(record, storedValues(place), knows);
+            becomeStored(record, storedValues(place), saved.senderKnows());
         return place;
     }
 
@@ -415,12 +415,12 @@ private:
                                                                     : m_sender.savedBy == RFReceipts::process();
         return !isFollowed || m_receipts.isInsertedElsewhere(m_database, origin.name);
     }
-    Place findInserted(const RFRowOrigin& origin, const RFRowRecord& record) {
+    Place findInserted(const RFRowOrigin& origin, const RFRowRecord& record, const RFSavedRow& saved) {
         const Place place = isInDoubt(origin, record) && m_knownRows.areRetrieved() ? findStored(record) : Place();
         // Somebody else's row may have the key. It is deleted only when somebody has told that it is this one.
-        const bool isTold =
-            place && m_receipts.keyOf(m_database, origin.name) == RFReceipts::keyIn(m_table, storedIn(place));
-        return place && (isTold || !record.isDeleted()) && looksLike(place, record) ? place : Place();
+        if (!place || (record.isDeleted() && !saved.hasKeyOf(m_table, storedIn(place))))
+            return {};
+        return looksLike(place, record) ? place : Place();
     }
     bool looksLike(const Place& place, const RFRowRecord& record) const {
         for (int column = 1; column < int(record.items.size()); column++)

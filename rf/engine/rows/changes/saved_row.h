@@ -30,6 +30,10 @@ public:
 
     // As RFReceipts::keyIn gives it.
     std::optional<int64_t> key() const { return m_key; }
+    // Whether somebody has told that it was saved under the key that these values have.
+    bool hasKeyOf(const RFColumnTable& table, const std::function<RFValueView(int column)>& valueOf) const {
+        return m_key && *m_key == RFReceipts::keyIn(table, valueOf);
+    }
     // By column, as the database has taken it; nothing elsewhere.
     const std::vector<RFValue>& written() const;
     // Counts what this process has saved; 0 when others have.
