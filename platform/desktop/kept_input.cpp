@@ -2,7 +2,6 @@
 
 #include "platform/process/module.h"
 
-#include <QAccessible>
 #include <QApplication>
 #include <QEventLoop>
 #include <QInputMethodEvent>
@@ -43,15 +42,22 @@ bool isPress(QEvent::Type type) {
     return isClick(type) || type == QEvent::KeyPress || type == QEvent::InputMethod;
 }
 
-// A button is the same one, wherever the rows have moved.
-bool isOnButton(const QEvent& click) {
-    constexpr int kDeepest = 20;
-    const QPoint at = static_cast<const QMouseEvent&>(click).globalPosition().toPoint();
-    QWidget* const widget = QApplication::widgetAt(at);
-    QAccessibleInterface* found = widget ? QAccessible::queryAccessibleInterface(widget) : nullptr;
-    for (int depth = 0; found && found->role() != QAccessible::Button; ++depth)
-        found = depth < kDeepest ? found->childAt(at.x(), at.y()) : nullptr;
-    return found;
+bool isOfMouse(QEvent::Type type) {
+    return isClick(type) || type == QEvent::MouseButtonRelease || type == QEvent::MouseMove;
+}
+
+std::unique_ptr<QEvent> movedBy(QPointF distance, const QMouseEvent& event) {
+    auto moved = std::make_unique<QMouseEvent>(
+        event.type(), event.position() + distance, event.scenePosition() + distance, event.globalPosition() + distance,
+        event.button(), event.buttons(), event.modifiers(), event.pointingDevice());
+    moved->setTimestamp(event.timestamp());
+    return moved;
+}
+
+bool isText(const QEvent& event) {
+    return event.type() == QEvent::InputMethod ||
+           (event.type() == QEvent::KeyPress && !static_cast<const QKeyEvent&>(event).text().isEmpty() &&
+            static_cast<const QKeyEvent&>(event).text().front().isPrint());
 }
 
 class Keeper final : public QObject {
@@ -64,9 +70,8 @@ public:
     }
 
     void begin(QWidget* box, std::function<void()> escape, CVStillMeant isStillMeant) {
-        dropStrays();
-        m_isStillMeant = std::move(isStillMeant);
-        m_isOn = true;
+        m_meant = std::make_shared<const CVStillMeant>(std::move(isStillMeant));
+        m_isOn = m_hasWorked = true;
         m_box = box;
         m_escape = std::move(escape);
         m_hasEscaped = false;
@@ -97,7 +102,7 @@ private:
     struct Kept {
         QPointer<QObject> receiver;
         std::unique_ptr<QEvent> event;
-        std::optional<bool> isOnButton = {}; // of a click, as soon as the window can be asked
+        std::shared_ptr<const CVStillMeant> meant; // null when no work was running
     };
 
     Keeper() : QObject(qApp) {
@@ -169,7 +174,7 @@ private:
     bool keep(QObject& receiver, const QEvent& event) {
         if (isPress(event.type()))
             m_lastPress = std::chrono::steady_clock::now();
-        m_kept.push_back({&receiver, std::unique_ptr<QEvent>(event.clone())});
+        m_kept.push_back({&receiver, std::unique_ptr<QEvent>(event.clone()), m_isOn ? m_meant : nullptr});
         return true;
     }
 
@@ -181,21 +186,20 @@ private:
         return isKnown || keep(window, event);
     }
 
-    // Rows may have moved since somebody clicked on one: by the work, by what its host did then, or by the keys before
-    // the click. What follows was meant for that row, too. A window is closed all the same.
-    void dropStrays() {
-        if (m_kept.empty())
-            return;
-        const bool areKeysLost = std::exchange(m_isJustOver, false) && !m_isStillMeant.keys();
-        if (!areKeysLost && m_isStillMeant.clicks())
-            return;
-        const auto first = std::ranges::find_if(m_kept, [&](const Kept& kept) {
-            const QEvent::Type type = kept.event->type();
-            return areKeysLost ? isPress(type) : isClick(type) && !kept.isOnButton.value_or(false);
-        });
-        m_kept.erase(
-            std::remove_if(first, m_kept.end(), [](const Kept& kept) { return kept.event->type() != QEvent::Close; }),
-            m_kept.end());
+    // What follows a click was meant for the same row.
+    bool hasPlace(Kept& kept) {
+        if (std::exchange(m_isJustOver, false))
+            m_isLost = !m_meant->keys();
+        if (isClick(kept.event->type())) {
+            const auto& click = static_cast<const QMouseEvent&>(*kept.event);
+            const QPoint at = click.globalPosition().toPoint();
+            const auto moved = kept.meant ? kept.meant->click({at.x(), at.y()}) : std::optional(CVPoint{});
+            m_isLost = !moved;
+            m_moved = moved ? QPointF(moved->x, moved->y) : QPointF();
+        }
+        if (!m_isLost && !m_moved.isNull() && isOfMouse(kept.event->type()))
+            kept.event = movedBy(m_moved, static_cast<const QMouseEvent&>(*kept.event));
+        return !m_isLost || !(isPress(kept.event->type()) || isOfMouse(kept.event->type()));
     }
 
     // One after the other, as from a desktop: what each of them has posted comes before the next.
@@ -203,22 +207,29 @@ private:
         if (m_isOn)
             return; // other work has begun
         constexpr int kLook = 50;
-        if (isSomebodyAsked())
+        if (isSomebodyAsked()) {
+            m_isLost |= m_passing && !m_hasWorked; // the one before was refused, and the next ones did not know it
             return m_next.start(kLook);
-        for (Kept& kept : m_kept)
-            if (isClick(kept.event->type()) && !kept.isOnButton)
-                kept.isOnButton = isOnButton(*kept.event);
-        dropStrays();
-        if (m_kept.empty())
-            return qApp->removeEventFilter(this);
-        const Kept next = std::move(m_kept.front());
+        }
+        if (m_kept.empty()) {
+            qApp->removeEventFilter(this);
+            if (std::exchange(m_hasLostText, false))
+                m_meant->tellLoss();
+            return;
+        }
+        Kept next = std::move(m_kept.front());
         m_kept.pop_front();
         m_next.start(0); // also if this one opens a menu
+        if (!hasPlace(next)) {
+            m_hasLostText |= isText(*next.event);
+            return;
+        }
         QObject* receiver = next.receiver;
         if (receiver && next.event->type() == QEvent::InputMethod)
             receiver = static_cast<QWindow*>(receiver)->focusObject();
         if (receiver && !isShortcut(*next.event)) {
             const QScopedValueRollback passing(m_passing, next.event.get());
+            m_hasWorked = false;
             QCoreApplication::sendEvent(receiver, next.event.get());
         }
     }
@@ -236,10 +247,13 @@ private:
     QPointer<QWidget> m_box, m_dialogBefore;
     QPointer<QWindow> m_home; // where the keys went before the box came
     std::function<void()> m_escape;
-    CVStillMeant m_isStillMeant;
+    std::shared_ptr<const CVStillMeant> m_meant;
     std::deque<Kept> m_kept;
     QEvent* m_passing = nullptr;
-    bool m_isOn = false, m_isTryingShortcut = false, m_hasEscaped = false, m_isJustOver = false;
+    bool m_isOn = false, m_isJustOver = false, m_isTryingShortcut = false, m_hasEscaped = false;
+    bool m_hasWorked = false;                     // since the last one was handed on
+    bool m_isLost = false, m_hasLostText = false; // what is typed has no place any more
+    QPointF m_moved;                              // since the last click
     std::chrono::steady_clock::time_point m_lastPress;
     QTimer m_next;
 };

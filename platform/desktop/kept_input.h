@@ -1,15 +1,21 @@
 // Keys and clicks that come while long work runs, of which nobody could make anything. They wait, and arrive in their
-// order when it is over, unless something else stands where they were meant to go. Only a box that shows the work has
-// its clicks at once, and Esc, which ends the work.
+// order when it is over, where they were meant to go. When that is gone, they are left out until the next click that has
+// a place. Only a box that shows the work has its clicks at once, and Esc, which ends the work.
 #pragma once
 
+#include "platform/draw/geometry.h"
+
 #include <functional>
+#include <optional>
 
 class QWidget;
 
-// Whether keys still go where they went before the work, and whether clicks still hit what was seen there.
+// Asked when the work is over.
 struct CVStillMeant {
-    std::function<bool()> keys, clicks;
+    std::function<bool()> keys; // whether they still go where they went before
+    // How far that has moved which was seen at a point of the screen. Nothing when it is gone.
+    std::function<std::optional<CVPoint>(CVPoint)> click;
+    std::function<void()> tellLoss; // a text was left out
 };
 
 class CVKeptInput {

@@ -6,6 +6,7 @@
 #include "rf/control/dialogs/file_dialogs.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/scroll/scroll_answers.h"
+#include "rf/control/scroll/seen_rows.h"
 #include "rf/crosstab/crosstab_object.h"
 #include "rf/crosstab/crosstab_report.h"
 #include "rf/crosstab/crosstab_requests.h"
@@ -143,7 +144,7 @@ constexpr RFUserQuestions kQuestions = {
     [](RFInstance& instance, const std::u16string& select, CVTransaction& transaction) {
         return rfQueryCriteriaDialog(instance, {.select = select, .transaction = &transaction});
     },
-    rfRefusedRowDialog};
+    rfRefusedRowDialog, rfWhatIsSeen};
 
 template <typename Interface, typename Service>
 std::unique_ptr<Interface> make(RFInstance& instance) {

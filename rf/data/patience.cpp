@@ -3,34 +3,19 @@
 #include "platform/desktop/application.h"
 #include "platform/printing/print_dialogs.h"
 #include "platform/process/library_call.h"
+#include "rf/engine/report/above/questions.h"
+#include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <thread>
-#include <tuple>
 
 namespace {
 constexpr std::chrono::milliseconds kMoment(1000); // shorter work shows no box
 constexpr std::chrono::milliseconds kPause(50);    // between two calls that process the user's input
 constexpr std::chrono::milliseconds kAnswers(20);  // that each of them gives to screen readers
 } // namespace
-
-CVStillMeant rfStillMeant(RFInstance& shown) {
-    const auto staysSame = [&](auto look) {
-        return [instance = RFInstanceRef(shown), look, before = look(shown)] {
-            const CVLibraryCall call;
-            const RFInstance* const now = instance.get();
-            return now && look(*now) == before;
-        };
-    };
-    return {staysSame([](const RFInstance& instance) { return instance.columns->announced; }),
-            staysSame([](const RFInstance& instance) {
-                const RFView& view = instance.view;
-                return std::tuple(instance.columns->rows().life(), instance.columns->rowChanges, view.scrollX,
-                                  view.secondScrollX, view.scrollY);
-            })};
-}
 
 thread_local RFPatience* RFPatience::s_outermost = nullptr;
 
@@ -39,7 +24,7 @@ RFPatience::RFPatience(RFInstance& instance, std::u16string_view work, int rows)
     if (s_outermost || !instance.display->isInWindow() || !rfMayAskUser(instance))
         return;
     s_outermost = this;
-    m_isStillMeant = rfStillMeant(instance);
+    m_isStillMeant = instance.extensions.ask.whatIsSeen(instance);
     m_waiting.emplace([this] { return ask(); });
 }
 

@@ -13,9 +13,6 @@
 
 class CVProgressDialog;
 
-// What is typed is meant for the current item, and a click for what stands at its place.
-CVStillMeant rfStillMeant(RFInstance& shown);
-
 class RFPatience {
 public:
     // Work inside of other work shares the box of the outer one. `rows` is shown where goesOn is not called.

@@ -5,11 +5,11 @@
 #include "platform/pdf/objects.h"
 #include "platform/pdf/prints.h"
 #include "platform/printing/print_dialogs.h"
-#include "rf/data/patience.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/messages.h"
@@ -86,7 +86,7 @@ bool askUser(RFInstance& instance) {
 class Progress {
 public:
     Progress(RFInstance& instance, const CVPrinterSettings& settings, int copies, bool isShownAtOnce)
-        : m_instance(instance), m_isStillMeant(rfStillMeant(instance)), m_hasCopies(copies > 1),
+        : m_instance(instance), m_isStillMeant(instance.extensions.ask.whatIsSeen(instance)), m_hasCopies(copies > 1),
           m_caption(rfLoadMessage(RFMessage::printingTitle, settings.printer,
                                   settings.fileName.empty() ? settings.printer : settings.fileName)),
           m_from(std::chrono::steady_clock::now() + (isShownAtOnce ? kNoTime : kMoment)) {}

@@ -244,6 +244,7 @@ TEST(PatienceForInput, BringsNothingToOtherRowsThanWereSeen) {
         const char* name;
         std::function<void(Form&)> end;
         const char* rows;
+        bool isTextLost = false;
     } const cases[] = {
         {"the rows stay", [](Form&) {}, "1\t7\r\n2\tb\r\n3\t8"},
         {"the current record moves",
@@ -252,20 +253,21 @@ TEST(PatienceForInput, BringsNothingToOtherRowsThanWereSeen) {
              form.send(RFM_SORT);
              rfSetCurrentRowCol(form.window, 3, 2);
          },
-         "3\tc\r\n2\tb\r\n1\t7"},
+         "3\t8\r\n2\tb\r\n1\t7"},
+        {"a row comes before them", [](Form& form) { rfInsertRow(form.window, 1); }, "\t\r\n1\t7\r\n2\tb\r\n3\t8"},
         {"it goes",
          [](Form& form) {
              form.send(RFM_SETFILTER, 0, address(u"id > 1"));
              form.send(RFM_FILTER);
          },
-         "2\tb\r\n3\tc"},
+         "2\tb\r\n3\t8", true},
         {"others come",
          [](Form& form) {
              form.send(RFM_RESET);
              for (int row = 1; row <= 3; ++row)
                  rfInsertRow(form.window, 0);
          },
-         "\t\r\n\t\r\n\t"},
+         "\t\r\n\t\r\n\t", true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -281,7 +283,24 @@ TEST(PatienceForInput, BringsNothingToOtherRowsThanWereSeen) {
         workLong(form, typeAndClick, [&] { c.end(form); });
         form.send(RFM_ACCEPTTEXT);
         EXPECT_EQ(form.describe(u"rowframe.data"), c.rows);
+        EXPECT_EQ(form.messages.size(), size_t(c.isTextLost));
     }
+}
+
+// Who types on does not know yet that the cursor had to stay.
+TEST(PatienceForInput, PutsNothingInTheItemThatWasRefused) {
+    Form form(formOf({{"a", "long"}, {"b", "long"}}, "data(1, 2, 3, 4,)"));
+    form.click(cell(1, 1));
+    form.press("Ctrl+A");
+    workLong(form, [&](QWindow& window) {
+        form.type(u"x\t7");
+        clickWhileWorking(window, cell(2, 2));
+        form.type(u"8");
+    });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return form.messages.size() == 3; }));
+    EXPECT_THAT(form.messages[2], testing::StartsWith("Not all that you typed"));
+    EXPECT_EQ(form.edited(), "x");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1\t2\r\n3\t4");
 }
 
 TEST(PatienceForInput, PressesAButtonWhereverTheRowsHaveMoved) {

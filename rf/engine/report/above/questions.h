@@ -2,6 +2,7 @@
 // report ends meanwhile.
 #pragma once
 
+#include "platform/desktop/kept_input.h"
 #include "rf/engine/rows/store/data_buffer.h"
 
 #include <optional>
@@ -34,6 +35,7 @@ struct RFUserQuestions {
     std::optional<std::u16string> (*criteria)(RFInstance&, const std::u16string& select, CVTransaction&);
     // Shows the row and why it cannot be saved. True when the user gives up what was changed in it.
     bool (*givesUpRow)(RFInstance&, const RFRefusedRow&);
+    CVStillMeant (*whatIsSeen)(RFInstance&); // for what people type and click until the work is over
 };
 
 // Held by every retrieve. After "Cancel All" nobody is asked for arguments until the outermost one is over.
