@@ -3,6 +3,8 @@
 #include "rf/api/assembly.h"
 #include "rf/control/host_messages.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/data/database/connection.h"
+#include "rf/data/database/update/stored_columns.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/json/export.h"
 #include "rf/json/import.h"
@@ -100,6 +102,26 @@ struct WhereCase {
     std::u16string_view definition, settings;
     std::string bound, literal;
 };
+
+// On a slow line, asking takes longer than saving.
+TEST_P(Update, AsksOnceAboutATableUntilItMayBeAnotherOne) {
+    if (isSqlite())
+        GTEST_SKIP() << "it cannot change a column";
+    open();
+    using Filling = RFStoredColumns::Filling;
+    const auto filling = [&](bool isDoubted) {
+        const RFDbContext context = RFDbContext::open(report());
+        RFStoredColumns stored(report(), *context);
+        const Filling told = stored.fillingOf(2);
+        if (isDoubted)
+            stored.doubt();
+        return told;
+    };
+    EXPECT_EQ(filling(false), Filling::never);
+    database.run(u"alter table emp alter name set default 'Ann'");
+    EXPECT_EQ(filling(true), Filling::never);
+    EXPECT_NE(filling(false), Filling::never);
+}
 
 TEST_P(Update, FindsItsRowInThreeWays) {
     const std::string moment = !isSqlite() ? "{ts '2024-01-31 10:20:30.123456'}" : "'2024-01-31 10:20:30.123456'";

@@ -1,19 +1,54 @@
 #include "rf/data/database/update/stored_columns.h"
 
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/text/padding.h"
 
+#include <chrono>
+
+namespace {
+
+// What a report was told of a table.
+struct Told { // among the states of a report
+    std::vector<std::u16string> about;
+    std::chrono::steady_clock::time_point until; // somebody may change the table
+    std::shared_ptr<RFStoredColumns::Known> known;
+};
+
+std::shared_ptr<RFStoredColumns::Known> knownOf(const RFRowframe& report, const CVTransaction& transaction) {
+    constexpr std::chrono::minutes kTablesStay(5);
+    if (rfConnectedReport(*report.instance.report).table->connection.transaction) // a host may change a table itself
+        return std::make_shared<RFStoredColumns::Known>();
+    const ShrDbLogin& login = transaction.login;
+    std::vector<std::u16string> about = {report.table->updateTable};
+    for (const auto* text :
+         {&login.dbms, &login.server, &login.database, &login.logId, &login.userId, &login.parameters})
+        about.push_back(text->value_or(u""));
+    for (const RFColumnDef& column : report.instance.columns->columns)
+        about.push_back(column.databaseName +
+                        (column.flags.hasAny({RFColumnFlag::updatable, RFColumnFlag::key}) ? u"+" : u"-"));
+    Told& told = report.instance.states.of<Told>();
+    const auto now = std::chrono::steady_clock::now();
+    if (!told.known || told.known->isDoubtful || now > told.until || told.about != about)
+        told = {std::move(about), now + kTablesStay, std::make_shared<RFStoredColumns::Known>()};
+    return told.known;
+}
+
+} // namespace
+
 RFStoredColumns::RFStoredColumns(const RFRowframe& report, CVTransaction& transaction)
-    : RFStoredColumns(report, transaction.connection->writer(), &transaction) {}
+    : RFStoredColumns(report, transaction.connection->writer(), &transaction) {
+    m_known = knownOf(report, transaction);
+}
 
 RFStoredColumns::RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& writer, Known known)
     : RFStoredColumns(report, writer, nullptr) {
-    m_known = std::move(known);
-    m_known.targets.resize(m_names.size());
-    m_known.fillings.resize(m_names.size());
+    m_known = std::make_shared<Known>(std::move(known));
+    m_known->targets.resize(m_names.size());
+    m_known->fillings.resize(m_names.size());
 }
 
 RFStoredColumns::RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& writer, CVTransaction* transaction)
@@ -24,8 +59,8 @@ RFStoredColumns::RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& w
 }
 
 const ShrDbTarget& RFStoredColumns::operator[](int column) {
-    if (!m_known.targets.empty())
-        return m_known.targets[size_t(column)];
+    if (!m_known->targets.empty())
+        return m_known->targets[size_t(column)];
     std::vector<int> numbers;
     std::vector<std::u16string_view> names;
     for (int number = 1; number < m_columns.count(); ++number) {
@@ -37,49 +72,52 @@ const ShrDbTarget& RFStoredColumns::operator[](int column) {
     }
     const std::vector<ShrDbTarget> targets = ShrDbDescribeTargets(*m_transaction, m_tableName, names);
     noteInterruption();
-    m_known.targets.resize(m_names.size());
+    m_known->targets.resize(m_names.size());
     for (size_t i = 0; i < numbers.size(); ++i)
-        m_known.targets[size_t(numbers[i])] = targets[i];
-    return m_known.targets[size_t(column)];
+        m_known->targets[size_t(numbers[i])] = targets[i];
+    return m_known->targets[size_t(column)];
 }
 
 void RFStoredColumns::noteInterruption() {
-    if (!m_interruption && m_transaction->isInterrupted())
+    if (!m_transaction->isInterrupted())
+        return;
+    doubt();
+    if (!m_interruption)
         m_interruption = *m_transaction;
 }
 
 // Asked once. A database that does not tell is taken to have triggers.
 RFStoredColumns::Known& RFStoredColumns::known() {
-    if (!m_known.fillings.empty())
-        return m_known;
-    m_known.fillings.resize(m_names.size());
+    if (!m_known->fillings.empty())
+        return *m_known;
+    m_known->fillings.resize(m_names.size());
     const auto filled = ShrDbFilledColumns(*m_transaction, m_tableName);
     noteInterruption();
-    m_known.hasTriggers = !filled;
+    m_known->hasTriggers = !filled;
     for (const auto& [name, filling] : filled.value_or(std::vector<ShrDbFilledColumn>())) {
         if (name.empty()) {
-            m_known.hasTriggers = true;
-            m_known.mayChangeKeys |= filling == Filling::evenKeys;
+            m_known->hasTriggers = true;
+            m_known->mayChangeKeys |= filling == Filling::evenKeys;
             continue;
         }
         if (filling == Filling::always)
-            m_refreshed.push_back(name);
+            m_known->refreshed.push_back(name);
         for (int number = 1; number < m_columns.count(); ++number) {
             if (!m_columns.columns[number].isFetched() ||
                 !writer.isNameOf(m_columns.columns[number].databaseName, name))
                 continue;
             if (filling == Filling::respelled)
-                m_known.respelled.push_back(number);
+                m_known->respelled.push_back(number);
             else
-                m_known.fillings[size_t(number)] = filling;
+                m_known->fillings[size_t(number)] = filling;
         }
     }
-    return m_known;
+    return *m_known;
 }
 
 bool RFStoredColumns::isRefreshed(const std::u16string& storedName) {
     known();
-    return std::ranges::count(m_refreshed, storedName) > 0;
+    return std::ranges::count(m_known->refreshed, storedName) > 0;
 }
 
 bool RFStoredColumns::isSame(int column, const RFValueView& a, const RFValueView& b) {
@@ -141,7 +179,7 @@ ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value, bool is
 }
 
 bool RFStoredColumns::append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values) {
-    const bool isMoney = !m_known.targets.empty() && m_known.targets[size_t(column)].oddity == ShrDbOddity::money &&
+    const bool isMoney = !m_known->targets.empty() && m_known->targets[size_t(column)].oddity == ShrDbOddity::money &&
                          ShrDbMayBeRounded(bind.value);
     const auto [open, close] = isMoney        ? writer.dialect().asMoney
                                : bind.hasZone ? writer.dialect().asZoned

@@ -7,12 +7,14 @@
 #include "runtime/database/dialects/sql_writer.h"
 
 #include <map>
+#include <memory>
 
 class RFRowframe;
 
 class RFStoredColumns {
 public:
-    // Asks the database when something is wanted that only it knows, and then for all columns.
+    // Asks the database when something is wanted that only it knows, and then for all columns. With a login of its own
+    // a report asks once in some minutes: on a slow line that takes longer than the save.
     RFStoredColumns(const RFRowframe& report, CVTransaction& transaction);
 
     using Filling = ShrDbFilling;
@@ -22,7 +24,10 @@ public:
         std::vector<ShrDbTarget> targets;
         std::vector<Filling> fillings;
         std::vector<int> respelled; // columns where the database may change the spelling of a value
+        std::vector<std::u16string>
+            refreshed; // as the database spells their names; there may be more than these columns
         bool hasTriggers = false, mayChangeKeys = false;
+        bool isDoubtful = false; // to be asked again by the next update
     };
     RFStoredColumns(const RFRowframe& report, const ShrSqlWriter& writer, Known known);
 
@@ -35,6 +40,7 @@ public:
     // The error when the database could not be asked about the columns. The update must stop then: values might be
     // rounded, or replace somebody else's change.
     const std::optional<ShrDbOutcome>& interruption() const { return m_interruption; }
+    void doubt() { m_known->isDoubtful = true; } // the table may be another one than it was
     Filling fillingOf(int column) { return known().fillings[size_t(column)]; }
     bool respells(int column) { return std::ranges::count(known().respelled, column) > 0; }
     // With triggers, any column may have another value after a change.
@@ -80,8 +86,7 @@ private:
     const std::u16string m_tableName; // as the definition has it
     CVTransaction* const m_transaction = nullptr;
     std::vector<std::u16string> m_names;
-    Known m_known;
-    std::vector<std::u16string> m_refreshed;
+    std::shared_ptr<Known> m_known;                     // also for the next update
     std::map<int, std::optional<bool>> m_havePlainDays; // by column
     std::optional<ShrDbOutcome> m_interruption;
 };

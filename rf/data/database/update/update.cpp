@@ -180,6 +180,8 @@ RFUpdateFailure RFUpdateDbi::commit() {
 // Undoes a failed attempt in the rows and in the database, so that the next one starts from the same state.
 std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
     RFPatience::requireReport();
+    if (error.kind != ShrFailureKind::rule && error.kind != ShrFailureKind::duplicate)
+        m_attempt->work.stored.doubt();
     m_attempt->undo();
     m_attempt.reset();
     // A driver may run statements of its own that end the transaction, without reporting it. If no earlier work of a
