@@ -41,6 +41,8 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
     const RFColumnTable& table = *instance.columns;
     const RFDataBuffer& rows = *table.buffer(int(refused.buffer));
     const int index = rows.FindRowById(refused.id);
+    if (!rows.isRow(index)) // a host may have removed it
+        return rfShowMessage(instance, refused.reason), false;
     const bool isShown = refused.buffer == RFBufferKind::primary, isDeleted = refused.buffer == RFBufferKind::deleted;
     const bool isNew = rows.row(index).isNew();
     const std::u16string name = rfRecordName(instance, rows, index);

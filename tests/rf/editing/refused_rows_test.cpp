@@ -71,6 +71,17 @@ TEST_P(RefusedRows, ArePutRightOrGivenUpAlone) {
     EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST_P(RefusedRows, MayBeGoneWhenTheUserIsTold) {
+    fill(2, 2, u"one");
+    form->during = [&](int event, const int64_t*) {
+        if (event == RF_DB_ERROR)
+            rfDeleteRow(form->window, 2);
+    };
+    form->press("Alt+S");
+    EXPECT_EQ(form->messages.size(), 1u);
+    EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 2);
+}
+
 TEST_P(RefusedRows, AreToldToHostsWhileTheOthersAreSaved) {
     open(RF_EX_FORM_HABITS);
     form->instance->report->table->connection.login = database.login();
