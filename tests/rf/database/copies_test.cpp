@@ -1135,6 +1135,22 @@ TEST_P(Copies, ANewRowKeepsItsNameHoweverOftenTheFileIsOpened) {
     EXPECT_EQ(seen(), stored());
 }
 
+// A trigger and the office have changed all of it since, and the process that had inserted it has ended.
+TEST_P(Copies, ANewRowOfWhichNothingIsAsItWasIsAskedAbout) {
+    if (!GetParam().isNumbered)
+        return;
+    begin();
+    edit('i');
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    execute(u"update t set name = 'theirs' where name like 'x%'");
+    for (const int result : {-1, 0}) {
+        restartServer();
+        EXPECT_EQ(send()->report->Update(), result) << m_message;
+        EXPECT_EQ(stored().size(), 4);
+        m_client->report->DeleteRow(4); // as the message says
+    }
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

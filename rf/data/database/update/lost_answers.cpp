@@ -209,7 +209,7 @@ private:
     }
 
     // Whether a row that is new for its sender is saved, and what the database has of it then.
-    enum class Saved { no, yes, unknown };
+    enum class Saved { no, yes, unheard, unknown };
     struct Answer {
         Saved saved = Saved::no;
         std::vector<RFValue> stored = {};
@@ -222,9 +222,9 @@ private:
             return std::nullopt;
         }
         Answer answer = askProcesses(row, saved);
-        if (answer.saved == Saved::unknown)
-            answer = isDeletion || !m_ledger.account(row.row().id).mayBeSaved() ? Answer() : askDatabase(row);
-        if (answer.saved == Saved::unknown)
+        if (answer.saved == Saved::unheard && !isDeletion && m_ledger.account(row.row().id).mayBeSaved())
+            answer = askDatabase(row);
+        if (answer.saved == Saved::unknown && !isDeletion) // a row that may be somebody else's is not deleted
             return ask(row);
         if (answer.saved == Saved::yes) {
             becomeStored(row, std::move(answer.stored), RFSenderKnows::none);
@@ -245,12 +245,12 @@ private:
 
     // What others on this machine have inserted is known by its key.
     Answer askProcesses(const RFUpdatedRow& row, const RFSavedRow& saved) {
-        std::optional<std::vector<RFValue>> stored;
         if (saved.key() && !hasGivenKey(row))
-            stored = findNumbered(row, *saved.key());
-        else if (saved.hasKeyOf(m_work.columns, [&](int column) { return row.now(column); }))
+            return findNumbered(row, *saved.key());
+        std::optional<std::vector<RFValue>> stored;
+        if (saved.hasKeyOf(m_work.columns, [&](int column) { return row.now(column); }))
             stored = findByKey(row);
-        return stored ? Answer{Saved::yes, std::move(*stored)} : Answer{Saved::unknown};
+        return stored ? Answer{Saved::yes, std::move(*stored)} : Answer{Saved::unheard};
     }
 
     Answer askDatabase(const RFUpdatedRow& row) {
@@ -316,21 +316,22 @@ private:
             values[size_t(columns[i])] = found.values[i];
         return values;
     }
-    // The one with this number. A database may have given that to another row meanwhile.
-    std::optional<std::vector<RFValue>> findNumbered(const RFUpdatedRow& row, int64_t number) {
+    // Looks for the one with this number. A database may have given that to another row meanwhile: it is unknown where
+    // nothing is as the sender has it.
+    Answer findNumbered(const RFUpdatedRow& row, int64_t number) {
         const auto numbered = std::ranges::find_if(
             m_work.columns.columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
         if (numbered == m_work.columns.columns.end())
-            return std::nullopt;
+            return {Saved::unheard};
         const int column = int(numbered - m_work.columns.columns.begin());
         const RFValue before = row.now(column);
         const auto value = RFValue(RFValueView::ofDecimal(RFDecimal::fromInteger(number))).convertedTo(numbered->type);
         row.buffer.SetItem(row.index, column, value.value_or(before));
-        const auto stored = findByKey(row);
+        auto stored = findByKey(row);
         if (stored && isExplained(row, *stored, Explained::inPart))
-            return stored;
+            return {Saved::yes, std::move(*stored)};
         row.buffer.SetItem(row.index, column, before);
-        return std::nullopt;
+        return {stored ? Saved::unknown : Saved::unheard};
     }
     // Whether the stored values are such that the sender has given.
     enum class Explained { whole, inPart };
