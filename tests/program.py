@@ -407,7 +407,7 @@ prints("a select with a list", "^name Ann Ben$", """rowframe --db members.db --a
     --select 'select name from members where name in (:names) order by 1' | xargs""")
 paid = "rowframe --db members.db --select 'select name from members where paid = :paid'"
 prints("a select's arguments are declared", "^paid.decimal$", f"{paid} --arg 0 --describe rowframe.table.arguments")
-refuses("a point that may part thousands", ":n \"30.000\" can be 30000 or 30", f"""export LC_ALL=de_DE.UTF-8
+refuses("a point that may part thousands", ":n \"30.000\" can be 30000 or 30", """export LC_ALL=de_DE.UTF-8
     rowframe --db sales.db --arg 12,5 --select 'select id from sales where amount > :n' -o kept.srf && rowframe kept.srf --db sales.db --arg 30.000""")
 prints("a kept select reads lists and days as it did", "^1001 1003.same$", """
     ask="select id, sold from sales where id in (:ids) and sold >= :day"
@@ -520,7 +520,7 @@ says("a filter of the definition", 'The filter "totl > 1".*"totl"', changed('s/ 
 for word in "filter", "sort":
     refuses(f"a {word} of the report that does not compile", 'did you mean "amount"', changed(f's/ sort=.*"/ {word}="amunt"/'))
 either = "region = 'North' or region = 'South' and amount > 900"
-says("a filter that SQL reads otherwise", f"write: region = 'North' or \\(region = 'South' and amount > 900\\)",
+says("a filter that SQL reads otherwise", "write: region = 'North' or \\(region = 'South' and amount > 900\\)",
      changed("", f'--filter "{either}"'))
 works("a filter with its own parentheses",
       changed("", f'--filter "({either.replace(" and", ") and")}" 2>&1 | (! grep "left to right")'))

@@ -5,7 +5,6 @@ manual has them. After each it compares what it believes with what the reports a
 changed, and which record is the current one. After a commit the table must have what was saved, after a rollback the rows
 must be what they were. Colleagues add words to the list of another report, and each retrieve brings them. Wrong beliefs are told
 with the shortest way there that was found."""
-import ctypes
 import datetime
 import itertools
 import multiprocessing

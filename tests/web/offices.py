@@ -22,7 +22,8 @@ def regions():
             text, _, value = rest.rpartition(" = ")
             texts[region].append((kind, text, value.split(", ")[0].replace("@", str(datetime.date.today().year))))
         elif line and not line.startswith("#"):
-            texts[region := line] = []
+            region = line
+            texts[region] = []
     return texts
 
 

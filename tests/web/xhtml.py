@@ -300,8 +300,8 @@ class Paging(Published):
         self.field("next_0").click()
         self.assertRegex(self.serve(), r"(?s)^<\?xml.*<!\[CDATA\[.*\]\]></htmlrf>$")
         self.shows("4 5 6")
-        for button, ids in ("next_0", "7"), ("prior_0", "4 5 6"):
-            self.field(button).click()
+        for name, ids in ("next_0", "7"), ("prior_0", "4 5 6"):
+            self.field(name).click()
             self.assertRegex(self.serve(), r"^<\?xml")
             self.shows(ids)
         self.assertTrue(self.js("return window.isSame"))
@@ -373,8 +373,8 @@ class Paging(Published):
         self.database.execute("delete from orders where id > 2")
         self.load()
         self.show(self.page())
-        for button in "next", "last", "prior":
-            self.field(button + "_0").click()
+        for name in "next", "last", "prior":
+            self.field(name + "_0").click()
             self.shows("1 2")
         self.field("append_0").click()
         self.type("id_2", "3")
