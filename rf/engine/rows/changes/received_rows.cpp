@@ -237,8 +237,11 @@ private:
         // After a failure the sender's next version counts, whatever the host has set in this one.
         const bool isAsOthersHaveIt =
             origin && (origin->changes == row.changes || (origin->way == Way::taken && m_ledger.isSaveRefused));
-        return row.isUnsaved() && !row.flags.has(RFRowFlag::written) && !isAsOthersHaveIt &&
-               !m_rows.written.has(row.id);
+        const bool hasChanges = row.isUnsaved() && !row.flags.has(RFRowFlag::written) && !isAsOthersHaveIt;
+        const auto isTypedInto = [&](const RFColumnTable* shown) {
+            return shown->typed && shown->typed->rowId == row.id;
+        };
+        return std::ranges::any_of(m_rows.reports(), isTypedInto) || (hasChanges && !m_rows.written.has(row.id));
     }
 
     // An open transaction has what another copy has changed there. The sender cannot have seen it.
