@@ -951,6 +951,28 @@ TEST_P(Copies, WhoHasNotRetrievedSinceBringsNoOlderValuesBack) {
     EXPECT_EQ(seen(), stored());
 }
 
+// Another user had typed over an older value, which the table refuses.
+TEST_P(Copies, WhatCouldNotBeSavedForOneUserIsNotToldToAnother) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    execute(u"insert into refused values ('bad')");
+    const Report other = open();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    other->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"bad"));
+    m_server->report->table->updateWhere = 0;
+    const Blob message = changesOf(*m_client);
+    for (const Blob& changes : {message, changesOf(*other), message}) {
+        EXPECT_EQ(m_server->report->SetChangeBlob(changes), 0);
+        EXPECT_EQ(m_server->report->Update(), changes == message ? 0 : -1) << m_message;
+        if (changes != message)
+            continue;
+        hear(changesOf(*m_server));
+        m_server->report->Retrieve();
+    }
+    EXPECT_EQ(seen(), stored());
+}
+
 // A process that has ended had saved the changes, and a backup of the table was put back since.
 TEST_P(Copies, WhatTheTableLacksIsWrittenWhateverOtherProcessesTell) {
     for (const int id : {1, -5}) {

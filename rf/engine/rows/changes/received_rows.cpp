@@ -210,7 +210,8 @@ private:
             place = m_merged.add(*m_target);
         if (isMade && !isNew)
             m_knownRows.noteClaimed(place.row());
-        const bool isKnownLater = isDone && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber());
+        const bool isKnownLater = isDone && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber()) &&
+                                  !m_ledger.account(place.row().id).origin; // which may have brought older values
         write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade);
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
