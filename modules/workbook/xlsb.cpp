@@ -80,14 +80,26 @@ std::string zeros(size_t count) {
     return std::string(count, '\0');
 }
 
+enum Alignment : u8 { kGeneral, kLeft, kRight = 3 };
+
 std::string cellStyle(u16 parent, u16 numberFormat) {
     constexpr u16 kLockedAtBottom = 0x1010;
     return record(kCellStyle, parent, numberFormat, zeros(8), kLockedAtBottom, u16(numberFormat != 0));
 }
 
-std::string headingStyle() {
-    constexpr u16 kLockedAtBottom = 0x1010, kBoldFont = 1, kHasOwnFont = 2;
-    return record(kCellStyle, u16(0), u16(0), kBoldFont, zeros(6), kLockedAtBottom, kHasOwnFont);
+// Of a text; headings are bold, above a line.
+std::string textStyle(bool isHeading, Alignment alignment, u8 indent) {
+    constexpr u16 kLockedAtBottom = 0x1010, kHasAlignment = 4, kHasFontAndBorder = 2 | 8;
+    return record(kCellStyle, u16(0), u16(0), u16(isHeading), u16(0), u16(isHeading), u8(0), indent,
+                  u16(kLockedAtBottom | alignment), u16(kHasAlignment | (isHeading ? kHasFontAndBorder : 0)));
+}
+
+// Behind the styles of the formats. Texts keep off the numbers before them.
+enum TextLook : u32 { kHeading, kHeadingBesideNumbers, kHeadingOfNumbers, kTextBesideNumbers, kTextLookCount };
+
+std::string textStyles() {
+    return textStyle(true, kLeft, 0) + textStyle(true, kLeft, 1) + textStyle(true, kRight, 0) +
+           textStyle(false, kLeft, 1);
 }
 
 std::string font(u16 weight) {
@@ -95,7 +107,7 @@ std::string font(u16 weight) {
     return record(kFont, kElevenPoints, u16(0), weight, zeros(15), counted(u"Calibri"));
 }
 
-// The styles of the cells: one for each format, and the last for headings.
+// The styles of the cells: one for each format, then those of texts.
 std::string stylesPart(const std::vector<std::u16string>& cellFormats) {
     constexpr u16 kNormalWeight = 400, kBoldWeight = 700, kNoParent = 0xFFFF;
     constexpr u32 kNoPattern = 0, kGrayPattern = 17;
@@ -104,14 +116,16 @@ std::string stylesPart(const std::vector<std::u16string>& cellFormats) {
         formats += record(kNumberFormat, u16(kFirstOwnFormat + format), counted(cellFormats[format]));
         styles += cellStyle(0, kFirstOwnFormat + format);
     }
-    styles += headingStyle();
+    styles += textStyles();
+    const std::string borders =
+        record(kBorder, zeros(51)) + record(kBorder, zeros(11), u8(1), zeros(39)); // a thin line below
     const std::string fills = record(kFill, kNoPattern, zeros(64)) + record(kFill, kGrayPattern, zeros(64));
     const std::string normal = record(kNamedStyle, u32(0), u16(1), u8(0), u8(0xFF), counted(u"Normal"));
     return list(kStyleSheet, list(kNumberFormats, formats, u32(cellFormats.size() - 1)) +
                                  list(kFonts, font(kNormalWeight) + font(kBoldWeight), u32(2)) +
-                                 list(kFills, fills, u32(2)) + list(kBorders, record(kBorder, zeros(51)), u32(1)) +
+                                 list(kFills, fills, u32(2)) + list(kBorders, borders, u32(2)) +
                                  list(kBaseStyles, cellStyle(kNoParent, 0), u32(1)) +
-                                 list(kCellStyles, styles, u32(cellFormats.size() + 1)) +
+                                 list(kCellStyles, styles, u32(cellFormats.size() + kTextLookCount)) +
                                  list(kNamedStyles, normal, u32(1)));
 }
 
@@ -160,8 +174,7 @@ public:
     }
     void addText(int row, int column, std::u16string_view text) override {
         moveTo(row, column);
-        const bool isHeading = m_hasHeadings && row == 0;
-        m_rows.add(record(kTextCell, u32(column), u32(isHeading ? m_formats.size() : 0), counted(text)));
+        m_rows.add(record(kTextCell, u32(column), styleOfText(row, column), counted(text)));
     }
     void addNumber(int row, int column, const ShrCellNumber& number) override {
         moveTo(row, column);
@@ -184,6 +197,16 @@ public:
     }
 
 private:
+    u32 styleOfText(int row, int column) const {
+        const bool isBesideNumbers = m_ownFormats.contains(column - 1);
+        const u32 looks = u32(m_formats.size());
+        if (m_hasHeadings && row == 0)
+            return looks + (m_ownFormats.contains(column) ? kHeadingOfNumbers
+                            : isBesideNumbers             ? kHeadingBesideNumbers
+                                                          : kHeading);
+        return isBesideNumbers ? looks + kTextBesideNumbers : 0;
+    }
+
     // A row names the columns that it may use, in spans of at most 1,024.
     void moveTo(int row, int column) {
         constexpr int kSpan = 1024;

@@ -270,8 +270,9 @@ private:
                 formats += "\"/>";
             }
             looks += "<xf numFmtId=\"" + number + "\" fontId=\"" + (isBold ? "1" : "0") +
-                     R"(" fillId="0" borderId="0" xfId="0")" + (format.empty() ? "" : R"( applyNumberFormat="1")") +
-                     (isBold ? R"( applyFont="1")" : "");
+                     "\" fillId=\"0\" borderId=\"" + (isBold ? "1" : "0") + R"(" xfId="0")" +
+                     (format.empty() ? "" : R"( applyNumberFormat="1")") +
+                     (isBold ? R"( applyFont="1" applyBorder="1")" : "");
             looks += alignment.empty() ? "/>" : R"( applyAlignment="1"><alignment )" + alignment + "/></xf>";
             ++lookCount;
         };
@@ -300,7 +301,10 @@ private:
                            list("fills", 2,
                                 R"(<fill><patternFill patternType="none"/></fill>)"
                                 R"(<fill><patternFill patternType="gray125"/></fill>)") +
-                           list("borders", 1, "<border><left/><right/><top/><bottom/><diagonal/></border>") +
+                           list("borders", 2,
+                                "<border><left/><right/><top/><bottom/><diagonal/></border>"
+                                R"(<border><left/><right/><top/><bottom style="thin"><color auto="1"/></bottom>)"
+                                "<diagonal/></border>") +
                            list("cellStyleXfs", 1, R"(<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>)") +
                            list("cellXfs", lookCount, looks) +
                            list("cellStyles", 1, R"(<cellStyle name="Normal" xfId="0" builtinId="0"/>)"));

@@ -5,6 +5,7 @@
 #include "rf/data/database/retrieve/result_columns.h"
 #include "rf/data/retrieving.h"
 #include "rf/engine/definition/compiler.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/report/above/derivation.h"
@@ -290,9 +291,12 @@ std::u16string Select::page() const {
 RFPassedLook Select::look() const {
     std::vector<RFPageColumn> columns = m_columns;
     m_seen.describe(columns, *rows->columns, false);
-    RFPassedLook look{std::vector<std::u16string>(size_t(rows->columns->count())), isFromRight(columns)};
-    for (const RFPageColumn& column : columns)
+    const std::vector<std::u16string> none(size_t(rows->columns->count()));
+    RFPassedLook look{none, none, isFromRight(columns)};
+    for (const RFPageColumn& column : columns) {
         look.formats[size_t(column.number)] = column.todaysFormat();
+        look.headings[size_t(column.number)] = rfPrintedCaption(*rows, column.heading);
+    }
     return look;
 }
 

@@ -21,10 +21,10 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions&, std::u16string_vie
 // The definition of the page for the retrieved rows. Empty before the retrieve.
 std::u16string rfSelectPage(const RFInstance& select);
 // For rows that are written to a workbook in portions: call it for each portion. After the last one,
-// `rfLookOfPassedRows` gives the formats that the page would have.
+// `rfLookOfPassedRows` gives the formats and headings that the page would have.
 void rfSeePassingRows(RFInstance& select);
 struct RFPassedLook {
-    std::vector<std::u16string> formats; // by the columns' numbers
+    std::vector<std::u16string> formats, headings; // by the columns' numbers
     bool isFromRight = false;
 };
 RFPassedLook rfLookOfPassedRows(const RFInstance& select);

@@ -28,7 +28,7 @@ std::u16string RFWebFont::shorthand(bool quotesFace) const {
         return text += kFamilies[family];
     if (pitch == 1)
         return text + u", monospaced";
-    return face.empty() ? text + u", sans-serif" : text; // as it is painted; browsers would take one with serifs
+    return text + u", sans-serif"; // for a font that is missing, as it is painted; browsers would take one with serifs
 }
 
 std::u16string_view RFWebFont::decoration() const {

@@ -20,6 +20,7 @@
 #include "rf/engine/rows/store/row_identity.h"
 #include "rf/engine/rows/totals/deciding_columns.h"
 #include "rf/gen/pages/select_page.h"
+#include "rf/output/bands/reading.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/region.h"
@@ -29,6 +30,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 namespace {
 
@@ -52,6 +54,20 @@ std::u16string numberFormatOf(const ShrExportColumn& column, std::u16string_view
         else if (kPlainSigns.find(format[i]) == kPlainSigns.npos)
             return usual;
     return std::u16string(format);
+}
+
+// People see the words of a column that knows yes and no, and formulas its 1 and 0. Empty for other columns.
+std::u16string formatOfAnswers(const RFColumnDef& column) {
+    const std::vector<RFCodeTableEntry> codes = rfReadCodeTable(column.values);
+    const auto wordOf = [&](std::u16string_view value) {
+        const auto code = std::ranges::find(codes, value, &RFCodeTableEntry::value);
+        return code == codes.end() || code->display.find(u'"') != std::u16string::npos ? u""
+                                                                                       : u'"' + code->display + u'"';
+    };
+    const std::u16string yes = wordOf(u"1"), no = wordOf(u"0");
+    if (!rfIsNumeric(column.type) || codes.size() != 2 || yes.empty() || no.empty())
+        return {};
+    return yes + u';' + yes + u';' + no; // of numbers above, below and at 0
 }
 
 std::u16string formatInReport(RFInstance& instance, const RFDataGob* object) {
@@ -130,16 +146,40 @@ public:
                  .scale = scale,
                  .isMoment = hasZones && table.rows().moments.contains(number),
                  .isKey = rfIsKey(column)});
-            columns.back().format = numberFormatOf(columns.back(), formatInReport(table.instance, column.object));
+            columns.back().format = isWorkbook ? formatOfAnswers(column) : u"";
+            m_showsAnswers.push_back(!columns.back().format.empty());
+            if (!m_showsAnswers.back())
+                columns.back().format = numberFormatOf(columns.back(), formatInReport(table.instance, column.object));
         }
+        if (isWorkbook && hasFields && keys.empty())
+            nameAsPrinted([&](const RFColumnDef& column) {
+                return column.object ? rfSpokenName(table.instance, *column.object, kFirstRow) : u"";
+            });
         if (isWorkbook && hasFields)
             addFields();
+    }
+
+    // Takes the headings that people see, where those tell the columns apart.
+    void nameAsPrinted(const std::function<std::u16string(const RFColumnDef&)>& headingOf) {
+        std::vector<std::u16string> names;
+        for (size_t i = 0; i < m_numbers.size(); ++i) {
+            std::u16string heading = headingOf(m_table.columns[size_t(m_numbers[i])]);
+            std::ranges::replace_if(heading, ShrIsBlank, u' '); // they may have several lines
+            const auto areBlanks = [](char16_t a, char16_t b) { return a == u' ' && b == u' '; };
+            heading.erase(std::ranges::unique(heading, areBlanks).begin(), heading.end());
+            names.push_back(heading.empty() ? columns[i].name : heading);
+        }
+        if (std::set(names.begin(), names.end()).size() == names.size())
+            for (size_t i = 0; i < names.size(); ++i)
+                columns[i].name = names[i];
     }
 
     // Takes the formats of the page. They may change with the last row, but a workbook only changes formats that a
     // column already has: one that may come later is "General" until then.
     void setFormats(std::span<const std::u16string> byNumber) {
         for (size_t i = 0; i < m_numbers.size(); ++i) {
+            if (m_showsAnswers[i])
+                continue;
             const std::u16string& onPage = byNumber[size_t(m_numbers[i])];
             const bool hasOne = !columns[i].format.empty() ||
                                 (rfIsNumeric(columns[i].type) && !onPage.empty() && onPage != u"[general]");
@@ -202,7 +242,7 @@ private:
     const RFDataBuffer& m_rows;
     const std::function<bool()> m_next;
     std::vector<int> m_numbers;
-    std::vector<bool> m_isRich;
+    std::vector<bool> m_isRich, m_showsAnswers;
     mutable std::vector<std::u16string> m_words; // of rich texts in the last row
     std::vector<RFProperty> m_fields;            // computed for each row, behind the columns
     mutable std::vector<RFValue> m_results;
@@ -306,6 +346,10 @@ bool rfSavePassingRows(RFInstance& instance, const RFColumnTable& rows, const st
         return false;
     });
     source = &table;
-    source->setFormats(rfLookOfPassedRows(instance).formats);
+    const RFPassedLook look = rfLookOfPassedRows(instance);
+    source->setFormats(look.formats);
+    if (info.hasFields)
+        table.nameAsPrinted(
+            [&](const RFColumnDef& column) { return look.headings[size_t(&column - rows.columns.data())]; });
     return ShrExport(format, table, options);
 }

@@ -125,13 +125,30 @@ for name in ('look.xlsx', 'seen/look.xlsx'):
     widths = [sheet.column_dimensions[column].width for column in 'ABC']
     assert sheet['A1'].font.b and not sheet['A2'].font.b and sheet['A2'].number_format == '#,##0.00', name
     assert 12 < widths[0] < 16 and 11 < widths[1] < 16 and widths[2] < 8, widths
+    assert sheet['A1'].alignment.horizontal == 'right' and sheet['B1'].alignment.indent == 1, 'texts keep off the numbers beside them'
+    assert sheet['A1'].border.bottom.style == 'thin' and not sheet['A2'].border.bottom.style, name
 views = [openpyxl.load_workbook(name).active.sheet_view for name in ('look.xlsx', 'right.xlsx', 'seen/look.xlsx', 'seen/right.xlsx')]
 assert [bool(view.rightToLeft) for view in views] == [False, True, False, True]
 sheet = openpyxl.load_workbook('look.xlsx').active
 assert sheet.freeze_panes == 'A2'
-assert sheet['A1'].alignment.horizontal == 'right' and sheet['B1'].alignment.indent == 1, 'texts keep off the numbers beside them'
 plain = openpyxl.load_workbook('right.xlsx').active
 assert isinstance(plain['A2'].value, int) and plain['A2'].alignment.horizontal in (None, 'general'), 'numbers stand at the right'" )";
+    EXPECT_EQ(std::system(judge.c_str()), 0);
+}
+
+TEST_F(Files, AWorkbookForPeopleHasTheirHeadingsAndAnswers) {
+    SavedReport report(
+        u"release 25; header(height=9) detail(height=9) table(column=(type=long name=paid dbname=\"t.paid\" "
+        u"values=\"Yes~t1/No~t0/\") column=(type=char(9) name=who dbname=\"t.who\")) "
+        u"text(band=header name=paid_t text=\"Has~r~npaid\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    report.add({u"1", u"Ann"});
+    ASSERT_EQ(report.save(folder / "people.xlsx", -RF_SAVE_XLSX, RF_UTF8 | RF_WITH_FIELDS), 1);
+    ASSERT_EQ(report.save(folder / "program.xlsx", -RF_SAVE_XLSX), 1);
+    const std::string judge = "cd " + folder.path + R"( && /usr/bin/python3 -c "import openpyxl
+people, program = [openpyxl.load_workbook(name).active for name in ('people.xlsx', 'program.xlsx')]
+assert [[cell.value for cell in row] for row in people] == [['Has paid', 'who'], [1, 'Ann']], 'a value stays a number'
+assert people['A2'].number_format.split(';')[2].strip(chr(34)) == 'No' and program['A1'].value == 'paid'" )";
     EXPECT_EQ(std::system(judge.c_str()), 0);
 }
 
