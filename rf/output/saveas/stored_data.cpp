@@ -24,6 +24,7 @@
 #include "rf/output/saveas/facade.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/region.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 #include "runtime/value/decimal_places.h"
 #include "runtime/value/number_text.h"
