@@ -206,7 +206,8 @@ std::u16string rfSpokenName(RFInstance& instance, const RFDataGob& column, int r
     name = ShrTrim(name);
     while (name.ends_with(u':'))
         name.pop_back();
-    return name.empty() ? ShrNameNormalize(column.name) : name;
+    const bool isNamed = !column.name.starts_with(u"obj_"); // else the report has made the name itself
+    return name.empty() && isNamed ? ShrNameNormalize(column.name) : name;
 }
 
 bool rfMustBeFilled(const RFInstance& instance, const RFDataGob& field) {

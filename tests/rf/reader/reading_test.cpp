@@ -177,6 +177,15 @@ TEST(Reading, AGroupBoxIsCalledAsPeopleSeeIt) {
     EXPECT_EQ(form.all(), "A=1 Address");
 }
 
+// Whoever asks for the names of all objects gives it one, such as "obj_1".
+TEST(Reading, AFigureWithoutANameIsReadAsItStands) {
+    ReadForm form(formOf({{"a", "long"}}, R"x(data(1,) compute(band=header expression="rowcount() + ' row'" x="0" y="0"
+                                              width="90" height="9"))x"),
+                  0, RF_EX_FORM_HABITS);
+    form.describe(u"rowframe.objects");
+    EXPECT_EQ(form.all(), "1 row=1 row A=1");
+}
+
 // Two fields may be called the same: their boxes tell them apart.
 TEST(Reading, WhoeverComesIntoAGroupBoxHearsItsTitle) {
     const auto at = [](int x, int y, int width, int height) {
