@@ -59,9 +59,10 @@ public:
     bool headingsSortRows() const { return m_areOn; }   // by a click
     bool buttonsStayInGrids() const { return m_areOn; } // when the column above them is hidden, moved or widened
 
-    // Sort orders, which people also choose where there is no window
-    bool columnsSortByWords() const { return m_areWanted; } // not by the codes behind them
-    bool groupsStayWhole() const { return m_areWanted; }    // whatever their rows are sorted by
+    // Sort orders and lists, which people also choose where there is no window
+    bool changedStylesAreUsual() const { return m_areWanted; } // by a request, as by a definition
+    bool columnsSortByWords() const { return m_areWanted; }    // not by the codes behind them
+    bool groupsStayWhole() const { return m_areWanted; }       // whatever their rows are sorted by
 
     // Cells
     bool cellsAreMarkedAsText() const { return m_areOn; } // in its colours, and from anywhere in a cell on

@@ -479,4 +479,13 @@ TEST_F(DropDownReport, MayBeMissingNameItselfOrEndWhileItIsOpen) {
     }
 }
 
+// Else the list of a request would stay empty. Older hosts fill it themselves.
+TEST(Lists, AreReadAlsoWhenARequestMakesThem) {
+    for (const auto& [habits, isRead] : {std::pair(int(RF_EX_FORM_HABITS), "yes"), {0, "no"}}) {
+        Form form(formOf({{"a", "long"}}, ""), 0, uint32_t(habits));
+        form.modify(u"a.ddrf.name=others");
+        EXPECT_EQ(form.describe(u"a.ddrf.autoretrieve"), isRead);
+    }
+}
+
 } // namespace

@@ -3,6 +3,7 @@
 #include "rf/engine/objects/columns/column_attributes.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -276,7 +277,9 @@ RFOutcome RFColumnGob::Modify(RFModifyContext& context, std::u16string_view attr
                       attribute == u"radiobuttons.columns" || attribute == u"inkedit.status";
     RFColumnEdit oldEdit;
     if (!keepsStyle)
-        oldEdit = std::exchange(edit, RFColumnEdit::cleared(*style));
+        oldEdit =
+            std::exchange(edit, rfFormHabits(context.instance).changedStylesAreUsual() ? RFColumnEdit::usual(*style)
+                                                                                       : RFColumnEdit::cleared(*style));
     bool getsInk = attribute.starts_with(u"ink.") && !ink;
     if (getsInk)
         ink.emplace().isAntialiased = false;
