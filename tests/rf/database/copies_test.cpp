@@ -1173,6 +1173,19 @@ TEST_P(Copies, ANewRowOfWhichNothingIsAsItWasIsAskedAbout) {
     }
 }
 
+// The sender of the new row has heard of nothing since, and the process that had inserted it has ended.
+TEST_P(Copies, WhatAColleagueHasAddedToANewRowIsNotOverwritten) {
+    begin();
+    edit('i');
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    execute(u"update t set note = 'theirs' where name like 'x%'");
+    restartServer();
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"mine"));
+    EXPECT_EQ(send()->report->Update(), -1);
+    EXPECT_EQ(stored().size(), 4);
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

@@ -145,6 +145,10 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
     const std::u16string place = RFReceipts::placeOf(*m_store.reports().front());
     const auto known = origin->isNew ? receipts.find(place, origin->name, within) : std::nullopt;
     receipt.isNew = !receipt.isDeletion && origin->isNew && !(known && known->isNew);
+    if (receipt.isNew && !row.isNew()) { // it was found in the table, and the sender has not heard who has changed it
+        receipt.messages[0] = 0;
+        receipt.isHandedOn = true;
+    }
     receipt.written.resize(m_store.columns().size());
     // The receipt has the sender's own values. What somebody has changed here since is news for the sender, except in
     // the columns by which the row is found.

@@ -212,7 +212,8 @@ private:
             m_knownRows.noteClaimed(place.row());
         const bool isKnownLater = isDone && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber()) &&
                                   !m_ledger.account(place.row().id).origin; // which may have brought older values
-        write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade);
+        write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade,
+              saved.senderKnows());
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
         noteDoubts(place, record, isNew && !isGone);
@@ -473,11 +474,12 @@ private:
 
     // The row becomes what the sender has. Only what the sender has set is a change, and it rests on what the sender
     // knew: the database finds out whether somebody else has changed that.
-    void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade) {
+    void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade,
+               RFSenderKnows knows) {
         RFRow& row = place.row();
         const std::optional<RFRowOrigin> before = m_ledger.account(row.id).origin;
         // What differs from the sender's row then was filled in by the database when the row was saved.
-        const bool isAsItWasSaved = before && before->label.copy == origin.label.copy &&
+        const bool isAsItWasSaved = knows != RFSenderKnows::none && before && before->label.copy == origin.label.copy &&
                                     before->label.number == origin.label.number && before->way == Way::taken &&
                                     before->changes == row.changes && !row.isUnsaved();
         restore(place);
