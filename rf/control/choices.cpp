@@ -18,6 +18,7 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 
@@ -104,7 +105,8 @@ bool RFRowframeCtrl::choose(int choice) {
 int RFRowframeCtrl::chosenRadioButton() const {
     const RFColumnGob& column = *rfCurrentObject(*m_instance.report);
     const RFValueView item = m_instance.columns->primary.item(m_instance.columns->currentRow, column.column);
-    return rfFindCode(m_instance, column, item.isNull() ? u"null!" : rfInstanceValueDataText(m_instance, item));
+    return rfFindCode(m_instance, column,
+                      item.isNull() ? std::u16string(kNullCode) : rfInstanceValueDataText(m_instance, item));
 }
 
 // Before a choice is made, the first radio button has the accessible focus. Choosing it moves no focus, so the screen

@@ -5,6 +5,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 
@@ -57,7 +58,8 @@ std::optional<double> rfElementNumber(RFRowframeCtrl& control, const RFElement& 
         return std::nullopt;
     const RFValue value = valueOf(control, element);
     if (countsWords(*element.column(), value.type()))
-        return element.column()->codeTable(instance).findValue(value.isNull() ? u"null!" : value.view().asText());
+        return element.column()->codeTable(instance).findValue(value.isNull() ? std::u16string(kNullCode)
+                                                                              : value.view().asText());
     if (value.isNull())
         return 0;
     return rfIsDateTime(value.type()) ? daysOf(value.view().dateTime) : value.view().asNumber();

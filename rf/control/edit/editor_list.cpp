@@ -15,6 +15,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "runtime/value/null_code.h"
 
 namespace {
 
@@ -57,7 +58,7 @@ void RFInPlaceEditor::makeList() {
             box->add(entry);
         ++index;
     }
-    if (m_instance.isQueryMode && rfFormHabits(m_instance).listsFindEmptyItems() && codes.findValue(u"null!") < 0 &&
+    if (m_instance.isQueryMode && rfFormHabits(m_instance).listsFindEmptyItems() && codes.findValue(kNullCode) < 0 &&
         !rfIsQuerySortRow(m_instance, m_instance.columns->currentRow))
         box->add({kEmptyItem, kEmptyItem});
     box->sort();
@@ -295,7 +296,8 @@ std::optional<std::u16string> RFInPlaceEditor::chosenCode() {
 // Below 0: none.
 void RFInPlaceEditor::pick(int index) {
     m_list->select(index);
-    index < 0 ? choose({}, m_instance.isQueryMode ? u"" : u"null!") : choose(m_list->text(index), m_list->code(index));
+    index < 0 ? choose({}, std::u16string(m_instance.isQueryMode ? u"" : kNullCode))
+              : choose(m_list->text(index), m_list->code(index));
 }
 
 // The choice is accepted later, when the list has finished its work, if the user is still at the item.

@@ -13,6 +13,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/value/null_code.h"
 
 void RFInPlaceEditor::loadMask() {
     const RFColumnTable& table = *m_instance.columns;
@@ -47,7 +48,7 @@ void RFInPlaceEditor::changeMask(const std::function<bool(ShrEditMask&)>& change
         return cvBeep();
     const std::optional<RFValue> value = m_mask->value();
     const bool isNullChoice = value && value->isNull() && !m_plan.mask->settings.choices.empty();
-    store(m_mask->text(), isNullChoice ? u"null!" : m_mask->valueText());
+    store(m_mask->text(), isNullChoice ? std::u16string(kNullCode) : m_mask->valueText());
     announceEdit();
 }
 

@@ -2,6 +2,7 @@
 
 #include "rf/control/page_view_3d.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/alignment.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
@@ -48,7 +49,7 @@ void planField(RFEditorPlan& plan, Options options) {
     plan.look.isPassword = options.has(password);
     if (plan.look.isPassword) {
         plan.takesEnter = false;
-        plan.look.alignment = 0;
+        plan.look.alignment = RFAlignment::left;
     }
     plan.look.kind = plan.takesEnter ? CVEditorLook::Kind::lines : CVEditorLook::Kind::line;
 }
@@ -57,7 +58,7 @@ void planList(RFEditorPlan& plan, Options options) {
     const bool isTyped = options.has(allowEdit);
     plan.look.kind = isTyped ? CVEditorLook::Kind::line : CVEditorLook::Kind::choice;
     plan.look.letterCase = caseOf(options);
-    plan.look.alignment = plan.startsAtRight ? 1 : 0;
+    plan.look.alignment = plan.startsAtRight ? RFAlignment::right : RFAlignment::left;
     if (!isTyped)
         plan.look.limit = 0;
     plan.selectsAll = isTyped;
@@ -126,7 +127,8 @@ void planMask(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& colum
 
 void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& column, int row) {
     const CVBackground own = rfReadBackground(instance, row, column.background);
-    const bool isSeeThrough = own.hasNoColor || rfInstanceEvalInteger(instance, row, column.background.mode) == 1;
+    const bool isSeeThrough =
+        own.hasNoColor || rfInstanceEvalInteger(instance, row, column.background.mode) == kSeeThrough;
     look.text = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, row, column.color, kWindowTextColor)));
     look.ground = isSeeThrough ? rfDetailBandColor(instance, row) : own.color;
     const std::optional<RFObjectStyle> themed = rfThemeGetReportStyle(instance).column;
@@ -158,7 +160,7 @@ void planRichText(RFEditorPlan& plan, RFInstance& instance) {
     plan.look.kind = CVEditorLook::Kind::rich;
     plan.look.pixelsPerInch = rfRichLook(instance).pixelsPerInch;
     plan.look.limit = 0; // the column's limit counts the RTF, not the visible letters
-    plan.look.alignment = 0;
+    plan.look.alignment = RFAlignment::left;
     plan.takesEnter = true;
 }
 
@@ -200,7 +202,7 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     plan.startsAtRight = rfStartsAtRight(instance, column);
     const int alignment = rfInstanceEvalInteger(instance, row, column.alignment);
     const bool changesSides = rfIsMirrored(instance) && alignment < 2;
-    plan.look.alignment = plan.look.isRightToLeft ? 1 : changesSides ? 1 - alignment : alignment;
+    plan.look.alignment = plan.look.isRightToLeft ? RFAlignment::right : changesSides ? 1 - alignment : alignment;
     if (const std::u16string text = rfInstanceGetEditText(instance, row, column); !text.empty())
         plan.look.isRightToLeft = rfReadsFromRight(text);
     if (column.limit > 0 && !rfFormHabits(instance).textsAreNotCut()) // a text that is longer already can be corrected

@@ -6,6 +6,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "runtime/value/null_code.h"
 
 namespace {
 
@@ -68,7 +69,7 @@ std::u16string RFReportList::code(int index) {
 }
 
 int RFReportList::findCode(std::u16string_view code) {
-    const int index = report() ? report()->findData(code == u"null!" ? u"" : code) : -1;
+    const int index = report() ? report()->findData(code == kNullCode ? u"" : code) : -1;
     return index < count() ? index : -1;
 }
 

@@ -4,6 +4,7 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/data/patience.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/alignment.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
@@ -40,10 +41,12 @@ CVRect arrowPlace(RFInstance& instance, const RFTextGob& heading, const CVRect& 
     const CVSize words = cvMeasureText(heading.GetText(instance, 0, buffer), place.width(), font, CVTextBit::wordBreak);
     const int alignment = rfInstanceEvalInteger(instance, 0, heading.alignment);
     const int free = place.width() - std::min(words.width, place.width());
-    const int left = place.left + (alignment == 1 ? free : alignment == 2 ? free / 2 : 0);
+    const int left = place.left + (alignment == RFAlignment::right    ? free
+                                   : alignment == RFAlignment::center ? free / 2
+                                                                      : 0);
     const int lines = place.top + words.height, beside = arrow.width + air.width;
-    if (free + (rfIsOpenGrid(instance) ? rfGridGap(instance) : 0) >= beside && alignment != 2)
-        return CVRect::at(alignment == 1 ? left - beside : left + words.width + air.width,
+    if (free + (rfIsOpenGrid(instance) ? rfGridGap(instance) : 0) >= beside && alignment != RFAlignment::center)
+        return CVRect::at(alignment == RFAlignment::right ? left - beside : left + words.width + air.width,
                           lines - (font.metrics().height + arrow.height) / 2, arrow.width, arrow.height);
     const int end = rfBandPlaces(instance).headers[rfHeaderPlace(*heading.band)].bottom;
     return CVRect::at(left + (place.width() - free - arrow.width) / 2,

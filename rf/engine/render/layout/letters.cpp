@@ -5,6 +5,7 @@
 #include "platform/richtext/merge_rule.h"
 #include "platform/richtext/rtf.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/alignment.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/rich_content.h"
@@ -245,7 +246,7 @@ CVRichLook::FieldRoom roomOf(RFInstance& instance, std::u16string_view name, int
         return {};
     const int32_t side = rfInstanceEvalInteger(instance, row, field->alignment);
     return {instance.units.toPixelsX(rfInstanceEvalInteger(instance, row, field->width)),
-            CVAlignment(side == 1 || side == 2 ? side : 0)};
+            CVAlignment(side == RFAlignment::right || side == RFAlignment::center ? side : RFAlignment::left)};
 }
 
 // Control characters, frames and input fields are marked in windows only, not on paper.
