@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <fstream>
 #include <map>
 #include <sstream>
@@ -118,11 +119,18 @@ std::vector<std::string> cellsOf(const std::string& line) {
 }
 
 TEST(Keys, DoWhatTheManualSays) {
-    const std::map<std::string, std::vector<RFKeyMeaning>> kWords = {
-        {"goes on", {RFKeyMeaning::leadsOn, RFKeyMeaning::nextItem}},
-        {"stays in the text", {RFKeyMeaning::ofText, RFKeyMeaning::endOfText}},
-        {"begins a line", {RFKeyMeaning::ofText, RFKeyMeaning::lineBehind}}};
-    const std::string kAbove = "| key | has come to the text |";
+    // People who have come to a text, have typed another one in its place, and have gone into one.
+    const std::pair<Field, const char*> kUsers[] = {{{Room::line, u"Ann"}, ""},
+                                                    {{Room::line, u"Ann"}, "'Bob'"},
+                                                    {{Room::line, u"Ann"}, "F2 'a'"},
+                                                    {{Room::lines, u"one\ntwo"}, "F2"}};
+    const std::map<std::string, std::array<bool, 4>> kLeadOn = {
+        {"always", {true, true, true, true}},
+        {"always, but from a text of several lines that you have gone into", {true, true, true, false}},
+        {"until you have gone into the text", {true, true, false, false}},
+        {"when you have typed another text in the place of the old one", {false, true, false, false}},
+        {"never: they go into the text", {false, false, false, false}}};
+    const std::string kAbove = "| key | leads on to another item, row or page |";
     std::ifstream manual(std::string(std::getenv("ROWFRAME_SOURCES")) + "/docs/editing.md");
     std::string line;
     while (std::getline(manual, line) && !line.starts_with(kAbove)) {
@@ -131,23 +139,21 @@ TEST(Keys, DoWhatTheManualSays) {
     int lines = 0;
     for (; std::getline(manual, line) && line.starts_with("|"); ++lines) {
         const std::vector<std::string> cells = cellsOf(line);
-        ASSERT_EQ(cells.size(), 5u) << line;
+        ASSERT_EQ(cells.size(), 2u) << line;
+        ASSERT_TRUE(kLeadOn.contains(cells[1])) << line;
         std::istringstream keys(cells[0]);
         for (std::string key; std::getline(keys >> std::ws, key, ',');) {
             std::erase(key, ' ');
-            const std::pair<Field, const char*> kWho[] = {{{Room::line, u"Ann"}, ""},
-                                                          {{Room::line, u"Ann"}, "'Bob'"},
-                                                          {{Room::line, u"Ann"}, "F2 'a'"},
-                                                          {{Room::lines, u"one\ntwo"}, "F2"}};
-            for (size_t who = 0; who < std::size(kWho); ++who) {
-                Field field = kWho[who].first;
-                field.press(kWho[who].second);
-                const std::vector<RFKeyMeaning>& wanted = kWords.at(cells[who + 1]);
-                EXPECT_NE(std::ranges::find(wanted, field.press(key)), wanted.end()) << key << ": " << cells[who + 1];
+            for (size_t user = 0; user < std::size(kUsers); ++user) {
+                Field field = kUsers[user].first;
+                field.press(kUsers[user].second);
+                const RFKeyMeaning meaning = field.press(key);
+                const bool leadsOn = meaning == RFKeyMeaning::leadsOn || meaning == RFKeyMeaning::nextItem;
+                EXPECT_EQ(leadsOn, kLeadOn.at(cells[1])[user]) << key << " after " << kUsers[user].second;
             }
         }
     }
-    EXPECT_GT(lines, 6);
+    EXPECT_GT(lines, 4);
 }
 
 TEST(Keys, ThatActStandInTheManual) {
