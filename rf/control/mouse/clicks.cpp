@@ -9,7 +9,6 @@
 #include "rf/control/rows/heading_sort.h"
 #include "rf/control/tree_input.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/band_places.h"

@@ -34,7 +34,7 @@ struct RFWebLook {
     uint32_t textColor = 0;
     uint32_t backgroundColor = kNoWebColor; // of a transparent element: what shows through
     uint32_t borderColor = kNoWebColor;
-    int16_t border = kUnset;      // the codes of RFBorderStyle; 9 a ridge, 10 a groove
+    int16_t border = kUnset;      // a code of RFBorderStyle
     int16_t borderWidth = kUnset; // in pixels
     RFWebAlignment alignment = RFWebAlignment::left;
     RFWebOverflow overflow = RFWebOverflow::unset;

@@ -5,6 +5,7 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
@@ -55,9 +56,8 @@ void RFHTMLAbsPositionRenderer::BeginDocument() {
 
 // The outline lies on the edges that the style names.
 void RFHTMLAbsPositionRenderer::writeBox(RFWebStyle style, uint32_t color) {
-    constexpr int kBox = 2;
     style.font = m_items.font({.isPlaceholder = true});
-    style.border = kBox;
+    style.border = RFBorderStyle::box;
     style.borderWidth = 1;
     style.borderColor = color;
     style.isTransparent = true;

@@ -3,6 +3,7 @@
 #include "platform/draw/color.h"
 #include "platform/rows_by.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"
 #include "rf/output/html/tag_writer.h"
@@ -101,15 +102,14 @@ void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) con
 }
 
 void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, const RFWebLook& given) const {
-    constexpr int kBox = 2;
     auto [look, padding] = m_args.browser.isMsie() ? RFPlainFrame{given} : rfWithPlainFrame(given);
     std::u16string_view name = rfCssBorder(look.border);
     if (name.empty())
         return;
     if (m_args.controlsAsCvStyle && name == u"inset" && look.borderWidth < 0 && look.borderColor == kNoWebColor)
-        name = rfCssBorder(kBox), look.borderWidth = 1, look.borderColor = cvRgb(0x7a, 0x96, 0xdf);
+        name = rfCssBorder(RFBorderStyle::box), look.borderWidth = 1, look.borderColor = cvRgb(0x7a, 0x96, 0xdf);
     out << u";BORDER-STYLE:" << name;
-    if (look.border == 0)
+    if (look.border == RFBorderStyle::none)
         return;
     // Browsers take the border of a control out of its size, and only for Internet Explorer does the size include it.
     if (m_args.hasDocumentModel() && (!m_args.browser.isMsie() || m_args.standardCompliant))

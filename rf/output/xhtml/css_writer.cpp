@@ -1,5 +1,6 @@
 #include "rf/output/xhtml/css_writer.h"
 #include "platform/rows_by.h"
+#include "rf/engine/render/paint/borders.h"
 
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/xhtml/elements.h"
@@ -46,7 +47,7 @@ void writeBorder(RFMarkup& out, const RFWebLook& given, const RFWebBrowser& brow
     if (name.empty())
         return;
     out << u"border-style:" << name << u';';
-    if (look.border == 0)
+    if (look.border == RFBorderStyle::none)
         return;
     if (!browser.isMsie())
         out << u"box-sizing:content-box;";
