@@ -110,8 +110,31 @@ RFTag RFHTMLRenderer::staticCellTag(const RFGob& object, const RFWebItem& item) 
     return tag;
 }
 
-void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
+void RFHTMLRenderer::writeRichText(const RFGob& object) {
+    const CVRichText document = rfRichTextOf(m_instance, object, std::max(m_row, 0));
+    const auto* host = m_instance.states.find<RFHostSettings>();
+    const bool isMarkup = args.isLevel4 && !args.isLive && (!host || host->hasRichTextEditors);
+    isMarkup ? m_out << document.html() : m_out << RFElementText{document.plainText()};
+}
+
+void RFHTMLRenderer::writeWords(const RFGob& object, const RFWebItem& item, bool isOneLine) {
     using Blanks = RFElementText::Blanks;
+    const bool neverBreaks = args.browser.isNetscape() && isOneLine && object.kind != RFObjectKind::column;
+    const bool keepsRuns = m_placesObjects && m_isHeading && object.kind == RFObjectKind::text;
+    const Blanks blanks = neverBreaks ? Blanks::neverBreak : keepsRuns ? Blanks::keepRuns : Blanks::plain;
+    const bool joinsLines = m_placesObjects && isOneLine; // as it is painted
+    const bool isCaption = object.kind == RFObjectKind::text || object.kind == RFObjectKind::button;
+    if (isCaption && item.text.find(u'&') + 1)
+        m_out << RFElementText{object.kind == RFObjectKind::text ? rfPrintedCaption(m_instance, item.text)
+                                                                 : rfCaptionText(item.text),
+                               blanks, joinsLines};
+    else if (const std::u16string moment = m_items.momentOf(object, item); !moment.empty())
+        m_out << u"<TIME DATETIME=" << moment << u'>' << RFElementText{item.text, blanks, joinsLines} << u"</TIME>";
+    else
+        m_out << RFElementText{item.text, blanks, joinsLines, !isCaption};
+}
+
+void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
     const auto* textual = object.kind == RFObjectKind::button ? nullptr : static_cast<const RFTextualGob*>(&object);
     RFWebStyle& style = item.style;
     const bool grows = object.flags.has(RFObjectFlag::heightAutosize);
@@ -130,28 +153,12 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
         m_writer->WriteAnchor(GetElementName(object, item.row), *address, evaluated(textual->htmlLink.target, object),
                               {});
 
-    if (rfShowsRichText(m_instance, object) && !item.text.empty() && !m_instance.report->settings.showsDefinition) {
-        const CVRichText document = rfRichTextOf(m_instance, object, std::max(m_row, 0));
-        const auto* host = m_instance.states.find<RFHostSettings>();
-        const bool isMarkup = args.isLevel4 && !args.isLive && (!host || host->hasRichTextEditors);
-        isMarkup ? m_out << document.html() : m_out << RFElementText{document.plainText()};
-    } else if (textual && rfWebIsMarkup(m_instance, *textual, rowOf(object))) {
+    if (rfShowsRichText(m_instance, object) && !item.text.empty() && !m_instance.report->settings.showsDefinition)
+        writeRichText(object);
+    else if (textual && rfWebIsMarkup(m_instance, *textual, rowOf(object)))
         m_out << item.text;
-    } else {
-        const bool neverBreaks = args.browser.isNetscape() && isOneLine && object.kind != RFObjectKind::column;
-        const bool keepsRuns = m_placesObjects && m_isHeading && object.kind == RFObjectKind::text;
-        const Blanks blanks = neverBreaks ? Blanks::neverBreak : keepsRuns ? Blanks::keepRuns : Blanks::plain;
-        const bool joinsLines = m_placesObjects && isOneLine; // as it is painted
-        const bool isCaption = object.kind == RFObjectKind::text || object.kind == RFObjectKind::button;
-        if (isCaption && item.text.find(u'&') + 1)
-            m_out << RFElementText{object.kind == RFObjectKind::text ? rfPrintedCaption(m_instance, item.text)
-                                                                     : rfCaptionText(item.text),
-                                   blanks, joinsLines};
-        else if (const std::u16string moment = m_items.momentOf(object, item); !moment.empty())
-            m_out << u"<TIME DATETIME=" << moment << u'>' << RFElementText{item.text, blanks, joinsLines} << u"</TIME>";
-        else
-            m_out << RFElementText{item.text, blanks, joinsLines, !isCaption};
-    }
+    else
+        writeWords(object, item, isOneLine);
     if (address)
         m_out << u"</A>";
     if (m_placesObjects)

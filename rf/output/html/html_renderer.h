@@ -78,6 +78,8 @@ private:
     std::optional<std::u16string> addressOf(const RFHtmlLink&, const RFGob&);
 
     void WriteText(const RFGob&, RFWebItem&) override;
+    void writeRichText(const RFGob&);
+    void writeWords(const RFGob&, const RFWebItem&, bool isOneLine);
     void writeCalculated(const RFComputeGob&, RFWebItem&) override;
     void WritePicture(const RFGob&, RFWebItem&) override;
     void writeImage(const RFGob&, std::u16string_view source, const RFWebStyle&, RFTag);
