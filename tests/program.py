@@ -322,10 +322,10 @@ for answer in "maybe", "5":
             rf"printf 'name,paid\nGus,{answer}\n' >answers.csv && {answers}")
 for guess in ('"4.00638E+12" in code is a long number that a spreadsheet has shortened',
               '"1,250" in price is 1250, as your region writes it, and not 1.250',
-              "The last row has the sum of price"):
+              "adds up lines 2 to"):
     prints(f"is told: {guess}",
            re.escape(guess), "LC_ALL=en_US.UTF-8 rowframe --db guesses.db --select 'select * from p' --import guesses.csv 2>&1 || true")
-prints("a last row that has a value for each column, but calls itself a sum, is told", "The last row has the sum of price",
+prints("a last row that has a value for each column, but calls itself a sum, is told", "adds up lines 2 to 3",
        r"printf 'code,price\nA,5.00\nB,6.50\nTotal:,11.50\n' >total.csv && "
        "rowframe --db guesses.db --select 'select code, price from p' --import total.csv 2>&1")
 for doubt, file, content in (
@@ -338,7 +338,7 @@ for doubt, file, content in (
         ("B/A may tell debit", "banka.csv", r"name;B/A;price\nA;B;5\nB;A;6\n"),
         ("the amounts may be in Soll and Haben", "sides.csv", r"name;Soll;Haben\nA;5;\nB;;6\n"),
         ("Type may tell debit", "debits.csv", r"name;Type;price\nA;DR;5\nB;DR;6\n"),
-        ("select code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
+        ("code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
         ("the setting CodePage decides", "words.csv", None)):
     write = (f"printf '{content}' >{file}" if content else
              "printf 'name,code\\n\\371\\354\\345\\355 \\372\\354 \\340\\341\\351\\341,y\\n' >words.csv")
@@ -349,14 +349,14 @@ prints("amounts have a control sum on the terminal, and balances have none", "^p
     printf 'name,price,fee\nA,1000.25,3000.25\nB,50.25,3050.50\n' >summed.csv
     sqlite3 summed.db 'create table p (id integer primary key, name varchar(9), price decimal(10, 2), fee decimal(10, 2))'
     script -qec "rowframe --db summed.db --select 'select name, price, fee from p' --import summed.csv" /dev/null | tr -d '\r'""", times=1)
-refuses("what decides calls the column as its table does", "select code as .goods ware.", """
+refuses("what decides calls the column as its table does", "code as .goods ware.", """
     echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}}]' >lamps.json
     rowframe --db unseen.db --select 'select id, name, price, code as ware from p' --import lamps.json --update""")
 keys = "printf 'Artikel-Nr.;price\\n0815;5,00\\n' >keys.csv && rowframe --db keys.db --import keys.csv --update --select"
 prints("a key is found with its table in front", "^0815.5", f"{keys} 'select * from artikel' && sqlite3 keys.db 'select * from artikel'")
 refuses("letters of other countries name the setting that decides", "no name fits.*setting CodePage decides",
         r"printf '\371\354\345\355\n\372\354 \340\341\351\341\n' >hebrew.csv && rowframe --db keys.db --select 'select * from goods' --import hebrew.csv")
-refuses("no row comes in without its key", "select nr as .Artikel-Nr..", f"{keys} 'select * from preise'")
+refuses("no row comes in without its key", "nr as .Artikel-Nr..", f"{keys} 'select * from preise'")
 refuses("a key that nobody fills is asked for", "No field fits the key code", f"{keys} 'select * from goods'")
 prints("amounts are amounts in SQLite's columns without a type", "^1237.06.1237.06.1.5$", r"""
     printf 'a;b;code\n1.234,56;1.234,56;007\n2,50;2,50;1,5\n' >untyped.csv && export LC_ALL=de_DE.UTF-8

@@ -3,6 +3,7 @@
 #include "tests/rf/files/saved_report.h"
 
 #include <ctime>
+#include <regex>
 
 namespace {
 
@@ -417,7 +418,8 @@ TEST_F(NamedImport, WhatTheRowsAreIsSaidOrRefused) {
     const std::string rows = R"([{"id": 1, "title": "Phone", "variants": [{"id": 7, "title": "Red", "sku": "s1"}]}])",
                       refusal = "it has several lists of rows with such names: variants, ",
                       way = ". Save one alone, or ", byName = "name the file after the table",
-                      bySelect = "let a select decide, as in: select title as \"variants title\"";
+                      bySelect =
+                          "let a select decide, as in: select id, title as \"variants title\", sku from products";
     const struct {
         std::string file, text, answer;
     } cases[] = {
@@ -598,6 +600,88 @@ TEST_F(NamedImport, DebitIsBelowZero) {
     };
     for (const auto& [file, text, rows] : cases)
         EXPECT_EQ(import(tableOf(u"decimal(2) a, char(9) b"), file, text), rows) << text;
+}
+
+// Columns day, item, qty and amount. Some have another name in the select.
+std::u16string bookOf(const std::map<std::u16string, std::u16string>& names) {
+    std::u16string columns;
+    for (const auto& [name, type] :
+         {std::pair(u"day", u"date"), {u"item", u"char(20)"}, {u"qty", u"long"}, {u"amount", u"decimal(2)"}}) {
+        const auto alias = names.find(name);
+        columns += std::u16string(u"column=(type=") + type + u" name=" + name + u" dbname=\"" + name + u"\"" +
+                   (alias == names.end() ? u"" : u" dbalias=\"" + alias->second + u"\"") + u") ";
+    }
+    return u"release 25; table(" + columns + u"update=\"t\")";
+}
+
+// The first answer that is printed works, for the files of other days as well.
+TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
+    const struct {
+        const char *text, *doubt, *rows;
+    } cases[] = {
+        {"item;qty;amount\nTea;1;10.43\nCup;2;24.12\nRazem;;34.55\n", "Line 4, \"Razem\", adds up lines 2 to 3",
+         "null|Tea|1|10.43\nnull|Cup|2|24.12\n"},
+        {"day;item;amount\n2026-01-01;Tea;2\n2026-01-01;Cup;3\n;Week;5\n2026-01-08;Pot;7\n;Week;7\n",
+         "Line 4, \"Week\", adds up lines 2 to 3",
+         "2026-01-01|Tea|null|2\n2026-01-01|Cup|null|3\n2026-01-08|Pot|null|7\n"},
+        {"day;item;amount\n2026-01-01;Anfangssaldo;900\n2026-01-02;Rent;-500\n2026-01-31;Endsaldo;400\n",
+         "\"Endsaldo\", adds up lines 2 to 3", "2026-01-02|Rent|null|-500\n"},
+        {"day;item;amount;Kind\n2026-01-01;Rent;500,-;OUT\n2026-01-02;Wage;900;IN\n", "Kind may tell debit and credit",
+         "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
+        {"day;item;Paid out;Paid in\n2026-01-01;Rent;500;\n2026-01-02;Wage;;900\n", "Where Paid out went out",
+         "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
+        {"day;item;amount;Left;Art\n2026-01-01;Wage;900;900;Pr.\n2026-01-02;Rent;500;400;Ro.\n2026-01-03;Tea;5;395;Ro."
+         "\n",
+         "Line 3, \"Rent\", has an amount whose sign does not go with \"Left\"",
+         "2026-01-01|Wage|null|900\n2026-01-02|Rent|null|-500\n2026-01-03|Tea|null|-5\n"},
+    };
+    for (const auto& [text, doubt, rows] : cases) {
+        std::map<std::u16string, std::u16string> names;
+        const std::u16string path = folder.write("t.csv", text);
+        SavedReport asked(bookOf(names));
+        rfImportByName(asked.window, path.c_str(), 1);
+        std::string doubts = asked.describe(u"rowframe.import.doubts");
+        EXPECT_NE(doubts.find(doubt), doubts.npos) << text << doubts;
+        std::smatch answer;
+        ASSERT_TRUE(std::regex_search(doubts, answer, std::regex("(\\w+) as \"([^\"]*)\""))) << doubts;
+        names[ShrFromUtf8(answer[1].str())] = ShrFromUtf8(answer[2].str());
+        SavedReport answered(bookOf(names));
+        rfImportByName(answered.window, path.c_str(), 1);
+        EXPECT_EQ(answered.values(), rows) << answer[2];
+        EXPECT_EQ(answered.describe(u"rowframe.import.doubts"), "") << answer[2];
+    }
+    const auto importAs = [&](const char16_t* column, const char16_t* name, const char* text) {
+        return import(bookOf({{column, name}}), "t.csv", text);
+    };
+    EXPECT_EQ(importAs(u"item", u"item -Razem", "item;amount\nTea;2\n"), "null|Tea|null|2\n");
+    EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n2;OUT\n3;Fee\n"),
+              "line 3 has \"Fee\" in Kind, and the select does not say whether that went out. If it did: select day, "
+              "item, qty, amount as \"amount -Kind=OUT +Kind=IN -Kind=Fee\" from t");
+    EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n2;3\n"), "line 2 has two amounts: 2 and 3");
+    EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;3\n;-4\n5;0.00\n"),
+              "null|null|null|-3\nnull|null|null|-4\nnull|null|null|5\n");
+    EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Aus\n2;\n").substr(0, 45),
+              "the file has not all that the select names in");
+    EXPECT_EQ(importAs(u"day", u"Order - Date", "Order - Date;amount\n2026-01-01;3\n"), "2026-01-01|null|null|3\n");
+}
+
+TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
+    for (const char* const text : {
+             "item;amount\nAnn;25\nBob;25\n",
+             "item;amount\nSmall;1\nMedium;2\nLarge;3\n",
+             "item;amount\nAnn Lee;25\nBob Summers;25\n",
+             "item;qty\nHome;1\nGuest;2\nBoth;3\n",
+             "day;item;amount;note\n2026-01-01;Ann;4;build\n2026-01-01;Bob;4;build\n2026-01-02;Ann;8;\n",
+             "day;item;amount;Paid by\n2026-01-01;Tea;4;Ann\n2026-01-01;Cup;5;Bob\n",
+             "day;item;amount;Fee;Reference\n2026-01-01;Tea;4;;70001\n2026-01-02;Cup;5;;70002\n",
+             "item;day;amount\nAnn;2026-01-01;4\nBob;;\n",
+             "day;item;amount;Balance\n2026-01-02;Tea;-4;96\n2026-01-01;Cup;-5;100\n",
+             "item;amount;Direction\nLane 1;4;in\nLane 2;5;out\n",
+         }) {
+        SavedReport report(bookOf({}));
+        EXPECT_GT(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 0) << text;
+        EXPECT_EQ(report.describe(u"rowframe.import.doubts"), "") << text;
+    }
 }
 
 // Their column shows the sign of the fraction, or other columns do, or else the region.

@@ -5,6 +5,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <span>
 
 namespace {
 
@@ -69,6 +70,21 @@ const Side* findSide(std::u16string_view word) {
     return hasSigns || found == std::end(kSides) ? nullptr : found;
 }
 
+// In cash books and statements of all countries. They may mean something else, and only lead to a question.
+constexpr std::u16string_view kIn[] = {
+    u"+",        u"in",      u"moneyin",  u"paidin",     u"incoming",
+    u"received", u"income",  u"deposit",  u"einzahlung", u"einnahme",
+    u"eingang",  u"wplata",  u"przychod", u"entrada",    u"receita",
+    u"ingreso",  u"entree",  u"recette",  u"entrata",    u"prijem",
+    u"uplata",   u"inkomst", u"bevetel",  u"gelir",      u"\u043F\u0440\u0438\u0445\u043E\u0434"};
+constexpr std::u16string_view kOut[] = {
+    u"-",       u"out",     u"moneyout",   u"paidout",    u"outgoing",
+    u"sent",    u"expense", u"withdrawal", u"auszahlung", u"ausgabe",
+    u"ausgang", u"wyplata", u"rozchod",    u"saida",      u"despesa",
+    u"egreso",  u"sortie",  u"depense",    u"uscita",     u"vydaj",
+    u"isplata", u"utgift",  u"kiadas",     u"gider",      u"\u0440\u0430\u0441\u0445\u043E\u0434",
+    u"gasto",   u"salida"};
+
 } // namespace
 
 std::optional<bool> rfIsTaken(std::u16string_view word) {
@@ -76,26 +92,43 @@ std::optional<bool> rfIsTaken(std::u16string_view word) {
     return side ? std::optional(side->isTaken) : std::nullopt;
 }
 
-bool rfNamesSides(std::u16string_view heading) {
-    // Turkish and Italian headings, and signs. Where they mean something else the values are no sides, and the user is
-    // asked.
-    constexpr std::u16string_view kPairs[] = {u"B/A", u"D/A", u"+/-"};
-    if (std::ranges::count(kPairs, ShrTrim(heading)) > 0)
-        return true;
+namespace {
+
+struct NamedSides {
+    bool taken = false, given = false;
+};
+
+// "Soll/Haben", "CreditDebitIndicator"
+NamedSides sidesIn(std::u16string_view heading, std::optional<bool> (*isTakenOf)(std::u16string_view)) {
     const auto isCapital = [](char16_t c) { return c >= u'A' && c <= u'Z'; };
-    bool areNamed[] = {false, false};
+    NamedSides named;
     std::u16string word;
     for (size_t i = 0; i <= heading.size(); ++i) {
         const char16_t c = i < heading.size() ? heading[i] : u' ';
         if (!ShrIsAlphabetic(c) || (isCapital(c) && i > 0 && !isCapital(heading[i - 1]))) {
-            if (const std::optional<bool> isTaken = rfIsTaken(word))
-                areNamed[*isTaken] = true;
+            if (const std::optional<bool> isTaken = isTakenOf(word))
+                (*isTaken ? named.taken : named.given) = true;
             word.clear();
         }
         if (ShrIsAlphabetic(c))
             word += c;
     }
-    return areNamed[0] && areNamed[1];
+    return named;
+}
+
+} // namespace
+
+bool rfNamesSides(std::u16string_view heading) {
+    // Turkish and Italian headings, and signs. Where they mean something else the values are no sides, and the user is
+    // asked.
+    constexpr std::u16string_view kPairs[] = {u"B/A", u"D/A", u"+/-"};
+    const auto [taken, given] = sidesIn(heading, rfIsTaken);
+    return std::ranges::count(kPairs, ShrTrim(heading)) > 0 || (taken && given);
+}
+
+std::optional<bool> rfSideNamed(std::u16string_view heading) {
+    const auto [taken, given] = sidesIn(heading, rfMayGoOut);
+    return taken != given && ShrTrim(heading).size() > 1 ? std::optional(taken) : std::nullopt;
 }
 
 RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {
@@ -107,6 +140,20 @@ RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, b
     // country, too.
     const bool mayBeTaken = side && side->isTaken && (ShrTrim(heading).empty() || word.size() > 1);
     return hasBoth || mayBeTaken ? RFSideField::maybe : RFSideField::no;
+}
+
+std::optional<bool> rfMayGoOut(std::u16string_view word) {
+    const std::u16string plain = word.size() == 1 ? std::u16string(word) : rfPlainName(word);
+    const auto isIn = [&](std::span<const std::u16string_view> list) {
+        return std::ranges::any_of(list, [&](std::u16string_view known) { // also several: "Withdrawals", "Wypłaty"
+            constexpr size_t kShortest = 6;
+            const bool isSeveral = known.size() >= kShortest && plain.size() <= known.size() + 1 &&
+                                   plain.starts_with(known.substr(0, known.size() - 1));
+            return plain == known || isSeveral;
+        });
+    };
+    const bool isOut = isIn(kOut);
+    return isOut || isIn(kIn) ? std::optional(isOut) : rfIsTaken(word);
 }
 
 bool rfHasSign(std::u16string_view amount) {

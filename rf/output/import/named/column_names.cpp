@@ -83,7 +83,9 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
         const RFColumnDef& column = table.columns[size_t(filled[i])];
         RFColumnNames& all = names[size_t(filled[i])];
         const bool isAlone = std::ranges::count(stored, stored[i]) == 1;
-        all = {saved[i], own[i], rfPrintedHeading(report, column.name, column.object), isAlone ? stored[i] : u""};
+        const std::optional<RFSelectAnswer> answer = rfAnswerOf(column, filled[i], fields);
+        all = {answer ? answer->field : saved[i], own[i], rfPrintedHeading(report, column.name, column.object),
+               isAlone ? stored[i] : u""};
         if (format == RFFileFormat::xml || format == RFFileFormat::json) // they name columns as the report does
             std::swap(all[0], all[1]);
         for (std::u16string& name : all)
@@ -98,4 +100,17 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
                 all.push_back(row + u' ' + stored[i]);
     }
     return names;
+}
+
+std::optional<RFSelectAnswer> rfAnswerOf(const RFColumnDef& column, int number,
+                                         std::span<const std::u16string> fields) {
+    const std::u16string name = rfSavedName(column, number);
+    std::optional<RFSelectAnswer> answer = rfReadAnswer(name);
+    const auto isThere = [&](std::u16string_view heading) {
+        const std::u16string plain = rfPlainName(heading);
+        return std::ranges::any_of(fields, [&](const std::u16string& field) { return rfPlainName(field) == plain; });
+    };
+    const bool hasNames = std::ranges::any_of(fields, [](const std::u16string& field) { return !field.empty(); });
+    const bool isOrdinary = answer && hasNames && (!isThere(answer->field) || isThere(name));
+    return isOrdinary ? std::nullopt : answer;
 }

@@ -1,19 +1,27 @@
 #include "rf/output/import/named/file_amounts.h"
 
+#include <algorithm>
+#include <bit>
 #include <cstdlib>
+#include <numeric>
 
-int64_t RFFileAmounts::unitsOf(const RFValueView& value) {
-    constexpr int kDigits = 6;
-    if (value.isNull())
+namespace {
+
+constexpr int kDigits = 6;
+constexpr int64_t kOne = 1'000'000;
+
+} // namespace
+
+int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
+    if (number.isNull())
         return kNone;
-    const RFDecimal number = value.asDecimal();
     std::optional<int64_t> units = number.units();
     for (int digit = number.scale(); units && digit < kDigits; ++digit)
         units = std::abs(*units) < INT64_MAX / 100 ? std::optional(*units * 10) : std::nullopt;
     return units && number.scale() <= kDigits ? *units : kNone;
 }
 
-bool RFFileAmounts::isBalance(size_t column) const {
+bool RFFileAmounts::isBalance(size_t column, size_t count) const {
     const auto isEmpty = [this](size_t amount) {
         for (size_t row = 0; row < rows(); ++row)
             if (at(row, amount) != kNone && at(row, amount) != 0)
@@ -21,7 +29,7 @@ bool RFFileAmounts::isBalance(size_t column) const {
         return true;
     };
     std::vector<size_t> amounts;
-    for (size_t amount = 0; amount < m_columns && !isEmpty(column); ++amount)
+    for (size_t amount = 0; amount < count && !isEmpty(column); ++amount)
         if (amount != column && !isEmpty(amount))
             amounts.push_back(amount);
     for (const size_t amount : amounts)
@@ -44,4 +52,125 @@ bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other, Orde
         hasChanged |= change != 0;
     }
     return hasChanged;
+}
+
+RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount,
+                                                   std::optional<bool> isNewestFirst) const {
+    Course best;
+    for (const bool isReverse : {false, true}) {
+        if (isNewestFirst.value_or(isReverse) != isReverse ||
+            !isBalanceOf(column, amount, amount, isReverse ? Order::newestFirst : Order::oldestFirst))
+            continue;
+        Course course;
+        bool isNumbered = true; // 1, 2, 3 is no balance
+        for (size_t row = 1; row < rows(); ++row) {
+            const size_t changed = row - isReverse, before = row - !isReverse;
+            const int64_t change = at(changed, column) - at(before, column);
+            isNumbered &= std::abs(change) == kOne;
+            if (change != 0)
+                (change == at(changed, amount) ? course.with : course.against).push_back(changed);
+        }
+        if (isNumbered)
+            continue;
+        if (best.with.size() + best.against.size() == 0 || course.against.size() < best.against.size())
+            best = std::move(course);
+    }
+    return best;
+}
+
+// What some rows add up to.
+class RFFileAmounts::Tally {
+public:
+    Tally(const RFFileAmounts& amounts, size_t columns, size_t first)
+        : first(first), m_amounts(&amounts), m_columns(columns) {}
+
+    void add(size_t row) {
+        m_common &= m_amounts->m_filled[row];
+        for (size_t i = 0; i < m_columns.size(); ++i)
+            if (m_amounts->isAmount(row, i)) {
+                Column& column = m_columns[i];
+                column.sum =
+                    int64_t(uint64_t(column.sum) + uint64_t(m_amounts->at(row, i))); // of codes it is too large
+                column.step = std::gcd(column.step, m_amounts->at(row, i));
+                ++column.summands;
+            }
+    }
+
+    struct Match {
+        int summands = 0;
+        double steps = 1; // 10, 20 and 30 are 1, 2 and 3 steps: the fewer, the more likely is chance
+    };
+    // All numbers of the row must be sums. Quantities alone are none.
+    Match compare(size_t row, size_t amounts) const {
+        Match match;
+        bool hasAmount = amounts == 0;
+        for (size_t i = 0; i < m_columns.size(); ++i) {
+            const auto& [sum, step, summands] = m_columns[i];
+            if (!m_amounts->isAmount(row, i))
+                continue;
+            if (sum != m_amounts->at(row, i))
+                return {};
+            hasAmount |= i < amounts;
+            match.summands = std::max(match.summands, summands);
+            match.steps *= std::abs(double(sum) / double(step));
+        }
+        return hasAmount ? match : Match();
+    }
+
+    // Values that each of the rows has.
+    int countLacking(size_t row) const { return std::popcount(m_common & ~m_amounts->m_filled[row]); }
+
+    size_t first;
+
+private:
+    struct Column {
+        int64_t sum = 0, step = 0;
+        int summands = 0;
+    };
+    const RFFileAmounts* m_amounts;
+    std::vector<Column> m_columns;
+    uint64_t m_common = ~uint64_t(0);
+};
+
+std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t amounts,
+                                                        const std::function<Named(size_t row)>& nameOf) const {
+    constexpr double kStepsBeyondChance = 1000, kFewSteps = 100;
+    size_t end = rows(); // of the rows that have as much as the first
+    while (end > 1 && std::popcount(m_filled[end - 1]) < std::popcount(m_filled[0]))
+        --end;
+    const auto isSum = [&](size_t row, const Tally& above) {
+        const auto [summands, steps] = above.compare(row, amounts);
+        if (summands == 0)
+            return false;
+        const bool isLast = row + 1 == rows(), isAtEnd = isLast || row + 1 == end;
+        const int lacking = above.countLacking(row);
+        const Named name = nameOf(row);
+        if (summands == 1 && name == Named::sum) // of one sale, or the balance of a month without payments
+            return isLast && (lacking > 0 || nameOf(above.first) == Named::sum);
+        if (summands == 1)
+            return false;
+        if (name == Named::sum || name == Named::other || amounts == 0)
+            return name == Named::sum;
+        return name == Named::dayless || steps >= kStepsBeyondChance ||
+               (steps >= kFewSteps && (lacking > 0 || isAtEnd)) || (isAtEnd && summands > 2);
+    };
+    std::vector<Sum> sums;
+    Tally all(*this, columns, 0), sinceLast = all;
+    for (size_t row = 0; row < rows(); ++row) {
+        const bool isBehindBreak = std::ranges::binary_search(m_breaks, row);
+        if (isBehindBreak)
+            sinceLast = Tally(*this, columns, row);
+        const bool isOfLast = isSum(row, sinceLast), isFound = isOfLast || isSum(row, all);
+        const bool isBelow = !isFound && row >= end && (isBehindBreak || (!sums.empty() && sums.back().row + 1 == row));
+        // It is not proven, as the sum of a week with one row, but the next one does not add it up.
+        const bool isLikely = sinceLast.compare(row, amounts).summands > 0 && sinceLast.countLacking(row) > 0;
+        if (isFound || isBelow)
+            sums.push_back({row, isBelow ? row : isOfLast ? sinceLast.first : 0, isBelow});
+        else
+            all.add(row);
+        sinceLast.add(row);
+        if (isFound || isBelow || isLikely)
+            sinceLast = Tally(*this, columns, row + 1);
+    }
+    return sums;
 }

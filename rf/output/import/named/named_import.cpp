@@ -15,19 +15,22 @@
 #include "rf/output/import/item_import.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/column_names.h"
-#include "rf/output/import/named/file_amounts.h"
 #include "rf/output/import/named/named_rows.h"
+#include "rf/output/import/named/row_questions.h"
 #include "rf/output/import/named/unclear_values.h"
+#include "rf/output/saveas/stored_data.h"
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 #include <array>
 #include <map>
+#include <optional>
 
 namespace {
 
@@ -47,13 +50,6 @@ constexpr Format kFormats[] = {
 void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
     if (!names.empty())
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
-}
-
-// "Summe:", "Grand Total", "Gesamt"; banks end with "Endsaldo", which is the opening balance and all payments.
-bool callsItselfSum(std::u16string_view text) {
-    const std::u16string words = ShrLower(text);
-    return std::ranges::any_of(std::array{u"sum", u"total", u"gesamt", u"somm", u"saldo", u"balance"},
-                               [&](const char16_t* word) { return words.find(word) != words.npos; });
 }
 
 // The columns of the database's table that stay empty when an INSERT leaves them out.
@@ -89,33 +85,42 @@ public:
             mapByName();
         else
             mapByPlace();
+        readAnswers();
         RFFileFields fields;
         for (const auto& [field, column] : m_targets)
             fields[field] = {typeOf(column), m_items.digitsKept(column), nameOf(column)};
+        for (const auto& [column, answer] : m_answers)
+            for (const Source& source : answer.sources)
+                if (source.word.empty())
+                    fields[source.field] = {typeOf(column), m_items.digitsKept(column), nameOf(column)};
         m_unclear.setFields(std::move(fields));
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
         if (!m_rows.doubt.empty())
             m_doubts.add(m_rows.doubt);
-        findAmountColumns();
+        m_questions.emplace(m_report, fieldsOfQuestions());
         int count = 0, result = 0;
         std::u16string reason;
         const ShrReasonScope work;
         try {
             m_rows.read([&] {
                 findSides();
+                if (isLeftOut())
+                    return RFPatience::goesOn(count);
                 if (count == 0)
                     tellUntyped();
                 result = importRow();
                 return result == 0 && RFPatience::goesOn(++count);
             });
             reason = work.reason(u"");
+            if (!m_wayOut.empty())
+                reason += u". If the line is no row, let a select leave it out: " + m_wayOut;
         } catch (const RFUnreadableFile& error) {
             reason = error.reason;
             result = error.result;
         }
         if (result == 0)
-            noteSum(count);
+            askForAmounts();
         m_items.finish();
         discardUnfinishedRow();
         tellStrangers();
@@ -172,35 +177,98 @@ private:
                 m_targets.push_back({field, column});
             else
                 m_others.push_back(field);
-        if (!m_targets.empty()) {
+        if (!m_targets.empty())
             findKeys();
-            findAmounts();
-        }
     }
 
     bool isAmount(int column) const { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); }
 
-    void findAmountColumns() {
-        for (const auto& [field, column] : m_targets)
-            if (isAmount(column) && !m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key))
-                m_amountColumns.push_back(column);
-        m_amounts = RFFileAmounts(m_amountColumns.size());
-        m_sums.resize(m_amountColumns.size());
+    // Another field that a select names for a column of amounts: the amount itself may be there, or a word for its
+    // side.
+    struct Source {
+        size_t field;
+        std::u16string word;
+        bool isTaken;
+    };
+    struct Answer {
+        RFSelectAnswer said;
+        std::vector<Source> sources;
+    };
+
+    // What the select says for each file. A field that it names must be there: without it, signs would be lost.
+    void readAnswers() {
+        for (const auto& [field, column] : m_targets) {
+            const std::optional<RFSelectAnswer> said =
+                rfAnswerOf(m_items.table().columns[size_t(column)], column, m_rows.names);
+            if (!said)
+                continue;
+            Answer& answer = m_answers.emplace(column, Answer{*said, {}}).first->second;
+            const bool isUntyped = typeOf(column) == RFValueType::string && m_untypedColumns.has(m_report, column);
+            for (const auto& [text, isTaken] : said->parts) {
+                const size_t equals = std::min(text.rfind(u'='), text.size());
+                const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
+                for (size_t other = 0; other < m_rows.names.size() && (isUntyped || rfIsNumeric(typeOf(column)));
+                     ++other)
+                    if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading)
+                        answer.sources.push_back({other, {}, isTaken});
+                    else if (equals < text.size() && name == beside)
+                        answer.sources.push_back({other, text.substr(equals + 1), isTaken});
+            }
+            if (isAmount(column) && answer.sources.size() != said->parts.size())
+                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
+                                       u"the file has not all that the select names in \"" +
+                                           rfSavedName(m_items.table().columns[size_t(column)], column) +
+                                           u"\". It has: " + rfListOfNames(m_rows.names));
+        }
     }
 
-    // Warns when a file has two fields for one amount, as in "day;text;Soll;Haben".
-    void findAmounts() {
-        std::u16string taken, given;
-        for (const std::u16string& stranger : m_strangers)
-            if (const std::optional<bool> isTaken = rfIsTaken(stranger); isTaken && stranger.size() > 1)
-                (*isTaken ? taken : given) = stranger;
-        if (taken.empty() || given.empty() ||
-            std::ranges::any_of(m_targets, [this](const Target& target) { return isAmount(target.column); }))
-            return;
-        for (int column = 1; column < m_items.columnCount(); ++column)
-            if (m_items.isFilled(column) && isAmount(column))
-                m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + taken + u" and " + given +
-                             u". Put them into one column of the file, or give each one of the table");
+    // Whether the select says that the line is no row.
+    bool isLeftOut() {
+        for (const auto& [field, column] : m_targets)
+            if (const auto answer = m_answers.find(column); answer != m_answers.end() && answer->second.sources.empty())
+                for (const auto& [word, isTaken] : answer->second.said.parts)
+                    if (isTaken && shrIsSameText(word, ShrTrim(valueOf(field).text))) {
+                        m_leftOut.push_back(m_rows.place());
+                        m_questions->addBreak();
+                        return true;
+                    }
+        return false;
+    }
+
+    RFRowQuestions::Fields fieldsOfQuestions() {
+        RFRowQuestions::Fields fields;
+        const auto isKey = [&](int column) {
+            return m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key);
+        };
+        const auto add = [&](std::vector<RFRowQuestions::Field>& to, auto isWanted) {
+            for (const auto& [field, column] : m_targets)
+                if (!isKey(column) && isWanted(column))
+                    to.push_back({field, column,
+                                  m_answers.contains(column) || m_rows.names[field].empty()
+                                      ? rfSavedName(m_items.table().columns[size_t(column)], column)
+                                      : m_rows.names[field]});
+        };
+        add(fields.numbers, [&](int column) { return isAmount(column); });
+        fields.amounts = fields.numbers.size();
+        add(fields.numbers, [&](int column) { return rfIsNumeric(typeOf(column)) && !isAmount(column); });
+        add(fields.texts, [&](int column) { return !rfIsNumeric(typeOf(column)); });
+        for (const size_t field : m_others)
+            fields.leftOut.push_back({field, 0, m_rows.names[field]});
+        for (int column = 1; column < m_items.columnCount() && fields.amounts == 0 && m_rows.hasNames; ++column)
+            if (m_items.isFilled(column) && isAmount(column) && !isKey(column) && fields.emptyAmount == 0)
+                fields.emptyAmount = column;
+        return fields;
+    }
+
+    void askForAmounts() {
+        if (m_format == RFFileFormat::text) // programs write no sums among their records
+            m_questions->askForSums(m_doubts);
+        m_questions->askForPair(m_doubts);
+        for (size_t amount = 0; amount < m_questions->amountCount(); ++amount)
+            if (const auto side = m_unclearSides.find(m_questions->amount(amount).number); side != m_unclearSides.end())
+                m_questions->askForSide(m_doubts, amount, side->second);
+            else
+                m_questions->askForSigns(m_doubts, amount);
     }
 
     // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
@@ -249,7 +317,8 @@ private:
     void judgeSide(size_t field, const std::u16string& word) {
         std::vector<size_t> amounts;
         for (const auto& [amount, column] : m_targets)
-            if (isAmount(column))
+            if (const auto answer = m_answers.find(column);
+                isAmount(column) && (answer == m_answers.end() || answer->second.said.isRight))
                 amounts.push_back(amount);
         if (amounts.empty())
             return;
@@ -265,9 +334,7 @@ private:
             return;
         }
         if ((tells != RFSideField::no || (hasOthers && rfNamesSides(name))) && !m_unclear.hasSigns(amount))
-            m_doubts.add((ShrTrim(name).empty() ? u"A column without a heading" : name) +
-                         u" may tell debit and credit, and is left out: the amounts have no such sign. Call it "
-                         u"\"D/C\" if it says nothing else, or give the amounts their signs and take it out");
+            m_unclearSides.emplace(amount, field);
     }
 
     // Call this at the end: fields that turned out to tell debit and credit are not left out.
@@ -275,7 +342,11 @@ private:
         for (const auto& [amount, sides] : m_sides)
             for (const size_t side : sides)
                 std::erase(m_strangers, m_rows.names[side]);
+        for (const auto& [column, answer] : m_answers)
+            for (const Source& source : answer.sources)
+                std::erase(m_strangers, m_rows.names[source.field]);
         warnOf(m_strangers, u"The report has no column for these fields, which are left out: ");
+        warnOf(m_leftOut, u"The select leaves these out: ");
     }
 
     // In a column without a type, SQLite sorts numbers as texts: "10" comes before "9".
@@ -305,6 +376,48 @@ private:
         return field < m_rows.values.size() ? m_rows.values[field] : RFNamedValue();
     }
 
+    // Finds the field that has the amount in this row, and whether it went out, as the select says.
+    void findSource(Target& target) {
+        m_isTaken = false;
+        const auto answer = m_answers.find(target.column);
+        if (answer == m_answers.end())
+            return;
+        const auto textOf = [this](size_t field) { return std::u16string(ShrTrim(valueOf(field).text)); };
+        const auto hasAmount = [&](size_t field) {
+            return textOf(field).find_first_of(u"123456789") != std::u16string::npos;
+        };
+        std::optional<size_t> unknown; // its word is not among those that the select has
+        bool isKnown = false;
+        for (const auto& [field, word, isTaken] : answer->second.sources)
+            if (word.empty() && hasAmount(field)) {
+                if (hasAmount(target.field))
+                    throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has two amounts: " +
+                                                                   textOf(target.field) + u" and " + textOf(field));
+                target.field = field;
+                m_isTaken = isTaken;
+            } else if (!word.empty() && shrIsSameText(textOf(field), word)) {
+                isKnown = true;
+                m_isTaken = isTaken;
+            } else if (!word.empty() && !textOf(field).empty()) {
+                unknown = field;
+            }
+        if (isKnown || !unknown || !hasAmount(target.field))
+            return;
+        RFSelectAnswer more = answer->second.said;
+        more.parts.push_back({m_rows.names[*unknown] + u'=' + textOf(*unknown), true});
+        throw RFUnreadableFile(RF_IMPORT_REJECTED,
+                               m_rows.place() + u" has \"" + textOf(*unknown) + u"\" in " + m_rows.names[*unknown] +
+                                   u", and the select does not say whether that went out. If it did: " +
+                                   selectAs(target.column, more.name()));
+    }
+
+    // What went out is below 0. "-5.00" and "5.00CR" say themselves what they are.
+    std::u16string withSide(std::u16string_view text, const std::u16string& number) const {
+        std::u16string amount(text);
+        const bool hasSide = rfHasSign(text) || !rfTakeSideOfBook(amount) || amount != text;
+        return m_isTaken && !hasSide && number.find_first_of(u"123456789") != number.npos ? u'-' + number : number;
+    }
+
     int importRow() {
         m_items.beginRow();
         const auto [unit, number] = m_rows.at();
@@ -313,19 +426,21 @@ private:
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
             const auto sides = m_sides.find(target.field);
-            const RFNamedValue value = valueOf(target.field);
-            if (!importItem(target, sides == m_sides.end() ? value : signedAmount(value, sides->second)))
+            Target source = target;
+            findSource(source);
+            const RFNamedValue value = valueOf(source.field);
+            if (!importItem(source, sides == m_sides.end() ? value : signedAmount(value, sides->second))) {
+                m_wayOut = m_questions->selectWithout(m_rows, target.field);
                 return RF_IMPORT_REJECTED;
+            }
         }
         m_unfinishedRow = 0;
-        std::vector<int64_t> amounts;
-        for (size_t i = 0; i < m_amountColumns.size(); ++i) {
-            const RFValueView item = table.primary.item(m_items.row(), m_amountColumns[i]);
-            amounts.push_back(RFFileAmounts::unitsOf(item));
-            if (!item.isNull())
-                m_sums[i] = m_sums[i] + item.asDecimal();
-        }
-        m_amounts.add(amounts);
+        m_questions->addRow(m_items.row(), m_rows);
+        m_sums.resize(m_questions->amountCount());
+        for (size_t amount = 0; amount < m_sums.size(); ++amount)
+            if (const RFValueView item = table.primary.item(m_items.row(), m_questions->amount(amount).column);
+                !item.isNull())
+                m_sums[amount] = m_sums[amount] + item.asDecimal();
         return 0;
     }
 
@@ -342,10 +457,13 @@ private:
 
     // People compare them with those of the bank or the till.
     void tellSums() {
-        for (size_t amount = 0; amount < m_amountColumns.size(); ++amount) {
-            const int column = m_amountColumns[amount];
-            if (!m_amounts.isBalance(amount))
-                m_doubts.sums.push_back(nameOf(column) + u' ' + textOfSum(m_sums[amount], m_items.digitsKept(column)));
+        m_sums.resize(m_questions->amountCount());
+        for (size_t amount = 0; amount < m_sums.size(); ++amount) {
+            const int column = m_questions->amount(amount).column;
+            const std::u16string name =
+                m_answers.contains(column) ? rfStoredName(m_items.table().columns[size_t(column)]) : nameOf(column);
+            if (!m_questions->amounts().isBalance(amount, m_sums.size()))
+                m_doubts.sums.push_back(name + u' ' + textOfSum(m_sums[amount], m_items.digitsKept(column)));
         }
     }
 
@@ -356,49 +474,10 @@ private:
             m_report.DiscardRows(row + 1, row + 1);
     }
 
-    // Warns when the last row is the sum of the others: in a file people see that, but here it becomes a row like them.
-    void noteSum(int count) const {
-        const RFDataBuffer& rows = m_items.table().primary;
-        const int last = m_items.row();
-        const bool isCalledSum = std::ranges::any_of(m_targets, [&](const Target& target) {
-            return rfIsText(typeOf(target.column)) && callsItselfSum(rows.item(last, target.column).text);
-        });
-        const int fewestSummands = isCalledSum ? 2 : 3; // 3 may follow 1 and 2 by chance
-        const auto isGap = [&](const Target& target) {
-            return rows.item(last, target.column).isNull() && !rows.item(last - 1, target.column).isNull();
-        };
-        if (count <= fewestSummands || (!isCalledSum && std::ranges::none_of(m_targets, isGap)))
-            return;
-        for (const Target& target : m_targets) {
-            const RFValueView value = rows.item(last, target.column);
-            if (!rfIsNumeric(typeOf(target.column)) || value.isNull())
-                continue;
-            int summands = 0;
-            RFDecimal sum = RFDecimal::fromText("0");
-            for (int row = last - count + 1; row < last; ++row)
-                if (const RFValueView item = rows.item(row, target.column); !item.isNull() && item.asNumber() != 0) {
-                    sum = sum + item.asDecimal();
-                    ++summands;
-                }
-            if (summands >= fewestSummands && sum == value.asDecimal()) {
-                m_doubts.add(u"The last row has the sum of " + nameOf(target.column) +
-                             u" above it, and is imported like the others. Take it out of the file if it is a sum");
-                return;
-            }
-        }
-    }
-
     RFValueType typeOf(int column) const { return m_items.table().columns[size_t(column)].type; }
     const std::u16string& nameOf(int column) const { return m_items.table().columns[size_t(column)].name; }
 
-    // By its name in the database: the select that is there may call it something else.
-    std::u16string selectAs(int column, std::u16string_view field) const {
-        const std::u16string& stored = m_items.table().columns[size_t(column)].databaseName;
-        std::u16string name = stored.empty() ? nameOf(column) : ShrSqlSplitName(stored).back().text;
-        if (name.find_first_not_of(u"abcdefghijklmnopqrstuvwxyz0123456789_") != name.npos)
-            name = u'"' + name + u'"';
-        return u"select " + name + u" as \"" + std::u16string(field) + u'"';
-    }
+    std::u16string selectAs(int column, std::u16string_view field) const { return rfSelectAs(m_report, column, field); }
 
     bool importItem(const Target& target, const RFNamedValue& value) {
         const int column = target.column;
@@ -448,8 +527,8 @@ private:
             const bool isPlain = m_rows.hasPlainNumbers ? RFValue::parse(value.text, type).has_value()
                                                         : m_unclear.isPlainNumber(value.text);
             return isPlain || m_items.isCode(column, value.text)
-                       ? m_items.put(column, value.text)
-                       : put(target, value.text, m_unclear.readNumber(target.field, value.text));
+                       ? m_items.put(column, m_isTaken ? withSide(value.text, std::u16string(value.text)) : value.text)
+                       : put(target, value.text, readNumber(target.field, value.text));
         }
         const bool hasDay = type == RFValueType::date || type == RFValueType::datetime;
         if (hasDay && shrNamesZone(value.text) && rfHasOtherClocks(m_report, column))
@@ -468,9 +547,15 @@ private:
         throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " + nameOf(column) + way);
     }
 
+    RFUnclearValues::Reading readNumber(size_t field, std::u16string_view text) {
+        RFUnclearValues::Reading reading = m_unclear.readNumber(field, text);
+        reading.plain = withSide(text, reading.plain);
+        return reading;
+    }
+
     // A database that knows no type of the column would keep the text, and add up nothing.
     bool putAmount(const Target& target, std::u16string_view text) {
-        RFUnclearValues::Reading reading = m_unclear.readNumber(target.field, text);
+        RFUnclearValues::Reading reading = readNumber(target.field, text);
         std::ranges::replace(reading.plain, m_region.decimalPoint, u'.');
         return put(target, text, reading);
     }
@@ -498,9 +583,13 @@ private:
         m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
-    std::vector<int> m_amountColumns;
-    RFFileAmounts m_amounts;       // of these columns
-    std::vector<RFDecimal> m_sums; // the same
+    std::map<int, Answer> m_answers;         // by column
+    std::vector<std::u16string> m_leftOut;   // places of lines that are no rows
+    bool m_isTaken = false;                  // the amount that is imported
+    std::map<size_t, size_t> m_unclearSides; // fields that may tell debit and credit, by amount
+    std::optional<RFRowQuestions> m_questions;
+    std::vector<RFDecimal> m_sums; // of its amounts
+    std::u16string m_wayOut;       // for a line that was refused
 };
 
 // Whether the report has a template for XML imports. Its texts and attributes name the columns then.

@@ -48,7 +48,7 @@ private:
         RFFilePath& path = m_paths.all[m_open.back().path];
         if (const std::u16string_view word = ShrTrim(text); !word.empty()) {
             path.hasText = true;
-            path.isSide = rfIsTaken(word).has_value();
+            path.isSide = rfMayGoOut(word).has_value();
         }
     }
 

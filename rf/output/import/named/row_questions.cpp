@@ -1,0 +1,333 @@
+#include "rf/output/import/named/row_questions.h"
+
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/output/import/named/book_sides.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <set>
+
+namespace {
+
+constexpr int64_t kNone = RFFileAmounts::kNone;
+
+// "Summe:", "Grand Total"; banks begin and end with balances. Neither Bob Summers nor TotalEnergies is one.
+bool callsItselfSum(std::u16string_view text) {
+    std::u16string words = ShrLower(text);
+    std::ranges::replace_if(
+        words, [](char16_t c) { return !ShrIsLetter(c); }, u' ');
+    const std::u16string_view line = ShrTrim(words);
+    const std::u16string_view first = line.substr(0, line.find(u' ')), last = line.substr(line.rfind(u' ') + 1);
+    return std::ranges::any_of(std::array{u"sum", u"summe", u"suma", u"soma", u"somme", u"total", u"totale", u"gesamt",
+                                          u"saldo", u"solde", u"balance"},
+                               [&](const char16_t* word) { return first == word || last.ends_with(word); });
+}
+
+// "-1.234,50" and "1,234.5" alike: the last sign parts the fraction, unless three digits follow. It is only compared.
+int64_t unitsOf(std::u16string_view text) {
+    constexpr size_t kMostDigits = 12, kKept = 6;
+    const bool isNegative = text.starts_with(u'-');
+    text.remove_prefix(isNegative);
+    const size_t sign = std::min(text.find_last_of(u".,"), text.size()),
+                 behind = text.size() - std::min(sign + 1, text.size()), decimals = behind == 3 ? 0 : behind;
+    int64_t units = 0;
+    size_t digits = 0;
+    for (const char16_t c : text)
+        if (ShrIsDigit(c) && ++digits <= kMostDigits)
+            units = units * 10 + (c - u'0');
+        else if (std::u16string_view(u".,'").find(c) == std::u16string_view::npos)
+            return kNone;
+    for (size_t digit = decimals; digit < kKept; ++digit)
+        units *= 10;
+    return digits == 0 || decimals > kKept ? kNone : isNegative ? -units : units;
+}
+
+// The select says so already, by a plus.
+bool isRight(const RFRowQuestions::Field& field) {
+    const std::optional<RFSelectAnswer> answer = rfReadAnswer(field.name);
+    return answer && answer->isRight;
+}
+
+} // namespace
+
+RFRowQuestions::RFRowQuestions(const RFRowframe& report, Fields fields)
+    : m_report(report), m_table(*report.instance.columns), m_fields(std::move(fields)),
+      m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()),
+      m_written(m_fields.numbers.size()) {}
+
+void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
+    constexpr size_t kMostFields = 64;
+    const auto textOf = [&](const Field& field) {
+        return field.number < rows.values.size() ? ShrTrim(rows.values[field.number].text) : std::u16string_view();
+    };
+    if (m_firstRow < 0)
+        m_firstRow = row;
+    m_unit = rows.at().unit;
+    m_places.push_back(rows.at().number);
+    std::vector<int64_t> units, written;
+    for (const Field& field : m_fields.numbers) {
+        const RFValueView item = m_table.primary.item(row, field.column);
+        units.push_back(item.isNull() ? kNone : RFFileAmounts::unitsOf(item.asDecimal()));
+        written.push_back(units.back() == kNone || rfHasSign(textOf(field)) ? units.back() : std::abs(units.back()));
+    }
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        units.push_back(m_leftOut[i].read(textOf(m_fields.leftOut[i])));
+    uint64_t filled = 0;
+    for (size_t field = 0; field < std::min(rows.values.size(), kMostFields); ++field)
+        filled |= uint64_t(!rows.values[field].text.empty()) << field;
+    m_amounts.add(units, filled);
+    m_written.add(written, filled);
+}
+
+void RFRowQuestions::addBreak() {
+    m_amounts.addBreak();
+    m_written.addBreak();
+}
+
+// Numbers, or a few words.
+int64_t RFRowQuestions::LeftOut::read(std::u16string_view text) {
+    constexpr size_t kMostWords = 8;
+    if (!isRead)
+        return kNone;
+    byRow.push_back(0);
+    if (text.empty())
+        return kNone;
+    if (const int64_t units = words.empty() ? unitsOf(text) : kNone; units != kNone) {
+        hasNumbers = true;
+        return units;
+    }
+    auto word = std::ranges::find(words, text);
+    if (word == words.end())
+        word = words.insert(word, std::u16string(text));
+    byRow.back() = uint8_t(word - words.begin() + 1);
+    isRead = words.size() <= kMostWords;
+    return kNone;
+}
+
+std::u16string_view RFRowQuestions::textAt(size_t row, const Field& field) const {
+    const RFValueView item = m_table.primary.item(m_firstRow + int(row), field.column);
+    return rfIsText(m_table.columns[size_t(field.column)].type) ? ShrTrim(item.text) : item.isNull() ? u"" : u"?";
+}
+
+bool RFRowQuestions::isDay(const Field& field) const {
+    const RFValueType type = m_table.columns[size_t(field.column)].type;
+    return type == RFValueType::date || type == RFValueType::datetime;
+}
+
+RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
+    int texts = 0;
+    bool isDayless = false;
+    for (const Field& field : m_fields.texts) {
+        const std::u16string_view text = textAt(row, field);
+        if (callsItselfSum(text))
+            return Named::sum;
+        texts += text.empty() ? 0 : isDay(field) ? 2 : 1; // no sum of a list has a day
+        isDayless |= isDay(field) && text.empty() && !textAt(0, field).empty();
+    }
+    const auto isSide = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); };
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        texts += m_amounts.isFilled(row, m_fields.leftOut[i].number) && !m_leftOut[i].isNumber() &&
+                 !(m_leftOut[i].isRead && std::ranges::all_of(m_leftOut[i].words, isSide));
+    return texts > 1 ? Named::other : isDayless ? Named::dayless : Named::alone;
+}
+
+// "Line 7, "Total","
+std::u16string RFRowQuestions::placeOf(size_t row) const {
+    const std::u16string place =
+        ShrUpper(m_unit.substr(0, 1)) + m_unit.substr(1) + u' ' + ShrIntegerText(m_places[row]);
+    for (const Field& field : m_fields.texts)
+        if (const std::u16string_view text = textAt(row, field); !text.empty() && !isDay(field))
+            return place + u", \"" + ShrOnOneLine(text) + u"\",";
+    return place;
+}
+
+std::u16string RFRowQuestions::select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
+    constexpr size_t kLongestName = 63; // some databases cut the rest
+    RFSelectAnswer answer = rfReadAnswer(field.name).value_or(RFSelectAnswer{.field = field.name});
+    answer.isRight |= parts.empty();
+    answer.parts.insert(answer.parts.end(), parts.begin(), parts.end());
+    const std::u16string name = answer.name();
+    const bool isRead =
+        rfReadAnswer(name) == answer && name.find(u'"') == name.npos && ShrToUtf8(name).size() <= kLongestName;
+    return isRead ? rfSelectAs(m_report, field.column, name) : u"";
+}
+
+std::u16string RFRowQuestions::ifRight(const Field& field) const {
+    const std::u16string right = select(field, {});
+    return right.empty() ? u"" : u". If it is right as it stands: " + right;
+}
+
+// Only for rows that have their name alone, or call themselves sums, and only if no record is called so: tomorrow's
+// would be lost.
+std::u16string RFRowQuestions::selectWithout(const std::vector<size_t>& rows) const {
+    constexpr size_t kMostWords = 2; // more are of groups, and others come tomorrow
+    const Field* named = nullptr;
+    std::set<std::u16string_view> words;
+    for (const size_t row : rows) {
+        const auto hasName = [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); };
+        const auto field = std::ranges::find_if(m_fields.texts, hasName);
+        if (nameOf(row) == Named::other || field == m_fields.texts.end() || (named && named != &*field))
+            return {};
+        named = &*field;
+        words.insert(textAt(row, *field));
+    }
+    std::vector<RFSelectAnswer::Part> parts;
+    for (const std::u16string_view word : words)
+        parts.push_back({std::u16string(word), true});
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (words.contains(textAt(row, *named)) && nameOf(row) == Named::other)
+            return {};
+    return words.size() <= kMostWords ? select(*named, parts) : u"";
+}
+
+std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, size_t refused) const {
+    std::vector<Field> fields = m_fields.texts;
+    fields.insert(fields.end(), m_fields.numbers.begin() + ptrdiff_t(m_fields.amounts), m_fields.numbers.end());
+    const auto field = std::ranges::find(fields, refused, &Field::number);
+    const auto hasText = [](const RFNamedValue& value) { return std::ranges::any_of(value.text, ShrIsLetter); };
+    if (field == fields.end() || rfIsText(m_table.columns[size_t(field->column)].type) ||
+        refused >= rows.values.size() || !hasText(rows.values[refused]) ||
+        std::ranges::count_if(rows.values, hasText) > 1)
+        return {};
+    return select(*field, {{std::u16string(ShrTrim(rows.values[refused].text)), true}});
+}
+
+void RFRowQuestions::askForSums(RFImportDoubts& doubts) const {
+    if (m_fields.numbers.empty())
+        return;
+    const auto name = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
+    const Field& named = name == m_fields.texts.end() ? m_fields.numbers[0] : *name;
+    if (isRight(named))
+        return;
+    std::vector<RFFileAmounts::Sum> sums;
+    for (const RFFileAmounts* const amounts : {&m_written, &m_amounts})
+        if (sums.empty())
+            sums = amounts->findSums(m_fields.numbers.size(), m_fields.amounts,
+                                     [this](size_t row) { return nameOf(row); });
+    if (sums.empty())
+        return;
+    const auto [row, first, isBelow] = sums.front();
+    std::vector<size_t> rows;
+    for (const RFFileAmounts::Sum& sum : sums)
+        if (!sum.isBelow || isBelow)
+            rows.push_back(sum.row);
+    if (first == 0 && row > 0 && nameOf(0) == Named::sum) // a bank's list begins with a balance, and ends with one
+        rows.push_back(0);
+    const std::u16string from = ShrIntegerText(m_places[first]);
+    const std::u16string what =
+        isBelow            ? u" stands below a sum, and has less than the others"
+        : first + 1 == row ? u" has the number of " + m_unit + u' ' + from
+                           : u" adds up " + m_unit + u"s " + from + u" to " + ShrIntegerText(m_places[row - 1]);
+    const std::u16string without = selectWithout(rows);
+    doubts.add(placeOf(row) + what + u". Take it out of the file if it is no row" +
+               (without.empty() ? u"" : u", or let a select leave it out: " + without) + ifRight(named));
+}
+
+// A field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
+std::u16string RFRowQuestions::whatWentOut(size_t amount, const std::vector<size_t>& with,
+                                           const std::vector<size_t>& against) const {
+    for (size_t i = 0; i < m_leftOut.size(); ++i) {
+        const LeftOut& field = m_leftOut[i];
+        const std::u16string& heading = m_fields.leftOut[i].name;
+        if (!field.isRead || field.words.size() < 2 || field.words.size() >= m_amounts.rows() || heading.empty())
+            continue;
+        std::set<uint8_t> out;
+        for (const size_t row : against)
+            out.insert(field.byRow[row]);
+        const auto isOut = [&](size_t row) { return out.contains(field.byRow[row]); };
+        std::vector<RFSelectAnswer::Part> parts;
+        for (size_t word = 0; word < field.words.size(); ++word)
+            parts.push_back({heading + u'=' + field.words[word], out.contains(uint8_t(word + 1))});
+        if (out.size() < field.words.size() && std::ranges::none_of(with, isOut))
+            return select(m_fields.numbers[amount], parts);
+    }
+    return {};
+}
+
+void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
+    const Field& field = m_fields.numbers[amount];
+    const auto day = std::ranges::find_if(m_fields.texts, [this](const Field& text) { return isDay(text); });
+    if (isRight(field) || m_fields.amounts > 1 || m_amounts.rows() == 0 || day == m_fields.texts.end())
+        return;
+    bool hasSigns = false;
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        hasSigns |= m_amounts.isAmount(row, amount) && m_amounts.at(row, amount) < 0;
+    for (size_t i = 0; i < m_leftOut.size(); ++i) {
+        const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, amount, isNewestFirst(*day));
+        if (against.empty() || (with.empty() && hasSigns)) // what one owes always goes the other way
+            continue;
+        const std::u16string out = whatWentOut(amount, with, against);
+        return doubts.add(
+            placeOf(against[0]) + u" has an amount whose sign does not go with \"" + m_fields.leftOut[i].name + u'"' +
+            (out.empty() ? u". Give the amounts their signs in the file" : u". A select tells what went out: " + out) +
+            ifRight(field));
+    }
+    for (size_t i = 0; i < m_leftOut.size() && !hasSigns && !rfReadAnswer(field.name); ++i) {
+        const std::vector<std::u16string>& words = m_leftOut[i].words;
+        const auto isSide = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); };
+        const auto isOut = [](const std::u16string& word) { return rfMayGoOut(word) == true; };
+        const bool isBlank = words.size() == 1 && words[0].size() == 1; // "-" for no value
+        if (m_leftOut[i].isRead && !isBlank && std::ranges::all_of(words, isSide) && std::ranges::any_of(words, isOut))
+            return askForSide(doubts, amount, m_fields.leftOut[i].number);
+    }
+}
+
+void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t number) const {
+    const Field& field = m_fields.numbers[amount];
+    const auto found = std::ranges::find(m_fields.leftOut, number, &Field::number);
+    if (isRight(field) || found == m_fields.leftOut.end())
+        return;
+    std::vector<RFSelectAnswer::Part> parts;
+    for (const std::u16string& word : m_leftOut[size_t(found - m_fields.leftOut.begin())].words)
+        parts.push_back({found->name + u'=' + word, rfMayGoOut(word) == true});
+    const std::u16string out = found->name.empty() || parts.empty() ? u"" : select(field, parts);
+    doubts.add((found->name.empty() ? u"A column without a heading" : found->name) +
+               u" may tell debit and credit, and is left out: the amounts have no such sign. " +
+               (out.empty()
+                    ? u"Call it \"D/C\" if it says nothing else, or give the amounts their signs and take it out"
+                    : u"If so: " + out) +
+               ifRight(field));
+}
+
+// Two fields of which each row fills one, for a column that has none. The other one is blank or 0.00.
+void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
+    const auto isPair = [&](size_t one, size_t other) {
+        const size_t begin = m_fields.numbers.size();
+        size_t filled = 0;
+        for (size_t row = 0; row < m_amounts.rows(); ++row) {
+            const bool hasOne = m_amounts.isAmount(row, begin + one), hasOther = m_amounts.isAmount(row, begin + other);
+            if (hasOne && hasOther && row + 1 < m_amounts.rows()) // the last one may be a sum
+                return false;
+            filled += hasOne || hasOther;
+        }
+        const bool areNamed = rfSideNamed(m_fields.leftOut[one].name) && rfSideNamed(m_fields.leftOut[other].name),
+                   areNumbers = m_leftOut[one].isNumber() && m_leftOut[other].isNumber();
+        return filled > 0 && (areNamed || (areNumbers && 2 * filled > m_amounts.rows()));
+    };
+    for (size_t one = 0; one < m_leftOut.size() && m_fields.emptyAmount != 0; ++one)
+        for (size_t other = one + 1; other < m_leftOut.size(); ++other) {
+            if (!isPair(one, other))
+                continue;
+            const std::u16string &first = m_fields.leftOut[one].name, &second = m_fields.leftOut[other].name;
+            const auto whereOut = [&](const std::u16string& given, const std::u16string& taken) {
+                return u". Where " + taken + u" went out: " + select({0, m_fields.emptyAmount, given}, {{taken, true}});
+            };
+            const bool isFirst = rfSideNamed(first) == true || rfSideNamed(second) == false,
+                       isSecond = rfSideNamed(second) == true || rfSideNamed(first) == false;
+            return doubts.add(rfStoredName(m_table.columns[size_t(m_fields.emptyAmount)]) +
+                              u" stays empty, and the amounts may be in " + first + u" and " + second +
+                              (isSecond ? u"" : whereOut(second, first)) + (isFirst ? u"" : whereOut(first, second)));
+        }
+}
+
+// By the days. Nothing where they are the same.
+std::optional<bool> RFRowQuestions::isNewestFirst(const Field& day) const {
+    const std::u16string first = m_table.primary.item(m_firstRow, day.column).asText(),
+                         last = m_table.primary.item(m_firstRow + int(m_amounts.rows()) - 1, day.column).asText();
+    return first.empty() || last.empty() || first == last ? std::nullopt : std::optional(last < first);
+}

@@ -1,0 +1,73 @@
+// What the rows of a file show only together: sums and balances among them, and amounts without their signs. Nothing is
+// decided here. Each is a doubt, with the select that answers it for the files to come as well.
+#pragma once
+
+#include "rf/output/import/import_doubts.h"
+#include "rf/output/import/named/file_amounts.h"
+#include "rf/output/import/named/named_rows.h"
+#include "rf/output/import/named/select_answer.h"
+
+#include <optional>
+
+class RFRowQuestions {
+public:
+    struct Field {
+        size_t number;
+        int column;          // of the report; 0 when the field is left out
+        std::u16string name; // as the select calls the column, or else the file
+    };
+    // The amounts come first among the numbers.
+    struct Fields {
+        std::vector<Field> numbers, texts, leftOut;
+        size_t amounts = 0;
+        int emptyAmount = 0; // a column of amounts that no field fits, where none fits any
+    };
+    RFRowQuestions(const RFRowframe& report, Fields fields);
+
+    void addRow(int row, const RFNamedRows& rows);
+    void addBreak(); // a sum that is no row stood here
+    const RFFileAmounts& amounts() const { return m_amounts; }
+    size_t amountCount() const { return m_fields.amounts; }
+    const Field& amount(size_t number) const { return m_fields.numbers[number]; }
+
+    // For a line that was refused as it has nothing but a word among days or whole numbers, as "Total" may be.
+    std::u16string selectWithout(const RFNamedRows& rows, size_t refused) const;
+
+    void askForSums(RFImportDoubts& doubts) const;
+    void askForPair(RFImportDoubts& doubts) const;
+    void askForSigns(RFImportDoubts& doubts, size_t amount) const;
+    void askForSide(RFImportDoubts& doubts, size_t amount, size_t field) const; // which may tell it
+
+private:
+    struct LeftOut {
+        std::vector<std::u16string> words;
+        std::vector<uint8_t> byRow; // the number of the word, from 1
+        bool isRead = true;         // until it has too many words
+        bool hasNumbers = false;
+        int64_t read(std::u16string_view text);
+        bool isNumber() const { return isRead && hasNumbers && words.empty(); }
+    };
+    using Named = RFFileAmounts::Named;
+
+    std::u16string_view textAt(size_t row, const Field& field) const;
+    bool isDay(const Field& field) const;
+    Named nameOf(size_t row) const;
+    std::u16string placeOf(size_t row) const;
+    // With more parts in the name of the column. Empty where it would not be read like that.
+    std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
+    std::u16string ifRight(const Field& field) const;
+    std::u16string selectWithout(const std::vector<size_t>& rows) const;
+    std::optional<bool> isNewestFirst(const Field& day) const;
+    std::u16string whatWentOut(size_t amount, const std::vector<size_t>& with,
+                               const std::vector<size_t>& against) const;
+
+    const RFRowframe& m_report;
+    const RFColumnTable& m_table;
+    const Fields m_fields;
+    std::vector<LeftOut> m_leftOut;
+    RFFileAmounts m_amounts; // numbers, and behind them the fields that are left out
+    RFFileAmounts m_written; // the numbers as the file has them: a side beside them changes no sum
+    std::u16string m_unit;
+    std::vector<int64_t> m_places; // by row
+    int m_firstRow = -1;
+};

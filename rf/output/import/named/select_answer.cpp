@@ -1,0 +1,58 @@
+#include "rf/output/import/named/select_answer.h"
+
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/database/dialects/sql_writer.h"
+#include "runtime/text/text.h"
+
+std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
+    constexpr std::u16string_view kRight = u" +";
+    RFSelectAnswer answer{.isRight = name.ends_with(kRight)};
+    name.remove_suffix(answer.isRight ? kRight.size() : 0);
+    // From the last sign on that has a blank before it and none behind: "Order - Date" is an ordinary name.
+    for (size_t at = name.size(); at-- > 1;)
+        if (name[at - 1] == u' ' && (name[at] == u'-' || name[at] == u'+') &&
+            name.substr(at + 1).find_first_not_of(u' ') == 0) {
+            answer.parts.insert(answer.parts.begin(), {std::u16string(ShrTrim(name.substr(at + 1))), name[at] == u'-'});
+            name = name.substr(0, at - 1);
+            at = name.size();
+        }
+    answer.field = ShrTrim(name);
+    const bool isAnswer = answer.isRight || !answer.parts.empty();
+    return isAnswer && !answer.field.empty() ? std::optional(answer) : std::nullopt;
+}
+
+std::u16string RFSelectAnswer::name() const {
+    std::u16string name = field;
+    for (const auto& [text, isTaken] : parts)
+        name += (isTaken ? u" -" : u" +") + text;
+    return name + (isRight ? u" +" : u"");
+}
+
+std::u16string rfStoredName(const RFColumnDef& column) {
+    return column.databaseName.empty() ? column.name : ShrSqlSplitName(column.databaseName).back().text;
+}
+
+std::u16string rfSelectAs(const RFRowframe& report, int column, std::u16string_view name) {
+    constexpr size_t kMostColumns = 10;
+    const std::vector<RFColumnDef>& columns = report.instance.columns->columns;
+    const std::u16string& table = report.rowOwner().table->updateTable;
+    std::u16string all, one;
+    bool isWhole = !table.empty() && columns.size() <= kMostColumns + 1;
+    for (size_t number = 1; number < columns.size(); ++number) {
+        const RFColumnDef& def = columns[number];
+        const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(def.databaseName);
+        isWhole &= parts.size() == 1 || (parts.size() == 2 && ShrEqualsIgnoringCase(parts[0].text, table));
+        std::u16string text = rfStoredName(def);
+        if (text.find_first_not_of(u"abcdefghijklmnopqrstuvwxyz0123456789_") != text.npos)
+            text = u'"' + text + u'"';
+        const std::u16string alias = int(number) == column ? std::u16string(name) : def.databaseAlias;
+        text += alias.empty() ? u"" : u" as \"" + alias + u'"';
+        all += (all.empty() ? u"" : u", ") + text;
+        if (int(number) == column)
+            one = text;
+    }
+    return u"select " + (isWhole ? all + u" from " + table : one);
+}

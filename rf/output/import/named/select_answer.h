@@ -1,0 +1,39 @@
+// What the name of a column in a select answers, where a file leaves it open. A minus takes off what stands behind it:
+//
+//     item as "Item -Total"                     lines with Total for an item are no rows
+//     item as "Item +"                          all lines are rows
+//     amount as "Paid in -Paid out"             the amounts have two fields
+//     amount as "Amount +Kind=IN -Kind=OUT"     beside OUT they went out, and another word is refused
+//     amount as "Amount +"                      they are right as they stand
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+class RFColumnTable;
+class RFRowframe;
+struct RFColumnDef;
+
+struct RFSelectAnswer {
+    struct Part {
+        std::u16string text;
+        bool isTaken; // else it is added
+        bool operator==(const Part&) const = default;
+    };
+    std::u16string field; // that has the values
+    std::vector<Part> parts = {};
+    bool isRight = false;
+
+    bool operator==(const RFSelectAnswer&) const = default;
+    std::u16string name() const;
+};
+
+// Nothing for an ordinary name.
+std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name);
+
+// A column's name in the database: the select that is there may call it something else.
+std::u16string rfStoredName(const RFColumnDef& column);
+// The select of the report with another name for one column. Of one that is long, or has several tables, only that
+// column.
+std::u16string rfSelectAs(const RFRowframe& report, int column, std::u16string_view name);
