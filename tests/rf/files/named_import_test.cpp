@@ -650,6 +650,13 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         EXPECT_EQ(answered.values(), rows) << answer[2];
         EXPECT_EQ(answered.describe(u"rowframe.import.doubts"), "") << answer[2];
     }
+    for (const auto& [item, isAsked] : {std::pair("Total", true), {"Large", false}}) { // programs write no other sums
+        SavedReport report(bookOf({}));
+        const std::string text = R"([{"item":"Small","amount":1.17},{"item":"Medium","amount":2.25},{"item":")" +
+                                 std::string(item) + R"(","amount":3.42}])";
+        rfImportByName(report.window, folder.write("t.json", text).c_str(), 1);
+        EXPECT_EQ(!report.describe(u"rowframe.import.doubts").empty(), isAsked) << item;
+    }
     const auto importAs = [&](const char16_t* column, const char16_t* name, const char* text) {
         return import(bookOf({{column, name}}), "t.csv", text);
     };

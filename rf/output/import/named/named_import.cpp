@@ -261,8 +261,7 @@ private:
     }
 
     void askForAmounts() {
-        if (m_format == RFFileFormat::text) // programs write no sums among their records
-            m_questions->askForSums(m_doubts);
+        m_questions->askForSums(m_doubts, m_format == RFFileFormat::text);
         m_questions->askForPair(m_doubts);
         for (size_t amount = 0; amount < m_questions->amountCount(); ++amount)
             if (const auto side = m_unclearSides.find(m_questions->amount(amount).number); side != m_unclearSides.end())

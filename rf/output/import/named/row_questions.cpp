@@ -23,8 +23,9 @@ bool callsItselfSum(std::u16string_view text) {
         words, [](char16_t c) { return !ShrIsLetter(c); }, u' ');
     const std::u16string_view line = ShrTrim(words);
     const std::u16string_view first = line.substr(0, line.find(u' ')), last = line.substr(line.rfind(u' ') + 1);
-    return std::ranges::any_of(std::array{u"sum", u"summe", u"suma", u"soma", u"somme", u"total", u"totale", u"gesamt",
-                                          u"saldo", u"solde", u"balance"},
+    return std::ranges::any_of(std::array{u"sum", u"summe", u"summa", u"suma", u"soma", u"somme", u"total", u"totals",
+                                          u"totale", u"gesamt", u"gesamtbetrag", u"saldovortrag", u"saldo", u"solde",
+                                          u"balance"},
                                [&](const char16_t* word) { return first == word || last.ends_with(word); });
 }
 
@@ -197,18 +198,21 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, size_t ref
     return select(*field, {{std::u16string(ShrTrim(rows.values[refused].text)), true}});
 }
 
-void RFRowQuestions::askForSums(RFImportDoubts& doubts) const {
+void RFRowQuestions::askForSums(RFImportDoubts& doubts, bool isWrittenByHand) const {
     if (m_fields.numbers.empty())
         return;
     const auto name = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
     const Field& named = name == m_fields.texts.end() ? m_fields.numbers[0] : *name;
     if (isRight(named))
         return;
+    const auto nameOfSum = [&](size_t row) {
+        const Named kind = nameOf(row);
+        return isWrittenByHand || kind == Named::sum ? kind : Named::other;
+    };
     std::vector<RFFileAmounts::Sum> sums;
     for (const RFFileAmounts* const amounts : {&m_written, &m_amounts})
         if (sums.empty())
-            sums = amounts->findSums(m_fields.numbers.size(), m_fields.amounts,
-                                     [this](size_t row) { return nameOf(row); });
+            sums = amounts->findSums(m_fields.numbers.size(), m_fields.amounts, nameOfSum);
     if (sums.empty())
         return;
     const auto [row, first, isBelow] = sums.front();

@@ -33,7 +33,8 @@ public:
     // For a line that was refused as it has nothing but a word among days or whole numbers, as "Total" may be.
     std::u16string selectWithout(const RFNamedRows& rows, size_t refused) const;
 
-    void askForSums(RFImportDoubts& doubts) const;
+    // Programs write no sums among their records, but for those that are called so.
+    void askForSums(RFImportDoubts& doubts, bool isWrittenByHand) const;
     void askForPair(RFImportDoubts& doubts) const;
     void askForSigns(RFImportDoubts& doubts, size_t amount) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t field) const; // which may tell it
