@@ -1186,6 +1186,21 @@ TEST_P(Copies, WhatAColleagueHasAddedToANewRowIsNotOverwritten) {
     EXPECT_EQ(stored().size(), 4);
 }
 
+// Each day had a new row but the last, and the file was opened again before the answer came.
+TEST_P(Copies, AnAnswerIsHeardHoweverManyRowsTheFileHasNamed) {
+    begin();
+    for (int day = 0; day < 105; ++day) {
+        edit('i');
+        m_client = openedFrom(*m_client);
+    }
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    const std::shared_ptr<RFInstance> server = send();
+    EXPECT_EQ(server->report->Update(), 0) << m_message;
+    m_client = openedFrom(*m_client);
+    hear(changesOf(*server));
+    EXPECT_FALSE(m_client->columns->primary.row(0).isUnsaved());
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

@@ -11,16 +11,18 @@
 
 namespace {
 
-// Forgets the oldest ones, but for those that have named a row: that keeps its name.
+// Keeps the last ones, for answers that come late, and all that have named a row: it keeps its name.
 void append(std::vector<RFFormerCopy>& copies, const std::vector<RFFormerCopy>& later) {
-    constexpr size_t kMostCopies = 100;
+    constexpr ptrdiff_t kMostCopies = 100;
     copies.insert(copies.end(), later.begin(), later.end());
+    if (std::ssize(copies) <= kMostCopies)
+        return;
     int32_t lastNamed = 0;
-    size_t tooMany = copies.size() - std::min(copies.size(), kMostCopies);
-    std::erase_if(copies, [&](const RFFormerCopy& former) {
-        const bool namesRows = former.lastNumber > std::exchange(lastNamed, std::max(lastNamed, former.lastNumber));
-        return !namesRows && tooMany > 0 && tooMany-- > 0;
-    });
+    const auto namesNone = [&](const RFFormerCopy& former) {
+        return former.lastNumber <= std::exchange(lastNamed, std::max(lastNamed, former.lastNumber));
+    };
+    const auto last = copies.end() - kMostCopies;
+    copies.erase(std::remove_if(copies.begin(), last, namesNone), last);
 }
 
 } // namespace
