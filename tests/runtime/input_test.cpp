@@ -3,10 +3,14 @@
 #include "runtime/settings.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
+#include "runtime/value/number_text.h"
 
 #include <gtest/gtest.h>
+
+#include <random>
 
 namespace {
 
@@ -185,6 +189,52 @@ TEST(Settings, UserFileIsReadInAnyCaseAndCanBeReplaced) {
         EXPECT_EQ(ShrUserRegion()->decimalPoint, u',');
     }
     EXPECT_EQ(ShrUserRegion()->decimalPoint, u'.');
+}
+
+// What programs write is read on a short way. A blank behind it sends it on the long one, where people's texts go.
+TEST(Readings, AreTheSameOnTheShortWay) {
+    const ShrRegion regions[] = {ShrRegion(), german(), *ShrRegion::named(u"ja-JP")};
+    std::mt19937 random(7);
+    const auto below = [&](unsigned limit) { return random() % limit; };
+    const auto madeOf = [&](std::u16string text) { // with a digit for each "0"
+        for (char16_t& c : text)
+            c = c == u'0' ? char16_t(u'0' + below(below(2) ? 3 : 10)) : c;
+        return text;
+    };
+    const auto textOf = [](const std::optional<RFDateTime>& moment) {
+        return moment ? rfDateTimeText(moment->withMidnight()) : u"none";
+    };
+    for (int i = 0; i < 4'000; ++i) {
+        const ShrRegion& region = regions[below(3)];
+        std::u16string number = std::u16string(below(2), u'-') + std::u16string(below(6), u'0');
+        if (below(3) > 0)
+            number += (below(2) ? u"." : u",") + std::u16string(below(5), u'0');
+        number = madeOf(number);
+        const ShrNumberReadings readings = shrReadNumberInAnyWay(number, region),
+                                others = shrReadNumberInAnyWay(number + u' ', region);
+        EXPECT_EQ(readings.withPoint, others.withPoint) << ShrToUtf8(number);
+        EXPECT_EQ(readings.withComma, others.withComma) << ShrToUtf8(number);
+        EXPECT_EQ(RFDecimal::fromText(number, region.decimalPoint),
+                  RFDecimal::fromText(number + u' ', region.decimalPoint))
+            << ShrToUtf8(number);
+        EXPECT_EQ(rfReadNumber(number, region.decimalPoint), rfReadNumber(number + u' ', region.decimalPoint))
+            << ShrToUtf8(number);
+
+        constexpr std::u16string_view kForms[] = {u"2000-00-00", u"2000-00-00 00:00:00", u"2000-00-00 00:00",
+                                                  u"00.00.2000", u"00/00/2000 00:00",    u"00:00:00"};
+        const std::u16string moment = madeOf(std::u16string(kForms[below(std::size(kForms))]));
+        for (const ShrDateTimeKind kind : {ShrDateTimeKind::dateTime, ShrDateTimeKind::date, ShrDateTimeKind::time}) {
+            const std::vector<RFDateTime> meant = shrMomentsMeant(moment, kind, region),
+                                          other = shrMomentsMeant(moment + u' ', kind, region);
+            ASSERT_EQ(meant.size(), other.size()) << ShrToUtf8(moment);
+            for (size_t each = 0; each < meant.size(); ++each)
+                EXPECT_EQ(rfDateTimeText(meant[each]), rfDateTimeText(other[each]));
+        }
+        const ShrDateOrders orders(region, below(2) == 0);
+        const ShrDateReadings days = orders.read(moment, false), same = orders.read(moment + u' ', false);
+        for (size_t order = 0; order < days.size(); ++order)
+            EXPECT_EQ(textOf(days[order]), textOf(same[order])) << ShrToUtf8(moment);
+    }
 }
 
 TEST(Region, WhatGroupsDigitsIsNoDecimalPoint) {
