@@ -186,25 +186,27 @@ Refusal makeItemAgain(RFInstance& instance, const Places& places, const RFItemCh
 enum class Way { back, again };
 enum class Outcome { nothing, done, ended };
 
-Outcome goThrough(RFInstance& instance, std::vector<RFItemChange>& items, Way way,
+Outcome goThrough(RFInstance& instance, std::deque<RFItemChange>& items, Way way,
                   RFUserChanges::GoesOn goesOn = nullptr) {
     const bool isBack = way == Way::back;
     const Places places(instance.columns->owner(), items.size());
-    std::vector<RFItemChange> changed;
+    std::deque<RFItemChange> changed;
     std::optional<RFItemChange> first;
     std::u16string told;
     bool isEnded = false;
     if (isBack)
         std::ranges::reverse(items);
     int32_t rowId = 0;
-    for (int rowCount = 0; RFItemChange & item : items) {
+    int rowCount = 0;
+    for (size_t at = 0; at < items.size(); ++at) {
+        RFItemChange& item = items[at];
         rowCount += std::exchange(rowId, item.rowId) != item.rowId;
         if (goesOn && !goesOn(rowCount)) {
-            std::vector<RFItemChange> half = changed;
+            std::deque<RFItemChange> half = changed;
             if (isBack)
                 std::ranges::reverse(half);
             goThrough(instance, half, isBack ? Way::again : Way::back);
-            std::move(items.begin() + (&item - items.data()), items.end(), std::back_inserter(changed));
+            std::move(items.begin() + ptrdiff_t(at), items.end(), std::back_inserter(changed));
             isEnded = true;
             break;
         }
@@ -319,19 +321,25 @@ std::optional<RFItemChange> RFHeardChange::outcome() const {
     if (table.rows().life() != m_life)
         return std::nullopt;
     const Places places(table, m_items.size());
+    const auto outcomeOf = [&](const Noted& noted) {
+        const std::optional<RFItemPlace> place = places.of(noted.item, noted.row);
+        std::optional<RFItemChange> item = place ? std::optional(noted.item) : std::nullopt;
+        if (item)
+            item->after = table.buffer(place->buffer)->item(place->row - 1, item->column);
+        return item;
+    };
+    std::optional<RFItemChange> own = outcomeOf(m_items.front());
     std::set<std::pair<int32_t, int>> known; // what is set twice comes back as it was at first
-    std::vector<RFItemChange> items;
-    for (const auto& [item, row] : m_items)
-        if (const auto place = places.of(item, row); place && known.emplace(item.rowId, item.column).second) {
-            items.push_back(item);
-            items.back().after = table.buffer(place->buffer)->item(place->row - 1, item.column);
+    for (size_t i = 1; own && i < m_items.size(); ++i) {
+        const RFItemChange& noted = m_items[i].item;
+        if (own->isOf(noted.rowId, noted.column) || known.contains({noted.rowId, noted.column}))
+            continue;
+        if (std::optional<RFItemChange> item = outcomeOf(m_items[i])) {
+            known.emplace(noted.rowId, noted.column);
+            if (!hasSameValue(*item))
+                own->along.push_back(std::move(*item));
         }
-    if (items.empty() || !items.front().isOf(m_items.front().item.rowId, m_items.front().item.column))
-        return std::nullopt;
-    RFItemChange own = std::move(items.front());
-    items.erase(items.begin());
-    std::erase_if(items, hasSameValue);
-    own.along = std::move(items);
+    }
     return own;
 }
 

@@ -5,6 +5,7 @@
 #include "rf/engine/rows/store/blob_cell.h"
 
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -117,7 +118,7 @@ private:
         int index = 0; // where it was, once it is taken back
     };
     struct Change {
-        std::vector<RFItemChange> items;
+        std::deque<RFItemChange> items; // a block may have millions, which no list should move
         Deed deed = {};
         std::vector<NewRow> newRows = {};
         bool isJoined = false;
