@@ -1,5 +1,5 @@
 // A million rows out of PostgreSQL as CSV, and lines into it: beside psql's \copy, and beside a loop that does no more
-// than ask the driver, which is as near to \copy as anybody gets by way of it.
+// than ask the driver, which is as near to \copy as anybody gets by way of it. Lines go in beside a script, too.
 #include "bench/bare_connection.h"
 #include "bench/processes.h"
 #include "platform/files.h"
@@ -143,8 +143,15 @@ void linesIn(benchmark::State& state) {
             throw std::runtime_error("some lines are missing");
         return used;
     };
-    Used best, bestCopy, bestDriver;
+    const std::string login = "host=127.0.0.1 dbname=postgres port=" + port() +
+                              " user=" + std::string(PostgresServer::kUser) + " password='" +
+                              std::string(PostgresServer::kPassword) + "'";
+    Used best, bestCopy, bestDriver, bestScript;
     for (auto _ : state) {
+        takeBetter(
+            bestScript, intoEmpty([&] {
+                return usedBy({"/usr/bin/python3", ROWFRAME_BENCH_SOURCES "/lines.py", login, lines.path(), "copies"});
+            }));
         takeBetter(best, intoEmpty([&] {
                        return ours({"--select", "select * from copies", "--import", lines.path(), "--update"});
                    }));
@@ -152,6 +159,7 @@ void linesIn(benchmark::State& state) {
         takeBetter(bestDriver, intoEmpty([&] { return usedHere([&] { insertAll(lines.path()); }); }));
     }
     tell(state, best, bestCopy, bestDriver);
+    state.counters["cpu_to_script"] = best.seconds / bestScript.seconds;
 }
 BENCHMARK(linesIn)->Iterations(3);
 

@@ -1,5 +1,5 @@
 // What people wait for while they edit: Tab among a million rows beside Tab among fifty, a typed letter beside that in
-// a bare line edit, and a screen over a long drop-down report beside one over a short one.
+// a bare line edit, a screen over a long drop-down report beside one over a short one, and a million pasted cells.
 #include "include/rowframe/editing.h"
 #include "bench/ratio.h"
 #include "rf/control/control_window.h"
@@ -8,9 +8,11 @@
 #include "runtime/text/text.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QKeyEvent>
 #include <QLineEdit>
 
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 
@@ -42,10 +44,10 @@ void fill(RFInstance& instance, int rows, int kinds) {
 }
 
 struct Form {
-    explicit Form(int rows, const std::string& style = {})
+    explicit Form(int rows, const std::string& style = {}, uint32_t habits = 0)
         : instance(rfCompile(ShrFromUtf8(definitionWith(style)).c_str(), nullptr, nullptr)),
-          window(rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 820, 600, 0, nullptr, nullptr,
-                                instance)) {
+          window(rfCreateWindowEx(habits, nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 820, 600, 0, nullptr,
+                                  nullptr, instance)) {
         fill(*instance, rows, 10);
         QApplication::processEvents();
         rfSendMessage(window, RFM_SCROLLTOROW, 0, rows / 2);
@@ -129,6 +131,34 @@ void screenOverALongDropDown(benchmark::State& state) {
         state, [&] { paint(overLong); }, [&] { paint(overShort); });
 }
 
+// All rows get new texts, and Ctrl+Z gives them the old ones again.
+void pastedCells(benchmark::State& state) {
+    constexpr int kLines = 125'000;
+    const Form form(kLines, {}, RF_EX_FORM_HABITS);
+    rfSetCurrentRowCol(form.window, 1, 1);
+    QString lines;
+    for (int line = 0; line < kLines; ++line)
+        for (int column = 1; column <= kColumns; ++column)
+            lines += QStringLiteral("cell %1").arg(line * column) + (column < kColumns ? u'\t' : u'\n');
+    QGuiApplication::clipboard()->setText(lines);
+    activate(*form.top);
+    const auto secondsOfKey = [](Qt::Key key) {
+        const std::clock_t start = std::clock();
+        press(key, {}, Qt::ControlModifier);
+        return double(std::clock() - start) / CLOCKS_PER_SEC;
+    };
+    const auto lastItem = [&] { return form.instance->columns->primary.item(kLines - 1, kColumns).text; };
+    for (auto _ : state) {
+        state.counters["paste_ms"] = secondsOfKey(Qt::Key_V) * 1e3;
+        if (!lastItem().starts_with(u"cell"))
+            state.SkipWithError("nothing was pasted");
+        state.counters["undo_ms"] = secondsOfKey(Qt::Key_Z) * 1e3;
+        if (lastItem() != u"0")
+            state.SkipWithError("it was not taken back");
+    }
+}
+
+BENCHMARK(pastedCells)->Iterations(1);
 BENCHMARK(tabAmongAMillionRows)->Iterations(8);
 BENCHMARK(typedLetter)->Iterations(15);
 BENCHMARK(screenOverALongDropDown)->Iterations(40);

@@ -98,7 +98,8 @@ void importedLines(benchmark::State& state) {
         },
         [&] {
             empty(theirs);
-            return usedBy({"sqlite3", theirs.path(), ".mode csv", ".import --skip 1 " + lines.path() + " sales"});
+            return usedBy(
+                {"/usr/bin/python3", ROWFRAME_BENCH_SOURCES "/lines.py", theirs.path(), lines.path(), "sales"});
         });
 }
 BENCHMARK(importedLines)->Iterations(5);
