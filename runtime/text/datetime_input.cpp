@@ -142,13 +142,6 @@ std::vector<std::u16string> ordersFor(char16_t sign, bool hasYearAtEnd, const Sh
     return {u"dmy", u"mdy"};
 }
 
-// 12.05.1448 is a day of 2026 in Saudi Arabia, and none of the Middle Ages.
-bool countsOtherYears(const RFDateTime& day, const ShrRegion& region) {
-    constexpr int kLifetime = 100;
-    const int thisYear = shrWordsOf(region).otherYear;
-    return thisYear != 0 && std::abs(day.year() - thisYear) <= kLifetime;
-}
-
 struct DateItem {
     std::u16string_view digits;
     int month = 0; // of a month's name
@@ -232,7 +225,7 @@ std::vector<RFDateTime> readDate(std::u16string_view text, const ShrRegion& regi
     const auto take = [&](const std::u16string& order) {
         const auto day = arranged(std::span<const DateItem, 3>(items), order);
         const auto isIt = [&](const RFDateTime& other) { return RFDateTime::compareDates(*day, other) == 0; };
-        if (day && !countsOtherYears(*day, region) && std::ranges::none_of(days, isIt))
+        if (day && !shrCountsOtherYears(*day, region) && std::ranges::none_of(days, isIt))
             days.push_back(*day);
     };
     std::ranges::for_each(orders, take);
@@ -300,9 +293,18 @@ bool isInForm(std::u16string_view text, std::initializer_list<std::u16string_vie
 
 } // namespace
 
-std::optional<RFDateTime> shrPlainMoment(std::u16string_view text) {
-    return isInForm(text, {u"0000-00-00", u"0000-00-00 00:00", u"0000-00-00 00:00:00"}) ? rfReadDateTime(text)
-                                                                                        : std::nullopt;
+bool shrCountsOtherYears(const RFDateTime& day, const ShrRegion& region) {
+    constexpr int kLifetime = 100, kOursFrom = 1700, kOursTo = 2400;
+    if (day.year() > kOursFrom && day.year() < kOursTo) // as nearly all days: no need to look at the region
+        return false;
+    const int thisYear = shrWordsOf(region).otherYear;
+    return thisYear != 0 && std::abs(day.year() - thisYear) <= kLifetime;
+}
+
+std::optional<RFDateTime> shrPlainMoment(std::u16string_view text, const ShrRegion& region) {
+    const bool isPlain = isInForm(text, {u"0000-00-00", u"0000-00-00 00:00", u"0000-00-00 00:00:00"});
+    const std::optional<RFDateTime> moment = isPlain ? rfReadDateTime(text) : std::nullopt;
+    return moment && !shrCountsOtherYears(*moment, region) ? moment : std::nullopt;
 }
 
 std::optional<RFDateTime> shrPlainTime(std::u16string_view text) {
@@ -311,7 +313,7 @@ std::optional<RFDateTime> shrPlainTime(std::u16string_view text) {
 
 std::vector<RFDateTime> shrMomentsMeant(std::u16string_view typed, ShrDateTimeKind kind, const ShrRegion& region,
                                         ShrYear year) {
-    if (const std::optional<RFDateTime> moment = shrPlainMoment(typed))
+    if (const std::optional<RFDateTime> moment = shrPlainMoment(typed, region))
         return {*moment};
     const std::optional<std::u16string> signs = shrWithSignsForWords(ShrTrim(typed), shrWordsOf(region));
     if (!signs)

@@ -24,7 +24,9 @@ std::vector<RFDateTime> shrMomentsMeant(std::u16string_view text, ShrDateTimeKin
                                         ShrYear year = ShrYear::mayLack);
 // "2026-01-31", "2026-01-31 10:20:30" and "10:20", as programs write them: these mean the same everywhere, and are read
 // much faster.
-std::optional<RFDateTime> shrPlainMoment(std::u16string_view text);
+std::optional<RFDateTime> shrPlainMoment(std::u16string_view text, const ShrRegion& region);
+// 12.05.1448 is a day of 2026 in Saudi Arabia, and none of the Middle Ages.
+bool shrCountsOtherYears(const RFDateTime& day, const ShrRegion& region);
 std::optional<RFDateTime> shrPlainTime(std::u16string_view text);
 // As a value of the type, unless that would lose the day or the time.
 std::optional<RFValue> shrWholeMoment(const RFDateTime& moment, RFValueType type);

@@ -244,7 +244,7 @@ std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type
                                      int digitsKept) {
     if (rfIsText(type))
         return RFValue::parse(typed, type);
-    if (const std::optional<RFDateTime> moment = rfIsDateTime(type) ? shrPlainMoment(typed) : std::nullopt)
+    if (const std::optional<RFDateTime> moment = rfIsDateTime(type) ? shrPlainMoment(typed, region) : std::nullopt)
         return shrWholeMoment(*moment, type);
     const std::u16string text = shrWithPlainSigns(typed);
     if (ShrTrim(text).empty())

@@ -79,6 +79,8 @@ std::u16string takeCurrency(std::u16string& text, const ShrRegion& region) {
         !shrIsCurrencySign(word.back()) && std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0;
     const bool hasPoint = text.substr(end).starts_with(u'.');
     const bool isOfNumber = end + 1 < text.size() && ShrIsDigit(text[end + 1]);
+    if (hasPoint && isOfNumber && !isShortened && !shrIsCurrencySign(word.back())) // "INR.500"
+        return {};
     end += hasPoint && word.size() > 1 && (isShortened || !isOfNumber);
     text.erase(begin, end - begin);
     return word;
@@ -90,7 +92,7 @@ char16_t signOf(std::u16string_view date) {
 }
 
 // "31.01.2026" or "31.01.2026 10:20", as most dates are: nothing for any other form.
-std::optional<ShrDateReadings> readNumbers(std::u16string_view text) {
+std::optional<ShrDateReadings> readNumbers(std::u16string_view text, const ShrRegion& region) {
     constexpr size_t kMostDigits[] = {2, 2, 4};
     int numbers[3] = {};
     size_t at = 0;
@@ -110,9 +112,12 @@ std::optional<ShrDateReadings> readNumbers(std::u16string_view text) {
         return std::nullopt;
     ShrDateReadings readings{{RFDateTime::checkedDate(numbers[2], numbers[1], numbers[0]),
                               RFDateTime::checkedDate(numbers[2], numbers[0], numbers[1]), std::nullopt}};
-    for (std::optional<RFDateTime>& day : readings)
+    for (std::optional<RFDateTime>& day : readings) {
+        if (day && shrCountsOtherYears(*day, region))
+            return std::nullopt;
         if (day && time)
             day = day->withTimeOf(*time);
+    }
     return readings;
 }
 
@@ -211,9 +216,9 @@ static bool beginsWithDay(std::u16string_view text) {
 }
 
 ShrDateReadings ShrDateOrders::read(std::u16string_view text, bool isForDay) const {
-    if (const std::optional<RFDateTime> moment = shrPlainMoment(text))
+    if (const std::optional<RFDateTime> moment = shrPlainMoment(text, m_regions[0]))
         return {{moment->withMidnight(), moment->withMidnight(), moment->withMidnight()}};
-    if (const std::optional<ShrDateReadings> readings = readNumbers(text))
+    if (const std::optional<ShrDateReadings> readings = readNumbers(text, m_regions[0]))
         return *readings;
     ShrDateReadings readings;
     const std::u16string plain = shrWithPlainSigns(text);

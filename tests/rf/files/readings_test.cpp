@@ -115,6 +115,7 @@ TEST(Readings, ATextMeansTheSameEverywhereOrIsRefusedOrTold) {
         {Kind::amount, u"Fr. 12.50", "12.5"},
         {Kind::amount, u"US$.50", "0.5"},
         {Kind::amount, u"Rs.500", "500"},
+        {Kind::amount, u"INR.500", "refused"},
         {Kind::amount, u"kr.-30", "-30"},
         {Kind::amount, u"19,-", "19"},
         {Kind::amount, u"12,34,567", "1234567"},
