@@ -18,7 +18,8 @@ int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
     std::optional<int64_t> units = number.units();
     for (int digit = number.scale(); units && digit < kDigits; ++digit)
         units = std::abs(*units) < INT64_MAX / 100 ? std::optional(*units * 10) : std::nullopt;
-    return units && number.scale() <= kDigits ? *units : kNone;
+    constexpr int64_t kLargest = INT64_MAX / 4; // two of them can be compared by their difference
+    return units && number.scale() <= kDigits && *units<kLargest&& * units> - kLargest ? *units : kNone;
 }
 
 bool RFFileAmounts::isBalance(size_t column, size_t count) const {
