@@ -199,6 +199,26 @@ std::string saveWorkOfFile(Report& report, const Options& options) {
     return refusal;
 }
 
+// A report file that newer rows are to replace may have the work of somebody who was away.
+void requireNoWorkInOutputs(const Options& options) {
+    for (const Output& output : options.outputs) {
+        std::error_code error;
+        if (!isReportFile(output.file) || !std::filesystem::exists(output.file, error) ||
+            std::filesystem::equivalent(output.file, options.report, error))
+            continue;
+        int64_t changes = 0;
+        try {
+            const Report report({output.file, ""}, options.shows ? Report::Seen::inWindow : Report::Seen::never);
+            changes = report.changeCount() + nestedChangeCount(report);
+        } catch (const std::exception&) { // no report file
+        }
+        if (changes != 0)
+            throw std::runtime_error(output.file + " has " + countedRows(changes, " changed") +
+                                     " that nobody has saved: save them first by rowframe " + output.file +
+                                     " --db ... --update, or write another file");
+    }
+}
+
 void run(const Options& options) {
     nameWork({options.report});
     for (const Output& output : options.outputs)
@@ -207,6 +227,8 @@ void run(const Options& options) {
     nameWork({options.report, login.databaseName()});
     agreeToServices(options);
     Report report = openReport(options, login);
+    if (!options.database.empty())
+        requireNoWorkInOutputs(options);
     // The work belongs to the definition that is in the file, without the changes that follow.
     const bool mayBringWork =
         isReportFile(options.report) &&
