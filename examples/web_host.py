@@ -60,6 +60,7 @@ html { scroll-padding: 8px 8px 128px }
     overflow: auto; margin: 8px 0; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
 [role=alert]:empty { display: none }
 .foot { position: fixed; inset: auto 0 0; padding: 10px 24px; text-align: center; background: #fff; border-top: 1px solid #ccc } /* it hides no half of a row */
+.none { margin-left: 12px; color: #666; font: 14px sans-serif }
 .save { padding: 8px 24px; font: 16px sans-serif; color: #fff; background: #0067c0; border: 0; border-radius: 4px; cursor: pointer }
 @media (max-width: 600px) { .foot { padding: 10px } .save { width: 100%% } }
 @media print { [role=alert], .foot { display: none } }
@@ -98,17 +99,21 @@ for (const type of ["input", "change", "click", "keyup"]) // "Saved." is not sai
     }));
 addEventListener("pageshow", () => { // what is said stands where there is room, and never over a button
     const said = document.querySelector("[role=alert]"), boxes = of => [...document.querySelectorAll(of)].map(each => each.getBoundingClientRect());
-    const edge = Math.max(0, ...boxes("main [gobname]").map(each => each.right));
-    if (edge + said.offsetWidth + 48 < innerWidth)
-        said.style.marginLeft = edge + "px";
-    [boxes("[gobname], button"), boxes("[rfaction], button")].some(others => {
+    const report = boxes("main [gobname]"), left = Math.max(0, Math.min(...report.map(each => each.left))), right = Math.max(...report.map(each => each.right));
+    [[left, "[gobname], button"], [right, "[gobname], button"], [left, "[rfaction], button"]].some(([start, others]) => {
+        if (start == right && right + said.offsetWidth + 48 > innerWidth)
+            return false;
+        said.style.marginLeft = start + "px";
+        const taken = boxes(others);
         for (let bottom = 16; bottom < innerHeight - 80; bottom += 8) {
             said.style.bottom = bottom + "px";
             const box = said.getBoundingClientRect();
-            if (!others.some(each => each.left < box.right && box.left < each.right && each.top < box.bottom && box.top < each.bottom))
+            if (!taken.some(each => each.left < box.right && box.left < each.right && each.top < box.bottom && box.top < each.bottom))
                 return true;
         }
     });
+    if (document.querySelector(".rfrows") && !document.querySelector('.rfrows [bandid="0"]'))
+        document.querySelector("main").append(Object.assign(document.createElement("p"), {className: "none", textContent: "There are no rows."}));
 });</script>"""
 
 

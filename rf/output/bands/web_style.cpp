@@ -19,11 +19,10 @@ int RFWebFont::lineHeight() const {
         .height;
 }
 
-std::u16string RFWebFont::shorthand(bool quotesFace) const {
+std::u16string RFWebFont::shorthand() const {
     constexpr std::u16string_view kFamilies[] = {u"",        u", serif",   u", sans-serif",
                                                  u", serif", u", cursive", u", fantasy"};
-    const std::u16string quote = quotesFace ? u"\"" : u"";
-    std::u16string text = ShrIntegerText(points) + u"pt " + quote + face + quote;
+    std::u16string text = ShrIntegerText(points) + u"pt \"" + face + u'"';
     if (family >= 1 && family <= 5)
         return text += kFamilies[family];
     if (pitch == 1)

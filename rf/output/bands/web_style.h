@@ -18,7 +18,7 @@ struct RFWebFont {
     bool isPlaceholder = false; // of an element that holds no line of text
 
     // 10pt "Arial", sans-serif
-    std::u16string shorthand(bool quotesFace) const;
+    std::u16string shorthand() const;
     std::u16string_view decoration() const; // underline, line-through
     int lineHeight() const;                 // in pixels, as painted
     auto operator<=>(const RFWebFont&) const = default;

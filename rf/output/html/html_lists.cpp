@@ -9,6 +9,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/html/html_pages.h"
+#include "rf/output/web/css.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -103,7 +104,7 @@ static std::u16string rowsOfCodes(std::span<const RFWebListEntry> entries, const
     RFMarkup table;
     table << u"<TABLE WIDTH=100% CELLSPACING=0";
     if (field.font)
-        table << u" STYLE=\"" << RFAttributeText{u"font:" + field.font->shorthand(true)} << u'"';
+        table << u" STYLE=\"" << RFAttributeText{u"font:" + field.font->shorthand()} << u'"';
     table << u">\r\n";
     for (int index = 0; const RFWebListEntry& entry : entries)
         table << u"<TR><TD id=\"" << id << u"_detail_" << index++ << u"\" NOWRAP>" << RFElementText{entry.display}
@@ -147,8 +148,7 @@ void RFHTMLRenderer::writeDropDownFrame(const RFColumnGob& column, const RFWebSt
           << id << u"_ddrf\" selected=\"" << (report ? report->child().columns->currentRow + 1 : 0)
           << u"\" style=\"position:absolute;display:none;width:" << length(list.width) << u";height:"
           << length(list.height) << u";z-index:32767;border:1px solid black;overflow:auto;background-color:"
-          << (list.color & (kNoColor | kWindowColor) ? u"#FFFFFF" : rfHtmlFormatColor(list.color, args.browser))
-          << u";\" ";
+          << (list.color & (kNoColor | kWindowColor) ? u"#FFFFFF" : rfCssColor(list.color, args.browser)) << u";\" ";
     m_script.sections.ExpandSection(frame, u"InputEventsDDRF", of);
     m_script.sections.ExpandSection(frame << u">\r\n<script language=\"JavaScript\">\r\n", u"DropDownRFFrame", of);
     frame << u"\r\n</script>\r\n";

@@ -312,6 +312,7 @@ void RFHTMLRenderer::WriteLine(RFWebStyle style) {
         style.border = RFBorderStyle::underline;
         style.borderWidth = 1;
         style.borderColor = style.textColor;
+        style.y += std::max(style.height - m_items.fromPixels(1), 0);
         style.height = 0;
         return m_writer->WriteHorizontalRule(style, args.isSpoken);
     }

@@ -1,6 +1,7 @@
 #include "rf/output/html/positioned_renderer.h"
 
 #include "platform/draw/look.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/label_layout.h"
@@ -11,6 +12,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/bands/file_language.h"
 #include "rf/output/bands/reading.h"
+#include "rf/output/web/css.h"
 #include "rf/output/web/page_look.h"
 #include "runtime/text/text.h"
 
@@ -164,7 +166,7 @@ RFTag RFHTMLAbsPositionRenderer::lineTag(const RFBand& band, const RFWebStyle& s
 void RFHTMLAbsPositionRenderer::nameColumn(size_t column, const RFGob& heading) {
     m_headings.resize(std::max(m_headings.size(), column + 1));
     std::u16string& name = m_headings[column];
-    name = rfJoined(name, name.empty() ? u"" : u" ", m_items.prepare(heading).text);
+    name = rfJoined(name, name.empty() ? u"" : u" ", rfPrintedCaption(m_instance, m_items.prepare(heading).text));
 }
 
 // Objects that screen readers pass over go into the cell before them, or else into the next one.
@@ -312,6 +314,7 @@ void RFHTMLAbsPositionRenderer::writeRulesForScreens() {
     rfWriteLookOnPhones(head, {.owner = owner,
                                .width = m_items.toPixels(m_contentWidth),
                                .headings = m_headings,
+                               .isDrawing = m_contentHeight == 0,
                                .hasPairs = m_headings.empty() && hasPairs()});
     head << u"</STYLE>\r\n";
 }
@@ -342,7 +345,7 @@ void RFHTMLAbsPositionRenderer::beginFrame() {
     else
         head << length(m_contentWidth != 0 ? m_contentWidth : m_items.fromUnitsX(m_instance.contentWidth));
     if (isRealColor(color))
-        head << u";background-color:" << rfHtmlFormatColor(color, args.browser);
+        head << u";background-color:" << rfCssColor(color, args.browser);
     else if (args.browser.isMsie())
         head << u";background-color:transparent";
     head << u'"';

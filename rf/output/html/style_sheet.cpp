@@ -1,12 +1,12 @@
 // The writers that know style sheets and places.
 #include "include/rowframe/web.h"
 #include "platform/draw/color.h"
-#include "platform/rows_by.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"
 #include "rf/output/html/tag_writer.h"
+#include "rf/output/web/css.h"
 #include "rf/output/web/page_elements.h"
 #include "rf/output/web/page_look.h"
 #include "rf/output/web/script/client_script.h"
@@ -16,51 +16,12 @@
 
 namespace {
 
-constexpr uint32_t kByIndex = 0x08000000;
-constexpr std::pair<uint32_t, std::u16string_view> kDesktopColors[] = {
-    {0x02000000, u"windowtext"},
-    {0x04000000, u"buttonface"},
-    {kByIndex + 0, u"scrollbar"},
-    {kByIndex + 4, u"menu"},
-    {kByIndex + 6, u"windowframe"},
-    {kByIndex + 7, u"menutext"},
-    {kByIndex + 10, u"activeborder"},
-    {kByIndex + 11, u"inactiveborder"},
-    {kByIndex + 13, u"highlight"},
-    {kByIndex + 14, u"highlighttext"},
-    {kByIndex + 16, u"buttonshadow"},
-    {kByIndex + 18, u"buttontext"},
-    {kByIndex + 20, u"buttonhighlight"},
-    {0x10000000, u"appworkspace"},
-    {0x40000000, u"window"},
-};
-
-constexpr CVRowsBy<RFWebOverflow, std::u16string_view>
-    kOverflows({u"", u";OVERFLOW:scroll", u";OVERFLOW:hidden", u";OVERFLOW:auto",
-                u";OVERFLOW-X:scroll;OVERFLOW-Y:hidden", u";OVERFLOW-X:hidden;OVERFLOW-Y:scroll"});
-
 std::u16string hexText(uint32_t number) {
     char digits[8];
     return ShrUpper(ShrFromUtf8({digits, std::to_chars(digits, std::end(digits), number, 16).ptr}));
 }
 
-// The face needs quotes unless it is made of letters and blanks.
-std::u16string familiesOf(const RFWebFont& font) {
-    const bool isName = !font.face.empty() && std::ranges::none_of(font.face, [](char16_t c) {
-        return c < 128 && !ShrIsAlphabetic(c) && c != u' ';
-    });
-    const std::u16string shorthand = font.shorthand(!isName);
-    return shorthand.substr(shorthand.find(u' ') + 1);
-}
-
 } // namespace
-
-std::u16string rfHtmlFormatColor(uint32_t stored, const RFWebBrowser& browser) {
-    for (const auto& [color, name] : kDesktopColors)
-        if (color == stored && browser.isMsie())
-            return std::u16string(name);
-    return rfWebColorText(stored);
-}
 
 static uint32_t hashOf(std::span<const int32_t> place) {
     uint32_t hash = 0;
@@ -81,49 +42,6 @@ RFHTML32WithStyleSheet::Place RFHTML32WithStyleSheet::placeOf(const RFWebStyle& 
     return {style.x, style.y, style.width, style.height, style.lineHeight, ways};
 }
 
-void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) const {
-    const RFWebFont& font = *look.font;
-    if (font.isPlaceholder) {
-        out << u";FONT-SIZE:0;LINE-HEIGHT:0";
-        return;
-    }
-    if (m_args.browser.isNetscape())
-        out << u";font-size:" << font.points << u"pt;font-family:" << familiesOf(font);
-    else
-        out << u";FONT:" << font.shorthand(true);
-    out.ascii(font.isItalic ? ";FONT-STYLE:italic" : ";FONT-STYLE:normal");
-    out.ascii(font.weight > 500 ? ";FONT-WEIGHT:bold" : ";FONT-WEIGHT:normal");
-    out << u";TEXT-DECORATION:" << font.decoration();
-    out << u";TEXT-ALIGN:" << rfCssAlignment(look.alignment) << u";padding:0px";
-    if (look.breaksAnywhere)
-        out << u";WORD-BREAK:break-all;white-space:nowrap"; // or the top of a second line would show
-    if (look.hasLineHeight)
-        out << u";LINE-HEIGHT:" << font.lineHeight() << u"px";
-}
-
-void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, const RFWebLook& given) const {
-    auto [look, padding] = m_args.browser.isMsie() ? RFPlainFrame{given} : rfWithPlainFrame(given);
-    std::u16string_view name = rfCssBorder(look.border);
-    if (name.empty())
-        return;
-    if (m_args.controlsAsCvStyle && name == u"inset" && look.borderWidth < 0 && look.borderColor == kNoWebColor)
-        name = rfCssBorder(RFBorderStyle::box), look.borderWidth = 1, look.borderColor = cvRgb(0x7a, 0x96, 0xdf);
-    out << u";BORDER-STYLE:" << name;
-    if (look.border == RFBorderStyle::none)
-        return;
-    // Browsers take the border of a control out of its size, and only for Internet Explorer does the size include it.
-    if (m_args.hasDocumentModel() && (!m_args.browser.isMsie() || m_args.standardCompliant))
-        out << u";box-sizing:content-box";
-    if (look.borderWidth >= 0)
-        out << u";BORDER-WIDTH:" << int(look.borderWidth) << u"px";
-    else if (look.hasThinBorder)
-        out << u";BORDER-WIDTH:thin";
-    if (look.borderColor != kNoWebColor)
-        out << u";BORDER-COLOR:" << rfHtmlFormatColor(look.borderColor, m_args.browser);
-    if (padding > 0)
-        out << u";padding:" << padding << u"px";
-}
-
 std::u16string RFHTML32WithStyleSheet::startOfClasses() const {
     std::u16string name = m_args.objectName;
     std::ranges::replace(name, u'_', u'-');
@@ -131,31 +49,25 @@ std::u16string RFHTML32WithStyleSheet::startOfClasses() const {
 }
 
 const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebStyle& style, StyleUse use) {
-    const RFWebLook& look = style;
+    RFWebLook look = style;
     const auto [known, isNew] = m_classes.try_emplace({look, use.isPlaceInClass ? placeOf(style) : Place()});
     if (!isNew)
         return known->second;
 
+    const RFWebBrowser& browser = m_args.browser;
+    const bool isLowered = look.border == RFBorderStyle::lowered || look.border == RFBorderStyle::buttonDown;
+    if (browser.isMsie() && m_args.controlsAsCvStyle && isLowered && look.borderWidth < 0 &&
+        look.borderColor == kNoWebColor)
+        look.border = RFBorderStyle::box, look.borderWidth = 1, look.borderColor = cvRgb(0x7a, 0x96, 0xdf);
     RFMarkup rule;
-    if (look.isTransparent && (m_args.browser.isMsie() || look.font))
-        rule << u";background-color:transparent";
-    if (!look.isTransparent && look.backgroundColor != kNoWebColor)
-        (rule << u";background-color:" << rfHtmlFormatColor(look.backgroundColor, m_args.browser))
-            .ascii(use.hasWidth ? "" : "; width:100%");
-    rule << kOverflows[look.overflow];
-    if (look.font || look.isColorOnly)
-        rule << u";COLOR:" << rfHtmlFormatColor(look.textColor, m_args.browser);
-    if (look.font)
-        writeFont(rule, look);
-    writeBorder(rule, look);
-    rule.ascii(look.hasNoMargin ? ";margin:0px" : "").ascii(look.isHidden ? ";VISIBILITY:hidden" : "");
-    rule.ascii(look.hasPointer ? ";cursor:pointer" : "");
-    if (const std::u16string turn = rfCssTurn(look); !turn.empty())
-        rule << u';' << turn;
-    if (const std::u16string picture = rfCssPicture(look); !picture.empty())
-        rule << u';' << picture;
+    rule << rfCssOf(look,
+                    {.browser = browser,
+                     .keepsBlanks = false,
+                     .growsByBorders = m_args.hasDocumentModel() && (!browser.isMsie() || m_args.standardCompliant)});
+    if (!look.isTransparent && look.backgroundColor != kNoWebColor && !use.hasWidth)
+        rule << u"width:100%;";
     if (use.isPlaceInClass)
-        writePlace(rule << u';', style);
+        writePlace(rule, style);
 
     // Named after what it says: equal reports give equal pages, and several of them share a document.
     constexpr uint32_t kSixDigits = 0xFFFFFF;

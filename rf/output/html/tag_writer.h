@@ -133,8 +133,6 @@ protected:
 
 private:
     const std::u16string& EnsureStyleClass(const RFWebStyle&, StyleUse);
-    void writeFont(RFMarkup&, const RFWebLook&) const;
-    void writeBorder(RFMarkup&, const RFWebLook&) const;
     std::u16string startOfClasses() const; // of their names
 
     std::unordered_map<std::u16string, std::u16string> m_declarations; // by the name of their class
@@ -164,6 +162,3 @@ private:
     const bool m_sharesPlaces, m_isInPixels, m_writesPositions, m_isMirrored;
     int m_layers = 0;
 };
-
-// As a style sheet names a stored colour: Internet Explorer knows those of the desktop.
-std::u16string rfHtmlFormatColor(uint32_t stored, const RFWebBrowser&);

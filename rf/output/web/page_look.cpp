@@ -91,6 +91,10 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     rule({band, u"[data-flat]>[role=heading]"},
          u"position:static!important;width:auto!important;height:auto!important");
 
+    if (page.isDrawing) {
+        rule({band, u",", band, u">span"}, u"position:static!important;width:auto!important;height:auto!important");
+        rule({owner, u" img"}, u"width:100%!important;height:auto!important");
+    }
     if (page.hasPairs) {
         rule({line}, u"display:grid;grid-template-columns:34% minmax(0,1fr)");
         rule({line, u">[role=heading]"}, u"grid-column:1/-1");
@@ -103,8 +107,11 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     rule({owner, u" .rfrows tr"}, paleLine);
     rule({line, u">td"}, u"display:flex;flex:0 0 100%;align-items:center;gap:10px");
     rule({line, u">td:before"}, u"flex:0 0 34%;font:9pt Arial,sans-serif;color:" + colorText(CVLook::kPaleText));
+    // A total tells what it is of in its first cell. Where a cell spans several columns, the others have no headings.
+    const std::u16string all = line + u":not([data-total],:has([colspan]))>td",
+                         further = line + u"[data-total]:not(:has([colspan]))>td:has(*)~td";
     for (size_t column = 0; column < page.headings.size(); ++column)
-        rule({line, u":not([data-total])>td:nth-child(", ShrIntegerText(int(column + 1)), u"):before"},
+        rule({u":is(", all, u",", further, u"):nth-child(", ShrIntegerText(int(column + 1)), u"):before"},
              rfJoined(u"content:\"", cssText(page.headings[column]), u'"'));
     // Headings by which people sort stay, as buttons.
     rule({owner, u" thead:not(:has([role=button]))"}, u"display:none!important");

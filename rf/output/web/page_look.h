@@ -20,6 +20,7 @@ struct RFPhonePage {
     std::u16string_view owner;                     // of the bands
     int width = 0;                                 // of the page, in pixels
     std::span<const std::u16string> headings = {}; // of a table, by column
+    bool isDrawing = false;                        // a chart alone
     bool hasPairs = false;                         // each label is followed by its value
 };
 void rfWriteLookOnPhones(RFMarkup&, const RFPhonePage&);

@@ -1,8 +1,5 @@
 #include "rf/output/xhtml/css_writer.h"
-#include "platform/rows_by.h"
-#include "rf/engine/render/paint/borders.h"
-
-#include "rf/output/html/tag_writer.h"
+#include "rf/output/web/css.h"
 #include "rf/output/xhtml/elements.h"
 #include "runtime/text/pieces.h"
 #include "runtime/value/number_text.h"
@@ -15,51 +12,6 @@ namespace {
 
 // Old browsers take only so many selectors in a rule, and a file can only be cut between rules.
 constexpr size_t kLongestSelectors = 16'000;
-
-constexpr CVRowsBy<RFWebOverflow, std::u16string_view>
-    kOverflows({u"", u"overflow:scroll;", u"overflow:hidden;", u"overflow:auto;",
-                u"overflow-x:scroll;overflow-y:hidden;", u"overflow-x:hidden;overflow-y:scroll;"});
-
-void writeFont(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser) {
-    const RFWebFont& font = *look.font;
-    if (font.isPlaceholder) {
-        out << u"font-size:0;line-height:0;";
-        return;
-    }
-    const std::u16string shorthand = font.shorthand(true);
-    if (browser.isNetscape())
-        out << u"font-size:" << font.points << u"pt;font-family:" << shorthand.substr(shorthand.find(u' ') + 1);
-    else
-        out << u"font:" << shorthand;
-    out.ascii(font.isItalic ? ";font-style:italic" : ";font-style:normal");
-    out.ascii(font.weight > 500 ? ";font-weight:bold" : ";font-weight:normal");
-    out << u";text-decoration:" << font.decoration();
-    out << u";text-align:" << rfCssAlignment(look.alignment) << u";padding:0;";
-    if (look.breaksAnywhere)
-        out << u"word-break:break-all;white-space:pre;";
-    if (look.hasLineHeight)
-        out << u"line-height:" << font.lineHeight() << u"px;";
-}
-
-void writeBorder(RFMarkup& out, const RFWebLook& given, const RFWebBrowser& browser) {
-    const auto [look, padding] = browser.isMsie() ? RFPlainFrame{given} : rfWithPlainFrame(given);
-    const std::u16string_view name = rfCssBorder(look.border);
-    if (name.empty())
-        return;
-    out << u"border-style:" << name << u';';
-    if (look.border == RFBorderStyle::none)
-        return;
-    if (!browser.isMsie())
-        out << u"box-sizing:content-box;";
-    if (look.borderWidth >= 0)
-        out << u"border-width:" << int(look.borderWidth) << u"px;";
-    else if (look.hasThinBorder)
-        out << u"border-width:thin;";
-    if (look.borderColor != kNoWebColor)
-        out << u"border-color:" << rfHtmlFormatColor(look.borderColor, browser) << u';';
-    if (padding > 0)
-        out << u"padding:" << padding << u"px;";
-}
 
 void writePlace(RFMarkup& out, const RFXHTMLStyle& given) {
     const RFWebStyle& style = given.style;
@@ -101,26 +53,6 @@ std::u16string merged(std::u16string_view computed, std::u16string_view designed
 
 } // namespace
 
-std::u16string RFCSSWriter::declarationsOf(const RFWebLook& look) const {
-    RFMarkup out;
-    if (look.isTransparent)
-        out << u"background-color:transparent;";
-    else if (look.backgroundColor != kNoWebColor)
-        out << u"background-color:" << rfHtmlFormatColor(look.backgroundColor, m_browser) << u';';
-    out << kOverflows[look.overflow];
-    if (look.font || look.isColorOnly)
-        out << u"color:" << rfHtmlFormatColor(look.textColor, m_browser) << u';';
-    if (look.font)
-        writeFont(out, look, m_browser);
-    writeBorder(out, look, m_browser);
-    out.ascii(look.hasNoMargin ? "margin:0;" : "").ascii(look.isHidden ? "visibility:hidden;" : "");
-    out.ascii(!look.hasPointer ? "" : m_browser.isMsie() ? "cursor:hand;" : "cursor:pointer;");
-    if (const std::u16string turn = rfCssTurn(look); !turn.empty())
-        out << turn << u';';
-    out << rfCssPicture(look);
-    return std::u16string(out.view());
-}
-
 size_t RFCSSWriter::ruleFor(const RFXHTMLStyle& given) {
     const RFWebLook& look = given.style;
     const size_t hash = (reinterpret_cast<size_t>(look.font) * 31 + look.textColor) * 31 + look.backgroundColor;
@@ -128,7 +60,9 @@ size_t RFCSSWriter::ruleFor(const RFXHTMLStyle& given) {
         if (known->second.look == look && known->second.more == given.more && known->second.designed == given.designed)
             return known->second.rule;
 
-    const std::u16string declarations = merged(rfJoined(declarationsOf(look), given.more), given.designed);
+    const std::u16string declarations =
+        merged(rfJoined(rfCssOf(look, {.browser = m_browser, .growsByBorders = !m_browser.isMsie()}), given.more),
+               given.designed);
     const auto [numbered, isNew] = m_ruleNumbers.try_emplace(declarations, m_rules.size());
     if (isNew)
         m_rules.push_back({declarations, {}});

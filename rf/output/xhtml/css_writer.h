@@ -53,7 +53,6 @@ private:
         auto operator<=>(const Place&) const = default;
     };
     size_t ruleFor(const RFXHTMLStyle&);
-    std::u16string declarationsOf(const RFWebLook&) const;
 
     const RFWebBrowser m_browser;
     const bool m_linesShareRules;

@@ -1,4 +1,5 @@
 // Bands, and what grows in them.
+#include "rf/output/web/css.h"
 #include "rf/output/xhtml/xhtml_renderer.h"
 
 #include "rf/engine/definition/bands/group.h"
@@ -540,7 +541,7 @@ std::u16string RFXHTMLRenderer::frameStyle() const {
     style << u"; width:";
     m_contentWidth > 0 ? style << length(m_contentWidth) : style << u"100%";
     if (const auto color = uint32_t(m_instance.report->settings.background.color); !(color & (kNoColor | kWindowColor)))
-        style << u";background-color:" << rfHtmlFormatColor(color, args.browser);
+        style << u";background-color:" << rfCssColor(color, args.browser);
     return rfJoined(style.ascii(args.gridStyle ? ";border-style:ridge;border-width:1px;overflow:hidden;" : ";"));
 }
 
