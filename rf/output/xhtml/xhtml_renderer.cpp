@@ -1,5 +1,4 @@
 // Bands, and what grows in them.
-#include "rf/output/web/css.h"
 #include "rf/output/xhtml/xhtml_renderer.h"
 
 #include "rf/engine/definition/bands/group.h"
@@ -18,6 +17,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/html/tag_writer.h"
+#include "rf/output/web/css.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/page_parts.h"
 #include "rf/output/xhtml/elements.h"
