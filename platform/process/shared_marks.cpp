@@ -1,6 +1,8 @@
 #include "platform/process/shared_marks.h"
 
+#include <cstdlib>
 #include <fcntl.h>
+#include <filesystem>
 #include <string>
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -21,6 +23,19 @@ uint64_t scattered(uint64_t number) {
     return number ^ (number >> 31);
 }
 
+// Empty for a user without a folder.
+std::filesystem::path fileOfUser() {
+    const char *const states = std::getenv("XDG_STATE_HOME"), *const home = std::getenv("HOME");
+    std::filesystem::path folder = states ? states : "";
+    if (folder.empty() && home && *home)
+        folder = std::filesystem::path(home) / ".local/state";
+    std::error_code error;
+    if (!folder.is_absolute())
+        return {};
+    std::filesystem::create_directories(folder / "rowframe", error);
+    return folder / "rowframe/inserted-rows";
+}
+
 size_t placeOf(uint64_t what) {
     return size_t(scattered(what) >> (64 - kPlaceBits));
 }
@@ -33,8 +48,10 @@ CVSharedMarks& CVSharedMarks::ofUser() {
 }
 
 CVSharedMarks::CVSharedMarks() {
-    const std::string name = "/rowframe-" + std::to_string(geteuid());
-    const int file = shm_open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    constexpr int kFlags = O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, kForUser = S_IRUSR | S_IWUSR;
+    int file = open(fileOfUser().c_str(), kFlags, kForUser);
+    if (file < 0) // the marks then last until the machine starts anew
+        file = shm_open(("/rowframe-" + std::to_string(geteuid())).c_str(), kFlags, kForUser);
     if (file < 0)
         return;
     struct stat found = {};

@@ -1,6 +1,6 @@
 // What the processes of one user on this machine tell each other: that something has been done, that somebody else did
-// it, and a number that came of it. A server's workers need it, for each gets what another one may have had before. Old
-// marks make way for new ones, and where there is no shared memory nobody hears of any.
+// it, and a number that came of it. A server's workers need it, for each gets what another one may have had before. The
+// marks lie in a file of the user's. Old ones make way for new ones.
 #pragma once
 
 #include <atomic>

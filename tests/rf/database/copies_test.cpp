@@ -1201,6 +1201,24 @@ TEST_P(Copies, AnAnswerIsHeardHoweverManyRowsTheFileHasNamed) {
     EXPECT_FALSE(m_client->columns->primary.row(0).isUnsaved());
 }
 
+// The file is a colleague's, and is open when the note comes.
+TEST_P(Copies, WhatAFileHasAsUnsavedIsNotOverwrittenByOthers) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report colleague = open();
+    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+    const Report opened = openedFrom(*colleague);
+    for (const std::u16string_view name : {u"mine", u"later"}) {
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        EXPECT_EQ(opened->report->SetChangeBlob(changesOf(*m_client)), -1);
+        EXPECT_EQ(opened->columns->primary.item(0, 2).text, u"theirs");
+    }
+    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"newer"));
+    EXPECT_EQ(opened->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(opened->columns->primary.item(0, 2).text, u"newer");
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

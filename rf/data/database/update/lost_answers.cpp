@@ -24,8 +24,9 @@ public:
         RFUpdateFailure first;
         for (RFDataBuffer* buffer : m_work.columns.buffers())
             for (int index = 0; index < buffer->rowCount(); index++)
-                if (RFUpdateFailure failure = learn({*buffer, index}); failure && !first)
-                    first = failure->at({*buffer, index});
+                if (const RFUpdatedRow row = {*buffer, index}; !m_work.leftOut.contains(row.row().id))
+                    if (RFUpdateFailure failure = learn(row); failure && !first)
+                        first = failure->at(row);
         if (first)
             return first;
         for (const RFRowRecord& record : rfUnwantedRows(m_work.columns))

@@ -196,7 +196,7 @@ private:
         }
 
         place = placeOf(record, place, origin, saved);
-        if (place && (isBeingEdited(place) || isBeingSaved(place, origin)))
+        if (place && (isBeingEdited(place, &origin) || isBeingSaved(place, origin)))
             return refuse(record, u"Somebody else is changing the row, and has not saved it yet",
                           ShrFailureKind::locked);
         const bool isNew = place ? place.row().isNew() : origin.isNew && !isInserted;
@@ -232,13 +232,15 @@ private:
         return place;
     }
 
-    // Somebody has typed into the row here, and not for the sender.
-    bool isBeingEdited(const Place& place) const {
+    // Somebody has typed into the row here, or into the file that was opened, and not for the sender.
+    bool isBeingEdited(const Place& place, const RFRowOrigin* sent = nullptr) const {
         const RFRow& row = place.row();
         const std::optional<RFRowOrigin>& origin = m_ledger.account(row.id).origin;
         // After a failure the sender's next version counts, whatever the host has set in this one.
+        const bool isOfFile = origin && origin->way == Way::opened && !(sent && isOneOf(sent->names(), *origin));
         const bool isAsOthersHaveIt =
-            origin && (origin->changes == row.changes || (origin->way == Way::taken && m_ledger.isSaveRefused));
+            origin && !isOfFile &&
+            (origin->changes == row.changes || (origin->way == Way::taken && m_ledger.isSaveRefused));
         const bool hasChanges = row.isUnsaved() && !row.flags.has(RFRowFlag::written) && !isAsOthersHaveIt;
         const auto isTypedInto = [&](const RFColumnTable* shown) {
             return shown->typed && shown->typed->rowId == row.id;
@@ -246,11 +248,14 @@ private:
         return std::ranges::any_of(m_rows.reports(), isTypedInto) || (hasChanges && !m_rows.written.has(row.id));
     }
 
+    static bool isOneOf(const std::vector<Label>& names, const RFRowOrigin& origin) {
+        return std::ranges::count(names, origin.label.copy, &Label::copy) > 0;
+    }
+
     // An open transaction has what another copy has changed there. The sender cannot have seen it.
     bool isBeingSaved(const Place& place, const RFRowOrigin& sent) const {
         const RFRowAccount& account = m_ledger.account(place.row().id);
-        return m_rows.written.has(place.row().id) && account.isForOthers() &&
-               std::ranges::count(sent.names(), account.origin->label.copy, &Label::copy) == 0;
+        return m_rows.written.has(place.row().id) && account.isForOthers() && !isOneOf(sent.names(), *account.origin);
     }
 
     // Who has retrieved knows which rows there are.
