@@ -43,8 +43,10 @@ ShrHtmlTable linesOf(std::u16string_view text) {
         lines.back().push_back({takeCell(rest)});
         if (rest.empty())
             return lines;
-        if (rest.front() == u'\n')
-            lines.emplace_back();
+        if (rest.front() == u'\n') {
+            const size_t width = lines.back().size();
+            lines.emplace_back().reserve(width);
+        }
     }
 }
 

@@ -190,7 +190,6 @@ Outcome goThrough(RFInstance& instance, std::deque<RFItemChange>& items, Way way
                   RFUserChanges::GoesOn goesOn = nullptr) {
     const bool isBack = way == Way::back;
     const Places places(instance.columns->owner(), items.size());
-    std::deque<RFItemChange> changed;
     std::optional<RFItemChange> first;
     std::u16string told;
     bool isEnded = false;
@@ -198,15 +197,16 @@ Outcome goThrough(RFInstance& instance, std::deque<RFItemChange>& items, Way way
         std::ranges::reverse(items);
     int32_t rowId = 0;
     int rowCount = 0;
+    size_t changed = 0; // those stand at the front
     for (size_t at = 0; at < items.size(); ++at) {
         RFItemChange& item = items[at];
         rowCount += std::exchange(rowId, item.rowId) != item.rowId;
         if (goesOn && !goesOn(rowCount)) {
-            std::deque<RFItemChange> half = changed;
+            items.erase(items.begin() + ptrdiff_t(changed), items.begin() + ptrdiff_t(at));
+            std::deque<RFItemChange> half(items.begin(), items.begin() + ptrdiff_t(changed));
             if (isBack)
                 std::ranges::reverse(half);
             goThrough(instance, half, isBack ? Way::again : Way::back);
-            std::move(items.begin() + ptrdiff_t(at), items.end(), std::back_inserter(changed));
             isEnded = true;
             break;
         }
@@ -216,12 +216,13 @@ Outcome goThrough(RFInstance& instance, std::deque<RFItemChange>& items, Way way
             first = {.rowId = item.rowId, .column = item.column, .blobBefore = item.blobBefore};
         if (const Refusal refusal = (isBack ? putItemBack : makeItemAgain)(instance, places, item))
             told = *refusal;
-        else
-            changed.push_back(std::move(item));
+        else if (changed++ != at)
+            items[changed - 1] = std::move(item);
     }
+    if (!isEnded)
+        items.resize(changed);
     if (isBack)
-        std::ranges::reverse(changed);
-    items = std::move(changed);
+        std::ranges::reverse(items);
     if (isEnded || !first)
         return isEnded ? Outcome::ended : Outcome::nothing;
     rfSortGroupsAgain(instance);
