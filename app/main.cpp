@@ -165,6 +165,12 @@ void showBeforeSaving(Report& report, const Options& options, const std::string&
     windowInput().isLetterWithRows = [&] { return letter.isWithRows(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
+    if (areKept && std::ranges::any_of(options.outputs, isReportFile, &Output::file))
+        windowInput().saveFile = [&] {
+            for (const Output& output : options.outputs)
+                if (isReportFile(output.file))
+                    save(report, output, options);
+        };
     if (!warning.empty() || !sums.empty()) {
         // Without a title of the report's own, a message is an error.
         const bool isGoodNews = warning.empty() && report.answerTo("rowframe.message.title") == "?";

@@ -60,7 +60,7 @@ public:
         m_wasEverEdited |= std::exchange(events().wasEdited, false);
         if (m_aim == AtClosing::save)
             m_failure = saveChanges();
-        else
+        else if (!saveFileOfWindow(m_report.window()))
             tellWhatIsNotSaved();
         windowInput().saveLetter();
     }

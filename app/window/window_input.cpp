@@ -75,6 +75,27 @@ OwnSize::~OwnSize() {
     zoomTo(m_window, m_before);
 }
 
+static void orTell(RFWindow window, const std::function<void()>& save) {
+    try {
+        save();
+    } catch (const std::exception& error) {
+        std::u16string text = toUtf16(withWaitingErrors(error.what()));
+        if (text.starts_with(u"could")) // on a terminal it follows the program's name
+            text[0] = u'C';
+        rfAskUser(window, text.c_str(), nullptr);
+    }
+}
+
+bool saveFileOfWindow(RFWindow window) {
+    if (!windowInput().saveFile)
+        return false;
+    if (!acceptTypedText(window))
+        return true;
+    const OwnSize size(window);
+    orTell(window, windowInput().saveFile);
+    return true;
+}
+
 static void saveAs(RFWindow window) {
     if (!acceptTypedText(window))
         return;
@@ -83,16 +104,11 @@ static void saveAs(RFWindow window) {
     if (answer == RF_NOT_CHOSEN)
         return;
     const OwnSize size(window);
-    try {
+    orTell(window, [&] {
         if (answer < 0)
             throw std::runtime_error("the name of the file is too long");
         windowInput().save({toUtf8(request.file), request.type, request.encoding});
-    } catch (const std::exception& error) {
-        std::u16string text = toUtf16(withWaitingErrors(error.what()));
-        if (text.starts_with(u"could")) // on a terminal it follows the program's name
-            text[0] = u'C';
-        rfAskUser(window, text.c_str(), nullptr);
-    }
+    });
 }
 
 bool acceptTypedText(RFWindow window) {
@@ -113,6 +129,8 @@ bool takeButton(RFWindow window, const RFObjectInfo& button) {
     const std::string name = toUtf8(button.name), action = answerTo(window, name + ".action");
     if (name == "rowframe_find") // a button below the rows
         return rfFindText(window, nullptr), true;
+    if (action == kSave && saveFileOfWindow(window))
+        return true;
     if (!windowInput().hasDatabase && (action == kRetrieveTellingRows || action == kRetrieve || action == kSave))
         return rfAskUser(window, u"These rows have no database here: name it with --db.", nullptr), true;
     if (action == kSaveRowsAs)

@@ -19,6 +19,7 @@ struct WindowInput {
     std::function<bool()> saveLetter;
     std::function<bool()> isLetterWithRows; // whose file takes what is typed into fields
     std::function<void()> saveShown;        // where the report has no button for it
+    std::function<void()> saveFile;         // the report file that takes the changes where no database does
     bool hasDatabase = false;               // where rows could be read again and saved
     std::string zoom;                       // of the report itself: the user's is for the window alone
     bool leavesPreview = false;             // by Esc: the buttons that led there are hidden
@@ -44,6 +45,9 @@ private:
 // True when nothing of the key, or of the button, is left to the report.
 bool takeKey(RFWindow window, int64_t key, int64_t held);
 bool takeButton(RFWindow window, const RFObjectInfo& button);
+
+// False where a database takes the changes, or nothing does.
+bool saveFileOfWindow(RFWindow window);
 
 // What was typed last must not get lost. False while it is refused.
 bool acceptTypedText(RFWindow window);

@@ -222,6 +222,15 @@ close_saving
 end
 [ "$(sql "select note from notes order by id")" = "second! third x" ] || { sql "select note from notes"; exit 1; }
 
+echo "Ctrl+S saves into the report file that somebody takes along"
+"$bin/rowframe" --db "$work/letters.db" --select "select id, note from notes" -o "$work/away.kvr"
+start rowframe "$bin/rowframe" "$work/away.kvr" --show -o "$work/away.kvr"
+xdotool key Tab ctrl+a type offline
+xdotool key ctrl+s
+sleep 1
+kill -9 $pid && wait $pid 2>/dev/null || true
+"$bin/rowframe" "$work/away.kvr" | grep -q offline || { "$bin/rowframe" "$work/away.kvr"; exit 1; }
+
 echo "A new row is not saved without the values that it requires; Esc leads back from the preview, and typing goes on after a PDF"
 cat >"$work/people.srf" <<'SRF'
 release 25;
