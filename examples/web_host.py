@@ -54,7 +54,7 @@ FRAME = """<!doctype html><html lang=en><meta charset=utf-8><meta name=viewport 
 html { scroll-padding: 8px 8px 128px }
 @media (min-width: 601px) {
     body { min-width: max-content } /* so that what is said stays in view across a wide report, too */
-    main { width: fit-content; margin: auto; zoom: 1.2 }
+    main { width: fit-content; margin: auto }
 }
 [role=alert] { position: sticky; bottom: 72px; left: 0; z-index: 9; width: fit-content; max-width: calc(100vw - 48px); max-height: 40vh;
     overflow: auto; margin: 8px 0; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
@@ -65,6 +65,9 @@ html { scroll-padding: 8px 8px 128px }
 @media (max-width: 600px) { .foot { padding: 10px } .save { width: 100%% } }
 @media print { [role=alert], .foot { display: none } }
 </style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
+const shown = document.querySelector("main"), larger = 1.2; // than on paper, where there is room
+if (innerWidth > 600 && shown.offsetWidth * larger + 48 < innerWidth)
+    shown.style.zoom = larger;
 var place = "order of " + location.pathname, [sorted, way] = (sessionStorage[place] || "").split(" ");
 for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
     const column = heading.getAttribute("gobname").slice(0, -2);

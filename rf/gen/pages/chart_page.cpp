@@ -244,7 +244,7 @@ bool ChartPage::isMostlyEmpty() const {
 
 // Whether the names of the categories would have to lean below columns. Beside bars there is room for them.
 bool ChartPage::hasLongNames(const RFPageWriter& writer) const {
-    constexpr size_t kMostNames = 30, kMostBars = 48;
+    constexpr size_t kMostNames = 30, kMostBars = 120;
     constexpr double kPlot = 0.85; // of the width
     const std::set<std::u16string> values = valuesOf(m_columns[0]);
     const RFLettering letters = writer.letters(kUsualPoints + 1);

@@ -309,10 +309,13 @@ void RFHTMLAbsPositionRenderer::writeRulesForScreens() {
     const std::u16string owner = args.isLive ? rfJoined(u"[id=\"", rowframeElementId(), u"\"]") : u".rfbands";
     RFMarkup& head = m_writer->head;
     head << u"<STYLE TYPE=\"text/css\">";
-    if (!args.isLive && !args.title.empty()) // what is measured for paper has small letters on a screen
-        head << u"@media screen{.rfbands{margin:0 auto" << (m_items.isInPixels() ? u"" : u";zoom:1.2") << u"}}\r\n";
+    const int width = m_items.toPixels(m_contentWidth);
+    if (!args.isLive && !args.title.empty())
+        head << u"@media screen{.rfbands{margin:0 auto}}\r\n";
+    if (!args.isLive && !args.title.empty() && !m_items.isInPixels()) // what is measured for paper has small letters
+        head << u"@media screen and (min-width:" << width * 6 / 5 + 32 << u"px){.rfbands{zoom:1.2}}\r\n";
     rfWriteLookOnPhones(head, {.owner = owner,
-                               .width = m_items.toPixels(m_contentWidth),
+                               .width = width,
                                .headings = m_headings,
                                .isDrawing = m_contentHeight == 0,
                                .hasPairs = m_headings.empty() && hasPairs()});

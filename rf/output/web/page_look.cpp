@@ -81,8 +81,9 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     rule({item, u"[type=button]"}, u"min-height:32px;width:auto!important;padding:1px 11px");
     rule({item, u"[role=heading]"}, u"flex:0 0 100%");
     rule({item, u":is(img,svg)"}, u"height:auto!important");
-    rule({item, u":is(hr,div:empty,span:empty),", line, u">td:not(:has(>:not(hr,span:empty)))"},
-         u"display:none!important");
+    rule({item, u":is(hr,div:empty),", line, u">td:not(:has(>:not(hr,span:empty)))"}, u"display:none!important");
+    if (!page.hasPairs) // else an empty value keeps its place beside its label
+        rule({item, u":is(span:empty)"}, u"display:none!important");
 
     // A title that stands before the bands comes first, and the band below it has nothing else.
     rule({line, u":not(:has(>:not(hr,div:empty,td),>td>:not(hr,span:empty)))"}, u"display:none!important");
@@ -106,6 +107,7 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     }
     rule({owner, u" .rfrows tr"}, paleLine);
     rule({line, u">td"}, u"display:flex;flex:0 0 100%;align-items:center;gap:10px");
+    rule({line, u">td,", line, u">td>*"}, u"min-width:0;font-size:9pt!important");
     rule({line, u">td:before"}, u"flex:0 0 34%;font:9pt Arial,sans-serif;color:" + colorText(CVLook::kPaleText));
     // A total tells what it is of in its first cell. Where a cell spans several columns, the others have no headings.
     const std::u16string all = line + u":not([data-total],:has([colspan]))>td",

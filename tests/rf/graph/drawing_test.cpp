@@ -35,7 +35,7 @@ TEST(GraphDrawing, BarsGrowFromTheOrigin) {
         EXPECT_EQ(chart.click(at(4.5, -20)), "2 1 2");
         EXPECT_EQ(chart.click(at(2.6, 10)), "2 2 1");
         EXPECT_EQ(chart.click(at(5.7, 10)), "0 0 0");
-        EXPECT_EQ(chart.count(chart.series(1).colors.shade) > 50, bool(chart.graph.objects3D));
+        EXPECT_EQ(chart.count(chart.sideOf(1)) > 50, bool(chart.graph.objects3D));
     }
 }
 
@@ -114,8 +114,7 @@ TEST(GraphDrawing, HundredsOfPointsKeepTheirColours) {
     for (const Type type : {Type::column3D, Type::line3D, Type::area3D}) {
         DrawnChart chart(type, {values});
         chart.draw();
-        EXPECT_GT(chart.count(chart.colorOf(1)) + chart.count(chart.series(1).colors.shade), 3 * chart.count(kGrey))
-            << int(type);
+        EXPECT_GT(chart.count(chart.colorOf(1)) + chart.count(chart.sideOf(1)), 3 * chart.count(kGrey)) << int(type);
     }
     values[450] = values[452] = kNoValue; // a point between two gaps keeps its marker
     DrawnChart line(Type::line, {values});
@@ -443,7 +442,7 @@ TEST(GraphDrawing, NearColumnsHideFarOnesFromEverySide) {
             EXPECT_EQ(chart.picture.pixel(seen(0.4 * point - 0.1, 0.5, 0)), chart.colorOf(1));
             EXPECT_EQ(chart.click(seen(0.4 * point - 0.1, 0.5, 0)), "2 1 " + std::to_string(point));
         }
-        EXPECT_EQ(chart.count(chart.series(1).colors.shade) > 100, rotation < 0); // the right sides
+        EXPECT_EQ(chart.count(chart.sideOf(1)) > 100, rotation < 0); // the right sides
         EXPECT_EQ(chart.count(chart.colorOf(2)) > 100, elevation != 0);
     }
 }

@@ -54,6 +54,8 @@ public:
 
     BGRSERIES& series(int number) const { return *graph.GetSeries(number); }
     CVColor colorOf(int number) const { return series(number).colors.color; }
+    // The sides of its bars and bands.
+    CVColor sideOf(int number) { return cvSeenOn(series(number).colors.color, series(number).colors.shade, 50); }
     const BGRLayout& layout() const { return graph.drawRoot->layout(); }
     // In the frame, from its lower left corner.
     CVPoint at(double right, double up) const {

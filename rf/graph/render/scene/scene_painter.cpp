@@ -10,9 +10,12 @@
 namespace {
 
 uint32_t chosen(const QMCPPDRAWCONTEXT& colors, BGRColorChoice choice) {
-    constexpr int kWhiteOfLight = 30; // percent
+    constexpr int kWhiteOfLight = 30, kColorOfShade = 50; // percent
     if (choice == BGRColorChoice::light)
         return colors.color <= kWhite ? cvSeenOn(kWhite, colors.color, kWhiteOfLight) : colors.color;
+    // A side tells its series; but a shade that somebody has chosen stays.
+    if (choice == BGRColorChoice::shade && colors.color <= kWhite && colors.shade == zivShadeOf(colors.color))
+        return cvSeenOn(colors.color, colors.shade, kColorOfShade);
     return choice == BGRColorChoice::color   ? colors.color
            : choice == BGRColorChoice::shade ? colors.shade
                                              : colors.background;
