@@ -9,7 +9,7 @@
 
 namespace {
 
-using Visit = std::function<void(RFInstance*, RFWindow)>;
+using Visit = std::function<void(RFInstance*, RFWindow, const std::string& object)>;
 
 void forEachNested(RFInstance* instance, RFWindow window, const Visit& visit) {
     ICV_RF_ExternalFunctions* const tools = CreateExternalFunctions();
@@ -26,7 +26,7 @@ void forEachNested(RFInstance* instance, RFWindow window, const Visit& visit) {
             tools->slots->AcquireNestedInstance(tools, instance, toUtf16(object).c_str(), row, &nested, &nestedWindow);
             if (!nested)
                 break;
-            visit(nested, nestedWindow);
+            visit(nested, nestedWindow, object);
             forEachNested(nested, nestedWindow, visit);
         }
         if (nested)
@@ -41,19 +41,24 @@ void forEachNested(RFInstance* instance, RFWindow window, const Visit& visit) {
 
 int64_t nestedChangeCount(const Report& report) {
     int64_t count = 0;
-    forEachNested(report.instance(), report.window(),
-                  [&](RFInstance*, RFWindow nested) { count += changeCountOf(nested); });
+    const Visit visit = [&](RFInstance*, RFWindow nested, const std::string&) { count += changeCountOf(nested); };
+    forEachNested(report.instance(), report.window(), visit);
     return count;
 }
 
 std::string saveNestedChanges(const Report& report) {
     std::string refusal;
-    forEachNested(report.instance(), report.window(), [&](RFInstance* instance, RFWindow nested) {
+    const Visit visit = [&](RFInstance* instance, RFWindow nested, const std::string& object) {
         if (changeCountOf(nested) == 0)
             return;
         listenTo(instance);
-        if (rfUpdate(nested) < 0 && refusal.empty())
-            refusal = toUtf8(rfGetFailure());
-    });
+        if (rfUpdate(nested) >= 0 || !refusal.empty())
+            return;
+        constexpr std::string_view kOfThisReport = " Nothing was saved."; // others may be saved all the same
+        refusal = object + ": " + toUtf8(rfGetFailure());
+        if (refusal.ends_with(kOfThisReport))
+            refusal.resize(refusal.size() - kOfThisReport.size());
+    };
+    forEachNested(report.instance(), report.window(), visit);
     return refusal;
 }
