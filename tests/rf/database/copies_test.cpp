@@ -1219,6 +1219,20 @@ TEST_P(Copies, WhatAFileHasAsUnsavedIsNotOverwrittenByOthers) {
     EXPECT_EQ(opened->columns->primary.item(0, 2).text, u"newer");
 }
 
+// The table has a trigger, so that the row is read again after each save. The answer got lost.
+TEST_P(Copies, WhatAColleagueHasChangedIsNotTakenForTheWorkOfATrigger) {
+    execute(u"create trigger after_update after update on t begin update refused set name = name; end");
+    begin();
+    execute(u"update t set note = 'theirs' where id = 1");
+    if (m_server)
+        m_server->report->table->updateWhere = 2;
+    m_client->report->table->updateWhere = 2;
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    EXPECT_EQ(send()->report->Update(), -1);
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

@@ -126,8 +126,15 @@ int32_t RFRowLedger::firstStep() {
 }
 
 void RFRowLedger::itemIsSet(const RFRow& row, int column) {
-    if (const auto account = m_accounts.find(row.id); account != m_accounts.end())
+    if (const auto account = m_accounts.find(row.id); account != m_accounts.end()) {
         account->second.contested.erase(column);
+        account->second.filledIn.erase(column);
+    }
+}
+
+void RFRowLedger::itemIsFilledIn(const RFRow& row, int column) {
+    if (const auto account = m_accounts.find(row.id); account != m_accounts.end())
+        account->second.filledIn.insert(column);
 }
 
 void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
@@ -156,7 +163,8 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
     // the columns by which the row is found.
     for (int column = 1; column < int(receipt.written.size()) && !receipt.isDeletion; column++) {
         const RFValueType type = m_store.columns()[size_t(column)];
-        const bool isOfSender = row.hasOriginal(column) && (isAsItCame || rfIsKey(table.columns[size_t(column)]));
+        const bool isSet = isAsItCame && !account(row.id).filledIn.contains(column);
+        const bool isOfSender = row.hasOriginal(column) && (isSet || rfIsKey(table.columns[size_t(column)]));
         if (rfTravels(type) && (receipt.isNew || isOfSender))
             receipt.written[size_t(column)] = row.item(column).view(type);
     }

@@ -131,6 +131,8 @@ struct RFRowAccount {
     // The row as an open transaction has written it. It is kept once the sender wants other values.
     std::optional<RFRowVersion> written;
     std::vector<int32_t> deletions; // versions in which the other copy was to delete the row
+    // Columns that the sender had not set when the row was saved. What the database has there may be somebody else's.
+    std::set<int> filledIn;
 
     bool awaitsAnswer() const { return requested > answered; }
     // Nobody has answered, so the database is asked what it has of the row.
@@ -157,6 +159,7 @@ public:
     // Changes in this copy.
     void rowChanges(RFRow&); // to be called before the row changes
     void itemIsSet(const RFRow&, int column);
+    void itemIsFilledIn(const RFRow&, int column); // by the database, while the row is saved
     void rowIsSaved(const RFRow&);
     void deletionIsSaved(const RFRow&);
     void rowLeaves(const RFRow&);
@@ -203,6 +206,7 @@ public:
     void noteOrigin(const RFRow& row, RFRowOrigin origin) {
         origin.changes = row.changes;
         m_accounts[row.id].origin = origin;
+        m_accounts[row.id].filledIn.clear();
     }
     // The process that had made a web page may have saved its new row.
     void noteDoubt(const RFRow& row) {
