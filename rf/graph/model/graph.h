@@ -58,6 +58,7 @@ struct BGRGraphLooks {
     int32_t is3D = 0, objects3D = 0, stacked = 0; // follow the type
     double overlap = 0, gap = 1, depth = 1;       // as fractions
     int16_t elevation = 0, rotation = 0, perspective = 0;
+    bool standsUpright = false; // columns do not lean when the chart is turned
     int32_t allowDataTypeChange = 1;
 
     std::u16string title;

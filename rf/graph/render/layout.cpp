@@ -347,8 +347,8 @@ private:
     }
 
     QMCPPVIEW viewOf(int depth, double scale = 0.8, CVPoint shift = {}) {
-        return QMCPPVIEW(
-            {depth, m_layout.centre, m_graph.elevation, m_graph.rotation, m_graph.perspective, scale, shift});
+        return QMCPPVIEW({depth, m_layout.centre, m_graph.elevation, m_graph.rotation, m_graph.perspective, scale,
+                          shift, m_graph.standsUpright});
     }
 
     void AdjustLayoutFor3D() {

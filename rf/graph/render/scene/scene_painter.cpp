@@ -42,6 +42,7 @@ BGRPaintRules zivPaintRulesOf(const BGRGRAPH& graph) {
     constexpr BGRGraphType kFlat[] = {area, bar, stackedBar, column, stackedColumn, line, pie, scatter};
     BGRPaintRules rules = {.isModernLook = ShrIsModernLook()};
     rules.isSmooth = rules.isModernLook && std::ranges::count(kFlat, graph.graphType()) > 0;
+    rules.smoothsEdges = rules.isSmooth || (rules.isModernLook && graph.is3D);
     rules.smoothsPolygons = graph.baseType() == BGRBaseType::area;
     rules.outlinesSlices = graph.GetSeriesCount() > 1;
     for (size_t i = 0; i < rules.seriesColors.size(); i++)
@@ -113,7 +114,7 @@ private:
     void drawPolyline(std::span<const CVPoint> points, const CVPen& pen) const {
         if (points.size() == 2 && (points[0].x == points[1].x || points[0].y == points[1].y))
             return m_device.drawLine(points[0], points[1], pen);
-        const bool isSmooth = m_rules.isSmooth && pen.style == CVPenStyle::solid;
+        const bool isSmooth = m_rules.smoothsEdges && pen.style == CVPenStyle::solid;
         m_device.strokePolyline(points, pen, isSmooth ? CVEdges::smooth : CVEdges::sharp);
     }
 
@@ -154,7 +155,7 @@ private:
     void drawOutline(std::span<const CVPoint> corners, const CVPen& pen) const {
         m_outline.assign(corners.begin(), corners.end());
         m_outline.push_back(corners.front());
-        m_device.strokePolyline(m_outline, pen, CVEdges::sharp);
+        m_device.strokePolyline(m_outline, pen, m_rules.smoothsEdges ? CVEdges::smooth : CVEdges::sharp);
     }
 
     void drawSlice(const QMCPPDRAWPRIMITIVE& primitive, const CVSlice& slice) const {

@@ -15,7 +15,8 @@ QMCPPPOINT QMCPPVIEW::ProjectPoint(QMCPPPOINT point, int grain) const {
     const double x = (point.x - centre.x) * m_box.scale, y = (centre.y - point.y) * m_box.scale;
     const double z = (point.z - halfDepth) * m_box.scale;
     const double up = y * m_elevation.cos - z * m_elevation.sin, tilted = y * m_elevation.sin + z * m_elevation.cos;
-    const double right = x * m_rotation.cos - tilted * m_rotation.sin;
+    const double sideways = m_box.isUpright ? z * m_elevation.cos : tilted;
+    const double right = x * m_rotation.cos - sideways * m_rotation.sin;
     const double away = x * m_rotation.sin + tilted * m_rotation.cos;
     const double strength = m_box.perspective == 0 ? 1 : m_box.perspective / 25.;
     const double distance = depth > 0 ? std::max(1., (away + halfDepth) / depth * strength + 1) : 1;

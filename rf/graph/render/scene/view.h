@@ -18,7 +18,8 @@ public:
         CVPoint centre;
         int elevation = 0, rotation = 0, perspective = 0;
         double scale = 0.8;
-        CVPoint shift = {}; // of what is seen
+        CVPoint shift = {};     // of what is seen
+        bool isUpright = false; // as in a drawing: what stands does not lean
     };
 
     QMCPPVIEW() = default; // of a flat chart: points stay where they are
