@@ -621,8 +621,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     } cases[] = {
         {"item;qty;amount\nTea;1;10.43\nCup;2;24.12\nRazem;;34.55\n", "Line 4, \"Razem\", adds up lines 2 to 3",
          "null|Tea|1|10.43\nnull|Cup|2|24.12\n"},
-        {"day;item;amount\n2026-01-01;Tea;2\n2026-01-01;Cup;3\n;Week;5\n2026-01-08;Pot;7\n;Week;7\n",
-         "Line 4, \"Week\", adds up lines 2 to 3",
+        {"day;item;amount\n2026-01-01;Tea;2\n2026-01-01;Cup;3\n;Suma;5\n2026-01-08;Pot;7\n;Suma;7\n",
+         "Line 4, \"Suma\", adds up lines 2 to 3",
          "2026-01-01|Tea|null|2\n2026-01-01|Cup|null|3\n2026-01-08|Pot|null|7\n"},
         {"day;item;amount\n2026-01-01;Anfangssaldo;900\n2026-01-02;Rent;-500\n2026-01-31;Endsaldo;400\n",
          "\"Endsaldo\", adds up lines 2 to 3", "2026-01-02|Rent|null|-500\n"},
@@ -630,10 +630,10 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         {"day;item;Paid out;Paid in\n2026-01-01;Rent;500;\n2026-01-02;Wage;;900\n", "Where Paid out went out",
          "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
-        {"day;item;amount;Left;Art\n2026-01-01;Wage;900;900;Pr.\n2026-01-02;Rent;500;400;Ro.\n2026-01-03;Tea;5;395;Ro."
+        {"day;item;amount;Left;Art\n2026-01-01;Wage;900;900;Pr.\n2026-01-02;Rent;500;400;Ro.\n2026-01-03;Tea;5;405;Pr."
          "\n",
          "Line 3, \"Rent\", has an amount whose sign does not go with \"Left\"",
-         "2026-01-01|Wage|null|900\n2026-01-02|Rent|null|-500\n2026-01-03|Tea|null|-5\n"},
+         "2026-01-01|Wage|null|900\n2026-01-02|Rent|null|-500\n2026-01-03|Tea|null|5\n"},
     };
     for (const auto& [text, doubt, rows] : cases) {
         std::map<std::u16string, std::u16string> names;
@@ -684,6 +684,9 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "item;day;amount\nAnn;2026-01-01;4\nBob;;\n",
              "day;item;amount;Balance\n2026-01-02;Tea;-4;96\n2026-01-01;Cup;-5;100\n",
              "item;amount;Direction\nLane 1;4;in\nLane 2;5;out\n",
+             "day;item;amount;Remaining\n2026-01-01;Loan;100;900\n2026-01-02;Loan;100;800\n",
+             "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",
+             "item;day;amount\nPaint;2026-01-01;1\nClean;2026-01-02;1\nCook;;2\n",
          }) {
         SavedReport report(bookOf({}));
         EXPECT_GT(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 0) << text;

@@ -72,18 +72,16 @@ const Side* findSide(std::u16string_view word) {
 
 // In cash books and statements of all countries. They may mean something else, and only lead to a question.
 constexpr std::u16string_view kIn[] = {
-    u"+",        u"in",      u"moneyin",  u"paidin",     u"incoming",
-    u"received", u"income",  u"deposit",  u"einzahlung", u"einnahme",
-    u"eingang",  u"wplata",  u"przychod", u"entrada",    u"receita",
-    u"ingreso",  u"entree",  u"recette",  u"entrata",    u"prijem",
-    u"uplata",   u"inkomst", u"bevetel",  u"gelir",      u"\u043F\u0440\u0438\u0445\u043E\u0434"};
+    u"+",       u"in",         u"moneyin",  u"paidin",  u"incoming", u"income",
+    u"deposit", u"einzahlung", u"einnahme", u"eingang", u"wplata",   u"przychod",
+    u"entrada", u"receita",    u"ingreso",  u"entree",  u"recette",  u"entrata",
+    u"prijem",  u"uplata",     u"inkomst",  u"bevetel", u"gelir",    u"\u043F\u0440\u0438\u0445\u043E\u0434"};
 constexpr std::u16string_view kOut[] = {
-    u"-",       u"out",     u"moneyout",   u"paidout",    u"outgoing",
-    u"sent",    u"expense", u"withdrawal", u"auszahlung", u"ausgabe",
-    u"ausgang", u"wyplata", u"rozchod",    u"saida",      u"despesa",
-    u"egreso",  u"sortie",  u"depense",    u"uscita",     u"vydaj",
-    u"isplata", u"utgift",  u"kiadas",     u"gider",      u"\u0440\u0430\u0441\u0445\u043E\u0434",
-    u"gasto",   u"salida"};
+    u"-",          u"out",        u"moneyout", u"paidout", u"outgoing", u"expense",
+    u"withdrawal", u"auszahlung", u"ausgabe",  u"ausgang", u"wyplata",  u"rozchod",
+    u"saida",      u"despesa",    u"egreso",   u"sortie",  u"depense",  u"uscita",
+    u"vydaj",      u"isplata",    u"utgift",   u"kiadas",  u"gider",    u"\u0440\u0430\u0441\u0445\u043E\u0434",
+    u"gasto",      u"salida"};
 
 } // namespace
 

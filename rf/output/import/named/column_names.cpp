@@ -106,11 +106,8 @@ std::optional<RFSelectAnswer> rfAnswerOf(const RFColumnDef& column, int number,
                                          std::span<const std::u16string> fields) {
     const std::u16string name = rfSavedName(column, number);
     std::optional<RFSelectAnswer> answer = rfReadAnswer(name);
-    const auto isThere = [&](std::u16string_view heading) {
-        const std::u16string plain = rfPlainName(heading);
-        return std::ranges::any_of(fields, [&](const std::u16string& field) { return rfPlainName(field) == plain; });
+    const auto isWhole = [&](const std::u16string& field) {
+        return !field.empty() && rfPlainName(field) == rfPlainName(name);
     };
-    const bool hasNames = std::ranges::any_of(fields, [](const std::u16string& field) { return !field.empty(); });
-    const bool isOrdinary = answer && hasNames && (!isThere(answer->field) || isThere(name));
-    return isOrdinary ? std::nullopt : answer;
+    return answer && std::ranges::any_of(fields, isWhole) ? std::nullopt : answer;
 }

@@ -152,17 +152,18 @@ std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t a
             return false;
         if (name == Named::sum || name == Named::other || amounts == 0)
             return name == Named::sum;
-        return name == Named::dayless || steps >= kStepsBeyondChance ||
+        return (name == Named::dayless && (summands > 2 || steps >= kFewSteps)) || steps >= kStepsBeyondChance ||
                (steps >= kFewSteps && (lacking > 0 || isAtEnd)) || (isAtEnd && summands > 2);
     };
     std::vector<Sum> sums;
     Tally all(*this, columns, 0), sinceLast = all;
     for (size_t row = 0; row < rows(); ++row) {
-        const bool isBehindBreak = std::ranges::binary_search(m_breaks, row);
-        if (isBehindBreak)
+        if (std::ranges::binary_search(m_breaks, row))
             sinceLast = Tally(*this, columns, row);
         const bool isOfLast = isSum(row, sinceLast), isFound = isOfLast || isSum(row, all);
-        const bool isBelow = !isFound && row >= end && (isBehindBreak || (!sums.empty() && sums.back().row + 1 == row));
+        const bool isBehindSum = (row >= end && !sums.empty() && sums.back().row + 1 == row) ||
+                                 (!m_breaks.empty() && m_breaks.back() > 0 && row >= m_breaks.back());
+        const bool isBelow = !isFound && isBehindSum && nameOf(row) != Named::other;
         // It is not proven, as the sum of a week with one row, but the next one does not add it up.
         const bool isLikely = sinceLast.compare(row, amounts).summands > 0 && sinceLast.countLacking(row) > 0;
         if (isFound || isBelow)

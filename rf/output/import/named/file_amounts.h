@@ -38,7 +38,7 @@ public:
     Course followBalance(size_t column, size_t amount, std::optional<bool> isNewestFirst) const;
 
     // A row that may be the sum of those above it, since the last such row or from the first one on.
-    // What only stands below the last of them and has less, as a tax does, adds up nothing.
+    // What only stands below the last of them, as a tax does, adds up nothing.
     struct Sum {
         size_t row, first;
         bool isBelow;

@@ -203,18 +203,19 @@ private:
             if (!said)
                 continue;
             Answer& answer = m_answers.emplace(column, Answer{*said, {}}).first->second;
-            const bool isUntyped = typeOf(column) == RFValueType::string && m_untypedColumns.has(m_report, column);
+            const bool isNumber = rfIsNumeric(typeOf(column)) ||
+                                  (typeOf(column) == RFValueType::string && m_untypedColumns.has(m_report, column) &&
+                                   m_unclear.holdsOnly(RFValueType::number, field));
             for (const auto& [text, isTaken] : said->parts) {
                 const size_t equals = std::min(text.rfind(u'='), text.size());
                 const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
-                for (size_t other = 0; other < m_rows.names.size() && (isUntyped || rfIsNumeric(typeOf(column)));
-                     ++other)
+                for (size_t other = 0; other < m_rows.names.size() && isNumber; ++other)
                     if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading)
                         answer.sources.push_back({other, {}, isTaken});
                     else if (equals < text.size() && name == beside)
                         answer.sources.push_back({other, text.substr(equals + 1), isTaken});
             }
-            if (isAmount(column) && answer.sources.size() != said->parts.size())
+            if (isNumber && answer.sources.size() != said->parts.size())
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
                                        u"the file has not all that the select names in \"" +
                                            rfSavedName(m_items.table().columns[size_t(column)], column) +
@@ -227,7 +228,7 @@ private:
         for (const auto& [field, column] : m_targets)
             if (const auto answer = m_answers.find(column); answer != m_answers.end() && answer->second.sources.empty())
                 for (const auto& [word, isTaken] : answer->second.said.parts)
-                    if (isTaken && shrIsSameText(word, ShrTrim(valueOf(field).text))) {
+                    if (isTaken && word == ShrTrim(valueOf(field).text)) {
                         m_leftOut.push_back(m_rows.place());
                         m_questions->addBreak();
                         return true;
@@ -534,7 +535,7 @@ private:
             return m_items.refuse(column, value.text, kRFOtherClocks);
         return hasDay && !RFValue::parse(value.text, type)
                    ? put(target, value.text, m_unclear.readDate(target.field, value.text))
-                   : m_items.put(column, value.text);
+                   : m_items.put(column, m_isTaken ? withSide(value.text, std::u16string(value.text)) : value.text);
     }
 
     [[noreturn]] void refuseSeveral(int column) const {

@@ -18,15 +18,38 @@ constexpr int64_t kNone = RFFileAmounts::kNone;
 
 // "Summe:", "Grand Total"; banks begin and end with balances. Neither Bob Summers nor TotalEnergies is one.
 bool callsItselfSum(std::u16string_view text) {
+    constexpr std::u16string_view kWords[] = {u"sum",
+                                              u"summe",
+                                              u"summa",
+                                              u"suma",
+                                              u"soma",
+                                              u"somme",
+                                              u"total",
+                                              u"totals",
+                                              u"totale",
+                                              u"totaal",
+                                              u"gesamt",
+                                              u"gesamtbetrag",
+                                              u"saldo",
+                                              u"saldovortrag",
+                                              u"solde",
+                                              u"balance",
+                                              u"razem",
+                                              u"celkem",
+                                              u"\u00F6sszesen",
+                                              u"toplam",
+                                              u"yhteens\u00E4",
+                                              u"\u0438\u0442\u043E\u0433\u043E", // Finnish, Russian
+                                              u"\u0432\u0441\u0435\u0433\u043E",
+                                              u"\u5408\u8A08",
+                                              u"\u5408\u8BA1",
+                                              u"\uD569\uACC4"}; // Japanese, Chinese, Korean
     std::u16string words = ShrLower(text);
     std::ranges::replace_if(
         words, [](char16_t c) { return !ShrIsLetter(c); }, u' ');
     const std::u16string_view line = ShrTrim(words);
     const std::u16string_view first = line.substr(0, line.find(u' ')), last = line.substr(line.rfind(u' ') + 1);
-    return std::ranges::any_of(std::array{u"sum", u"summe", u"summa", u"suma", u"soma", u"somme", u"total", u"totals",
-                                          u"totale", u"gesamt", u"gesamtbetrag", u"saldovortrag", u"saldo", u"solde",
-                                          u"balance"},
-                               [&](const char16_t* word) { return first == word || last.ends_with(word); });
+    return std::ranges::any_of(kWords, [&](std::u16string_view word) { return first == word || last.ends_with(word); });
 }
 
 // "-1.234,50" and "1,234.5" alike: the last sign parts the fraction, unless three digits follow. It is only compared.
@@ -163,8 +186,7 @@ std::u16string RFRowQuestions::ifRight(const Field& field) const {
     return right.empty() ? u"" : u". If it is right as it stands: " + right;
 }
 
-// Only for rows that have their name alone, or call themselves sums, and only if no record is called so: tomorrow's
-// would be lost.
+// Only for rows that call themselves sums: tomorrow's records would be lost.
 std::u16string RFRowQuestions::selectWithout(const std::vector<size_t>& rows) const {
     constexpr size_t kMostWords = 2; // more are of groups, and others come tomorrow
     const Field* named = nullptr;
@@ -172,7 +194,7 @@ std::u16string RFRowQuestions::selectWithout(const std::vector<size_t>& rows) co
     for (const size_t row : rows) {
         const auto hasName = [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); };
         const auto field = std::ranges::find_if(m_fields.texts, hasName);
-        if (nameOf(row) == Named::other || field == m_fields.texts.end() || (named && named != &*field))
+        if (nameOf(row) != Named::sum || field == m_fields.texts.end() || (named && named != &*field))
             return {};
         named = &*field;
         words.insert(textAt(row, *field));
@@ -180,20 +202,14 @@ std::u16string RFRowQuestions::selectWithout(const std::vector<size_t>& rows) co
     std::vector<RFSelectAnswer::Part> parts;
     for (const std::u16string_view word : words)
         parts.push_back({std::u16string(word), true});
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (words.contains(textAt(row, *named)) && nameOf(row) == Named::other)
-            return {};
     return words.size() <= kMostWords ? select(*named, parts) : u"";
 }
 
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, size_t refused) const {
-    std::vector<Field> fields = m_fields.texts;
-    fields.insert(fields.end(), m_fields.numbers.begin() + ptrdiff_t(m_fields.amounts), m_fields.numbers.end());
-    const auto field = std::ranges::find(fields, refused, &Field::number);
+    const auto field = std::ranges::find(m_fields.texts, refused, &Field::number);
     const auto hasText = [](const RFNamedValue& value) { return std::ranges::any_of(value.text, ShrIsLetter); };
-    if (field == fields.end() || rfIsText(m_table.columns[size_t(field->column)].type) ||
-        refused >= rows.values.size() || !hasText(rows.values[refused]) ||
-        std::ranges::count_if(rows.values, hasText) > 1)
+    if (field == m_fields.texts.end() || !isDay(*field) || refused >= rows.values.size() ||
+        !hasText(rows.values[refused]) || std::ranges::count_if(rows.values, hasText) > 1)
         return {};
     return select(*field, {{std::u16string(ShrTrim(rows.values[refused].text)), true}});
 }
@@ -224,7 +240,7 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, bool isWrittenByHand) co
         rows.push_back(0);
     const std::u16string from = ShrIntegerText(m_places[first]);
     const std::u16string what =
-        isBelow            ? u" stands below a sum, and has less than the others"
+        isBelow            ? u" stands below a sum"
         : first + 1 == row ? u" has the number of " + m_unit + u' ' + from
                            : u" adds up " + m_unit + u"s " + from + u" to " + ShrIntegerText(m_places[row - 1]);
     const std::u16string without = selectWithout(rows);
@@ -263,7 +279,7 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
         hasSigns |= m_amounts.isAmount(row, amount) && m_amounts.at(row, amount) < 0;
     for (size_t i = 0; i < m_leftOut.size(); ++i) {
         const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, amount, isNewestFirst(*day));
-        if (against.empty() || (with.empty() && hasSigns)) // what one owes always goes the other way
+        if (against.empty() || with.empty()) // what one owes, or has left, always goes the other way
             continue;
         const std::u16string out = whatWentOut(amount, with, against);
         return doubts.add(

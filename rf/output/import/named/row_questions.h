@@ -30,7 +30,7 @@ public:
     size_t amountCount() const { return m_fields.amounts; }
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
 
-    // For a line that was refused as it has nothing but a word among days or whole numbers, as "Total" may be.
+    // For a line that was refused as it has nothing but a word among days, as "Total" may be.
     std::u16string selectWithout(const RFNamedRows& rows, size_t refused) const;
 
     // Programs write no sums among their records, but for those that are called so.

@@ -18,7 +18,10 @@ public:
         : m_rows(rows), m_region(region), m_usesCommas(usesCommas), m_orders(region, rfHasCountry(region)),
           m_openAgain(std::move(openAgain)) {}
 
-    void setFields(RFFileFields fields) { m_fields = std::move(fields); }
+    void setFields(RFFileFields fields) {
+        m_fields = std::move(fields);
+        m_evidence.reset(); // it knows nothing of them yet
+    }
 
     // Whether a word such as "NULL" is meant as a text: it may be somebody's name.
     bool isWord(size_t field, std::u16string_view text);
