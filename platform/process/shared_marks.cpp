@@ -23,17 +23,35 @@ uint64_t scattered(uint64_t number) {
     return number ^ (number >> 31);
 }
 
-// Empty for a user without a folder.
+bool isOfUser(const struct stat& found) {
+    return found.st_uid == geteuid();
+}
+
+// Empty for a user without a folder, and for root in somebody else's.
 std::filesystem::path fileOfUser() {
     const char *const states = std::getenv("XDG_STATE_HOME"), *const home = std::getenv("HOME");
-    std::filesystem::path folder = states ? states : "";
-    if (folder.empty() && home && *home)
-        folder = std::filesystem::path(home) / ".local/state";
-    std::error_code error;
-    if (!folder.is_absolute())
+    const std::filesystem::path root = states && *states ? states : home ? home : "";
+    struct stat found = {};
+    if (!root.is_absolute() || stat(root.c_str(), &found) != 0 || !isOfUser(found))
         return {};
-    std::filesystem::create_directories(folder / "rowframe", error);
-    return folder / "rowframe/inserted-rows";
+    const std::filesystem::path folder = root / (states && *states ? "rowframe" : ".local/state/rowframe");
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    return folder / "inserted-rows";
+}
+
+// Null when there is no such file, or no room for it.
+void* startOf(int file) {
+    if (file < 0)
+        return nullptr;
+    struct stat found = {};
+    const bool isOurs = fstat(file, &found) == 0 && isOfUser(found) && (found.st_mode & (S_IRWXG | S_IRWXO)) == 0;
+    // Room is taken at once: a full disk would end whoever writes there later.
+    void* const start = isOurs && posix_fallocate(file, 0, off_t(kSize)) == 0
+                            ? mmap(nullptr, kSize, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0)
+                            : MAP_FAILED;
+    close(file);
+    return start == MAP_FAILED ? nullptr : start;
 }
 
 size_t placeOf(uint64_t what) {
@@ -49,21 +67,11 @@ CVSharedMarks& CVSharedMarks::ofUser() {
 
 CVSharedMarks::CVSharedMarks() {
     constexpr int kFlags = O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, kForUser = S_IRUSR | S_IWUSR;
-    int file = open(fileOfUser().c_str(), kFlags, kForUser);
-    if (file < 0) // the marks then last until the machine starts anew
-        file = shm_open(("/rowframe-" + std::to_string(geteuid())).c_str(), kFlags, kForUser);
-    if (file < 0)
-        return;
-    struct stat found = {};
-    const bool isOurs =
-        fstat(file, &found) == 0 && found.st_uid == geteuid() && (found.st_mode & (S_IRWXG | S_IRWXO)) == 0;
-    // Room is taken at once: a full disk would end whoever writes there later.
-    if (isOurs && posix_fallocate(file, 0, off_t(kSize)) == 0) {
-        void* const start = mmap(nullptr, kSize, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
-        m_marks = start == MAP_FAILED ? nullptr : static_cast<Mark*>(start);
-        m_numbers = m_marks ? m_marks + kPlaces : nullptr;
-    }
-    close(file);
+    void* start = startOf(open(fileOfUser().c_str(), kFlags, kForUser));
+    if (!start) // the marks then last until the machine starts anew
+        start = startOf(shm_open(("/rowframe-" + std::to_string(geteuid())).c_str(), kFlags, kForUser));
+    m_marks = static_cast<Mark*>(start);
+    m_numbers = m_marks ? m_marks + kPlaces : nullptr;
 }
 
 // The bits that a mark has for the process tell with a number what it belongs to.
