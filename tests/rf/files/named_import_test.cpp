@@ -669,6 +669,10 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
               "null|null|null|-3\nnull|null|null|-4\nnull|null|null|5\n");
     EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Aus\n2;\n").substr(0, 45),
               "the file has not all that the select names in");
+    EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;\u0661\u0662\n"), "null|null|null|-12\n");
+    EXPECT_EQ(importAs(u"amount", u"In -Out", "item;In;Out\nTotal;2;3\n"),
+              "line 2 has two amounts: 2 and 3. If the line is no row, let a select leave it out: select day, item as "
+              "\"item -Total\", qty, amount as \"In -Out\" from t");
     EXPECT_EQ(importAs(u"day", u"Order - Date", "Order - Date;amount\n2026-01-01;3\n"), "2026-01-01|null|null|3\n");
 }
 
@@ -683,6 +687,7 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "day;item;amount;Fee;Reference\n2026-01-01;Tea;4;;70001\n2026-01-02;Cup;5;;70002\n",
              "item;day;amount\nAnn;2026-01-01;4\nBob;;\n",
              "day;item;amount;Balance\n2026-01-02;Tea;-4;96\n2026-01-01;Cup;-5;100\n",
+             "day;item;amount;Soll;Haben\n2026-01-01;Tea;4;1200;8400\n2026-01-02;Cup;5;1200;8300\n",
              "item;amount;Direction\nLane 1;4;in\nLane 2;5;out\n",
              "day;item;amount;Remaining\n2026-01-01;Loan;100;900\n2026-01-02;Loan;100;800\n",
              "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",

@@ -25,6 +25,7 @@
 #include "runtime/reason.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -50,6 +51,10 @@ constexpr Format kFormats[] = {
 void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
     if (!names.empty())
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
+}
+
+bool isNotZero(std::u16string_view amount) {
+    return shrWithPlainSigns(amount).find_first_of(u"123456789") != std::u16string::npos;
 }
 
 // The columns of the database's table that stay empty when an INSERT leaves them out.
@@ -255,9 +260,14 @@ private:
         add(fields.texts, [&](int column) { return !rfIsNumeric(typeOf(column)); });
         for (const size_t field : m_others)
             fields.leftOut.push_back({field, 0, m_rows.names[field]});
-        for (int column = 1; column < m_items.columnCount() && fields.amounts == 0 && m_rows.hasNames; ++column)
-            if (m_items.isFilled(column) && isAmount(column) && !isKey(column) && fields.emptyAmount == 0)
-                fields.emptyAmount = column;
+        for (const bool isForAmounts : {true, false})
+            for (int column = 1; column < m_items.columnCount() && fields.emptyAmount == 0 && m_rows.hasNames; ++column)
+                if (m_items.isFilled(column) && rfIsNumeric(typeOf(column)) && isAmount(column) == isForAmounts &&
+                    !isKey(column) && std::ranges::count(m_targets, column, &Target::column) == 0 &&
+                    (isForAmounts || fields.amounts == 0)) {
+                    fields.emptyAmount = column;
+                    fields.isEmptyForCertain = isForAmounts && fields.amounts == 0;
+                }
         return fields;
     }
 
@@ -362,7 +372,7 @@ private:
 
     // The amount with its sign, where another field has it.
     RFNamedValue signedAmount(const RFNamedValue& value, const std::vector<size_t>& sides) {
-        if (rfHasSign(value.text) || value.text.find_first_of(u"123456789") == value.text.npos)
+        if (rfHasSign(value.text) || !isNotZero(value.text))
             return value;
         for (const size_t side : sides)
             if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text)) {
@@ -383,16 +393,13 @@ private:
         if (answer == m_answers.end())
             return;
         const auto textOf = [this](size_t field) { return std::u16string(ShrTrim(valueOf(field).text)); };
-        const auto hasAmount = [&](size_t field) {
-            return textOf(field).find_first_of(u"123456789") != std::u16string::npos;
-        };
+        const auto hasAmount = [&](size_t field) { return isNotZero(textOf(field)); };
         std::optional<size_t> unknown; // its word is not among those that the select has
         bool isKnown = false;
         for (const auto& [field, word, isTaken] : answer->second.sources)
             if (word.empty() && hasAmount(field)) {
                 if (hasAmount(target.field))
-                    throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has two amounts: " +
-                                                                   textOf(target.field) + u" and " + textOf(field));
+                    refuseTwo(textOf(target.field), textOf(field));
                 target.field = field;
                 m_isTaken = isTaken;
             } else if (!word.empty() && shrIsSameText(textOf(field), word)) {
@@ -411,11 +418,19 @@ private:
                                    selectAs(target.column, more.name()));
     }
 
+    [[noreturn]] void refuseTwo(const std::u16string& one, const std::u16string& other) const {
+        const std::u16string without = m_questions->selectWithoutSum(m_rows);
+        throw RFUnreadableFile(
+            RF_IMPORT_REJECTED,
+            m_rows.place() + u" has two amounts: " + one + u" and " + other +
+                (without.empty() ? u"" : u". If the line is no row, let a select leave it out: " + without));
+    }
+
     // What went out is below 0. "-5.00" and "5.00CR" say themselves what they are.
     std::u16string withSide(std::u16string_view text, const std::u16string& number) const {
         std::u16string amount(text);
         const bool hasSide = rfHasSign(text) || !rfTakeSideOfBook(amount) || amount != text;
-        return m_isTaken && !hasSide && number.find_first_of(u"123456789") != number.npos ? u'-' + number : number;
+        return m_isTaken && !hasSide && isNotZero(number) ? u'-' + number : number;
     }
 
     int importRow() {

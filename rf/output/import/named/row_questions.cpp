@@ -171,13 +171,12 @@ std::u16string RFRowQuestions::placeOf(size_t row) const {
 }
 
 std::u16string RFRowQuestions::select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
-    constexpr size_t kLongestName = 63; // some databases cut the rest
+    constexpr size_t kLongestName = 120; // what a database cuts off is missed, and the file refused
     RFSelectAnswer answer = rfReadAnswer(field.name).value_or(RFSelectAnswer{.field = field.name});
     answer.isRight |= parts.empty();
     answer.parts.insert(answer.parts.end(), parts.begin(), parts.end());
     const std::u16string name = answer.name();
-    const bool isRead =
-        rfReadAnswer(name) == answer && name.find(u'"') == name.npos && ShrToUtf8(name).size() <= kLongestName;
+    const bool isRead = rfReadAnswer(name) == answer && name.find(u'"') == name.npos && name.size() <= kLongestName;
     return isRead ? rfSelectAs(m_report, field.column, name) : u"";
 }
 
@@ -186,15 +185,15 @@ std::u16string RFRowQuestions::ifRight(const Field& field) const {
     return right.empty() ? u"" : u". If it is right as it stands: " + right;
 }
 
-// Only for rows that call themselves sums: tomorrow's records would be lost.
-std::u16string RFRowQuestions::selectWithout(const std::vector<size_t>& rows) const {
-    constexpr size_t kMostWords = 2; // more are of groups, and others come tomorrow
+// Only for rows that call themselves sums, or stand below one: tomorrow's records would be lost.
+std::u16string RFRowQuestions::selectWithout(const std::vector<size_t>& rows, bool areBelow) const {
+    constexpr size_t kMostWords = 4; // more are of groups, and others come tomorrow
     const Field* named = nullptr;
     std::set<std::u16string_view> words;
     for (const size_t row : rows) {
         const auto hasName = [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); };
         const auto field = std::ranges::find_if(m_fields.texts, hasName);
-        if (nameOf(row) != Named::sum || field == m_fields.texts.end() || (named && named != &*field))
+        if ((nameOf(row) != Named::sum && !areBelow) || field == m_fields.texts.end() || (named && named != &*field))
             return {};
         named = &*field;
         words.insert(textAt(row, *field));
@@ -212,6 +211,13 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, size_t ref
         !hasText(rows.values[refused]) || std::ranges::count_if(rows.values, hasText) > 1)
         return {};
     return select(*field, {{std::u16string(ShrTrim(rows.values[refused].text)), true}});
+}
+
+std::u16string RFRowQuestions::selectWithoutSum(const RFNamedRows& rows) const {
+    for (const Field& field : m_fields.texts)
+        if (field.number < rows.values.size() && callsItselfSum(rows.values[field.number].text))
+            return select(field, {{std::u16string(ShrTrim(rows.values[field.number].text)), true}});
+    return {};
 }
 
 void RFRowQuestions::askForSums(RFImportDoubts& doubts, bool isWrittenByHand) const {
@@ -243,9 +249,9 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, bool isWrittenByHand) co
         isBelow            ? u" stands below a sum"
         : first + 1 == row ? u" has the number of " + m_unit + u' ' + from
                            : u" adds up " + m_unit + u"s " + from + u" to " + ShrIntegerText(m_places[row - 1]);
-    const std::u16string without = selectWithout(rows);
+    const std::u16string without = selectWithout(rows, isBelow);
     doubts.add(placeOf(row) + what + u". Take it out of the file if it is no row" +
-               (without.empty() ? u"" : u", or let a select leave it out: " + without) + ifRight(named));
+               (without.empty() ? u"" : u", or let a select leave it out each time: " + without) + ifRight(named));
 }
 
 // A field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
@@ -318,16 +324,17 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t nu
 void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
     const auto isPair = [&](size_t one, size_t other) {
         const size_t begin = m_fields.numbers.size();
-        size_t filled = 0;
+        size_t filled = 0, both = 0; // a sum may have both, or a fee that came back
         for (size_t row = 0; row < m_amounts.rows(); ++row) {
             const bool hasOne = m_amounts.isAmount(row, begin + one), hasOther = m_amounts.isAmount(row, begin + other);
-            if (hasOne && hasOther && row + 1 < m_amounts.rows()) // the last one may be a sum
-                return false;
             filled += hasOne || hasOther;
+            both += hasOne && hasOther;
         }
-        const bool areNamed = rfSideNamed(m_fields.leftOut[one].name) && rfSideNamed(m_fields.leftOut[other].name),
-                   areNumbers = m_leftOut[one].isNumber() && m_leftOut[other].isNumber();
-        return filled > 0 && (areNamed || (areNumbers && 2 * filled > m_amounts.rows()));
+        const std::optional<bool> side = rfSideNamed(m_fields.leftOut[one].name);
+        if (side && rfSideNamed(m_fields.leftOut[other].name) == !*side)
+            return filled > 0 && 2 * both <= filled;
+        return m_fields.isEmptyForCertain && m_leftOut[one].isNumber() && m_leftOut[other].isNumber() && both == 0 &&
+               2 * filled > m_amounts.rows();
     };
     for (size_t one = 0; one < m_leftOut.size() && m_fields.emptyAmount != 0; ++one)
         for (size_t other = one + 1; other < m_leftOut.size(); ++other) {
@@ -335,7 +342,9 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
                 continue;
             const std::u16string &first = m_fields.leftOut[one].name, &second = m_fields.leftOut[other].name;
             const auto whereOut = [&](const std::u16string& given, const std::u16string& taken) {
-                return u". Where " + taken + u" went out: " + select({0, m_fields.emptyAmount, given}, {{taken, true}});
+                const std::u16string pair = select({0, m_fields.emptyAmount, given}, {{taken, true}});
+                return pair.empty() ? u". Put them into one column of the file"
+                                    : u". Where " + taken + u" went out: " + pair;
             };
             const bool isFirst = rfSideNamed(first) == true || rfSideNamed(second) == false,
                        isSecond = rfSideNamed(second) == true || rfSideNamed(first) == false;

@@ -20,7 +20,8 @@ public:
     struct Fields {
         std::vector<Field> numbers, texts, leftOut;
         size_t amounts = 0;
-        int emptyAmount = 0; // a column of amounts that no field fits, where none fits any
+        int emptyAmount = 0;            // a column of numbers that no field fits
+        bool isEmptyForCertain = false; // it is for amounts, and no other one has any
     };
     RFRowQuestions(const RFRowframe& report, Fields fields);
 
@@ -32,6 +33,7 @@ public:
 
     // For a line that was refused as it has nothing but a word among days, as "Total" may be.
     std::u16string selectWithout(const RFNamedRows& rows, size_t refused) const;
+    std::u16string selectWithoutSum(const RFNamedRows& rows) const; // if the line calls itself so
 
     // Programs write no sums among their records, but for those that are called so.
     void askForSums(RFImportDoubts& doubts, bool isWrittenByHand) const;
@@ -57,7 +59,7 @@ private:
     // With more parts in the name of the column. Empty where it would not be read like that.
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string ifRight(const Field& field) const;
-    std::u16string selectWithout(const std::vector<size_t>& rows) const;
+    std::u16string selectWithout(const std::vector<size_t>& rows, bool areBelow) const;
     std::optional<bool> isNewestFirst(const Field& day) const;
     std::u16string whatWentOut(size_t amount, const std::vector<size_t>& with,
                                const std::vector<size_t>& against) const;
