@@ -4,6 +4,7 @@
 #include "runtime/value/decimal.h"
 
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <optional>
 #include <vector>
@@ -55,7 +56,7 @@ private:
     bool isBalanceOf(size_t column, size_t amount, size_t other, Order order) const;
 
     size_t m_columns;
-    std::vector<int64_t> m_units;
-    std::vector<uint64_t> m_filled; // by row
-    std::vector<size_t> m_breaks;   // rows behind them
+    std::deque<int64_t> m_units;   // of millions of rows, which no list should move
+    std::deque<uint64_t> m_filled; // by row
+    std::vector<size_t> m_breaks;  // rows behind them
 };

@@ -71,6 +71,6 @@ private:
     RFFileAmounts m_amounts; // numbers, and behind them the fields that are left out
     RFFileAmounts m_written; // the numbers as the file has them: a side beside them changes no sum
     std::u16string m_unit;
-    std::vector<int64_t> m_places; // by row
+    std::deque<int64_t> m_places; // by row
     int m_firstRow = -1;
 };
