@@ -628,6 +628,9 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "\"Endsaldo\", adds up lines 2 to 3", "2026-01-02|Rent|null|-500\n"},
         {"day;item;amount;Kind\n2026-01-01;Rent;500,-;OUT\n2026-01-02;Wage;900;IN\n", "Kind may tell debit and credit",
          "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
+        {"day;item;amount;Art\n2026-01-01;Rent;500;Ausgaben\n2026-01-02;Tea;3;Ausgaben\n2026-01-03;Tea;-1;Ausgaben\n",
+         "Art may tell debit and credit",
+         "2026-01-01|Rent|null|-500\n2026-01-02|Tea|null|-3\n2026-01-03|Tea|null|-1\n"},
         {"day;item;Paid out;Paid in\n2026-01-01;Rent;500;\n2026-01-02;Wage;;900\n", "Where Paid out went out",
          "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         {"day;item;amount;Left;Art\n2026-01-01;Wage;900;900;Pr.\n2026-01-02;Rent;500;400;Ro.\n2026-01-03;Tea;5;405;Pr."
@@ -688,6 +691,7 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "item;day;amount\nAnn;2026-01-01;4\nBob;;\n",
              "day;item;amount;Balance\n2026-01-02;Tea;-4;96\n2026-01-01;Cup;-5;100\n",
              "day;item;amount;Soll;Haben\n2026-01-01;Tea;4;1200;8400\n2026-01-02;Cup;5;1200;8300\n",
+             "item;amount\nChalk;2.17\nLime;3.25\nGypsum;5.42\nSand;9\n",
              "item;amount;Direction\nLane 1;4;in\nLane 2;5;out\n",
              "day;item;amount;Remaining\n2026-01-01;Loan;100;900\n2026-01-02;Loan;100;800\n",
              "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",

@@ -155,13 +155,14 @@ std::optional<bool> rfMayGoOut(std::u16string_view word) {
 }
 
 bool rfHasSign(std::u16string_view amount) {
+    constexpr std::u16string_view kSigns = u"-+(\u2212";
     const auto standsForCents = [&](size_t at) { // as in "500,-"
         return at > 0 && std::u16string_view(u",.-").find(amount[at - 1]) != amount.npos &&
                !(at + 1 < amount.size() && ShrIsDigit(amount[at + 1]));
     };
-    size_t at = amount.find_first_of(u"-+(");
+    size_t at = amount.find_first_of(kSigns);
     while (at != amount.npos && standsForCents(at))
-        at = amount.find_first_of(u"-+(", at + 1);
+        at = amount.find_first_of(kSigns, at + 1);
     return at != amount.npos;
 }
 

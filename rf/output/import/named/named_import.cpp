@@ -271,9 +271,21 @@ private:
         return fields;
     }
 
+    // Documents name such fields alone: {"paidOut": 12.30, "paidIn": 0}.
+    void askForUnread() {
+        std::u16string taken, given;
+        for (const std::u16string& name : m_rows.leftOut)
+            if (const std::optional<bool> side = rfSideNamed(name))
+                (*side ? taken : given) = name;
+        if (const int column = m_questions->emptyAmount(); column > 0 && !taken.empty() && !given.empty())
+            m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + taken + u" and " + given +
+                         u". Put them into one field of the file");
+    }
+
     void askForAmounts() {
         m_questions->askForSums(m_doubts, m_format == RFFileFormat::text);
         m_questions->askForPair(m_doubts);
+        askForUnread();
         for (size_t amount = 0; amount < m_questions->amountCount(); ++amount)
             if (const auto side = m_unclearSides.find(m_questions->amount(amount).number); side != m_unclearSides.end())
                 m_questions->askForSide(m_doubts, amount, side->second);
@@ -411,11 +423,12 @@ private:
         if (isKnown || !unknown || !hasAmount(target.field))
             return;
         RFSelectAnswer more = answer->second.said;
-        more.parts.push_back({m_rows.names[*unknown] + u'=' + textOf(*unknown), true});
+        const bool isTaken = rfMayGoOut(textOf(*unknown)).value_or(true);
+        more.parts.push_back({m_rows.names[*unknown] + u'=' + textOf(*unknown), isTaken});
         throw RFUnreadableFile(RF_IMPORT_REJECTED,
                                m_rows.place() + u" has \"" + textOf(*unknown) + u"\" in " + m_rows.names[*unknown] +
-                                   u", and the select does not say whether that went out. If it did: " +
-                                   selectAs(target.column, more.name()));
+                                   u", and the select does not say whether that went out. If it " +
+                                   (isTaken ? u"did: " : u"came in: ") + selectAs(target.column, more.name()));
     }
 
     [[noreturn]] void refuseTwo(const std::u16string& one, const std::u16string& other) const {

@@ -49,7 +49,10 @@ bool callsItselfSum(std::u16string_view text) {
         words, [](char16_t c) { return !ShrIsLetter(c); }, u' ');
     const std::u16string_view line = ShrTrim(words);
     const std::u16string_view first = line.substr(0, line.find(u' ')), last = line.substr(line.rfind(u' ') + 1);
-    return std::ranges::any_of(kWords, [&](std::u16string_view word) { return first == word || last.ends_with(word); });
+    return std::ranges::any_of(kWords, [&](std::u16string_view word) {
+        constexpr size_t kShortest = 5; // "Zwischensumme", and not "Gypsum"
+        return first == word || last == word || (word.size() >= kShortest && last.ends_with(word));
+    });
 }
 
 // "-1.234,50" and "1,234.5" alike: the last sign parts the fraction, unless three digits follow. It is only compared.
@@ -156,7 +159,8 @@ RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
     const auto isSide = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); };
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         texts += m_amounts.isFilled(row, m_fields.leftOut[i].number) && !m_leftOut[i].isNumber() &&
-                 !(m_leftOut[i].isRead && std::ranges::all_of(m_leftOut[i].words, isSide));
+                 !(m_leftOut[i].isRead &&
+                   (m_leftOut[i].words.size() == 1 || std::ranges::all_of(m_leftOut[i].words, isSide))); // "EUR"
     return texts > 1 ? Named::other : isDayless ? Named::dayless : Named::alone;
 }
 
@@ -278,11 +282,12 @@ std::u16string RFRowQuestions::whatWentOut(size_t amount, const std::vector<size
 void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
     const Field& field = m_fields.numbers[amount];
     const auto day = std::ranges::find_if(m_fields.texts, [this](const Field& text) { return isDay(text); });
-    if (isRight(field) || m_fields.amounts > 1 || m_amounts.rows() == 0 || day == m_fields.texts.end())
+    size_t others = 0; // such as a tax, or what came in; the balance may be kept, too
+    for (size_t other = 0; other < m_fields.amounts; ++other)
+        others += other != amount && !m_amounts.isBalance(other, m_fields.amounts);
+    if (isRight(field) || others > 0 || m_amounts.rows() == 0 || day == m_fields.texts.end() ||
+        m_amounts.isBalance(amount, m_fields.amounts))
         return;
-    bool hasSigns = false;
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        hasSigns |= m_amounts.isAmount(row, amount) && m_amounts.at(row, amount) < 0;
     for (size_t i = 0; i < m_leftOut.size(); ++i) {
         const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, amount, isNewestFirst(*day));
         if (against.empty() || with.empty()) // what one owes, or has left, always goes the other way
@@ -293,12 +298,20 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
             (out.empty() ? u". Give the amounts their signs in the file" : u". A select tells what went out: " + out) +
             ifRight(field));
     }
-    for (size_t i = 0; i < m_leftOut.size() && !hasSigns && !rfReadAnswer(field.name); ++i) {
-        const std::vector<std::u16string>& words = m_leftOut[i].words;
+    for (size_t i = 0; i < m_leftOut.size() && !rfReadAnswer(field.name); ++i) {
+        const LeftOut& side = m_leftOut[i];
         const auto isSide = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); };
-        const auto isOut = [](const std::u16string& word) { return rfMayGoOut(word) == true; };
-        const bool isBlank = words.size() == 1 && words[0].size() == 1; // "-" for no value
-        if (m_leftOut[i].isRead && !isBlank && std::ranges::all_of(words, isSide) && std::ranges::any_of(words, isOut))
+        const bool isBlank = side.words.size() == 1 && side.words[0].size() == 1; // "-" for no value
+        if (!side.isRead || isBlank || !std::ranges::all_of(side.words, isSide))
+            continue;
+        std::vector<bool> isOut = {false}; // by word
+        for (const std::u16string& word : side.words)
+            isOut.push_back(rfMayGoOut(word) == true);
+        int64_t wrong = 0; // amounts that went out and are above 0: there may be a refund among them
+        for (size_t row = 0; row < m_amounts.rows(); ++row)
+            if (isOut[side.byRow[row]] && m_amounts.isAmount(row, amount))
+                wrong += m_amounts.at(row, amount) > 0 ? 1 : -1;
+        if (wrong > 0)
             return askForSide(doubts, amount, m_fields.leftOut[i].number);
     }
 }

@@ -29,6 +29,7 @@ public:
     void addBreak(); // a sum that is no row stood here
     const RFFileAmounts& amounts() const { return m_amounts; }
     size_t amountCount() const { return m_fields.amounts; }
+    int emptyAmount() const { return m_fields.emptyAmount; }
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
 
     // For a line that was refused as it has nothing but a word among days, as "Total" may be.
