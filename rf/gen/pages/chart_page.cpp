@@ -314,7 +314,7 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
                                                      u"valuesaxislabel, title)");
     const auto showDatesAs = [&](std::u16string_view format) {
         set(u"category.dispattr.format", format);
-        if (!m_series && m_numbers.size() < 2) // only a pie has a legend then, of its categories
+        if (!m_series || rfIsText(m_series->type)) // a pie has its categories in the legend; names need no format
             set(u"legend.dispattr.format", format);
     };
     if (const std::optional<std::u16string_view> end = endOfDates()) { // a date axis is true to scale

@@ -398,11 +398,12 @@ void TablePage::writeFooterOfGrid() {
         if (isInRows(column) && column.width >= small.widthOf(u"10000 rows") && !ofRows)
             ofRows = &column;
     }
-    if (ofRows && ofRows != ofPages)
+    if (ofRows)
         m_writer.compute(u"footer", u"rowcount() + if(rowcount() = 1, ' row', ' rows')",
                          {ofRows->x, height, ofRows->width, height}, {kFooterPoints, false, RFSide::begin, true});
-    m_writer.pageNumber({ofPages->x, height, ofPages->width, height}, RFSide::end);
-    m_writer.band(u"footer", 2 * height + 1);
+    const double below = ofRows == ofPages ? 2 * height : height; // a window shows the number of rows alone
+    m_writer.pageNumber({ofPages->x, below, ofPages->width, height}, RFSide::end);
+    m_writer.band(u"footer", below + height + 1);
 }
 
 void TablePage::write() {

@@ -175,7 +175,7 @@ int RFPaintService::VisitDetailBand(RFBand&) {
                        rfClientToStripY(m_instance, m_places, std::min(seen.bottom + kReachAbove, rows.bottom)),
                        [&](const RFStripBand& band) { paintStripBand(band); });
     if (m_focusFrame)
-        m_device.drawFocusRect(*m_focusFrame);
+        paintFocusFrame(*m_focusFrame);
     return 1;
 }
 

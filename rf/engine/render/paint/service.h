@@ -171,6 +171,7 @@ private:
     struct ItemStyle;
     ItemStyle styleOf(const RFColumnGob&) const;
     bool isOpenField(const RFColumnGob&, int row) const;
+    void paintFocusFrame(const CVRect&);
     Lettering letteringOf(const RFColumnGob&, const ItemStyle&) const;
     void paintItem(const RFColumnGob&, const ItemStyle&, const CVRect& place);
     // On paper most columns look the same in every row, except for their text: they have no frame, no background and no

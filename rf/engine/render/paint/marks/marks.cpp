@@ -1,7 +1,9 @@
 // How objects show that they have the focus, lie under the pointer or are selected.
+#include "platform/draw/look.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/above/layout.h"
@@ -65,9 +67,11 @@ void RFPaintService::paintMarkedObject(RFGob& object) {
 // Check boxes and radio buttons mark their label; the flat frame of a field changes its colour.
 void RFPaintService::paintFocus(const RFGob& object, const CVRect& place) {
     if (object.kind == RFObjectKind::column) {
-        const bool isFramed =
-            m_style.controls && object.GetBorderStyle(m_instance, rowOf(object)) == RFBorderStyle::lowered;
-        if (static_cast<const RFColumnGob&>(object).edit.has(RFEditOption::focusRectangle) && !isFramed)
+        const auto& column = static_cast<const RFColumnGob&>(object);
+        const int row = rowOf(object), border = object.GetBorderStyle(m_instance, row);
+        const bool isFramed = m_style.controls && (border == RFBorderStyle::lowered ||
+                                                   (border == RFBorderStyle::none && isOpenField(column, row)));
+        if (column.edit.has(RFEditOption::focusRectangle) && !isFramed)
             m_focusFrame = place.grown(1, 1).intersected(
                 {m_place.clip.left, m_place.clip.top, m_place.clip.right, m_place.clip.bottom + 1});
     } else if (object.kind == RFObjectKind::button) {
@@ -75,6 +79,14 @@ void RFPaintService::paintFocus(const RFGob& object, const CVRect& place) {
     } else if (object.flags.has(RFObjectFlag::focusRectangle)) {
         m_device.drawFocusRect(place.grown(-1, -1));
     }
+}
+
+// Where people work in a form, the current cell has the frame of a field.
+void RFPaintService::paintFocusFrame(const CVRect& frame) {
+    if (m_style.controls && rfFormHabits(m_instance).openFieldsHaveFrames())
+        rfFillFrameBands(m_device, frame, 1, GetSysColor(CVLook::kAccent));
+    else
+        m_device.drawFocusRect(frame);
 }
 
 void RFPaintService::paintChoiceFocus(const RFColumnGob& column, const RFChoice& choice) {
