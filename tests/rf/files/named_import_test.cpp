@@ -660,6 +660,13 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         rfImportByName(report.window, folder.write("t.json", text).c_str(), 1);
         EXPECT_EQ(!report.describe(u"rowframe.import.doubts").empty(), isAsked) << item;
     }
+    for (const char* const text :
+         {"item;amount\na;10.05\nb;20.10\n;30.15\n", "item;amount\na;1\nb;2\n\u0418\u0442\u043E\u0433\u043E;3\n",
+          "day;item;amount;Kind\n2026-01-01;Rent;500;OUT\n"}) {
+        SavedReport report(bookOf({}));
+        rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1);
+        EXPECT_NE(report.describe(u"rowframe.import.doubts"), "") << text;
+    }
     const auto importAs = [&](const char16_t* column, const char16_t* name, const char* text) {
         return import(bookOf({{column, name}}), "t.csv", text);
     };

@@ -46,7 +46,7 @@ bool callsItselfSum(std::u16string_view text) {
                                               u"\uD569\uACC4"}; // Japanese, Chinese, Korean
     std::u16string words = ShrLower(text);
     std::ranges::replace_if(
-        words, [](char16_t c) { return !ShrIsLetter(c); }, u' ');
+        words, [](char16_t c) { return !ShrIsAlphabetic(c); }, u' ');
     const std::u16string_view line = ShrTrim(words);
     const std::u16string_view first = line.substr(0, line.find(u' ')), last = line.substr(line.rfind(u' ') + 1);
     return std::ranges::any_of(kWords, [&](std::u16string_view word) {
@@ -161,6 +161,9 @@ RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
         texts += m_amounts.isFilled(row, m_fields.leftOut[i].number) && !m_leftOut[i].isNumber() &&
                  !(m_leftOut[i].isRead &&
                    (m_leftOut[i].words.size() == 1 || std::ranges::all_of(m_leftOut[i].words, isSide))); // "EUR"
+    const auto hasFirstText = [this](const Field& field) { return !textAt(0, field).empty(); };
+    if (texts == 0 && std::ranges::any_of(m_fields.texts, hasFirstText))
+        return Named::sum; // all its texts are blank
     return texts > 1 ? Named::other : isDayless ? Named::dayless : Named::alone;
 }
 
@@ -210,7 +213,7 @@ std::u16string RFRowQuestions::selectWithout(const std::vector<size_t>& rows, bo
 
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, size_t refused) const {
     const auto field = std::ranges::find(m_fields.texts, refused, &Field::number);
-    const auto hasText = [](const RFNamedValue& value) { return std::ranges::any_of(value.text, ShrIsLetter); };
+    const auto hasText = [](const RFNamedValue& value) { return std::ranges::any_of(value.text, ShrIsAlphabetic); };
     if (field == m_fields.texts.end() || !isDay(*field) || refused >= rows.values.size() ||
         !hasText(rows.values[refused]) || std::ranges::count_if(rows.values, hasText) > 1)
         return {};
@@ -282,11 +285,16 @@ std::u16string RFRowQuestions::whatWentOut(size_t amount, const std::vector<size
 void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
     const Field& field = m_fields.numbers[amount];
     const auto day = std::ranges::find_if(m_fields.texts, [this](const Field& text) { return isDay(text); });
-    size_t others = 0; // such as a tax, or what came in; the balance may be kept, too
+    const auto isBalance = [this](size_t column) {
+        const std::u16string heading = ShrLower(m_fields.numbers[column].name);
+        const auto isIn = [&](const char16_t* word) { return heading.find(word) != heading.npos; };
+        return std::ranges::any_of(std::array{u"balance", u"saldo", u"solde"}, isIn) ||
+               m_amounts.isBalance(column, m_fields.amounts);
+    };
+    size_t amounts = 0; // more than one are in and out, or an amount and its tax
     for (size_t other = 0; other < m_fields.amounts; ++other)
-        others += other != amount && !m_amounts.isBalance(other, m_fields.amounts);
-    if (isRight(field) || others > 0 || m_amounts.rows() == 0 || day == m_fields.texts.end() ||
-        m_amounts.isBalance(amount, m_fields.amounts))
+        amounts += !isBalance(other);
+    if (isRight(field) || amounts != 1 || isBalance(amount) || m_amounts.rows() == 0 || day == m_fields.texts.end())
         return;
     for (size_t i = 0; i < m_leftOut.size(); ++i) {
         const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, amount, isNewestFirst(*day));
