@@ -168,7 +168,8 @@ private:
         const bool isLooking =
             event.type() == QEvent::Wheel ||
             (event.type() == QEvent::MouseMove && static_cast<QMouseEvent&>(event).buttons() == Qt::NoButton);
-        return isLooking ? m_isOn : keep(window, event);
+        // Between a press and its release, a button would take it for a way out.
+        return isLooking ? m_isOn || !m_kept.empty() : keep(window, event);
     }
 
     bool keep(QObject& receiver, const QEvent& event) {
@@ -213,6 +214,7 @@ private:
         }
         if (m_kept.empty()) {
             qApp->removeEventFilter(this);
+            m_moved = {};
             if (std::exchange(m_hasLostText, false))
                 m_meant->tellLoss();
             return;
