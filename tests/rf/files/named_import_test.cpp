@@ -710,6 +710,14 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
     }
 }
 
+// The balance that a table keeps has no side.
+TEST_F(NamedImport, DebitIsNoWordForTheBalance) {
+    const std::u16string table = tableOf(u"date day, decimal(2) amount, decimal(2) balance");
+    for (const char* const text : {"day;D/C;amount;balance\n2026-01-01;D;12.30;987.70\n2026-01-02;C;10;997.70\n",
+                                   "day;amount;balance;D/C\n2026-01-01;12.30;987.70;D\n2026-01-02;10;997.70;C\n"})
+        EXPECT_EQ(import(table, "t.csv", text), "2026-01-01|-12.3|987.7\n2026-01-02|10|997.7\n") << text;
+}
+
 // Their column shows the sign of the fraction, or other columns do, or else the region.
 TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
     const std::u16string german = u"[intl]\nsDecimal=,\nsThousand=.", american = u"[intl]\nsDecimal=.\nsThousand=,";

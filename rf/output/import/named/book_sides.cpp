@@ -5,6 +5,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <array>
 #include <span>
 
 namespace {
@@ -152,6 +153,12 @@ std::optional<bool> rfMayGoOut(std::u16string_view word) {
     };
     const bool isOut = isIn(kOut);
     return isOut || isIn(kIn) ? std::optional(isOut) : rfIsTaken(word);
+}
+
+bool rfNamesBalance(std::u16string_view heading) {
+    const std::u16string name = ShrLower(heading);
+    return std::ranges::any_of(std::array{u"balance", u"saldo", u"solde"},
+                               [&](const char16_t* word) { return name.find(word) != name.npos; });
 }
 
 bool rfHasSign(std::u16string_view amount) {

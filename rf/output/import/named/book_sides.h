@@ -18,6 +18,9 @@ bool rfNamesSides(std::u16string_view heading);
 // Of a field with amounts: true for "Debit Amount".
 std::optional<bool> rfSideNamed(std::u16string_view heading);
 
+// "Balance after payment": it has no side.
+bool rfNamesBalance(std::u16string_view heading);
+
 // A minus behind a comma or a point stands for no cents: "500,-".
 bool rfHasSign(std::u16string_view amount);
 

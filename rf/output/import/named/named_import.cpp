@@ -338,10 +338,17 @@ private:
 
     void judgeSide(size_t field, const std::u16string& word) {
         std::vector<size_t> amounts;
-        for (const auto& [amount, column] : m_targets)
-            if (const auto answer = m_answers.find(column);
-                isAmount(column) && (answer == m_answers.end() || answer->second.said.isRight))
+        for (const auto& [amount, column] : m_targets) {
+            const auto answer = m_answers.find(column);
+            const bool isAnswered = answer != m_answers.end() && !answer->second.sources.empty();
+            if (isAnswered && std::ranges::count(answer->second.sources, field, &Source::field) > 0)
+                return;
+            if (isAmount(column) && !isAnswered)
                 amounts.push_back(amount);
+        }
+        const auto isBalance = [this](size_t amount) { return rfNamesBalance(m_rows.names[amount]); };
+        if (!std::ranges::all_of(amounts, isBalance))
+            std::erase_if(amounts, isBalance);
         if (amounts.empty())
             return;
         const std::u16string& name = m_rows.names[field];

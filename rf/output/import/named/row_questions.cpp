@@ -8,7 +8,6 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 #include <set>
 
@@ -286,10 +285,7 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
     const Field& field = m_fields.numbers[amount];
     const auto day = std::ranges::find_if(m_fields.texts, [this](const Field& text) { return isDay(text); });
     const auto isBalance = [this](size_t column) {
-        const std::u16string heading = ShrLower(m_fields.numbers[column].name);
-        const auto isIn = [&](const char16_t* word) { return heading.find(word) != heading.npos; };
-        return std::ranges::any_of(std::array{u"balance", u"saldo", u"solde"}, isIn) ||
-               m_amounts.isBalance(column, m_fields.amounts);
+        return rfNamesBalance(m_fields.numbers[column].name) || m_amounts.isBalance(column, m_fields.amounts);
     };
     size_t amounts = 0; // more than one are in and out, or an amount and its tax
     for (size_t other = 0; other < m_fields.amounts; ++other)
