@@ -303,15 +303,21 @@ TEST(PatienceForInput, PutsNothingInTheItemThatWasRefused) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "1\t2\r\n3\t4");
 }
 
-TEST(PatienceForInput, PressesAButtonWhereverTheRowsHaveMoved) {
+TEST(PatienceForInput, PressesAButtonWhereverTheRowsHaveMovedAndTheMouseIs) {
     constexpr int kAppendsRow = 11;
     Form form(formOf({{"a"}}, "data(\"a\",)" + button("new", kAppendsRow, "header", 100)));
-    workLong(
-        form,
-        [](QWindow& window) {
-            clickWhileWorking(window, {110, 10});
-        },
-        [&] { rfInsertRow(form.window, 0); });
+    QTimer moves;
+    const auto click = [&](QWindow& window) {
+        clickWhileWorking(window, {110, 10});
+        QObject::connect(&moves, &QTimer::timeout, &window, [&window] {
+            QWindowSystemInterface::handleMouseEvent(&window, {10, 60}, window.mapToGlobal(QPoint(10, 60)), {}, {},
+                                                     QEvent::MouseMove);
+        });
+    };
+    workLong(form, click, [&] {
+        rfInsertRow(form.window, 0);
+        moves.start(0);
+    });
     EXPECT_EQ(rfRowCount(form.window, RF_PRIMARY), 3);
 }
 
