@@ -65,9 +65,9 @@ html { scroll-padding: 8px 8px 128px }
 @media (max-width: 600px) { .foot { padding: 10px } .save { width: 100%% } }
 @media print { [role=alert], .foot { display: none } }
 </style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
-const shown = document.querySelector("main"), larger = 1.2; // than on paper, where there is room
-if (innerWidth > 600 && shown.offsetWidth * larger + 48 < innerWidth)
-    shown.style.zoom = larger;
+const bands = document.querySelector("main .rfbands"), larger = 1.2; // than on paper, where there is room
+if (bands && innerWidth > 600 && bands.offsetWidth * larger + 48 < innerWidth)
+    bands.style.zoom = larger;
 var place = "order of " + location.pathname, [sorted, way] = (sessionStorage[place] || "").split(" ");
 for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
     const column = heading.getAttribute("gobname").slice(0, -2);

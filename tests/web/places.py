@@ -306,6 +306,26 @@ class Places(BrowserTest):
         self.assertEqual(self.js("return document.body.innerText.split(/\\s+/).slice(0, 4)"), ["Lands", "Land", "Name", "Size"])
         self.assertEqual([self.boxes(text) for text in ("Size", "two", "3")], [[[200, 40, 50, 18]], [[100, 120, 90, 18]], [[200, 140, 50, 18]]])
 
+    def test_a_written_page_fits_a_telephone(self):
+        """Without a script. An empty value keeps its place beside its label, and a total has the heading of its column."""
+        chromium.execute_cdp_cmd("Emulation.setDeviceMetricsOverride", {"width": 390, "height": 844, "deviceScaleFactor": 2, "mobile": True})
+        self.addCleanup(chromium.execute_cdp_cmd, "Emulation.clearDeviceMetricsOverride", {})
+        labels = "".join(f'text(band=detail text="{word}:" {at(0, 20 * n, 90, 18)}) column(band=detail id={n + 1} {at(300, 20 * n, 200, 18)})'
+                         for n, word in enumerate(("Land", "Word", "Size")))
+        headings = "".join(f'text(band=header text="{word}" {at(200 * n, 0, 90, 18)}) column(band=detail id={n + 1} {at(200 * n, 0, 90, 18)})'
+                           for n, word in enumerate(("Land", "Word", "Size")))
+        total = f'text(band=summary text="All" {at(0, 0, 90, 18)}) compute(band=summary expression="sum(n for all)" {at(400, 0, 90, 18)})'
+        for name, bands in ("form", "detail(height=60)" + TABLE + labels), ("list", "header(height=20) detail(height=20) summary(height=20)" + TABLE + headings + total):
+            (FOLDER / "f.srf").write_text(f'release 25; rowframe(units=1) {bands} data("A", null, 7)')
+            subprocess.run([LIBRARY.parent / "rowframe", FOLDER / "f.srf", "-o", FOLDER / "f.html"], check=True, capture_output=True)
+            chromium.get((FOLDER / "f.html").as_uri())
+            self.assertEqual(self.js("return document.documentElement.scrollWidth"), 390, name)
+            if name == "form":
+                self.assertLess(abs(self.boxes("Size:")[0][1] - self.boxes("7")[0][1]), 5)
+            else:
+                self.assertEqual(self.js("return [...document.querySelectorAll('td')].filter(each => each.textContent.trim() == '7')"
+                                         ".map(each => getComputedStyle(each, '::before').content)"), ['"Size"', '"Size"'])
+
     def printed(self):
         (FOLDER / "p.pdf").write_bytes(base64.b64decode(chromium.execute_cdp_cmd("Page.printToPDF", {})["data"]))
         return FOLDER / "p.pdf"

@@ -68,8 +68,9 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     // Letters of 9 points are as large then as those of the telephone itself.
     rule({owner}, u"zoom:1.3;width:auto!important;height:auto!important");
     rule({owner, u",", owner, u">form"}, u"display:flex;flex-direction:column");
-    rule({line}, u"position:relative!important;top:auto!important;height:auto!important;display:flex;flex-wrap:wrap;"
-                 u"align-items:center;gap:6px 10px;padding:6px 4px;box-sizing:border-box;background-image:none");
+    rule({line}, u"position:relative!important;top:auto!important;height:auto!important;overflow:clip!important;"
+                 u"display:flex;flex-wrap:wrap;align-items:center;gap:6px 10px;padding:6px "
+                 u"4px;box-sizing:border-box;background-image:none");
     rule({item}, u"position:relative!important;inset:auto!important;max-width:100%;box-sizing:border-box");
     rule({item, u":is(span,div):not(:has(*))"},
          u"width:auto!important;height:auto!important;white-space:normal;text-align:left");
