@@ -18,7 +18,7 @@ public:
     // Of what is left; asked for with `has`.
     char16_t operator[](size_t index) const { return m_text[m_taken + index]; }
     std::u16string_view first(size_t count) const { return std::u16string_view(m_text).substr(m_taken, count); }
-    std::u16string_view beginning() { return has(kPiece), first(kPiece); }
+    std::u16string_view beginning() { return has(kBeginning), first(kBeginning); }
 
     // The place of the first character from `at` on for which `ends` is true, or else the end of the text.
     template <typename Ends>
@@ -44,7 +44,8 @@ public:
     bool accept(char16_t c) { return isAt(c) && !take(1).empty(); }
 
 private:
-    static constexpr size_t kPiece = 1 << 16;
+    // Memory for larger pieces would go back to the system after each of them.
+    static constexpr size_t kBeginning = 1 << 16, kPiece = 1 << 13;
 
     bool readOn(size_t count) {
         while (m_text.size() - m_taken < count) {
