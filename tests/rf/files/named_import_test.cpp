@@ -718,6 +718,11 @@ TEST_F(NamedImport, DebitIsNoWordForTheBalance) {
         EXPECT_EQ(import(table, "t.csv", text), "2026-01-01|-12.3|987.7\n2026-01-02|10|997.7\n") << text;
 }
 
+TEST_F(NamedImport, DebitIsBelowZeroInWholeAmounts) {
+    EXPECT_EQ(import(tableOf(u"char(9) a, long yen"), "t.csv", "a;yen;D/C\nx;1200;D\ny;300;C\n"), "x|-1200\ny|300\n");
+    EXPECT_EQ(import(tableOf(u"long a, long b"), "t.csv", "a;b;D/C\n1;1200;D\n"), "1|1200\n");
+}
+
 // Their column shows the sign of the fraction, or other columns do, or else the region.
 TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
     const std::u16string german = u"[intl]\nsDecimal=,\nsThousand=.", american = u"[intl]\nsDecimal=.\nsThousand=,";

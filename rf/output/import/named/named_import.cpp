@@ -337,15 +337,18 @@ private:
     }
 
     void judgeSide(size_t field, const std::u16string& word) {
-        std::vector<size_t> amounts;
+        std::vector<size_t> amounts, whole; // yen have no fractions
         for (const auto& [amount, column] : m_targets) {
             const auto answer = m_answers.find(column);
             const bool isAnswered = answer != m_answers.end() && !answer->second.sources.empty();
             if (isAnswered && std::ranges::count(answer->second.sources, field, &Source::field) > 0)
                 return;
-            if (isAmount(column) && !isAnswered)
-                amounts.push_back(amount);
+            const bool isKey = m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key);
+            if (rfIsNumeric(typeOf(column)) && !isAnswered && !isKey)
+                (isAmount(column) ? amounts : whole).push_back(amount);
         }
+        if (amounts.empty() && whole.size() == 1)
+            amounts = whole;
         const auto isBalance = [this](size_t amount) { return rfNamesBalance(m_rows.names[amount]); };
         if (!std::ranges::all_of(amounts, isBalance))
             std::erase_if(amounts, isBalance);
