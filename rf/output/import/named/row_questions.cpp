@@ -5,6 +5,8 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -54,9 +56,23 @@ bool callsItselfSum(std::u16string_view text) {
     });
 }
 
+// "1 234,50 €" and "EUR 12" are amounts, and "12 kg" is none.
+std::u16string_view withoutCurrency(std::u16string_view text) {
+    const size_t first = text.find_first_of(u"-0123456789"), last = text.find_last_of(u"0123456789");
+    if (last == text.npos || first > last)
+        return text;
+    const std::u16string_view word = ShrTrim(first > 0 ? text.substr(0, first) : text.substr(last + 1));
+    const bool isCode =
+        word.size() == 3 && std::ranges::all_of(word, [](char16_t c) { return c >= u'A' && c <= u'Z'; });
+    const bool isCurrency = isCode || (word.size() == 1 && shrIsCurrencySign(word[0])) ||
+                            std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0;
+    return !isCurrency ? text : ShrTrim(first > 0 ? text.substr(first) : text.substr(0, last + 1));
+}
+
 // "-1.234,50" and "1,234.5" alike: the last sign parts the fraction, unless three digits follow. It is only compared.
 int64_t unitsOf(std::u16string_view text) {
     constexpr size_t kMostDigits = 12, kKept = 6;
+    text = withoutCurrency(text);
     const bool isNegative = text.starts_with(u'-');
     text.remove_prefix(isNegative);
     const size_t sign = std::min(text.find_last_of(u".,"), text.size()),
@@ -66,7 +82,7 @@ int64_t unitsOf(std::u16string_view text) {
     for (const char16_t c : text)
         if (ShrIsDigit(c) && ++digits <= kMostDigits)
             units = units * 10 + (c - u'0');
-        else if (std::u16string_view(u".,'").find(c) == std::u16string_view::npos)
+        else if (std::u16string_view(u".,'").find(c) == std::u16string_view::npos && !ShrIsBlank(c))
             return kNone;
     for (size_t digit = decimals; digit < kKept; ++digit)
         units *= 10;
@@ -345,7 +361,7 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
         for (size_t row = 0; row < m_amounts.rows(); ++row) {
             const bool hasOne = m_amounts.isAmount(row, begin + one), hasOther = m_amounts.isAmount(row, begin + other);
             filled += hasOne || hasOther;
-            both += hasOne && hasOther;
+            both += hasOne && hasOther && nameOf(row) != Named::sum && nameOf(row) != Named::dayless;
         }
         const std::optional<bool> side = rfSideNamed(m_fields.leftOut[one].name);
         if (side && rfSideNamed(m_fields.leftOut[other].name) == !*side)

@@ -188,6 +188,7 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     const int digitsKept = m_fields[field].digitsKept;
     if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
         return {{}, u"it may be " + *usual + u" or " + *other};
+    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept > 0 && digitsKept < 3; // "250.000" of money
     if (isOther)
         guess(Guess::number, field, text,
               inRegion(*usual) +
@@ -195,8 +196,10 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
                    : isKnown        ? u", as your region writes it"
                                     : u"") +
                   u", and not " + inRegion(*other) +
-                  (isKnown ? u"" : u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"),
-              !isKnown);
+                  (isTooFine ? u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second"
+                   : isKnown ? u""
+                             : u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"),
+              !isKnown || isTooFine);
     return {inRegion(*usual)};
 }
 
