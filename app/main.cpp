@@ -29,6 +29,7 @@
 #include <exception>
 #include <filesystem>
 #include <iostream>
+#include <map>
 #include <stdexcept>
 #include <unistd.h>
 #include <utility>
@@ -78,7 +79,36 @@ private:
     std::filesystem::path m_file, m_kept;
 };
 
-void save(Report& report, const Output& output, const Options& options) {
+std::filesystem::file_time_type timeOf(const std::string& file) {
+    std::error_code isMissing;
+    return std::filesystem::last_write_time(file, isMissing);
+}
+
+// Where the rows of a report file of -o are, and when this program saw it last.
+struct RowsFile {
+    std::string name;
+    std::filesystem::file_time_type time;
+};
+std::map<std::string, RowsFile>& rowsFiles() {
+    static std::map<std::string, RowsFile> files;
+    return files;
+}
+
+// The file may have been open in two windows. What the other one has written stays, and this one takes a name beside.
+std::string nameForRows(const std::string& file) {
+    const auto known = rowsFiles().find(file);
+    if (known == rowsFiles().end() || known->second.time == timeOf(known->second.name))
+        return known == rowsFiles().end() ? file : known->second.name;
+    const std::filesystem::path path = file;
+    std::string beside;
+    for (int number = 2; beside.empty() || std::filesystem::exists(beside); ++number)
+        beside = path.parent_path() / (path.stem().string() + "-" + std::to_string(number) + path.extension().string());
+    Progress::say("rowframe: warning: " + file + " was changed meanwhile, so these rows are in " + beside);
+    return beside;
+}
+
+void save(Report& report, const Output& wanted, const Options& options) {
+    const Output output{nameForRows(wanted.file), wanted.kind, wanted.saveAsType};
     const Progress progress("Writing " + output.file);
     std::optional<EarlierFile> earlier;
     if (report.hasNestedReports())
@@ -106,6 +136,8 @@ void save(Report& report, const Output& output, const Options& options) {
     report.requireWhole();
     if (earlier)
         earlier->giveUp();
+    if (isReportFile(output.file))
+        rowsFiles()[wanted.file] = {output.file, timeOf(output.file)};
     sayWaitingErrors();
     Progress::sayDone("Wrote " + output.file + remark);
 }
@@ -233,13 +265,16 @@ void run(const Options& options) {
     nameWork({options.report, login.databaseName()});
     agreeToServices(options);
     Report report = openReport(options, login);
-    if (!options.database.empty())
+    if (!options.database.empty() || isReportFile(options.report))
         requireNoWorkInOutputs(options);
     // The work belongs to the definition that is in the file, without the changes that follow.
     const bool mayBringWork =
         isReportFile(options.report) &&
         (mustRetrieve(report, options) || (report.isComposite() && !options.database.empty() && options.updates));
     std::string warning = mayBringWork ? saveWorkOfFile(report, options) : "";
+    for (const Output& output : options.outputs)
+        if (isReportFile(output.file))
+            rowsFiles()[output.file] = {output.file, timeOf(output.file)};
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);

@@ -275,6 +275,8 @@ refuses("a retrieve does not throw away what nobody has saved", "work.kvr has 2 
         kept + "rowframe work.kvr --db new.db -o work.kvr")
 refuses("nor do newer rows for a file of the same name", "work.kvr has 2 changed rows that nobody has saved: save them first",
         kept + "rowframe regions.srf --db new.db -o work.kvr")
+refuses("nor do the rows of another report file", "work.kvr has 2 changed rows that nobody has saved: save them first",
+        kept + "cp work.kvr other.kvr && rowframe other.kvr -o work.kvr")
 prints("what a report file brings is saved once, and before the retrieve", "^id region 3 East 1 North 2 South$",
        kept + """sqlite3 new.db "insert into sales values (3, 'East')" &&
     for time in 1 2; do rowframe work.kvr --db new.db --update -o work.kvr || exit 1; done && rowframe work.kvr | xargs""")

@@ -228,7 +228,7 @@ private:
             sum += width;
         return sum;
     }
-    bool isFitToPaper() const { return allWidths() <= 200; }
+    bool isFitToPaper() const { return allWidths() <= 250; }
     std::string paper() const {
         constexpr int kUpright = 90; // digits
         return R"(<pageMargins left="0.7" right="0.7" top="0.75" bottom="0.75" header="0.3" footer="0.3"/><pageSetup)" +

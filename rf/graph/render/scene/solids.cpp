@@ -52,7 +52,7 @@ void zivAddBar3D(BGRScene& scene, const BGRDRAWOBJECT& bar, const CVRect& front,
 }
 
 void zivAddRibbon(BGRScene& scene, const BGRDRAWOBJECT& ribbon, CVPoint from, CVPoint to, int z, int depth) {
-    scene.addPolygon3D(ribbon, side(from, to, z, depth), from.y < to.y ? shade : color);
+    scene.addPolygon3D(ribbon, side(from, to, z, depth), color);
 }
 
 void zivAddProfile(BGRScene& scene, const BGRDRAWOBJECT& body, std::span<const CVPoint> front, int z, int depth) {
