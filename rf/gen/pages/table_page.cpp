@@ -255,9 +255,12 @@ int TablePage::placeColumns(const Fit& fit) {
         // whether it is wrapped.
         constexpr double kNearly = 3;
         const double lacking = letters(true).widthOf(column.heading) + 1 - column.width;
-        if (!m_isGrid && lacking > 0 && lacking < kNearly) {
-            column.x -= column.alignment == RFAlignment::right ? lacking : 0;
+        if (lacking > 0 && lacking < kNearly) {
             column.width += lacking;
+            if (m_isGrid) // whose columns stand side by side
+                x += lacking, m_width += lacking;
+            else if (column.alignment == RFAlignment::right)
+                column.x -= lacking;
         }
     }
     return sheets;
