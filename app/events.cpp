@@ -9,6 +9,7 @@
 #include <rowframe/services.h>
 
 #include <bit>
+#include <utility>
 
 namespace {
 
@@ -25,6 +26,11 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     case RF_CLICKED:
     case RF_BUTTON_CLICKED:
         now.wasEdited = true;
+        now.hasNewWork |= (event >> 16) == RF_ITEM_CHANGING;
+        break;
+    case RF_ROW_FOCUS_CHANGED:
+        if (now.isShowing && now.keepWork && std::exchange(now.hasNewWork, false))
+            now.keepWork();
         break;
     case RF_KEY_PRESSED:
         if (takeKey(window, arguments[0], arguments[1]))

@@ -1,4 +1,5 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
+#include "app/events.h"
 #include "app/failures.h"
 #include "app/file_types.h"
 #include "app/files.h"
@@ -142,6 +143,19 @@ void save(Report& report, const Output& wanted, const Options& options) {
     Progress::sayDone("Wrote " + output.file + remark);
 }
 
+// In report files, while somebody still works. If that fails, the last save will tell why.
+void keepWork(Report& report, const Options& options) {
+    for (const Output& output : options.outputs)
+        if (isReportFile(output.file)) {
+            const std::string name = nameForRows(output.file);
+            try {
+                report.saveAs(name, -output.saveAsType);
+                rowsFiles()[output.file] = {name, timeOf(name)};
+            } catch (const std::exception&) {
+            }
+        }
+}
+
 // What the user names in the window, by the endings of -o, too.
 void saveChosen(Report& report, const ChosenFile& chosen, const Options& options) {
     if (const auto output = outputBeyondDialog(chosen.name))
@@ -197,6 +211,8 @@ void showBeforeSaving(Report& report, const Options& options, const std::string&
     windowInput().isLetterWithRows = [&] { return letter.isWithRows(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
+    if (areKept)
+        events().keepWork = [&] { keepWork(report, options); };
     if (areKept && std::ranges::any_of(options.outputs, isReportFile, &Output::file))
         windowInput().saveFile = [&] {
             for (const Output& output : options.outputs)

@@ -231,6 +231,14 @@ sleep 1
 kill -9 $pid && wait $pid 2>/dev/null || true
 "$bin/rowframe" "$work/away.kvr" | grep -q offline || { "$bin/rowframe" "$work/away.kvr"; exit 1; }
 
+echo "What was typed there outlives the end of the program, once the row is left"
+start rowframe "$bin/rowframe" "$work/away.kvr" --show -o "$work/away.kvr"
+xdotool key Tab ctrl+a type ended
+xdotool key Return
+sleep 1
+kill -9 $pid && wait $pid 2>/dev/null || true
+"$bin/rowframe" "$work/away.kvr" | grep -q ended || { "$bin/rowframe" "$work/away.kvr"; exit 1; }
+
 echo "A new row is not saved without the values that it requires; Esc leads back from the preview, and typing goes on after a PDF"
 cat >"$work/people.srf" <<'SRF'
 release 25;

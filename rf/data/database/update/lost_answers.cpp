@@ -288,8 +288,8 @@ private:
             return RFUpdateError::refused(std::u16string(kDoubt) + u" Save again if it is another one.");
         }
         m_ledger.refuse(account.origin->label, {});
-        return RFUpdateError::refused(std::u16string(kDoubt) +
-                                      u" Delete it if the table has it, or else enter it anew.");
+        return RFUpdateError::refused(
+            std::u16string(kDoubt) + u" Delete it if the table has it, or else enter it anew while you are connected.");
     }
 
     // All values that the sender has given the item so far. Empty when one of them was null, since the database may
