@@ -663,6 +663,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     for (const char* const text :
          {"item;amount\na;10.05\nb;20.10\n;30.15\n", "item;amount\na;1\nb;2\n\u0418\u0442\u043E\u0433\u043E;3\n",
           "day;item;amount;Kind\n2026-01-01;Rent;500;OUT\n",
+          "day;item;amount;Deebet/Kreedit\n2026-01-01;Rent;500;D\n2026-01-02;Wage;900;K\n",
           "day;item;Tulot;Menot\n2026-01-01;Tea;1 050,50 \u20AC;\n2026-01-02;Cup;;7,10 \u20AC\n;Yht.;1 "
           "050,50;7,10\n"}) {
         SavedReport report(bookOf({}));

@@ -5,6 +5,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
@@ -333,6 +334,44 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
                 wrong += m_amounts.at(row, amount) > 0 ? 1 : -1;
         if (wrong > 0)
             return askForSide(doubts, amount, m_fields.leftOut[i].number);
+    }
+    if (!rfReadAnswer(field.name))
+        askForNamedPair(doubts, amount);
+}
+
+// "Deebet/Kreedit" with D and K, in any language.
+static bool namesBoth(std::u16string_view heading, const std::vector<std::u16string>& words) {
+    const size_t parting = heading.find(u'/');
+    if (parting == heading.npos || heading.find(u'/', parting + 1) != heading.npos || words.size() != 2)
+        return false;
+    const std::u16string_view one = ShrTrim(heading.substr(0, parting)), other = ShrTrim(heading.substr(parting + 1));
+    const auto fit = [](std::u16string_view name, std::u16string_view word) {
+        return shrIsSameText(name, word) || (word.size() == 1 && shrBeginsWith(name, word));
+    };
+    return (fit(one, words[0]) && fit(other, words[1])) || (fit(one, words[1]) && fit(other, words[0]));
+}
+
+void RFRowQuestions::askForNamedPair(RFImportDoubts& doubts, size_t amount) const {
+    const Field& field = m_fields.numbers[amount];
+    for (size_t i = 0; i < m_leftOut.size(); ++i) {
+        const LeftOut& side = m_leftOut[i];
+        const std::u16string& heading = m_fields.leftOut[i].name;
+        if (!side.isRead || !namesBoth(heading, side.words))
+            continue;
+        size_t beside[3] = {}; // amounts, by the number of the word
+        bool isBelow = false;
+        for (size_t row = 0; row < m_amounts.rows(); ++row)
+            if (m_amounts.isAmount(row, amount)) {
+                ++beside[side.byRow[row]];
+                isBelow |= m_amounts.at(row, amount) < 0;
+            }
+        if (isBelow || beside[0] != 0 || beside[1] == 0 || beside[2] == 0)
+            continue;
+        const bool isFirst = beside[1] > beside[2]; // most payments go out
+        const std::u16string &out = side.words[isFirst ? 0 : 1], &in = side.words[isFirst ? 1 : 0];
+        const std::u16string answer = select(field, {{heading + u'=' + in, false}, {heading + u'=' + out, true}});
+        return doubts.add(heading + u" has " + in + u" and " + out + u" beside amounts without a sign" +
+                          (answer.empty() ? u"" : u". Where " + out + u" went out: " + answer) + ifRight(field));
     }
 }
 

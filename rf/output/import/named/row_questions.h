@@ -41,6 +41,7 @@ public:
     void askForPair(RFImportDoubts& doubts) const;
     void askForSigns(RFImportDoubts& doubts, size_t amount) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t field) const; // which may tell it
+    void askForNamedPair(RFImportDoubts& doubts, size_t amount) const;
 
 private:
     struct LeftOut {
