@@ -12,7 +12,7 @@ namespace {
 
 struct Button {
     const char *name, *text, *action;
-    enum { changesRows, saves, looks, asksForOthers } kind;
+    enum { changesRows, saves, looks } kind;
 };
 constexpr Button kButtons[] = {
     {"rowframe_new", "&New Row", kAppendRow, Button::changesRows},
@@ -20,7 +20,7 @@ constexpr Button kButtons[] = {
     {"rowframe_save", "&Save", kSave, Button::saves},
     {"rowframe_find", "&Find", kNoAction, Button::looks}, // the program does it
     {"rowframe_sort", "S&ort", kSort, Button::looks},
-    {"rowframe_reload", "&Reload", kRetrieve, Button::asksForOthers}, // arguments
+    {"rowframe_reload", "&Reload", kRetrieve, Button::looks}, // asks for arguments again
 };
 
 constexpr std::string_view kTables[] = {kRowsStyle, kGridStyle, kTreeStyle, kTreeGridStyle};
@@ -67,14 +67,11 @@ RowButtons::RowButtons(Report& report) : m_report(report) {
     const std::string footer = report.describe("rowframe.footer.height");
     const auto below = [&](int pixels) { return std::to_string(std::stol(footer) + std::stol(down(pixels))); };
     const bool canSave = report.answerTo("rowframe.table.updatetable") != "?";
-    const bool hasArguments = report.answerTo("rowframe.table.arguments") != "?";
     std::string change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
     int x = leftOfColumns(report, pixel.across);
     for (const Button& button : kButtons) {
         const bool isOfReport = button.kind == Button::changesRows && !own.empty(); // which has its own
-        const bool isUsed =
-            button.kind == Button::looks || (button.kind == Button::asksForOthers ? hasArguments : canSave);
-        if (isOfReport || !isUsed)
+        if (isOfReport || (button.kind != Button::looks && !canSave))
             continue;
         std::string text = button.text;
         if (!own.empty()) // these may have the same letters
