@@ -191,13 +191,13 @@ start rowframe "$bin/rowframe" --db "$work/letters.db" --select "select id, note
 grid=$(xdotool getactivewindow)
 # drag Y1 Y2: down the column of notes
 drag() {
-  xdotool mousemove --window "$grid" 65 "$1" mousedown 1 sleep 0.2 mousemove --window "$grid" 70 $(($1 + 12)) sleep 0.2 \
-    mousemove --window "$grid" 75 "$2" sleep 0.3 mouseup 1 sleep 0.2
+  xdotool mousemove --window "$grid" 115 "$1" mousedown 1 sleep 0.2 mousemove --window "$grid" 120 $(($1 + 12)) sleep 0.2 \
+    mousemove --window "$grid" 125 "$2" sleep 0.3 mouseup 1 sleep 0.2
 }
 drag 40 80
 drag 60 80
 xdotool key ctrl+c
-click 65 40
+click 115 40
 xdotool key ctrl+a ctrl+v
 sleep 1
 close_saving

@@ -240,7 +240,7 @@ kill $pid
 
 echo "In a Qt program a form and its list stay together, what is refused is told once, and one Save writes both"
 start Orders "$bin/example-desk" "$sources/examples/shop" "$work/sales.db"
-click 100 130
+click 100 143
 click 460 152
 xdotool type --delay 1 $'0\t'
 until_true "the refusal is shown" is_active "Rowframe Error"
@@ -249,10 +249,10 @@ until_true "the window is back" is_active Orders
 xdotool type --delay 1 $'8\t'
 click 34 14
 xdotool type --delay 1 $'Sol\tMon\t'
-click 100 152
+click 100 167
 click 460 152
 xdotool key 0
-click 100 174
+click 100 191
 until_true "the refusal is shown" is_active "Rowframe Error"
 xdotool key Return
 until_true "the window is back" is_active Orders

@@ -105,6 +105,9 @@ TablePage::TablePage(RFPageWriter& writer, const RFPageMaterial& request)
         m_columns[size_t(m_levels)].heading.insert(0, m_columns[level].heading + u" / ");
     for (Column& column : m_columns) {
         column.values = widthOfValues(column);
+        if (m_isGrid && &column == &firstColumn()) // which has the label of totals, and below them the number of rows
+            column.values = std::max({column.values, writer.letters(kFooterPoints).widthOf(u"10000 rows"),
+                                      m_hasTotals ? writer.letters(kUsualPoints, true).widthOf(u"Total") + 1 : 0});
         for (const std::u16string& text : column.widestTexts)
             column.word = std::max(column.word, writer.letters(kUsualPoints).widestWordOf(text));
     }
