@@ -13,6 +13,9 @@ struct CVLook {
     static constexpr double kCellGap = 12;   // between the columns of a grid, which people move and widen
     static constexpr double kRowPadding = 2; // above and below the texts of a row
 
+    // From the text of a field to the outside of its frame, in forms whose fields have air
+    static constexpr double kFieldBeside = 4.5, kFieldAbove = 3;
+
     static constexpr double kHeadingRule = 1, kTotalRule = 0.5, kRowRule = 0.25;
     static constexpr CVSystemColor kPaleLine = CVSystemColor::scrollBar; // of rows; dark themes have a dark one
     static constexpr CVSystemColor kPaleText = CVSystemColor::grayText;  // at the foot of a page

@@ -141,21 +141,24 @@ RFGob* asDefined(RFGob* object) {
     return object && object->labelOriginal ? object->labelOriginal : object;
 }
 
-// An empty item that sizes itself has no height. It can still be clicked in the space where its text would be.
-std::optional<RFItemHit> shrunkItemAt(RFInstance& instance, CVPoint point) {
+// An empty item that sizes itself has no height. It can still be clicked in the space where its text would be, and any
+// item in the air within its frame.
+std::optional<RFItemHit> itemAroundPoint(RFInstance& instance, CVPoint point) {
     const BandHit below = isInView(instance, point) ? findBand(instance, rfBandPlaces(instance), point.y) : BandHit();
     if (!isDetail(below))
         return std::nullopt;
     const int32_t left = rfInstanceReportToClientX(instance, 0, rfIsInSecondPane(instance, point));
     const RFRowPass pass(*instance.columns);
     rfLayoutOf(instance).sliding.beginRow();
+    const CVSize air = rfAirOfField(instance);
     for (const auto& object : below.band->objects) {
-        if (object->kind != RFObjectKind::column || !object->flags.has(RFObjectFlag::heightAutosize) ||
-            !rfIsTabStop(*object) || !rfIsVisibleInLine(instance, *object, below.row))
+        const bool hasRoomAround = air.width > 0 || object->flags.has(RFObjectFlag::heightAutosize);
+        if (object->kind != RFObjectKind::column || !hasRoomAround || !rfIsTabStop(*object) ||
+            !rfIsVisibleInLine(instance, *object, below.row))
             continue;
         CVRect room = rfObjectRowRect(instance, *object, below.row).moved(left, below.top);
         room.bottom = std::max(room.bottom, room.top + object->GetHeight(instance, below.row));
-        if (room.contains(point))
+        if (room.grown(air.width, air.height).contains(point))
             return RFItemHit{below.row + rfPlaceInLine(*object), static_cast<RFColumnGob*>(object.get())};
     }
     return std::nullopt;
@@ -285,7 +288,7 @@ std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance& instanc
     if (RFDataGob* cell = hit.column ? nullptr : rfGridObjectAtPoint(instance, hit.row, point, pressed))
         hit.column = cell->kind == RFObjectKind::column ? static_cast<RFColumnGob*>(cell) : nullptr;
     if (!hit.column)
-        hit = shrunkItemAt(instance, point).value_or(hit);
+        hit = itemAroundPoint(instance, point).value_or(hit);
     const std::vector<RFGob*> stops = rfTabStops(*instance.report);
     if (std::ranges::find(stops, hit.column) == stops.end())
         return std::nullopt;

@@ -10,6 +10,7 @@
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -95,10 +96,13 @@ CVRect paintedRect(RFInstance& instance, const RFGob& object, int row, const CVR
         int32_t width = rfInstanceEvalCoordinate(instance, row, pen->width) + 1;
         return rect.grown(width, width);
     }
-    // A theme may add a frame to any object.
-    const int32_t ofTheme = rfRendererOf(instance).theme() ? RFBorderStyle::lowered : RFBorderStyle::none;
+    // A theme may add a frame to any object, and open fields have one.
+    const bool mayHaveFrame = rfRendererOf(instance).theme() || rfFormHabits(instance).openFieldsHaveFrames();
+    const int32_t added = mayHaveFrame ? RFBorderStyle::lowered : RFBorderStyle::none;
+    const CVSize air = rfAirOfField(instance);
     return InflateByBorder(instance, rect, paintedBorder(instance, object, row))
-        .united(InflateByBorder(instance, rect, ofTheme));
+        .united(InflateByBorder(instance, rect, added))
+        .grown(air.width, air.height);
 }
 
 } // namespace

@@ -36,8 +36,8 @@ double widthOfField(const RFPageWriter& writer, const RFPageMaterial& request, c
 } // namespace
 
 void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
-    constexpr double kLine = 1.2 * kUsualPoints + 3 * CVLook::kRowPadding, kGap = 10, kWidestLabel = 160,
-                     kLeastValue = 200, kMostRoom = 0.85, kFrame = 2; // below a field in a window
+    constexpr double kLine = 1.2 * kUsualPoints + 4 * CVLook::kRowPadding, kGap = 14, kWidestLabel = 160,
+                     kLeastValue = 200, kMostRoom = 0.85, kFrame = CVLook::kFieldAbove; // below a field in a window
     const RFLettering bold = writer.letters(kUsualPoints, true);
     // No higher than a line of text: objects that shrank to their text would pull those below them up, and the space
     // between two rows would depend on what is in them.
@@ -50,8 +50,10 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
     }
     labels = std::min(labels, kWidestLabel);
     // As wide as a table would be, but for some room in which users can choose wider margins without a second sheet.
-    const double room = writer.room() * kMostRoom, fields = std::min(values, room - labels - kGap);
+    const double room = writer.room() * kMostRoom,
+                 fields = std::min(values, room - labels - kGap - CVLook::kFieldBeside);
 
+    writer.say(u"grid.lines=4"); // gives fields air
     if (const double height = writer.title(u"header", request.wishes.title); height > 0)
         writer.band(u"header", height);
     // The space between two rows is above the rule, because growing values would use space at the end of the band.

@@ -4,6 +4,7 @@
 #include "include/rowframe/web.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
@@ -201,7 +202,8 @@ void RFHTMLRenderer::EndDocument(std::u16string& output) {
         WriteControlCompletion();
     if (args.hasEvents() && !args.browser.isMsie()) {
         m_writer->head << u"<STYLE TYPE=\"text/css\">";
-        rfWriteLookOfControls(m_writer->head, rfJoined(u"[id=\"", rowframeElementId(), u"\"]"));
+        rfWriteLookOfControls(m_writer->head, rfJoined(u"[id=\"", rowframeElementId(), u"\"]"),
+                              rfAirOfField(m_instance));
         m_writer->head << u"</STYLE>\r\n";
     }
     m_writer->Finish(output);

@@ -130,8 +130,8 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
     highlight(object, style);
     const int32_t border =
         style.border > 0 ? m_items.fromPixels(2 * (style.borderWidth > 0 ? style.borderWidth : 3)) : 0;
-    constexpr int kFrame = 3; // that the page's script draws around a field
-    const int32_t frame = args.isLive && element != RFWebElement::text ? m_items.fromPixels(kFrame) : 0;
+    const int around = 3 + rfAirOfField(m_instance).width; // that the page's script draws around a field
+    const int32_t frame = args.isLive && element != RFWebElement::text ? m_items.fromPixels(around) : 0;
     if (bandHeight > 0 || rfIsLayerBand(*object.band))
         m_contentWidth = std::max(m_contentWidth, style.x + style.width + border + frame);
     if (rfIsLayerBand(*object.band))

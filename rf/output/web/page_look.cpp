@@ -38,10 +38,13 @@ void rfWriteBoxesToRead(RFMarkup& out, std::u16string_view boxes) {
         << u"stroke='black' stroke-width='1.6'/%3E%3C/svg%3E\")}\r\n";
 }
 
-void rfWriteLookOfControls(RFMarkup& out, std::u16string_view owner) {
+void rfWriteLookOfControls(RFMarkup& out, std::u16string_view owner, CVSize air) {
     const std::u16string frame = colorText(CVLook::kFrame), accent = colorText(CVLook::kAccent);
-    out << owner << u"{--rf-frame:" << frame << u";--rf-accent:" << accent << u";accent-color:" << accent
-        << u"}\r\n"
+    out << owner << u"{--rf-frame:" << frame << u";--rf-accent:" << accent << u";accent-color:" << accent;
+    if (air.width > 0) // the text stays at its place
+        out << u";--rf-air:" << air.height << u"px " << air.width << u"px;--rf-reach:-" << air.height << u"px -"
+            << air.width << u"px";
+    out << u"}\r\n"
         // on one line, behind which a long style sheet may be cut
         << u"@media screen{:where(" << owner << u") :where(button,input[type=button]){border:1px solid " << frame
         << u";border-radius:4px;background-color:#fff;cursor:pointer}:where(" << owner
@@ -76,7 +79,7 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
          u"width:auto!important;height:auto!important;white-space:normal;text-align:left");
     rule({item, u":is(input:not([type=button]),textarea)"}, u"text-align:left!important");
     rule({item, u":is(input:not([type=checkbox],[type=radio],[type=button]),textarea,select):not([readonly])"},
-         u"min-height:28px;padding:1px 6px!important;border:1px solid var(--rf-frame)!important;"
+         u"min-height:28px;padding:1px 6px!important;margin:0!important;border:1px solid var(--rf-frame)!important;"
          u"box-sizing:content-box!important;max-width:calc(100% - 14px)");
     rule({item, u":not(:focus)"}, u"outline:none!important");
     rule({item, u"[type=button]"}, u"min-height:32px;width:auto!important;padding:1px 11px");

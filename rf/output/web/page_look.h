@@ -2,6 +2,8 @@
 // window.
 #pragma once
 
+#include "platform/draw/geometry.h"
+
 #include <span>
 #include <string>
 #include <string_view>
@@ -11,8 +13,9 @@ class RFMarkup;
 // Browsers show what cannot be changed in grey, as if it were closed. On a page to read, boxes look as on paper.
 void rfWriteBoxesToRead(RFMarkup&, std::u16string_view boxes);
 
-// Fields, buttons and boxes of the element `owner`: what a definition sets holds over this.
-void rfWriteLookOfControls(RFMarkup&, std::u16string_view owner);
+// Fields, buttons and boxes of the element `owner`: what a definition sets holds over this. `air` is the room around
+// the text of a field, in pixels.
+void rfWriteLookOfControls(RFMarkup&, std::u16string_view owner, CVSize air);
 
 // On a telephone that is narrower than the page, all of a band stands one below the other, and each value of a table
 // beside its heading. Headings by which people sort stay.

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/output_locale.h"
@@ -109,7 +110,7 @@ private:
         const std::u16string frame = rfJoined(u"[id=\"", m_args.objectName, u"_rowframe\"]");
         RFMarkup rules;
         if (m_args.hasEvents() && !m_args.browser.isMsie())
-            rfWriteLookOfControls(rules, frame);
+            rfWriteLookOfControls(rules, frame, rfAirOfField(*m_args.instance));
         if (!m_args.inputForm)
             rfWriteBoxesToRead(rules, frame + u" input:disabled");
         return rules.release();

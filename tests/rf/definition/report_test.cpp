@@ -54,6 +54,13 @@ TEST(ReportStatement, EveryStatementStartsAgainFromTheDefaults) {
               "selected.mouse=no hidegrayline=no showbackcoloronxp=no rows_per_detail=2 )\r\n");
 }
 
+TEST(ReportStatement, KeepsTheAirOfAForm) {
+    for (const auto& [lines, isKept] : {std::pair{"3", false}, {"4", true}}) {
+        CompiledReport form(std::string("rowframe(grid.lines=") + lines + ")");
+        EXPECT_EQ(form.writtenStatement().find("grid.lines=") != std::string::npos, isKept) << lines;
+    }
+}
+
 TEST(ReportStatement, WrittenTextCompilesToTheSameReport) {
     const char* statements[] = {
         "",

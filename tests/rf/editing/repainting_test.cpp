@@ -89,6 +89,24 @@ TEST(Repainting, AnEmptiedTextLeavesNothingBehind) {
     }
 }
 
+// Their frames reach out of them, and so does what belongs to them.
+TEST(Repainting, ShowsAiryFieldsWhole) {
+    Form form(formOf({{"a", "char(20)", "name=a"}, {"b", "char(20)", "name=b"}}, R"(data("1", "2", "3", "4",))",
+                     "grid.lines=4", 40),
+              0, RF_EX_FORM_HABITS);
+    EXPECT_EQ(form.modify(u"a.x=10 a.y=10 a.height=16 b.x=120 b.y=10 b.height=16"), "");
+    const auto shown = [&] { return form.widget(Form::kWindow)->grab().toImage(); };
+    shown();
+    form.click({117, 38});
+    EXPECT_EQ(form.at(), At(1, 2)) << "beside its text, within its frame";
+    for (const char* keys : {"Tab", "Shift+Tab", "x", "Down", "Up"}) {
+        form.press(keys);
+        const QImage changed = shown();
+        form.control().window()->invalidateAll();
+        EXPECT_TRUE(changed == shown()) << keys;
+    }
+}
+
 // Typing into one of 100,000 rows measures that one, unless it grows.
 TEST(Repainting, ARowThatKeepsItsHeightMovesNoOther) {
     Form form(formOf({{"a", "char(200)", "height.autosize=yes"}, {"b"}}, R"(data("1", "x", "2", "x", "3", "x",))"));

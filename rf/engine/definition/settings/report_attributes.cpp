@@ -1,5 +1,6 @@
 // The attributes of the report statement and of requests about the report as a whole.
 #include "rf/engine/definition/requests/report_answers.h"
+#include "rf/engine/definition/settings/grid_lines.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/derivation.h"
@@ -410,6 +411,11 @@ bool isPresentedAs(const RFObject& report) {
     return reportOf(report).instance.presentation == Wanted;
 }
 
+bool writesGrid(const RFObject& object) {
+    const RFRowframe& report = reportOf(object);
+    return rfIsGrid(report.instance.presentation) || RFGridLines(report.settings.grid.lines) == RFGridLines::open;
+}
+
 // In static mode the generated columns are written, and they are no templates.
 bool writesDynamicCrosstab(const RFObject& report) {
     const RFDerivation* derivation = rfDerivationOf(reportOf(report).instance);
@@ -434,8 +440,7 @@ const RFAttributeTable& RFRowframe::attributes() const {
             kPrintColumns, [](const RFObject& report) { return reportOf(report).settings.print.columns > 1; }),
         settingsOf<&RFReportSettings::print>(kPrintRequests),
         units(kMeasures),
-        settingsOf<&RFReportSettings::grid>(
-            kGrid, [](const RFObject& report) { return rfIsGrid(reportOf(report).instance.presentation); }),
+        settingsOf<&RFReportSettings::grid>(kGrid, writesGrid),
         settingsOf<&RFReportSettings::grid>(kAnyGrid),
         own<RFRowframe>(kSelection),
         ::settings(kSwitches),

@@ -295,6 +295,14 @@ CVRect rfMarkedCell(const RFInstance& instance, const CVRect& text) {
     return text.grown(air.width, air.height);
 }
 
+CVSize rfAirOfField(const RFInstance& instance) {
+    constexpr int kPixelsPerInch = 96, kPointsPerInch = 72, kFrame = 2;
+    constexpr CVSize kAir = {int(CVLook::kFieldBeside * kPixelsPerInch / kPointsPerInch) - kFrame,
+                             int(CVLook::kFieldAbove * kPixelsPerInch / kPointsPerInch) - kFrame};
+    const bool isOpen = RFGridLines(instance.report->settings.grid.lines) == RFGridLines::open;
+    return isOpen && !rfIsGrid(instance.presentation) ? rfZoomedMetric(instance, kAir) : CVSize();
+}
+
 bool rfGridLinesVisible(const RFInstance& instance) {
     const RFGridLines elsewhere = instance.units.isOnPaper() ? RFGridLines::onScreen : RFGridLines::onPaper;
     const RFGridLines lines{instance.report->settings.grid.lines};

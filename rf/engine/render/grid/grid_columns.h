@@ -2,19 +2,20 @@
 // the one that it stands over or under. They stand side by side, and an object moves and widens with its column.
 #pragma once
 
+#include "rf/engine/definition/settings/grid_lines.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
 #include <unordered_map>
 #include <unordered_set>
 
-// What "grid.lines" says. Open columns stand apart, and only their rows have lines between them, as in a table on
-// paper.
-enum class RFGridLines { all = 0, none = 1, onScreen = 2, onPaper = 3, open = 4 };
 bool rfIsOpenGrid(const RFInstance&);
 int rfGridGap(const RFInstance&); // pixels before every column
 // What is marked of a cell: in an open grid also the air around its text, so that marked cells are one block.
 CVRect rfMarkedCell(const RFInstance&, const CVRect& text);
+
+// Between the text of a field and its frame, in pixels: none but in forms with open lines.
+CVSize rfAirOfField(const RFInstance&);
 
 struct RFGridColumn {
     RFDataGob* object;

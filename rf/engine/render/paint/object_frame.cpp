@@ -1,4 +1,5 @@
 // What all objects share when they are painted: their place, the cut at their band, their border.
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/service.h"
 
@@ -10,7 +11,9 @@ std::optional<CVRect> RFPaintService::findPlace(const RFGob& object, int border,
     const CVRect rect = rfObjectRowRect(m_instance, object, m_place.row).moved(m_place.origin.x, m_place.origin.y);
     // An object below the sheet is painted all the same, because this logs the warning that it is cut.
     const bool isBelowSheet = endsBelowBand(rect) && rect.top >= m_updateBounds.bottom;
-    if (!isTurned && !isBelowSheet && !needsPaint(InflateByBorder(m_instance, rect, border)))
+    const CVSize air = object.kind == RFObjectKind::column ? rfAirOfField(m_instance) : CVSize();
+    const CVRect reach = InflateByBorder(m_instance, rect, border).grown(air.width, air.height);
+    if (!isTurned && !isBelowSheet && !needsPaint(reach))
         return std::nullopt;
     return rect;
 }

@@ -7,6 +7,7 @@
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/marks.h"
@@ -184,9 +185,10 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     const ItemStyle style = styleOf(column);
     const bool isChoice = rfIsChoiceItem(m_instance, column, row);
     int defined = isChoice && !m_style.column ? 0 : column.GetBorderStyle(m_instance, row);
+    const bool isOpen = defined == 0 && !isChoice && isOpenField(column, row);
     if (style.isAlwaysDropDown || (style.isDropDown && defined == 0))
         defined = m_style.controls ? RFBorderStyle::lowered : RFBorderStyle::box;
-    if (defined == 0 && !isChoice && isOpenField(column, row))
+    if (defined == 0 && isOpen)
         defined = RFBorderStyle::lowered;
     const RFBorderLook border = borderOf(column, defined);
     const bool isTurned = column.fontAt(m_instance, row).spec().escapement != 0;
@@ -194,7 +196,9 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     if (!place)
         return 1;
 
-    const Cut cut(*this, InflateByBorder(m_instance, *place, border.border), isTurned);
+    const CVSize air = isOpen ? rfAirOfField(m_instance) : CVSize();
+    const CVRect framed = place->grown(air.width, air.height);
+    const Cut cut(*this, InflateByBorder(m_instance, framed, border.border), isTurned);
     // Where several rows stand side by side, a selected one is marked item by item. Labels show the mark on paper, too.
     const bool isMarked = isInDetail && !m_place.isHighlighted &&
                           (!isOnPaper() || m_instance.presentation == RFPresentation::label) &&
@@ -209,7 +213,7 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     // The border is drawn after the background. PDF viewers round the edge of a filled area, which would hide a thin
     // line beside it.
     if (border.border != 0)
-        paintFieldBorder(*place, border,
+        paintFieldBorder(framed, border,
                          isProtected(m_instance, column, row) ? RFControlState::disabled
                          : hasFocus(column)                   ? RFControlState::selected
                          : isHot(column)                      ? RFControlState::hot
