@@ -244,8 +244,13 @@ void rfGraphGobExchangeColors(const RFChartColors& before, const RFChartColors& 
 
 // Each series is seen over or between those before it.
 void rfGraphGobGiveUsualView(const RFGraphGob& object, BGRGRAPH& graph) {
-    if (!graph.is3D || graph.baseType() == BGRBaseType::pie)
+    if (!graph.is3D)
         return;
+    if (graph.baseType() == BGRBaseType::pie) { // lies level
+        if (!object.elevation && !object.rotation)
+            graph.SetRotation(0);
+        return;
+    }
     struct {
         int elevation, rotation, depthOfSeries, mostDepth;
     } constexpr kLying = {20, -20, 14, 45}, kStanding = {28, -12, 27, 80};

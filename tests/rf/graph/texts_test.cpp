@@ -461,7 +461,7 @@ TEST(GraphTexts, LongNamesBesideALegendLeaveRoomForTheData) {
             chart.graph.categoryAxis.title = chart.graph.seriesAxis.title = u"Names";
             chart.draw();
             EXPECT_GE(4 * chart.layout().frame().width(), chart.layout().area(BGRArea::body).width()) << int(type);
-            EXPECT_GT(chart.count(chart.colorOf(1)), 50) << int(type);
+            EXPECT_GT(chart.count(chart.colorOf(1)), 40) << int(type); // without those on a smooth edge
         }
 }
 

@@ -42,8 +42,9 @@ BGRPaintRules zivPaintRulesOf(const BGRGRAPH& graph) {
     constexpr BGRGraphType kFlat[] = {area, bar, stackedBar, column, stackedColumn, line, pie, scatter};
     BGRPaintRules rules = {.isModernLook = ShrIsModernLook()};
     rules.isSmooth = rules.isModernLook && std::ranges::count(kFlat, graph.graphType()) > 0;
-    rules.smoothsEdges = rules.isSmooth || (rules.isModernLook && graph.is3D);
-    rules.smoothsPolygons = graph.baseType() == BGRBaseType::area;
+    const bool isInSpace = rules.isModernLook && graph.is3D;
+    rules.smoothsEdges = rules.isSmooth || isInSpace;
+    rules.smoothsPolygons = isInSpace || (rules.isSmooth && graph.baseType() == BGRBaseType::area);
     rules.outlinesSlices = graph.GetSeriesCount() > 1;
     for (size_t i = 0; i < rules.seriesColors.size(); i++)
         rules.seriesColors[i] = graph.palette.zivDefaultSeriesColor(int(i));
@@ -123,21 +124,24 @@ private:
         const uint32_t edge =
             chosen(primitive.colors, primitive.isSeamless ? primitive.choice : BGRColorChoice::background);
         const CVPen pen = hasOutlines() ? GetPen(edge, 0) : CVPen::none();
+        // Between the pieces of one face in space, smooth edges would shine through.
+        const bool isSmooth = m_rules.smoothsPolygons && (m_rules.isSmooth || !primitive.isSeamless);
+        const CVEdges edges = isSmooth ? CVEdges::smooth : CVEdges::sharp;
         if (primitive.grain > 1)
-            return drawFinePolygon(corners, primitive.grain, pen, brush);
+            return drawFinePolygon(corners, primitive.grain, pen, brush, edges);
         if (isRectangle(corners)) {
             const CVRect rect = zivBoundsOf(corners);
             return m_device.drawShape(CVShape::rectangle({rect.left, rect.top, rect.right + 1, rect.bottom + 1}), pen,
                                       brush);
         }
-        const bool isSmooth = m_rules.isSmooth && m_rules.smoothsPolygons;
-        m_device.fillPolygon(corners, brush, isSmooth ? CVEdges::smooth : CVEdges::sharp);
+        m_device.fillPolygon(corners, brush, edges);
         if (hasOutlines())
             drawOutline(corners, pen);
     }
 
     // A hatch would shrink with the pixels, and so gets whole ones.
-    void drawFinePolygon(std::span<const CVPoint> corners, int grain, CVPen pen, const CVBrush& brush) const {
+    void drawFinePolygon(std::span<const CVPoint> corners, int grain, CVPen pen, const CVBrush& brush,
+                         CVEdges edges) const {
         if (brush.style != CVBrushStyle::solid) {
             m_outline.clear();
             for (const CVPoint corner : corners)
@@ -147,7 +151,7 @@ private:
         const CVSavedState saved(m_device);
         m_device.scale(1. / grain, 1. / grain);
         if (brush.style == CVBrushStyle::solid)
-            m_device.fillPolygon(corners, brush, CVEdges::sharp);
+            m_device.fillPolygon(corners, brush, edges);
         pen.width *= grain;
         drawOutline(corners, pen);
     }
