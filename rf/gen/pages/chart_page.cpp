@@ -328,8 +328,8 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
     set(u"category.label", wordsOf(m_columns[0]));
     if (isInOrder) // in whatever order the rows are
         set(u"category.sort", u"1");
-    else if (hasBars) // from the top
-        set(u"category.sort", u"3");
+    else if (hasBars) // from the top, unless they stand after a change of the type
+        set(u"category.sort", u"3\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 3, 0)");
 
     Texts names, values;
     for (const Column& number : m_numbers) {

@@ -560,7 +560,7 @@ TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
     } cases[] = {{u"select kind, amount from sale", "values.label", "Sum of Amount"},
                  {u"select kind, amount from sale", "graphtype", "7"},
                  {names, "graphtype", "2"},
-                 {names, "category.sort", "3"},
+                 {names, "category.sort", "\"3\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 3, 0)\""},
                  {u"select kind, unit_price from sale", "values.label", "Average of Unit Price"},
                  {u"select id, unit_price from sale", "values.label", "Unit Price"},
                  {u"select kind from sale", "values.label", "Number of rows"},
