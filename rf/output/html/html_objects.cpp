@@ -302,7 +302,8 @@ void RFHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, RFWebItem& item) {
 }
 
 // Browsers give a rule a margin and a border of their own. Old ones show none that is taller than 100 pixels, so a tall
-// line is written in pieces. A thin one is a border: those are equally thick wherever they stand.
+// line is written in pieces. A thin one is a border: those are equally thick wherever they stand. It stays at the upper
+// edge of its place, for the band may end right below that.
 void RFHTMLRenderer::WriteLine(RFWebStyle style) {
     constexpr int kMostPieces = 1000;
     const int32_t tallest = m_items.fromPixels(100);
@@ -312,7 +313,6 @@ void RFHTMLRenderer::WriteLine(RFWebStyle style) {
         style.border = RFBorderStyle::underline;
         style.borderWidth = 1;
         style.borderColor = style.textColor;
-        style.y += std::max(style.height - m_items.fromPixels(1), 0);
         style.height = 0;
         return m_writer->WriteHorizontalRule(style, args.isSpoken);
     }
