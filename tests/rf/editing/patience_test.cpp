@@ -109,9 +109,9 @@ TEST_P(Patience, LetsPeopleFinishTheirWordBeforeARefusal) {
     const auto type = [&](const QString& keys) {
         using Desktop = QWindowSystemInterface;
         for (const QChar key : keys)
-            Desktop::handleKeyEvent<Desktop::AsynchronousDelivery>(form->widget(Form::kWindow)->windowHandle(),
-                                                                   QEvent::KeyPress,
-                                                                   key == u'\t' ? Qt::Key_Tab : key.unicode(), {}, key);
+            Desktop::handleKeyEvent<Desktop::AsynchronousDelivery>(
+                form->widget(Form::kWindow)->windowHandle(), QEvent::KeyPress,
+                key == u'\t' ? int(Qt::Key_Tab) : key.unicode(), {}, key);
     };
     bool isFinished = false;
     form->during = [&](int event, const int64_t*) {
