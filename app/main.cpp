@@ -147,8 +147,8 @@ void save(Report& report, const Output& wanted, const Options& options) {
 void keepWork(Report& report, const Options& options) {
     for (const Output& output : options.outputs)
         if (isReportFile(output.file)) {
-            const std::string name = nameForRows(output.file);
-            try {
+            try { // the library calls this, and knows no exceptions of ours
+                const std::string name = nameForRows(output.file);
                 report.saveAs(name, -output.saveAsType);
                 rowsFiles()[output.file] = {name, timeOf(name)};
             } catch (const std::exception&) {
