@@ -117,13 +117,19 @@ std::string withWaitingErrors(std::string what) {
     return what;
 }
 
-void sayFailure(const std::string& what) {
-    Progress::say("rowframe: " + asLine(withoutDriversEnd(what)));
+std::string sayFailure(const std::string& what) {
+    std::string all;
+    const auto say = [&](const std::string& start, const std::string& text) {
+        Progress::say(start + text);
+        all += (all.empty() ? "" : "\n\n") + text;
+    };
+    say("rowframe: ", asLine(withoutDriversEnd(what)));
     for (const std::string& error : std::exchange(waitingErrors, {}))
         if (what.find(withoutPlace(error)) == what.npos)
-            Progress::say("rowframe: " + asLine(error));
+            say("rowframe: ", asLine(error));
     if (const std::string_view mend = mendOf(what); !mend.empty())
-        Progress::say("  " + std::string(mend));
+        say("  ", std::string(mend));
+    return all;
 }
 
 std::string markedError(const std::string& name, const std::string& text, const std::string& error) {

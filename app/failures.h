@@ -14,8 +14,8 @@ void sayWaitingErrors();
 bool hasWaitingErrors();
 // What failed, with what the library said of it, for a message box.
 std::string withWaitingErrors(std::string what);
-// Everything once: what failed and why, and below it what else the library said.
-void sayFailure(const std::string& what);
+// Everything once: what failed and why, and below it what else the library said. Gives all of it.
+std::string sayFailure(const std::string& what);
 
 // "NAME:3:14: " and the error; for one that names a line and column, also that line and a mark under the place.
 std::string markedError(const std::string& name, const std::string& text, const std::string& error);

@@ -369,8 +369,10 @@ int main(int count, char** words) {
         return 0;
     } catch (const std::exception& error) {
         endBySignal();
-        sayFailure(error.what());
+        const std::string failure = sayFailure(error.what());
         adviseOnServices();
+        if (std::find(words, words + count, std::string_view("--show")) != words + count)
+            tellWithoutTerminal(failure);
         return 1;
     }
 }

@@ -15,17 +15,13 @@ bool Options::needsRows() const {
 
 Options readOptions(int count, char** words) {
     Options options;
-    const std::map<std::string, std::function<void(std::string)>> withValue = {
-        {"--db", [&](std::string value) { options.database = std::move(value); }},
+    const std::map<std::string, std::string Options::*> once = {
+        {"--db", &Options::database},   {"--select", &Options::select},    {"--style", &Options::style},
+        {"--title", &Options::title},   {"--group-by", &Options::groupBy}, {"--total", &Options::totals},
+        {"--filter", &Options::filter}, {"--sort", &Options::sort}};
+    const std::map<std::string, std::function<void(std::string)>> often = {
         {"--service", [&](std::string value) { options.services.push_back(std::move(value)); }},
         {"--arg", [&](std::string value) { options.arguments.push_back(std::move(value)); }},
-        {"--select", [&](std::string value) { options.select = std::move(value); }},
-        {"--style", [&](std::string value) { options.style = std::move(value); }},
-        {"--group-by", [&](std::string value) { options.groupBy = std::move(value); }},
-        {"--title", [&](std::string value) { options.title = std::move(value); }},
-        {"--total", [&](std::string value) { options.totals = std::move(value); }},
-        {"--filter", [&](std::string value) { options.filter = std::move(value); }},
-        {"--sort", [&](std::string value) { options.sort = std::move(value); }},
         {"--modify", [&](std::string value) { options.changes.push_back(std::move(value)); }},
         {"--describe", [&](std::string value) { options.questions.push_back(std::move(value)); }},
         {"--import", [&](std::string value) { importTypeOf(value), options.imports.push_back(std::move(value)); }},
@@ -40,12 +36,19 @@ Options readOptions(int count, char** words) {
     for (int i = 1; i < count; ++i) {
         const std::string word = words[i];
         const size_t equals = word.starts_with("--") ? word.find('=') : word.npos; // as in --db=sales.db
+        const std::string name = word.substr(0, equals);
         if (const auto option = alone.find(word); option != alone.end()) {
             options.*option->second = true;
-        } else if (const auto option = withValue.find(word.substr(0, equals)); option != withValue.end()) {
+        } else if (once.contains(name) || often.contains(name)) {
             if (equals == word.npos && i + 1 == count)
                 throw std::runtime_error(word + " wants a value behind it");
-            option->second(equals == word.npos ? words[++i] : word.substr(equals + 1));
+            std::string value = equals == word.npos ? words[++i] : word.substr(equals + 1);
+            if (often.contains(name))
+                often.at(name)(std::move(value));
+            else if (std::string& wanted = options.*once.at(name); wanted.empty())
+                wanted = std::move(value);
+            else
+                throw std::runtime_error(name + " is there twice, and only one of them can count");
         } else if (word.size() > 1 && word[0] == '-') {
             throw std::runtime_error("unknown option " + word.substr(0, word.find('=')) + "; --help lists them");
         } else if (!options.report.empty()) {

@@ -210,12 +210,13 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
     if (rfRetrieveForUser(m_window, pointers.data(), int32_t(pointers.size())) < 0) {
         if (m_takeRows)
             requirePrinted(); // it was ended because nobody takes its rows
-        throw std::runtime_error(asks && events().databaseError.empty()
-                                     ? "no arguments were given, so nothing was retrieved; " + wanted +
-                                           " in the place of the dialog"
-                                     : withReason(m_fileOfRows.empty() || !events().databaseError.empty()
-                                                      ? "the rows could not be retrieved"
-                                                      : "could not write " + m_fileOfRows));
+        const bool isDialogClosed = asks && events().databaseError.empty();
+        events().areErrorsKnown = isDialogClosed;
+        throw std::runtime_error(isDialogClosed ? "no arguments were given, so nothing was retrieved; " + wanted +
+                                                      " in the place of the dialog"
+                                                : withReason(m_fileOfRows.empty() || !events().databaseError.empty()
+                                                                 ? "the rows could not be retrieved"
+                                                                 : "could not write " + m_fileOfRows));
     }
     if (isEndedBySignal())
         throw std::runtime_error("only a part of the rows has come");

@@ -452,6 +452,7 @@ for ending in "json", "csv":
 refuses("the database's own words", "no such table: nowhere",
         "sed -i 's/FROM sales/FROM nowhere/' sales.srf && rowframe sales.srf --db sales.db")
 refuses("unknown option", "unknown option --nonsense", "rowframe sales.srf --nonsense")
+refuses("an option that would not count", "--db is there twice", "rowframe sales.srf --db fees.db --db sales.db")
 refuses("a wrong filter", "no condition", "rowframe sales.srf --db sales.db --filter 'amount >'")
 refuses("no display", "there is no display", "rowframe sales.srf --db sales.db --show")
 works("a page whose text no font can draw is a failure that tells which to install", """

@@ -11,6 +11,7 @@
 #include <rowframe/rich_text.h>
 
 #include <stdexcept>
+#include <unistd.h>
 #include <utility>
 
 namespace {
@@ -178,6 +179,14 @@ void showWindow(Report& report, AtClosing aim) {
     showFootOfPages(report.window(), true);
     if (report.answerTo("rowframe.zoom") != input.zoom)
         report.modify("rowframe.zoom=" + input.zoom);
+    events().areErrorsKnown = !closing.failure().empty();
     if (!closing.failure().empty())
         throw std::runtime_error(closing.failure());
+}
+
+void tellWithoutTerminal(const std::string& failure) {
+    if (isatty(STDERR_FILENO) || events().areErrorsKnown)
+        return;
+    const Report none({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, Report::Seen::inWindow);
+    rfAskUser(none.window(), toUtf16(failure).c_str(), nullptr);
 }

@@ -298,6 +298,12 @@ close_saving
 end
 [ "$(sql "select name from people where id = 5")" = NULL ] || { sql "select id || name from people"; exit 1; }
 
+echo "An icon whose window cannot open tells why"
+start "Rowframe Error" "$bin/rowframe" "$work/gone.srf" --show
+xdotool key Return
+until_true "it ends" is_gone $pid
+! wait $pid
+
 echo "A letter is saved with its header, and not over what somebody else has written"
 cat >"$work/thanks.srf" <<'SRF'
 release 25;
