@@ -10,6 +10,7 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/saveas/facade.h"
+#include "runtime/reason.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -491,7 +492,10 @@ TEST_P(Retrieve, SelectsCanBeReplaced) {
     EXPECT_TRUE(report().table->updateTable == u"other");
 
     compileSelect(u"where id = :a", u"arguments=((\"a\", number)) ");
-    EXPECT_EQ(report().SetSQLSelect(u"select id, name, pay, born from emp"), testRoad() == TestRoad::classic ? -1 : 1);
+    const ShrReasonScope call;
+    const bool isClassic = testRoad() == TestRoad::classic;
+    EXPECT_EQ(report().SetSQLSelect(u"select id, name, pay, born from emp"), isClassic ? -1 : 1);
+    EXPECT_TRUE(!isClassic || call.reason(u"").starts_with(u"This report has arguments"));
 }
 
 TEST_P(Retrieve, PaintedSelectsBecomeSql) {

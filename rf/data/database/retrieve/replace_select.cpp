@@ -9,6 +9,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
 #include "runtime/database/select/sql_text.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -51,12 +52,19 @@ bool fitsReport(RFRowframe& report, std::u16string_view select) {
 int rfReplaceSelect(RFRowframe& report, std::u16string_view select) {
     RFTable& target = *report.rowOwner().table;
     if (!select.data()) // an empty select is allowed, a missing one is an error
-        return RF_FAILED;
-    if (target.kind != RFTableKind::select || (!target.arguments.empty() && !rfUsesNewDriver(report)))
-        return RF_FAILED;
+        return ShrNoteReason(u"No select was given."), RF_FAILED;
+    if (target.kind != RFTableKind::select)
+        return ShrNoteReason(u"This report has no select that could be replaced."), RF_FAILED;
+    if (!target.arguments.empty() && !rfUsesNewDriver(report))
+        return ShrNoteReason(u"This report has arguments: change its rowframe.table.select instead."), RF_FAILED;
+    const auto replace = [&] {
+        if (target.setSource(RFTableKind::select, select))
+            return true;
+        return ShrNoteReason(u"The select names an argument that the report does not declare."), false;
+    };
     // A report that is not updated needs no check now: the columns are compared when the select runs.
     if (target.updateTable.empty())
-        return target.setSource(RFTableKind::select, select) ? kDone : RF_FAILED;
+        return replace() ? kDone : RF_FAILED;
     try {
         if (!fitsReport(report.rowOwner(), select))
             return RF_FAILED;
@@ -64,7 +72,7 @@ int rfReplaceSelect(RFRowframe& report, std::u16string_view select) {
         return RF_FAILED;
     }
     const std::vector<std::u16string> tables = ShrSqlParseTables(select);
-    if (!target.setSource(RFTableKind::select, select))
+    if (!replace())
         return RF_FAILED;
     if (tables.size() != 1)
         target.updateTable.clear();
