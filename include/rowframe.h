@@ -20,9 +20,6 @@
  * others wait, and are refused when the one at work is in an event of its host for more than a second, or when the
  * report has a window, which belongs to the thread that made it. Any thread may end what takes long (rfDBCancel), and a
  * transaction serves several threads (rowframe/transaction.h).
- *
- * The chapters: Reports, Database, Rows, Columns, Items, What people look at, Windows, Output, Events, Messages, and
- * Texts, web pages and embedded objects.
  */
 #ifndef ROWFRAME_H
 #define ROWFRAME_H
@@ -343,6 +340,8 @@ RF_API int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, c
  * most, as far as that is known, else 255. rfGetItemLength answers 32767 for longer texts. */
 RF_API int16_t rfGetItemLength(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original);
 RF_API int32_t rfGetItemLengthLong(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original);
+/* The value of an item, here of any column of numbers. For a null item they give RF_NULL, and the value stays as it
+ * was. */
 RF_API int16_t rfGetItemDouble(RFWindow window, int32_t row, int16_t column, double* value, int16_t rows,
                                int16_t original);
 RF_API int16_t rfGetItemDecimal(RFWindow window, int32_t row, int16_t column, RFDecimalValue* value, int16_t rows,
