@@ -191,6 +191,18 @@ bool Report::passRowsOn(TakeRows take) {
     return rfPassRowsOn(instance(), call, m_takeRows.get()) >= 0;
 }
 
+// Whoever is asked for the arguments may type again what the database refuses, such as a day that may be two.
+static bool retrievesFor(RFWindow window, const std::vector<const char16_t*>& arguments, bool asks) {
+    while (true) {
+        events().databaseError.clear();
+        if (rfRetrieveForUser(window, arguments.data(), int32_t(arguments.size())) >= 0)
+            return true;
+        const std::string& error = events().databaseError;
+        if (!asks || error.empty() || rfAskUser(window, toUtf16(withWaitingErrors(error)).c_str(), nullptr) != 1)
+            return false;
+    }
+}
+
 void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
     const std::vector<Argument> declared = declaredArguments();
     std::string wanted = declared.empty() ? "this report takes no --arg" : "this report takes";
@@ -207,7 +219,7 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
         pointers.push_back(text.c_str());
 
     const Progress progress("Retrieving");
-    if (rfRetrieveForUser(m_window, pointers.data(), int32_t(pointers.size())) < 0) {
+    if (!retrievesFor(m_window, pointers, asks)) {
         if (m_takeRows)
             requirePrinted(); // it was ended because nobody takes its rows
         const bool isDialogClosed = asks && events().databaseError.empty();

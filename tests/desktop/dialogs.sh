@@ -207,6 +207,12 @@ end
 echo "A select asks for its arguments, too, and Reload for others"
 start "Specify Retrieval Arguments" \
   "$bin/rowframe" --db "$work/letters.db" --select "select id, note from notes where id = :id" --show --update
+xdotool type 5/3/2026 # may be two days
+xdotool key Return
+until_true "it tells why not" is_active "Rowframe Error"
+xdotool key Return
+until_true "it asks once more" is_active "Specify Retrieval Arguments"
+sleep 0.5
 xdotool key 2 Return
 until_true "the rows are shown" is_active rowframe
 sleep 0.5
@@ -297,6 +303,28 @@ sleep 0.5
 close_saving
 end
 [ "$(sql "select name from people where id = 5")" = NULL ] || { sql "select id || name from people"; exit 1; }
+
+echo "What somebody has scrolled to is printed alone"
+cat >"$work/bills.srf" <<'SRF'
+release 25;
+rowframe(units=1 print.documentname="Bills" print.paper.size=9) header(height=20) detail(height=500)
+table(column=(type=char(9) name=name dbname="name")) group(level=1 by=("name") newpage=yes resetpagecount=yes)
+data("Ann", "Bob", "Cy")
+column(band=detail id=1 x="5" y="5" width="80" height="18")
+SRF
+start Bills "$bin/rowframe" "$work/bills.srf" --show
+xdotool mousemove --window "$(xdotool getactivewindow)" 100 100 click --repeat 50 5
+sleep 0.5
+xdotool key ctrl+p
+until_true "it asks" is_active Print
+xdotool key alt+e Return
+until_true "it asks for a file" is_active "Print to file"
+xdotool key ctrl+a type "$work/bill.pdf"
+until_true "the file is named" answered "Print to file"
+has_last_bill() { [ "$(pdftotext "$work/bill.pdf" - | xargs)" = Cy ]; }
+until_true "one bill is printed" has_last_bill
+xdotool key alt+F4
+end
 
 echo "An icon whose window cannot open tells why"
 start "Rowframe Error" "$bin/rowframe" "$work/gone.srf" --show
