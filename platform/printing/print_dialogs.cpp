@@ -43,7 +43,7 @@ public:
         for (const int page : {from, to})
             m_dialog.setEnabled(page, false);
         countPages();
-        m_dialog.setShown(isLetter, m_letter.from > 0);
+        m_dialog.setShown(isShown, m_shown.from > 0);
     }
 
     std::optional<CVPrintChoice> run() { return m_dialog.run() == kOkButton ? std::optional(m_choice) : std::nullopt; }
@@ -57,8 +57,8 @@ private:
         if (id == hasRange && notice == CVNotice::clicked)
             for (const int page : {from, to})
                 m_dialog.setEnabled(page, m_dialog.value(hasRange) != 0);
-        if (id == isLetter && notice == CVNotice::clicked)
-            chooseLetter();
+        if (id == isShown && notice == CVNotice::clicked)
+            chooseShown();
         if (id == kCancelButton && notice == CVNotice::clicked)
             m_dialog.end(kCancelButton);
         if (id == kOkButton && notice == CVNotice::clicked && accept())
@@ -69,24 +69,24 @@ private:
 
     // A range that reaches to the last page goes on doing so.
     void countPages() {
-        m_letter = m_choice.countPages(chosen());
-        const int lastPage = m_letter.all > 0 ? m_letter.all : kMostPages;
+        m_shown = m_choice.countPages(chosen());
+        const int lastPage = m_shown.all > 0 ? m_shown.all : kMostPages;
         const bool reachesEnd = m_lastPage == 0 || m_dialog.value(to) >= m_lastPage;
         for (const int page : {from, to})
             m_dialog.setRange(page, 1, lastPage);
         if (reachesEnd)
             m_dialog.setValue(to, lastPage);
         m_lastPage = lastPage;
-        if (m_dialog.value(isLetter) != 0)
-            chooseLetter();
+        if (m_dialog.value(isShown) != 0)
+            chooseShown();
     }
 
-    // Sets the range to the pages of the letter that is shown, so that the user need not find them out.
-    void chooseLetter() {
-        const bool isChosen = m_dialog.value(isLetter) != 0;
+    // Sets the range to the pages that are shown, so that the user need not find them out.
+    void chooseShown() {
+        const bool isChosen = m_dialog.value(isShown) != 0;
         m_dialog.setValue(hasRange, isChosen);
-        m_dialog.setValue(from, isChosen ? m_letter.from : 1);
-        m_dialog.setValue(to, isChosen ? m_letter.to : m_lastPage);
+        m_dialog.setValue(from, isChosen ? m_shown.from : 1);
+        m_dialog.setValue(to, isChosen ? m_shown.to : m_lastPage);
         for (const int page : {from, to})
             m_dialog.setEnabled(page, false);
     }
@@ -171,7 +171,7 @@ private:
     const std::vector<std::u16string> m_printers;
     std::map<int, std::vector<int>> m_codes; // of the entries of each list
     int m_lastPage = 0;
-    CVPageCount m_letter;
+    CVPageCount m_shown;
     CVDialog m_dialog;
 };
 } // namespace

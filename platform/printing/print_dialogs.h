@@ -11,7 +11,7 @@ enum class CVPageSet { all, even, odd };
 
 struct CVPageCount {
     int all = 0;
-    int from = 0, to = 0; // of the letter that is shown; 0: the report has none
+    int from = 0, to = 0; // of the letter, the invoice or the page that is shown; 0: that is all
 };
 
 struct CVPrintChoice {

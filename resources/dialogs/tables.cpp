@@ -111,7 +111,7 @@ constexpr CVControl kPrintControls[] = {
     {printDialog::hasRange, checkBox, u"Pages &from", {7, 0}}, {printDialog::from, spin, u"First page", {7, 1}},
     {kNoId, label, u"to", {7, 2}},            {printDialog::to, spin, u"Last page", {7, 3}},
     {printDialog::pageSet, dropList, u"Of these", {7, 4}, 0, 14},
-    {printDialog::isLetter, checkBox, u"Only the l&etter that is shown", {8, 0, 1, 5}},
+    {printDialog::isShown, checkBox, u"Only the pag&es that are shown", {8, 0, 1, 5}},
     {kOkButton, button, u"Print"}, kCancel,
 };
 // clang-format on

@@ -53,7 +53,7 @@ enum {
     from,
     to,
     pageSet,
-    isLetter
+    isShown
 };
 extern const CVDialogTemplate kTable;
 } // namespace printDialog

@@ -27,21 +27,42 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 namespace {
+// The current row, or that in the middle of the window when somebody has scrolled on.
+int rowBeforeTheUser(const RFInstance& instance) {
+    const RFView& view = instance.view;
+    const int row = instance.columns->currentRow;
+    const bool isSeen = row >= view.firstRow && row <= view.lastRow;
+    return isSeen || instance.presentation == RFPresentation::richText ? row : (view.firstRow + view.lastRow + 1) / 2;
+}
+
+// The first and the last, from 1: those that are counted together, as of a letter or an invoice. When all are, it is
+// the one page with the row, or none of a letter.
+std::pair<int, int> pagesAround(int row, const RFInstance& instance, const RFSheets& sheets, int all) {
+    const int sheet = sheets.sheetOfRow(row);
+    int first = sheet, end = sheet + 1;
+    while (first > 0 && !sheets.startsCount(first))
+        --first;
+    while (end < all && !sheets.startsCount(end))
+        ++end;
+    if (end - first < all)
+        return {first + 1, end};
+    return instance.presentation == RFPresentation::richText ? std::pair(0, 0) : std::pair(sheet + 1, sheet + 1);
+}
+
 // None when the user ends the counting, or the host the report.
 CVPageCount countPages(RFInstance& instance, const CVPrinterSettings& settings) {
     if (instance.hasEnded())
         return {};
     try {
+        const int row = rowBeforeTheUser(instance);
         RFPrintingState state(instance, cvPrinterMetrics(settings));
         const RFSheets sheets(instance);
         CVPageCount count{sheets.countDown()};
-        const int row = instance.columns->currentRow, rows = instance.columns->primary.rowCount();
-        if (instance.presentation == RFPresentation::richText && row >= 0 && rows > 1) {
-            count.from = sheets.sheetOfRow(row) + 1;
-            count.to = row + 1 < rows ? sheets.sheetOfRow(row + 1) : count.all;
-        }
+        if (count.all > 1)
+            std::tie(count.from, count.to) = pagesAround(row, instance, sheets, count.all);
         state.restore();
         return count;
     } catch (const RFGivenUp&) {
