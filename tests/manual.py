@@ -42,6 +42,7 @@ WIDEST_CODE = 96 # what a page on the web shows without scrolling
 
 # What the manual's pieces of code take for granted.
 C_SURROUNDINGS = """#include <stddef.h>
+#include <stdio.h>
 %s
 int fail(const char*);
 RFCanvas canvas;
