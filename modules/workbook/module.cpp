@@ -44,7 +44,7 @@ size_t widthOf(double number, std::u16string_view format) {
     const size_t end = std::min(format.find(u';'), format.size()); // of what positive numbers look like
     if (format == u"General")                                      // cuts decimals to the room
         return ShrIntegerText(int64_t(std::clamp(number, -1e15, 1e15))).size() + 3;
-    if (format.substr(0, end).find_first_of(u"0#") == format.npos)
+    if (showsWords(format))
         return end;
     const size_t point = std::min(format.find(u'.'), end);
     const size_t digits = ShrIntegerText(int64_t(std::clamp(number, -1e15, 1e15))).size();
@@ -95,6 +95,10 @@ RFDateTime timeOf(int hour, int minute, int second) {
 }
 
 } // namespace
+
+bool showsWords(std::u16string_view format) {
+    return format != u"General" && format.substr(0, format.find(u';')).find_first_of(u"0#") == format.npos;
+}
 
 #pragma GCC visibility push(default)
 extern "C" {

@@ -6,7 +6,10 @@
 #include <memory>
 
 // Of a column, in digits; longer texts go on below.
-constexpr int kWidestText = 60;
+constexpr int kWidestText = 40;
+
+// Whether a format writes a word for each number, as "Yes";"Yes";"No" does.
+bool showsWords(std::u16string_view format);
 
 // Looks come first, then the cells row by row from left to right, and the widths at any time. A column may get another
 // format at the end. Rows and columns count from 0.

@@ -82,10 +82,17 @@ std::string zeros(size_t count) {
 
 enum Alignment : u8 { kGeneral, kLeft, kRight = 3 };
 
-std::string cellStyle(u16 parent, u16 numberFormat) {
-    constexpr u16 kLockedAtBottom = 0x1010;
-    return record(kCellStyle, parent, numberFormat, zeros(8), kLockedAtBottom, u16(numberFormat != 0));
+std::string cellStyle(u16 parent, u16 numberFormat, Alignment alignment = kGeneral, u8 indent = 0) {
+    constexpr u16 kLockedAtBottom = 0x1010, kHasAlignment = 4;
+    return record(kCellStyle, parent, numberFormat, zeros(7), indent, u16(kLockedAtBottom | alignment),
+                  u16((numberFormat != 0) | (alignment == kGeneral ? 0 : kHasAlignment)));
 }
+
+struct CellFormat {
+    std::u16string text;
+    Alignment alignment = kGeneral;
+    u8 indent = 0;
+};
 
 // Of a text; headings are bold, above a line.
 std::string textStyle(bool isHeading, Alignment alignment, u8 indent) {
@@ -108,13 +115,14 @@ std::string font(u16 weight) {
 }
 
 // The styles of the cells: one for each format, then those of texts.
-std::string stylesPart(const std::vector<std::u16string>& cellFormats) {
+std::string stylesPart(const std::vector<CellFormat>& cellFormats) {
     constexpr u16 kNormalWeight = 400, kBoldWeight = 700, kNoParent = 0xFFFF;
     constexpr u32 kNoPattern = 0, kGrayPattern = 17;
     std::string formats, styles = cellStyle(0, 0);
     for (u16 format = 1; format < cellFormats.size(); ++format) {
-        formats += record(kNumberFormat, u16(kFirstOwnFormat + format), counted(cellFormats[format]));
-        styles += cellStyle(0, kFirstOwnFormat + format);
+        const auto& [text, alignment, indent] = cellFormats[format];
+        formats += record(kNumberFormat, u16(kFirstOwnFormat + format), counted(text));
+        styles += cellStyle(0, kFirstOwnFormat + format, alignment, indent);
     }
     styles += textStyles();
     const std::string borders =
@@ -157,7 +165,7 @@ class Xlsb final : public Workbook {
 public:
     explicit Xlsb(std::u16string_view file) : m_file(file) {
         for (const std::string_view format : kShrCellFormats)
-            m_formats.push_back(ShrFromUtf8(format));
+            m_formats.push_back({ShrFromUtf8(format)});
     }
 
     void keepHeadings() override { m_hasHeadings = true; }
@@ -166,7 +174,9 @@ public:
         const auto [own, isNew] = m_ownFormats.try_emplace(column, u32(m_formats.size()));
         if (isNew)
             m_formats.emplace_back();
-        m_formats[own->second] = format;
+        const bool isWord = showsWords(format);
+        m_formats[own->second] = {std::u16string(format), isWord ? kLeft : kGeneral,
+                                  u8(isWord && endsAtRight(column - 1))};
     }
     void setWidth(int column, int characters) override {
         m_widths[column] = characters;
@@ -197,13 +207,18 @@ public:
     }
 
 private:
+    bool endsAtRight(int column) const {
+        const auto own = m_ownFormats.find(column);
+        return own != m_ownFormats.end() && m_formats[own->second].alignment == kGeneral;
+    }
+
     u32 styleOfText(int row, int column) const {
-        const bool isBesideNumbers = m_ownFormats.contains(column - 1);
+        const bool isBesideNumbers = endsAtRight(column - 1);
         const u32 looks = u32(m_formats.size());
         if (m_hasHeadings && row == 0)
-            return looks + (m_ownFormats.contains(column) ? kHeadingOfNumbers
-                            : isBesideNumbers             ? kHeadingBesideNumbers
-                                                          : kHeading);
+            return looks + (endsAtRight(column) ? kHeadingOfNumbers
+                            : isBesideNumbers   ? kHeadingBesideNumbers
+                                                : kHeading);
         return isBesideNumbers ? looks + kTextBesideNumbers : 0;
     }
 
@@ -222,8 +237,8 @@ private:
     }
 
     const std::u16string m_file;
-    std::vector<std::u16string> m_formats; // all that cells have, by their styles
-    std::map<int, u32> m_ownFormats;       // by column
+    std::vector<CellFormat> m_formats; // all that cells have, by their styles
+    std::map<int, u32> m_ownFormats;   // by column
     std::map<int, int> m_widths;
     SheetRows m_rows;
     bool m_hasHeadings = false, m_isFromRight = false;

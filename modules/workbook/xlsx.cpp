@@ -1,7 +1,6 @@
 // xlsx: a package of XML.
 #include "modules/workbook/package.h"
 #include "modules/workbook/workbook.h"
-#include "runtime/text/rough_width.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -71,14 +70,26 @@ void addEscaped(std::string& xml, std::u16string_view text) {
     addPlain(text.size());
 }
 
-// How many lines a text takes in the widest column, about.
+constexpr char16_t kFirstWideLetter = 0x2e80; // of Chinese, Japanese and Korean
+
+// Of a letter of Calibri, in tenths of a digit.
+constexpr int widthOf(char16_t letter) {
+    constexpr uint8_t kFromBlank[] = {4,  6,  8,  10, 10, 14, 14, 4,  6,  6,  10, 10, 5,  6,  5,  8,  10, 10, 10,
+                                      10, 10, 10, 10, 10, 10, 10, 5,  5,  10, 10, 10, 9,  18, 11, 11, 10, 12, 10,
+                                      9,  12, 12, 5,  6,  10, 8,  17, 13, 13, 10, 13, 11, 9,  10, 13, 11, 18, 10,
+                                      10, 9,  6,  8,  6,  10, 10, 6,  10, 10, 8,  10, 10, 6,  9,  10, 4,  5,  9,
+                                      4,  16, 10, 10, 10, 10, 7,  8,  7,  10, 9,  14, 8,  9,  8,  6,  9,  6,  10};
+    const size_t place = size_t(letter) - u' ';
+    return place < std::size(kFromBlank) ? kFromBlank[place] : letter < kFirstWideLetter ? 11 : 20;
+}
+
+// How many lines a text takes in the widest column.
 int linesOf(std::u16string_view text) {
     constexpr int kRoom = kWidestText * 10;
-    constexpr char16_t kFirstWideLetter = 0x2e80; // a line may end at each of them
-    int lines = 1, line = 0, word = 0;            // how wide what stands in the last ones is
+    int lines = 1, line = 0, word = 0; // how wide what stands in the last ones is
     for (const char16_t c : text) {
-        const int width = ShrRoughWidth(c);
-        word = c == u' ' ? 0 : c >= kFirstWideLetter ? width : word + width;
+        const int width = widthOf(c);
+        word = c == u' ' ? 0 : c >= kFirstWideLetter ? width : word + width; // a line may end at each wide letter
         line += width;
         if (c == u'\n') {
             ++lines;
@@ -105,9 +116,9 @@ void addNumberText(std::string& xml, Number number) {
     xml.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
 }
 
-// What cells look like: these, then the columns' own formats. Beside a text of many lines, all begins with its first.
+// What cells look like: these, then the columns' own formats. Each has two styles, the second for rows of several
+// lines, where all begins with the first.
 enum Look : int {
-    kUsual,
     kFirstFormat,
     kWrapped = kFirstFormat + int(std::size(kShrCellFormats)),
     kHeading,
@@ -123,12 +134,12 @@ public:
     void keepHeadings() override { m_hasHeadings = true; }
     void beginAtRight() override { m_isFromRight = true; }
     void setFormat(int column, std::u16string_view format) override {
-        int& look = columnAt(column).ownLook;
-        if (look == 0) {
-            look = kFirstOwnFormat + int(m_ownFormats.size());
-            m_ownFormats.emplace_back();
+        Column& formatted = columnAt(column);
+        if (formatted.ownLook == 0) {
+            formatted.ownLook = kFirstOwnFormat + int(m_formatted.size());
+            m_formatted.push_back(column);
         }
-        m_ownFormats[size_t(look - kFirstOwnFormat)] = format;
+        formatted.format = format;
     }
     void setWidth(int column, int characters) override { m_widths[column] = characters; }
 
@@ -138,7 +149,7 @@ public:
         const bool isHeading = m_hasHeadings && row == 0;
         moveTo(row);
         m_linesOfRow = std::max(m_linesOfRow, lines);
-        beginCell(column, isHeading   ? columnAt(column).ownLook ? kHeadingOfNumbers : kHeading
+        beginCell(column, isHeading   ? columnAt(column).endsAtRight() ? kHeadingOfNumbers : kHeading
                           : lines > 1 ? kWrapped
                                       : kFirstFormat);
         if (text.empty()) {
@@ -175,6 +186,9 @@ private:
     struct Column {
         std::string letters;
         int ownLook = 0; // of its plain numbers
+        std::u16string format;
+
+        bool endsAtRight() const { return ownLook != 0 && !showsWords(format); }
     };
     Column& columnAt(int column) {
         while (m_columns.size() <= size_t(column))
@@ -182,7 +196,7 @@ private:
         return m_columns[size_t(column)];
     }
 
-    bool isBesideNumbers(int column) const { return column > 0 && m_columns[size_t(column) - 1].ownLook != 0; }
+    bool isBesideNumbers(int column) const { return column > 0 && m_columns[size_t(column) - 1].endsAtRight(); }
 
     // Of what begins at the left, all but plain numbers and their headings.
     void beginCell(int column, int look) {
@@ -195,7 +209,7 @@ private:
         m_cells += columnAt(column).letters;
         m_cells += m_rowNumber;
         m_cells += "\" s=\"";
-        addNumberText(m_cells, look);
+        addNumberText(m_cells, 2 * look);
         m_cells += '"';
     }
 
@@ -215,10 +229,19 @@ private:
         if (m_linesOfRow > 1)
             m_rows.add(" ht=\"" + std::to_string(std::min(m_linesOfRow * kLine, kHighest)) + "\" customHeight=\"1\"");
         m_rows.add(">");
+        if (m_linesOfRow > 1)
+            beginAtTop();
         m_rows.add(m_cells);
         m_rows.add("</row>");
         m_cells.clear();
         m_linesOfRow = 1;
+    }
+
+    // The second style of a look differs in the last digit. No text has a quote of its own.
+    void beginAtTop() {
+        constexpr std::string_view kStyle = " s=\"";
+        for (size_t at = m_cells.find(kStyle); at != m_cells.npos; at = m_cells.find(kStyle, at))
+            ++m_cells[(at = m_cells.find('"', at + kStyle.size())) - 1];
     }
 
     // Columns stand side by side on a sheet as long as their letters can be read.
@@ -231,7 +254,7 @@ private:
     bool isFitToPaper() const { return allWidths() <= 250; }
     std::string paper() const {
         constexpr int kUpright = 90; // digits
-        return R"(<pageMargins left="0.7" right="0.7" top="0.75" bottom="0.75" header="0.3" footer="0.3"/><pageSetup)" +
+        return R"(<pageMargins left="0.4" right="0.4" top="0.75" bottom="0.75" header="0.3" footer="0.3"/><pageSetup)" +
                std::string(isFitToPaper() ? " fitToHeight=\"0\"" : "") + " orientation=\"" +
                (allWidths() > kUpright ? "landscape" : "portrait") + "\"/></worksheet>";
     }
@@ -260,7 +283,7 @@ private:
     std::string stylesPart() const {
         constexpr int kFirstFreeFormat = 164;
         std::string formats, looks;
-        int formatCount = 0, lookCount = 0;
+        int formatCount = 0, styleCount = 0;
         const auto addLook = [&](std::u16string_view format, bool isBold, const std::string& alignment) {
             std::string number = "0";
             if (!format.empty()) {
@@ -269,25 +292,27 @@ private:
                 addEscaped(formats, format);
                 formats += "\"/>";
             }
-            looks += "<xf numFmtId=\"" + number + "\" fontId=\"" + (isBold ? "1" : "0") +
-                     "\" fillId=\"0\" borderId=\"" + (isBold ? "1" : "0") + R"(" xfId="0")" +
-                     (format.empty() ? "" : R"( applyNumberFormat="1")") +
-                     (isBold ? R"( applyFont="1" applyBorder="1")" : "");
-            looks += alignment.empty() ? "/>" : R"( applyAlignment="1"><alignment )" + alignment + "/></xf>";
-            ++lookCount;
+            const std::string style = "<xf numFmtId=\"" + number + "\" fontId=\"" + (isBold ? "1" : "0") +
+                                      "\" fillId=\"0\" borderId=\"" + (isBold ? "1" : "0") + R"(" xfId="0")" +
+                                      (format.empty() ? "" : R"( applyNumberFormat="1")") +
+                                      (isBold ? R"( applyFont="1" applyBorder="1")" : "");
+            looks += style + (alignment.empty() ? "/>" : R"( applyAlignment="1"><alignment)" + alignment + "/></xf>");
+            looks += style + R"( applyAlignment="1"><alignment vertical="top")" + alignment + "/></xf>";
+            styleCount += 2;
         };
-        const std::string atTop = R"(vertical="top")";
-        for (const std::string indent : {"", R"(horizontal="left" indent="1" )"}) {
-            addLook({}, false, indent);
-            addLook({}, false, indent + atTop); // general: numbers at the right, texts at the left
+        const std::string atLeft = R"( horizontal="left")", indented = atLeft + R"( indent="1")";
+        for (const std::string& indent : {std::string(), indented}) {
+            addLook({}, false, indent); // general: numbers at the right, texts at the left
             for (const std::string_view format : std::span(kShrCellFormats).subspan(1))
-                addLook(ShrFromUtf8(format), false, (indent.empty() ? R"(horizontal="left" )" : indent) + atTop);
-            addLook({}, false, indent + atTop + R"( wrapText="1")");
+                addLook(ShrFromUtf8(format), false, indent.empty() ? atLeft : indent);
+            addLook({}, false, indent + R"( wrapText="1")");
             addLook({}, true, indent);
-            addLook({}, true, R"(horizontal="right")");
+            addLook({}, true, R"( horizontal="right")");
         }
-        for (const std::u16string& format : m_ownFormats)
-            addLook(format, false, atTop);
+        for (const int column : m_formatted) {
+            const std::u16string& format = m_columns[size_t(column)].format;
+            addLook(format, false, !showsWords(format) ? "" : isBesideNumbers(column) ? indented : atLeft);
+        }
 
         const auto list = [](const std::string& name, int count, const std::string& entries) {
             return count == 0 ? ""
@@ -306,14 +331,14 @@ private:
                                 R"(<border><left/><right/><top/><bottom style="thin"><color auto="1"/></bottom>)"
                                 "<diagonal/></border>") +
                            list("cellStyleXfs", 1, R"(<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>)") +
-                           list("cellXfs", lookCount, looks) +
+                           list("cellXfs", styleCount, looks) +
                            list("cellStyles", 1, R"(<cellStyle name="Normal" xfId="0" builtinId="0"/>)"));
     }
 
     const std::u16string m_file;
     std::vector<Column> m_columns;
-    std::vector<std::u16string> m_ownFormats;
-    std::map<int, int> m_widths; // in characters, by column
+    std::vector<int> m_formatted; // columns, in the order of their own looks
+    std::map<int, int> m_widths;  // in characters, by column
     SheetRows m_rows;
     std::string m_cells, m_rowNumber; // of the last one
     bool m_hasHeadings = false, m_isFromRight = false;

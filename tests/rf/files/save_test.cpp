@@ -126,6 +126,7 @@ for name in ('look.xlsx', 'seen/look.xlsx'):
     assert sheet['A1'].font.b and not sheet['A2'].font.b and sheet['A2'].number_format == '#,##0.00', name
     assert 12 < widths[0] < 16 and 11 < widths[1] < 16 and widths[2] < 8, widths
     assert sheet['A1'].alignment.horizontal == 'right' and sheet['B1'].alignment.indent == 1, 'texts keep off the numbers beside them'
+    assert sheet['C2'].alignment.horizontal == 'left' and sheet['C1'].alignment.horizontal != 'right', 'words begin at the left'
     assert sheet['A1'].border.bottom.style == 'thin' and not sheet['A2'].border.bottom.style, name
 views = [openpyxl.load_workbook(name).active.sheet_view for name in ('look.xlsx', 'right.xlsx', 'seen/look.xlsx', 'seen/right.xlsx')]
 assert [bool(view.rightToLeft) for view in views] == [False, True, False, True]
