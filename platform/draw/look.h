@@ -8,7 +8,8 @@ struct CVLook {
     static constexpr int kPoints = 9, kFooterPoints = 8, kMostTitlePoints = 14, kFewestTitlePoints = 10; // letters
 
     static constexpr double kPageMargin = 42.5;
-    static constexpr double kEdge = 8; // of a page or a window, around all that it shows
+    static constexpr double kEdge = 8;          // of a page or a window, around all that it shows
+    static constexpr double kScreenWidth = 900; // that a grid may take before people must scroll
     static constexpr double kColumnGap = 8, kWidestColumnGap = 20;
     static constexpr double kCellGap = 12;   // between the columns of a grid, which people move and widen
     static constexpr double kRowPadding = 2; // above and below the texts of a row

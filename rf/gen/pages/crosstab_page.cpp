@@ -451,8 +451,8 @@ void CrosstabPage::writeHeaders() {
                   placeOf(m_value, 0, m_keyLines), look(true, RFSide::right), u" name=" + value().name + u"_t");
     if (hasTotals())
         m_writer.text(u"header[2]", kGrandTotal, placeOf(m_total, 0, m_keyLines), look(true, RFSide::right));
-    rules(u"header[2]", bottom + kPadding + 1, 1);
-    m_writer.band(u"header[2]", bottom + kPadding + 2);
+    rules(u"header[2]", bottom + kPadding + 1, CVLook::kHeadingRule);
+    m_writer.band(u"header[2]", bottom + kPadding + 1 + CVLook::kHeadingRule / 2);
 }
 
 void CrosstabPage::writeRows() {

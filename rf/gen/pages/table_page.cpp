@@ -21,9 +21,10 @@ struct Fit {
     double room;
     double longestWord = kLongestWords[0];
 };
-constexpr double kAllRoom = 100;
-constexpr Fit kFits[] = {{false, 9, kAllRoom}, {false, 9, 12}, {true, 9, kAllRoom}, {true, 9, 9},
-                         {true, 8, 8},         {true, 7, 7},   {true, 7, 5}};
+constexpr double kAllRoom = 100, kLeastRoom = 5;
+constexpr double kLeastScale = 0.75; // of a grid on paper, whose letters shall be read
+constexpr Fit kFits[] = {{false, 9, kAllRoom}, {false, 9, 12}, {true, 9, kAllRoom},  {true, 9, 9},
+                         {true, 8, 8},         {true, 7, 7},   {true, 7, kLeastRoom}};
 
 struct Column : RFPageColumn {
     double values = 0, word = 0; // width of the widest value and word in the usual font size
@@ -203,10 +204,18 @@ void TablePage::chooseFit() {
             best = sheets < fewest ? fit : best;
             fewest = std::min(sheets, fewest);
         }
-    for (Fit wider = best; wider.room < kAllRoom && placeColumns(wider) <= fewest; wider.room *= 1.03)
+    const bool isWideGrid = m_isGrid && fewest > 1;
+    if (isWideGrid)
+        best = {.isLandscape = true, .points = kUsualPoints, .room = kLeastRoom, .longestWord = best.longestWord};
+    const auto fits = [&](const Fit& fit) {
+        return placeColumns(fit) <= fewest && (!isWideGrid || m_width <= CVLook::kScreenWidth);
+    };
+    for (Fit wider = best; wider.room < kAllRoom && fits(wider); wider.room *= 1.03)
         best = wider;
     const int sheets = placeColumns(best);
     m_writer.sheetsAcross = m_isGrid ? 1 : sheets;
+    if (const double scale = m_writer.room() / (m_width + gapOf(best)); isWideGrid && scale >= kLeastScale)
+        m_writer.percentOnPaper = int(scale * 100);
 }
 
 // Columns that do not fit are placed on further sheets, each of which begins with a copy of the first column.
@@ -292,8 +301,8 @@ void TablePage::writeHeader() {
     for (const Column& column : m_repeated)
         writeHeading(column, u"");
     if (!m_isGrid)
-        m_writer.rule(u"header", 0, m_width, bottom + kPadding + 1, 1);
-    m_writer.band(u"header", bottom + kPadding + 2);
+        m_writer.rule(u"header", 0, m_width, bottom + kPadding + 1, CVLook::kHeadingRule);
+    m_writer.band(u"header", bottom + kPadding + 1 + CVLook::kHeadingRule / 2);
 }
 
 void TablePage::writeRows() {
@@ -312,7 +321,7 @@ void TablePage::writeRows() {
         m_writer.column(u"detail", column, {column.x, kPadding, column.width, line()}, look(false, sideOf(column)),
                         kGrows);
     if (!m_isGrid && !m_isTree && size_t(m_levels) < m_columns.size())
-        m_writer.rule(u"detail", m_columns[size_t(m_levels)].x, m_width, 0, 0.25, true);
+        m_writer.rule(u"detail", m_columns[size_t(m_levels)].x, m_width, 0, CVLook::kRowRule, true);
     m_writer.band(u"detail", line() + 2 * kPadding, kGrows);
 }
 

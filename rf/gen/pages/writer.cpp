@@ -177,6 +177,9 @@ std::u16string RFPageWriter::page(RFPresentation presentation, std::u16string_vi
     }
     if (!title.empty())
         text += rfQuotedAttribute(u"print.documentname", title);
-    return text + m_settings + u")" + m_bands + table + m_groups + m_objects +
-           u"\r\nexport.pdf(method=2 nativepdf.useprintspec=yes)";
+    if (percentOnPaper != 100)
+        text += u" print.scale=" + ShrIntegerText(percentOnPaper);
+    return text + m_settings + u")" + m_bands + table + m_groups + m_objects + u"\r\nexport.pdf(method=" +
+           (percentOnPaper != 100 ? u"0" : u"2") + // only what is printed into a PDF has the scale
+           u" nativepdf.useprintspec=yes)";
 }

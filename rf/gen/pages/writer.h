@@ -38,6 +38,7 @@ public:
     double mirroredWidth = 0;                           // likewise; 0 for the room on the sheet
     bool isTurnedWhole = false;                         // likewise: the report mirrors itself, as trees can
     int sheetsAcross = 1;                               // likewise: each has the title and the page number
+    int percentOnPaper = 100;                           // of the size in a window
     double sheetWidth() const { return room() + edge; } // from the left edge of one sheet to that of the next
 
     double room(bool isLandscape) const; // width between the margins

@@ -694,6 +694,20 @@ TEST_P(SelectPage, UsesTheRoomOfAllSheets) {
     EXPECT_EQ(count("font.height=\"-7\""), 0);
 }
 
+TEST_P(SelectPage, AWideGridFitsOnScreensAndOnPaper) {
+    constexpr double kPoint = 2540. / 72, kScreen = 960, kA4 = 842;
+    std::u16string sql = u"select ";
+    for (int i = 1; i <= 9; ++i)
+        sql += u"'a longer name' as name" + ShrIntegerText(i) + u", ";
+    Generated page = show(sql + u"'a long remark that tells all about it, and then goes on and on' as remark, 'another "
+                                u"one that is as long, or perhaps even a little longer' as more from sale",
+                          {u"grid"});
+    const int right = std::stoi(page.answer("more.x")) + std::stoi(page.answer("more.width"));
+    EXPECT_LE(right, kScreen * kPoint);
+    EXPECT_GE(right, kA4 * kPoint) << "long texts take what room there is";
+    EXPECT_LE(right * std::stoi(page.answer("rowframe.print.scale")) / 100, kA4 * kPoint);
+}
+
 // x, y and width of an object in a definition
 std::array<int, 3> placeOf(const std::string& text, const std::string& object) {
     std::smatch found;
