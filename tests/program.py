@@ -248,6 +248,8 @@ works("dBASE has no line of headings", "rowframe sales.srf --db sales.db -o all.
       "[ $(rowframe sales.srf --import all.dbf | wc -l) = $(rowframe sales.srf --db sales.db | wc -l) ]")
 prints("an & stays in texts on paper and in files", "Salt&Pepper & R&D, Name",
        "rowframe and.srf -o and.pdf -o and.html && pdftotext and.pdf - | grep Salt && sed 's/&amp;/\\&/g' and.html", times=2)
+prints("a web page has one line below its headings, and no page number", "^4 0$", """rowframe --db sales.db -o lines.html \\
+    --select "select id, product from sales limit 4" && echo $(grep -c '<hr' lines.html) $(grep -c 'Page 1' lines.html)""")
 prints("long texts go on below in a workbook", "wrapText=.1|r=.B2. s=", """rowframe --db sales.db -o notes.xlsx \\
     --select "select id, replace(hex(zeroblob(40)), '00', 'word ') as note from sales" &&
     unzip -p notes.xlsx xl/styles.xml | grep -o 'wrapText=.1' | sed 1q &&

@@ -141,7 +141,7 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
     const bool hasManyLines = style.height >= 2 * style.fontHeight, isOneLine = !grows && !hasManyLines;
     if (m_placesObjects) {
         const bool hasFontsOfItsOwn = rfShowsRichText(m_instance, object) || (textual && textual->valueIsHtml);
-        style.hasLineHeight = hasManyLines && !hasFontsOfItsOwn;
+        style.hasLineHeight = !hasFontsOfItsOwn; // also of one line, which stands beside others
         if (textual && !grows) {
             style.overflow = RFWebOverflow::hidden;
             style.breaksAnywhere = isOneLine && !rfShowsRichText(m_instance, object);

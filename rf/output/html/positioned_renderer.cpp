@@ -125,8 +125,11 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
             style.width = std::max(style.width - m_items.fromPixels(1), 0);
         style.height = std::max(std::min(bandHeight, style.y + style.height) - style.y - m_items.fromPixels(1), 0);
     }
-    if (object.kind == RFObjectKind::line)
+    if (object.kind == RFObjectKind::line) {
         m_items.keepInBand(style, bandHeight);
+        if (repeatsLineAbove(style, bandHeight))
+            return;
+    }
     highlight(object, style);
     const int32_t border =
         style.border > 0 ? m_items.fromPixels(2 * (style.borderWidth > 0 ? style.borderWidth : 3)) : 0;
@@ -139,6 +142,14 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
     m_out << (args.isPrinted() ? u"" : u"     ");
     writeElement(element, object, item);
     m_out << (args.isPrinted() ? u"" : u"\r\n");
+}
+
+// A line that touches the one at the end of the band before it, on paper: here each would take pixels of its own.
+bool RFHTMLAbsPositionRenderer::repeatsLineAbove(const RFWebStyle& line, int32_t bandHeight) {
+    const CVRect place = CVRect::at(line.x, m_contentHeight - bandHeight + line.y, line.width, line.height);
+    const CVRect above = std::exchange(m_lastLine, place);
+    return line.y == 0 && line.height < m_items.fromPixels(2) && place.left == above.left &&
+           place.right == above.right && place.top > above.top && place.top <= above.bottom;
 }
 
 std::span<const RFGob* const> RFHTMLAbsPositionRenderer::orderOf(const RFBand& band) {

@@ -22,6 +22,7 @@ private:
     void writeGridLines(const RFBand&, int32_t height);
     void WriteLabelOutlines();
     void RenderObject(const RFGob&, int32_t bandHeight);
+    bool repeatsLineAbove(const RFWebStyle&, int32_t bandHeight);
 
     std::span<const RFGob* const> orderOf(const RFBand&);
     // Writes a band as a line of a table, for screen readers. The cells have no places of their own.
@@ -45,4 +46,5 @@ private:
     int32_t m_layerHeight = 0;        // of what stands behind and before the bands
     std::vector<int32_t> m_gridEdges; // the right edges of its columns
     int32_t m_gridStart = 0;          // the left edge of the first
+    CVRect m_lastLine;
 };
