@@ -202,6 +202,23 @@ std::optional<bool> ShrDbHasPlainDays(CVTransaction& transaction, std::u16string
     return isTold ? std::optional(statement->row()[0].longInteger != 0) : std::nullopt;
 }
 
+std::vector<std::u16string> ShrDbSpendingColumns(CVTransaction& transaction, std::u16string_view table) {
+    constexpr std::u16string_view kQuery =
+        u"select count(case when {column} < 0 then 1 end) * 5, count({column}) from {table}";
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::longInteger}, {RFValueType::longInteger}};
+    std::vector<std::u16string> names;
+    for (const auto& [name, held] : ShrDbHeldColumns(transaction, table)) {
+        const auto statement =
+            held == ShrDbHeld::numbers ? ask(transaction, kQuery, table, {}, u'"' + name + u'"') : nullptr;
+        if (!statement)
+            continue;
+        statement->fetchAs(kWanted);
+        if (statement->fetch() && statement->row()[0].longInteger >= std::max(statement->row()[1].longInteger, 1))
+            names.push_back(name);
+    }
+    return names;
+}
+
 std::optional<std::u16string> ShrDbViewText(CVTransaction& transaction, std::u16string_view name) {
     const std::u16string_view query = transaction.connection->writer().dialect().viewQuery;
     const std::vector<std::u16string> texts = namesFrom(transaction, query, name);

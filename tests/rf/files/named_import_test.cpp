@@ -637,6 +637,16 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "\n",
          "Line 3, \"Rent\", has an amount whose sign does not go with \"Left\"",
          "2026-01-01|Wage|null|900\n2026-01-02|Rent|null|-500\n2026-01-03|Tea|null|5\n"},
+        // In any language: a heading that names both, or the number of an account above it
+        {"day;item;amount;From/To;Laji\n2026-01-01;Rent;500;Ann;OTTO\n2026-01-02;Wage;900;Bob;PANO\n",
+         "Laji has OTTO and PANO", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
+        {"Konto 0071001234567;;;\nday;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
+         "Laji has OTTO and PANO", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
+        {"item;qty;amount\nBakery;;\nBread;1;2.10\nCake;1;3\nDrinks;;\nTea;1;2\n",
+         "Line 2, \"Bakery\", has no other value", "null|Bread|1|2.1\nnull|Cake|1|3\nnull|Tea|1|2\n"},
+        {"day;item;amount;Name\n2026-01-01;Hasiera;900.10;\n2026-01-02;Rent;-500.05;Ann\n2026-01-02;Wage;20;Bob\n"
+         "2026-01-31;Guztira;-480.05;\n2026-01-31;Amaiera;420.05;\n",
+         "Line 6, \"Amaiera\", adds up lines 2 to 4", "2026-01-02|Rent|null|-500.05\n2026-01-02|Wage|null|20\n"},
     };
     for (const auto& [text, doubt, rows] : cases) {
         std::map<std::u16string, std::u16string> names;
@@ -664,6 +674,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          {"item;amount\na;10.05\nb;20.10\n;30.15\n", "item;amount\na;1\nb;2\n\u0418\u0442\u043E\u0433\u043E;3\n",
           "day;item;amount;Kind\n2026-01-01;Rent;500;OUT\n",
           "day;item;amount;Deebet/Kreedit\n2026-01-01;Rent;500;D\n2026-01-02;Wage;900;K\n",
+          "day;item;amount\n2026-01-01;Card payment;-5\n;Bakery Smith;\n2026-01-02;Rent;-500\n",
           "day;item;Tulot;Menot\n2026-01-01;Tea;1 050,50 \u20AC;\n2026-01-02;Cup;;7,10 \u20AC\n;Yht.;1 "
           "050,50;7,10\n"}) {
         SavedReport report(bookOf({}));
@@ -686,6 +697,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     EXPECT_EQ(importAs(u"amount", u"In -Out", "item;In;Out\nTotal;2;3\n"),
               "line 2 has two amounts: 2 and 3. If the line is no row, let a select leave it out: select day, item as "
               "\"item -Total\", qty, amount as \"In -Out\" from t");
+    EXPECT_NE(importAs(u"amount", u"In -Out", "day;item;In;Out\n;Guztira;2;3\n").find("\"item -Guztira\""),
+              std::string::npos);
     EXPECT_EQ(importAs(u"day", u"Order - Date", "Order - Date;amount\n2026-01-01;3\n"), "2026-01-01|null|null|3\n");
 }
 
@@ -705,6 +718,8 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "item;amount;Direction\nLane 1;4;in\nLane 2;5;out\n",
              "day;item;amount;Remaining\n2026-01-01;Loan;100;900\n2026-01-02;Loan;100;800\n",
              "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",
+             "day;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
+             "item;day;qty;amount\nAnn;2026-01-01;1;4\nBob;2026-01-01;2;5\nCy;;;\n",
              "item;day;amount\nPaint;2026-01-01;1\nClean;2026-01-02;1\nCook;;2\n",
          }) {
         SavedReport report(bookOf({}));

@@ -161,6 +161,21 @@ bool rfNamesBalance(std::u16string_view heading) {
                                [&](const char16_t* word) { return name.find(word) != name.npos; });
 }
 
+bool rfNamesTwo(std::u16string_view heading) {
+    const size_t parting = heading.find(u'/');
+    return parting != heading.npos && std::ranges::any_of(heading.substr(0, parting), ShrIsAlphabetic) &&
+           std::ranges::any_of(heading.substr(parting), ShrIsAlphabetic);
+}
+
+bool rfHasAccountNumber(std::u16string_view text) {
+    constexpr int kFewestDigits = 10;
+    int digits = 0;
+    return std::ranges::any_of(text, [&](char16_t c) {
+        digits = ShrIsDigit(c) ? digits + 1 : ShrIsBlank(c) ? digits : 0;
+        return digits == kFewestDigits;
+    });
+}
+
 bool rfHasSign(std::u16string_view amount) {
     constexpr std::u16string_view kSigns = u"-+(\u2212";
     const auto standsForCents = [&](size_t at) { // as in "500,-"

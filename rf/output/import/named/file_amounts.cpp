@@ -79,6 +79,37 @@ RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount,
     return best;
 }
 
+std::vector<size_t> RFFileAmounts::findBalances() const {
+    constexpr int64_t kStepsBeyondChance = 1000;
+    const size_t last = rows() - 1;
+    if (rows() < 3 || m_columns == 0 || !isAmount(0, 0) || !isAmount(last, 0))
+        return {};
+    uint64_t common = ~uint64_t(0); // that all payments have
+    int64_t sum = at(0, 0), step = sum;
+    bool isIn = sum > 0, isOut = sum < 0;
+    const auto hasMore = [&](size_t row) { return (common & ~m_filled[row]) == 0; };
+    for (size_t end = 1; end < last; ++end) {
+        const int64_t amount = isAmount(end, 0) ? at(end, 0) : 0;
+        common &= m_filled[end];
+        sum = int64_t(uint64_t(sum) + uint64_t(amount)); // of codes it is too large
+        step = std::gcd(step, amount);
+        isIn |= amount > 0;
+        isOut |= amount < 0;
+        if (sum != at(last, 0))
+            continue;
+        bool haveLess = !hasMore(0);
+        for (size_t row = end + 1; row <= last && haveLess; ++row)
+            haveLess = !hasMore(row);
+        const bool isBeyondChance = std::abs(sum / step) >= kStepsBeyondChance;
+        if ((!haveLess && end + 1 < last) || haveLess + (isIn && isOut) + isBeyondChance < 2)
+            continue;
+        std::vector<size_t> balances(last - end + 1);
+        std::iota(balances.begin() + 1, balances.end(), end + 1);
+        return balances;
+    }
+    return {};
+}
+
 // What some rows add up to.
 class RFFileAmounts::Tally {
 public:

@@ -18,8 +18,8 @@ public:
     size_t rows() const { return m_filled.size(); }
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
     bool isAmount(size_t row, size_t column) const { return at(row, column) != kNone && at(row, column) != 0; }
+    uint64_t filled(size_t row) const { return m_filled[row]; } // a bit for each field that has a value
     bool isFilled(size_t row, size_t field) const { return field < 64 && (m_filled[row] >> field & 1) != 0; }
-    // With a bit for each field that has a value.
     void add(const std::vector<int64_t>& row, uint64_t filled) {
         m_units.insert(m_units.end(), row.begin(), row.end());
         m_filled.push_back(filled);
@@ -37,6 +37,11 @@ public:
         std::vector<size_t> with, against;
     };
     Course followBalance(size_t column, size_t amount, std::optional<bool> isNewestFirst) const;
+
+    // What an account had before its first payment and behind the last one, in rows of their own, also with its
+    // turnover above the last. Two of three must say so: they lack a value that all payments have, money came in and
+    // went out, and the sum is no chance.
+    std::vector<size_t> findBalances() const;
 
     // A row that may be the sum of those above it, since the last such row or from the first one on.
     // What only stands below the last of them, as a tax does, adds up nothing.

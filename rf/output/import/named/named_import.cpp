@@ -235,7 +235,7 @@ private:
                 for (const auto& [word, isTaken] : answer->second.said.parts)
                     if (isTaken && word == ShrTrim(valueOf(field).text)) {
                         m_leftOut.push_back(m_rows.place());
-                        m_questions->addBreak();
+                        m_questions->addLeftOut(m_rows);
                         return true;
                     }
         return false;
@@ -260,6 +260,7 @@ private:
         add(fields.texts, [&](int column) { return !rfIsNumeric(typeOf(column)); });
         for (const size_t field : m_others)
             fields.leftOut.push_back({field, 0, m_rows.names[field]});
+        fields.isOfAccount = m_rows.isOfAccount;
         for (const bool isForAmounts : {true, false})
             for (int column = 1; column < m_items.columnCount() && fields.emptyAmount == 0 && m_rows.hasNames; ++column)
                 if (m_items.isFilled(column) && rfIsNumeric(typeOf(column)) && isAmount(column) == isForAmounts &&
@@ -283,7 +284,7 @@ private:
     }
 
     void askForAmounts() {
-        m_questions->askForSums(m_doubts, m_format == RFFileFormat::text);
+        m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
         m_questions->askForPair(m_doubts);
         askForUnread();
         for (size_t amount = 0; amount < m_questions->amountCount(); ++amount)

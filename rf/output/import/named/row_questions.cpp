@@ -1,9 +1,11 @@
 #include "rf/output/import/named/row_questions.h"
 
+#include "rf/data/database/told_columns.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
+#include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
@@ -98,7 +100,7 @@ bool isRight(const RFRowQuestions::Field& field) {
 
 } // namespace
 
-RFRowQuestions::RFRowQuestions(const RFRowframe& report, Fields fields)
+RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
     : m_report(report), m_table(*report.instance.columns), m_fields(std::move(fields)),
       m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()),
       m_written(m_fields.numbers.size()) {}
@@ -127,7 +129,12 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     m_written.add(written, filled);
 }
 
-void RFRowQuestions::addBreak() {
+void RFRowQuestions::addLeftOut(const RFNamedRows& rows) {
+    const auto isFilled = [&](const Field& field) {
+        return field.number < rows.values.size() && !rows.values[field.number].text.empty();
+    };
+    if (std::ranges::none_of(m_fields.numbers, isFilled)) // the heading of a group
+        return;
     m_amounts.addBreak();
     m_written.addBreak();
 }
@@ -193,38 +200,45 @@ std::u16string RFRowQuestions::placeOf(size_t row) const {
     return place;
 }
 
-std::u16string RFRowQuestions::select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
+std::u16string RFRowQuestions::select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts,
+                                      bool isWhole) const {
     constexpr size_t kLongestName = 120; // what a database cuts off is missed, and the file refused
     RFSelectAnswer answer = rfReadAnswer(field.name).value_or(RFSelectAnswer{.field = field.name});
     answer.isRight |= parts.empty();
     answer.parts.insert(answer.parts.end(), parts.begin(), parts.end());
     const std::u16string name = answer.name();
     const bool isRead = rfReadAnswer(name) == answer && name.find(u'"') == name.npos && name.size() <= kLongestName;
-    return isRead ? rfSelectAs(m_report, field.column, name) : u"";
+    return !isRead   ? u""
+           : isWhole ? rfSelectAs(m_report, field.column, name)
+                     : rfColumnAs(m_report, field.column, name);
 }
 
 std::u16string RFRowQuestions::ifRight(const Field& field) const {
-    const std::u16string right = select(field, {});
+    const std::u16string right = select(field, {}, false);
     return right.empty() ? u"" : u". If it is right as it stands: " + right;
 }
 
-// Only for rows that call themselves sums, or stand below one: tomorrow's records would be lost.
-std::u16string RFRowQuestions::selectWithout(const std::vector<size_t>& rows, bool areBelow) const {
-    constexpr size_t kMostWords = 4; // more are of groups, and others come tomorrow
+// The rows are out of the file, or their names tell them each time.
+std::u16string RFRowQuestions::leaveOut(const std::vector<size_t>& rows) const {
+    const std::u16string way = u". If it is no row, take it out of the file";
     const Field* named = nullptr;
-    std::set<std::u16string_view> words;
+    std::set<std::u16string_view> names;
     for (const size_t row : rows) {
         const auto hasName = [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); };
         const auto field = std::ranges::find_if(m_fields.texts, hasName);
-        if ((nameOf(row) != Named::sum && !areBelow) || field == m_fields.texts.end() || (named && named != &*field))
-            return {};
+        if (field == m_fields.texts.end() || (named && named != &*field))
+            return way;
         named = &*field;
-        words.insert(textAt(row, *field));
+        names.insert(textAt(row, *field));
     }
     std::vector<RFSelectAnswer::Part> parts;
-    for (const std::u16string_view word : words)
-        parts.push_back({std::u16string(word), true});
-    return words.size() <= kMostWords ? select(*named, parts) : u"";
+    std::u16string list;
+    for (const std::u16string_view name : names) {
+        parts.push_back({std::u16string(name), true});
+        list += (list.empty() ? u"\"" : u" and \"") + std::u16string(name) + u'"';
+    }
+    const std::u16string without = select(*named, parts);
+    return way + (without.empty() ? u"" : u", or let a select leave out each " + list + u": " + without);
 }
 
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, size_t refused) const {
@@ -237,23 +251,70 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, size_t ref
 }
 
 std::u16string RFRowQuestions::selectWithoutSum(const RFNamedRows& rows) const {
+    const auto textOf = [&](const Field& field) {
+        return field.number < rows.values.size() ? ShrTrim(rows.values[field.number].text) : std::u16string_view();
+    };
+    const auto isMissing = [&](const Field& field) { return isDay(field) && textOf(field).empty(); };
+    const bool isDayless = std::ranges::any_of(m_fields.texts, isMissing);
     for (const Field& field : m_fields.texts)
-        if (field.number < rows.values.size() && callsItselfSum(rows.values[field.number].text))
-            return select(field, {{std::u16string(ShrTrim(rows.values[field.number].text)), true}});
+        if (const std::u16string_view text = textOf(field);
+            callsItselfSum(text) || (isDayless && !text.empty() && !isDay(field)))
+            return select(field, {{std::u16string(text), true}});
     return {};
 }
 
-void RFRowQuestions::askForSums(RFImportDoubts& doubts, bool isWrittenByHand) const {
-    if (m_fields.numbers.empty())
-        return;
+void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const {
     const auto name = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
+    if (name == m_fields.texts.end() && m_fields.numbers.empty())
+        return;
     const Field& named = name == m_fields.texts.end() ? m_fields.numbers[0] : *name;
     if (isRight(named))
         return;
+    if (isWrittenByHand)
+        askForLoneValues(doubts, named);
+    if (!m_fields.numbers.empty())
+        askForSums(doubts, named, isWrittenByHand);
+}
+
+// Headings of groups, and texts that go on in a line of their own: all other rows have the same three values at least.
+// Where there are few of them, it must stand above them, or lack what they begin with.
+void RFRowQuestions::askForLoneValues(RFImportDoubts& doubts, const Field& named) const {
+    constexpr int kFewFields = 3;
+    constexpr size_t kFewRows = 2, kSeveralRows = 5;
+    std::vector<size_t> lone;
+    uint64_t common = ~uint64_t(0), all = 0;
+    for (size_t row = 0; row < m_amounts.rows(); ++row) {
+        const uint64_t filled = m_amounts.filled(row);
+        all |= filled;
+        if (std::popcount(filled) > 1)
+            common &= filled;
+        else
+            lone.push_back(row);
+    }
+    if (lone.empty() || std::popcount(common) < std::min(std::popcount(all), kFewFields))
+        return;
+    const bool isHeading = lone[0] == 0,
+               hasBeginning = std::countr_zero(m_amounts.filled(lone[0])) <= std::countr_zero(common);
+    if (m_amounts.rows() - lone.size() < (isHeading || !hasBeginning ? kFewRows : kSeveralRows))
+        return;
+    doubts.add(placeOf(lone[0]) + u" has no other value" +
+               (hasBeginning ? leaveOut(lone) : u". If it belongs to the line above, join them") + ifRight(named));
+}
+
+void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const {
     const auto nameOfSum = [&](size_t row) {
         const Named kind = nameOf(row);
         return isWrittenByHand || kind == Named::sum ? kind : Named::other;
     };
+    const auto add = [&](size_t row, const std::u16string& what, const std::vector<size_t>& rows) {
+        doubts.add(placeOf(row) + what + leaveOut(rows) + ifRight(named));
+    };
+    const auto addsUp = [&](size_t first, size_t last) {
+        return u" adds up " + m_unit + u"s " + ShrIntegerText(m_places[first]) + u" to " +
+               ShrIntegerText(m_places[last]);
+    };
+    if (const std::vector<size_t> balances = m_amounts.findBalances(); isWrittenByHand && !balances.empty())
+        return add(balances.back(), addsUp(0, balances[1] - 1), balances);
     std::vector<RFFileAmounts::Sum> sums;
     for (const RFFileAmounts* const amounts : {&m_written, &m_amounts})
         if (sums.empty())
@@ -267,14 +328,11 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, bool isWrittenByHand) co
             rows.push_back(sum.row);
     if (first == 0 && row > 0 && nameOf(0) == Named::sum) // a bank's list begins with a balance, and ends with one
         rows.push_back(0);
-    const std::u16string from = ShrIntegerText(m_places[first]);
-    const std::u16string what =
+    add(row,
         isBelow            ? u" stands below a sum"
-        : first + 1 == row ? u" has the number of " + m_unit + u' ' + from
-                           : u" adds up " + m_unit + u"s " + from + u" to " + ShrIntegerText(m_places[row - 1]);
-    const std::u16string without = selectWithout(rows, isBelow);
-    doubts.add(placeOf(row) + what + u". Take it out of the file if it is no row" +
-               (without.empty() ? u"" : u", or let a select leave it out each time: " + without) + ifRight(named));
+        : first + 1 == row ? u" has the number of " + m_unit + u' ' + ShrIntegerText(m_places[first])
+                           : addsUp(first, row - 1),
+        rows);
 }
 
 // A field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
@@ -336,42 +394,50 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
             return askForSide(doubts, amount, m_fields.leftOut[i].number);
     }
     if (!rfReadAnswer(field.name))
-        askForNamedPair(doubts, amount);
+        askForTwoWords(doubts, amount);
 }
 
-// "Deebet/Kreedit" with D and K, in any language.
-static bool namesBoth(std::u16string_view heading, const std::vector<std::u16string>& words) {
-    const size_t parting = heading.find(u'/');
-    if (parting == heading.npos || heading.find(u'/', parting + 1) != heading.npos || words.size() != 2)
-        return false;
-    const std::u16string_view one = ShrTrim(heading.substr(0, parting)), other = ShrTrim(heading.substr(parting + 1));
-    const auto fit = [](std::u16string_view name, std::u16string_view word) {
-        return shrIsSameText(name, word) || (word.size() == 1 && shrBeginsWith(name, word));
+// Amounts went in and out where a heading names both, such as "Payer/Payee" or "Deebet/Kreedit", where the file is of
+// one account, or where the table has both.
+bool RFRowQuestions::goesBothWays(const Field& amount) const {
+    const auto namesTwo = [](const Field& field) { return rfNamesTwo(field.name); };
+    const auto isAccount = [](const LeftOut& field) {
+        return field.isRead && field.words.size() == 1 && rfHasAccountNumber(field.words[0]);
     };
-    return (fit(one, words[0]) && fit(other, words[1])) || (fit(one, words[1]) && fit(other, words[0]));
+    RFToldColumns spent(
+        [](CVTransaction& transaction, std::u16string_view table) { return ShrDbSpendingColumns(transaction, table); });
+    return m_fields.isOfAccount || std::ranges::any_of(m_fields.texts, namesTwo) ||
+           std::ranges::any_of(m_fields.leftOut, namesTwo) || std::ranges::any_of(m_leftOut, isAccount) ||
+           spent.has(m_report, amount.column);
 }
 
-void RFRowQuestions::askForNamedPair(RFImportDoubts& doubts, size_t amount) const {
+// Two words beside amounts without a sign, which are left out: "OTTO" and "PANO".
+void RFRowQuestions::askForTwoWords(RFImportDoubts& doubts, size_t amount) const {
     const Field& field = m_fields.numbers[amount];
     for (size_t i = 0; i < m_leftOut.size(); ++i) {
-        const LeftOut& side = m_leftOut[i];
+        const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[i];
         const std::u16string& heading = m_fields.leftOut[i].name;
-        if (!side.isRead || !namesBoth(heading, side.words))
+        if (!isRead || hasNumbers || words.size() != 2 || heading.empty())
             continue;
         size_t beside[3] = {}; // amounts, by the number of the word
         bool isBelow = false;
         for (size_t row = 0; row < m_amounts.rows(); ++row)
             if (m_amounts.isAmount(row, amount)) {
-                ++beside[side.byRow[row]];
+                ++beside[byRow[row]];
                 isBelow |= m_amounts.at(row, amount) < 0;
             }
         if (isBelow || beside[0] != 0 || beside[1] == 0 || beside[2] == 0)
             continue;
-        const bool isFirst = beside[1] > beside[2]; // most payments go out
-        const std::u16string &out = side.words[isFirst ? 0 : 1], &in = side.words[isFirst ? 1 : 0];
-        const std::u16string answer = select(field, {{heading + u'=' + in, false}, {heading + u'=' + out, true}});
-        return doubts.add(heading + u" has " + in + u" and " + out + u" beside amounts without a sign" +
-                          (answer.empty() ? u"" : u". Where " + out + u" went out: " + answer) + ifRight(field));
+        if (!goesBothWays(field))
+            return;
+        std::u16string ways;
+        for (const bool isFirst : {true, false})
+            if (const std::u16string way =
+                    select(field, {{heading + u'=' + words[0], isFirst}, {heading + u'=' + words[1], !isFirst}});
+                !way.empty())
+                ways += u". Where " + words[isFirst ? 0 : 1] + u" went out: " + way;
+        doubts.add(heading + u" has " + words[0] + u" and " + words[1] + u" beside amounts without a sign" + ways +
+                   ifRight(field));
     }
 }
 

@@ -22,11 +22,12 @@ public:
         size_t amounts = 0;
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
+        bool isOfAccount = false;       // the lines above the headings say so
     };
-    RFRowQuestions(const RFRowframe& report, Fields fields);
+    RFRowQuestions(RFRowframe& report, Fields fields);
 
     void addRow(int row, const RFNamedRows& rows);
-    void addBreak(); // a sum that is no row stood here
+    void addLeftOut(const RFNamedRows& rows); // a line that is no row stands here
     const RFFileAmounts& amounts() const { return m_amounts; }
     size_t amountCount() const { return m_fields.amounts; }
     int emptyAmount() const { return m_fields.emptyAmount; }
@@ -37,11 +38,10 @@ public:
     std::u16string selectWithoutSum(const RFNamedRows& rows) const; // if the line calls itself so
 
     // Programs write no sums among their records, but for those that are called so.
-    void askForSums(RFImportDoubts& doubts, bool isWrittenByHand) const;
+    void askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const;
     void askForPair(RFImportDoubts& doubts) const;
     void askForSigns(RFImportDoubts& doubts, size_t amount) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t field) const; // which may tell it
-    void askForNamedPair(RFImportDoubts& doubts, size_t amount) const;
 
 private:
     struct LeftOut {
@@ -59,14 +59,19 @@ private:
     Named nameOf(size_t row) const;
     std::u16string placeOf(size_t row) const;
     // With more parts in the name of the column. Empty where it would not be read like that.
-    std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
+    std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts,
+                          bool isWhole = true) const;
     std::u16string ifRight(const Field& field) const;
-    std::u16string selectWithout(const std::vector<size_t>& rows, bool areBelow) const;
+    std::u16string leaveOut(const std::vector<size_t>& rows) const;
+    void askForLoneValues(RFImportDoubts& doubts, const Field& named) const;
+    void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
+    bool goesBothWays(const Field& amount) const;
+    void askForTwoWords(RFImportDoubts& doubts, size_t amount) const;
     std::optional<bool> isNewestFirst(const Field& day) const;
     std::u16string whatWentOut(size_t amount, const std::vector<size_t>& with,
                                const std::vector<size_t>& against) const;
 
-    const RFRowframe& m_report;
+    RFRowframe& m_report;
     const RFColumnTable& m_table;
     const Fields m_fields;
     std::vector<LeftOut> m_leftOut;

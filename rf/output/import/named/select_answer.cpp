@@ -35,24 +35,29 @@ std::u16string rfStoredName(const RFColumnDef& column) {
     return column.databaseName.empty() ? column.name : ShrSqlSplitName(column.databaseName).back().text;
 }
 
+// With the alias, which may be empty.
+static std::u16string inSelect(const RFColumnDef& column, std::u16string_view alias) {
+    const std::u16string name = rfStoredName(column);
+    const bool isPlain = name.find_first_not_of(u"abcdefghijklmnopqrstuvwxyz0123456789_") == name.npos;
+    return (isPlain ? name : u'"' + name + u'"') +
+           (alias.empty() || alias == name ? u"" : u" as \"" + std::u16string(alias) + u'"');
+}
+
+std::u16string rfColumnAs(const RFRowframe& report, int column, std::u16string_view name) {
+    return inSelect(report.instance.columns->columns[size_t(column)], name);
+}
+
 std::u16string rfSelectAs(const RFRowframe& report, int column, std::u16string_view name) {
     constexpr size_t kMostColumns = 10;
     const std::vector<RFColumnDef>& columns = report.instance.columns->columns;
     const std::u16string& table = report.rowOwner().table->updateTable;
-    std::u16string all, one;
+    std::u16string list;
     bool isWhole = !table.empty() && columns.size() <= kMostColumns + 1;
-    for (size_t number = 1; number < columns.size(); ++number) {
+    for (size_t number = 1; number < columns.size() && isWhole; ++number) {
         const RFColumnDef& def = columns[number];
         const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(def.databaseName);
-        isWhole &= parts.size() == 1 || (parts.size() == 2 && ShrEqualsIgnoringCase(parts[0].text, table));
-        std::u16string text = rfStoredName(def);
-        if (text.find_first_not_of(u"abcdefghijklmnopqrstuvwxyz0123456789_") != text.npos)
-            text = u'"' + text + u'"';
-        const std::u16string alias = int(number) == column ? std::u16string(name) : def.databaseAlias;
-        text += alias.empty() ? u"" : u" as \"" + alias + u'"';
-        all += (all.empty() ? u"" : u", ") + text;
-        if (int(number) == column)
-            one = text;
+        isWhole = parts.size() == 1 || (parts.size() == 2 && ShrEqualsIgnoringCase(parts[0].text, table));
+        list += (list.empty() ? u"" : u", ") + inSelect(def, int(number) == column ? name : def.databaseAlias);
     }
-    return u"select " + (isWhole ? all + u" from " + table : one);
+    return u"select " + (isWhole ? list + u" from " + table : rfColumnAs(report, column, name));
 }

@@ -34,6 +34,8 @@ std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name);
 
 // A column's name in the database: the select that is there may call it something else.
 std::u16string rfStoredName(const RFColumnDef& column);
+// "amount as "Amount +"", as it stands in a select.
+std::u16string rfColumnAs(const RFRowframe& report, int column, std::u16string_view name);
 // The select of the report with another name for one column. Of one that is long, or has several tables, only that
 // column.
 std::u16string rfSelectAs(const RFRowframe& report, int column, std::u16string_view name);

@@ -1,5 +1,6 @@
 // The rows of a text file, behind the line that names its columns.
 #include "rf/output/import/import.h"
+#include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/text/text_habits.h"
 #include "runtime/log.h"
@@ -84,10 +85,13 @@ public:
         } catch (const RFUnreadableFile&) { // reading the rows reports it, behind those that are sound
         }
         m_lines = open();
-        do {
+        for (;;) {
             m_lines.findSeparator(m_request.region);
             readLine();
-        } while (m_rowLine < m_namesLine);
+            if (m_rowLine >= m_namesLine)
+                break;
+            isOfAccount |= std::ranges::any_of(lineAsNames(), rfHasAccountNumber);
+        }
         m_headings = m_lines.fields().size();
     }
 
