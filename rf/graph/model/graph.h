@@ -59,6 +59,7 @@ struct BGRGraphLooks {
     double overlap = 0, gap = 1, depth = 1;       // as fractions
     int16_t elevation = 0, rotation = 0, perspective = 0;
     bool standsUpright = false; // columns do not lean when the chart is turned
+    bool readsDown = false;     // bars that lie begin at the top, and so do the series in each category
     int32_t allowDataTypeChange = 1;
 
     std::u16string title;

@@ -67,8 +67,7 @@ public:
         if (!m_graph.is3D || !m_layout.hasPlot)
             return;
         prepareView();
-        if (!isPie())
-            AdjustLayoutFor3D();
+        isPie() ? fitPie() : AdjustLayoutFor3D();
         ScaleAxisLabelFonts3D();
     }
 
@@ -321,16 +320,45 @@ private:
     }
 
     // Longer labels than that are cut.
+    int widestOfPie() { return area(body).width() / 4; }
+    CVSize labelOfPie() {
+        const CVSize label = m_layout.extentOf(BGRText::pieLabels);
+        return {std::min(label.width, widestOfPie()), label.height};
+    }
+
     bool placePie() {
         constexpr int kSmallest = 10;
-        const int widest = area(body).width() / 4;
-        shrink(BGRText::pieLabels, &CVSize::width, widest, m_smallest);
-        const CVSize label = m_layout.extentOf(BGRText::pieLabels);
-        const int size =
-            std::min(area(body).width() - 2 * std::min(label.width, widest), area(body).height() - 2 * label.height);
+        shrink(BGRText::pieLabels, &CVSize::width, widestOfPie(), m_smallest);
+        const CVSize label = labelOfPie();
+        const int size = std::min(area(body).width() - 2 * label.width, area(body).height() - 2 * label.height);
         m_layout.centre = middleOf(area(body));
         m_layout.plotSize = size < kSmallest ? 0 : size;
         return size >= kSmallest;
+    }
+
+    // Tilted, it leaves room above and below for a larger one.
+    void fitPie() {
+        constexpr int kCorners = 24;
+        const CVSize label = labelOfPie();
+        const int depth = int(m_layout.plotSize * m_graph.depth);
+        const int air = int(BGRBarGeometry(m_graph).zivSeriesBarWidth(depth) * m_graph.gap); // around the rings
+        for (double scale = 2; scale > 0.2; scale -= 0.02) {
+            m_layout.view = viewOf(depth, scale);
+            std::vector<CVPoint> rim;
+            for (int corner = 0; corner < kCorners; corner++)
+                for (const int z : {air, depth - air}) {
+                    const CVPoint at =
+                        zivPointAtAngle(m_layout.centre, m_layout.plotSize / 2., corner * 6.283184 / kCorners);
+                    rim.push_back(m_layout.view.ProjectPoint({at.x, at.y, z}).flat());
+                }
+            const CVRect seen = zivBoundsOf(rim);
+            if (seen.width() > area(body).width() - 2 * label.width ||
+                seen.height() > area(body).height() - 3 * label.height)
+                continue;
+            const CVPoint middle = middleOf(area(body));
+            m_layout.view = viewOf(depth, scale, {middle.x - middleOf(seen).x, middle.y - middleOf(seen).y});
+            return;
+        }
     }
 
     // A pie has a box of its own, and so is turned about its middle.

@@ -357,8 +357,9 @@ RFChartData rfGraphGobReadRows(RFInstance& instance, int row, const RFGraphGob& 
             data.groups.push_back(
                 GroupReader(instance, object, rfGraphTypeOf(instance, row, object), int(index), rows).read());
     constexpr int kLastFirst = 3;
-    if (rfInstanceEvalInteger(instance, row, object.categorySort) == kLastFirst &&
-        rfGraphTypeOf(instance, row, object) != BGRGraphType::scatter)
+    data.readsDown = rfInstanceEvalInteger(instance, row, object.categorySort) == kLastFirst &&
+                     rfGraphTypeOf(instance, row, object) != BGRGraphType::scatter;
+    if (data.readsDown)
         reverseCategories(data);
     findTypes(data, object);
     return data;

@@ -26,6 +26,7 @@ struct RFChartData {
     std::vector<RFChartSeriesGroup> groups;
     // Of the axes. Dates share an axis with dates and times. None: the object has no such list.
     RFValueType categoryType = RFValueType::none, valueType = RFValueType::none;
+    bool readsDown = false; // the last category comes first, at the foot
 };
 
 // The object's own properties are those of one row.

@@ -81,6 +81,7 @@ public:
         if (hasExpressions(m_object.category)) {
             applyAxis(m_object.categoryAxis, m_graph.categoryAxis, data.categoryType);
             m_graph.categories.SetSort(kSorts(integer(m_object.categorySort)));
+            m_graph.readsDown = data.readsDown;
         }
         if (hasExpressions(m_object.values))
             applyAxis(m_object.valueAxis, m_graph.valueAxis, data.valueType);

@@ -442,7 +442,7 @@ TEST(GraphDrawing, NearColumnsHideFarOnesFromEverySide) {
             EXPECT_EQ(chart.picture.pixel(seen(0.4 * point - 0.1, 0.5, 0)), chart.colorOf(1));
             EXPECT_EQ(chart.click(seen(0.4 * point - 0.1, 0.5, 0)), "2 1 " + std::to_string(point));
         }
-        EXPECT_EQ(chart.count(chart.sideOf(1)) > 100, rotation < 0); // the right sides
+        EXPECT_EQ(chart.count(chart.sideOf(1)) > 3000, rotation < 0) << chart.count(chart.sideOf(1)); // more than edges
         EXPECT_EQ(chart.count(chart.colorOf(2)) > 100, elevation != 0);
     }
 }

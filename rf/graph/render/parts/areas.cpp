@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace {
 
@@ -207,31 +208,12 @@ private:
 
 } // namespace
 
-// The series of flat areas from the back: large ones stand behind small ones, which they would hide.
-static std::vector<int> largestFirst(const BGRGRAPH& graph) {
-    std::vector<std::pair<double, int>> sums;
-    for (int number = 1; number <= graph.GetSeriesCount(); number++) {
-        double sum = 0;
-        for (int position = 1; position <= graph.GetSeries(number)->GetItemCount(); position++)
-            sum += std::abs(graph.GetSeries(number)->termAt(position));
-        sums.emplace_back(sum, number);
-    }
-    std::ranges::sort(sums, std::greater());
-    std::vector<int> numbers;
-    for (const auto& [sum, number] : sums)
-        numbers.push_back(number);
-    return numbers;
-}
-
 void zivAddAreas(const BGRDrawing& drawing) {
     const BGRGRAPH& graph = drawing.graph;
     const FlatAreas flat(drawing);
     AreaBodies bodies(drawing);
     int layer = kDataLayer;
-    for (int number = graph.GetSeriesCount(); number >= 1 && graph.is3D; number--)
+    for (const int number : std::views::reverse(zivSeriesFromFront(graph)))
         if (!graph.GetSeries(number)->isOverlay)
-            bodies.add(number);
-    for (const int number : graph.is3D ? std::vector<int>() : largestFirst(graph))
-        if (!graph.GetSeries(number)->isOverlay)
-            flat.add(number, layer--);
+            graph.is3D ? bodies.add(number) : flat.add(number, layer--);
 }

@@ -235,7 +235,7 @@ void DrawSeriesAxis(const BGRDrawing& drawing) {
                                         layout.isFromBelow ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
     CVRect taken;
     int turn = -1;
-    for (const int number : zivOverlaysFirst(drawing.graph)) {
+    for (const int number : zivSeriesFromFront(drawing.graph)) {
         if (!zivIsNth(++turn, axis.labelEveryN))
             continue;
         const int z = Axis::depthOfSeries(drawing, turn);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace {
 
@@ -19,14 +20,16 @@ public:
     void addSideBySide() const {
         const double offset = m_drawing.bars.zivBarStep(m_direction.length());
         const int leading = m_graph.CountLeadingOverlaySeries();
+        const bool isFromTop = m_graph.readsDown && !m_direction.isHorizontal;
         int layer = kDataLayer + 10;
         for (int number = m_graph.GetSeriesCount(); number >= 1; number--) {
             const BGRSERIES& series = *m_graph.GetSeries(number);
+            const int turn = isFromTop ? m_graph.GetSeriesCount() - number : number - leading - 1;
             for (int position = 1; !series.isOverlay && position <= series.GetItemCount(); position++) {
                 if (const std::optional<int> end = endOf(zivPlaceOfPoint(m_drawing, series, position), m_base))
                     addBar(objectOf(number, position, layer),
-                           rectOf(startOf(position, (number - leading - 1) * offset) + 0.5, m_base, *end));
-                layer += m_graph.objects3D ? 3 : -3;
+                           rectOf(startOf(position, turn * offset) + 0.5, m_base, *end));
+                layer += m_graph.objects3D && !isFromTop ? 3 : -3;
             }
         }
     }
@@ -62,7 +65,7 @@ public:
         const BGRDepthSlots slots(m_drawing, m_direction.isHorizontal ? width - 2 : width);
         const bool isReversed = m_direction.isHorizontal ? m_graph.rotation > 0 : m_graph.elevation < 0;
         int z = slots.last, layer = kDataLayer;
-        for (int number = m_graph.GetSeriesCount(); number >= 1; number--) {
+        for (const int number : std::views::reverse(zivSeriesFromFront(m_graph))) {
             const BGRSERIES& series = *m_graph.GetSeries(number);
             if (series.isOverlay)
                 continue;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <tuple>
 
 namespace {
@@ -278,7 +279,7 @@ private:
 template <typename Lines>
 void addSeries(const BGRDrawing& drawing) {
     Lines lines(drawing);
-    for (int number = drawing.graph.GetSeriesCount(); number >= 1; number--)
+    for (const int number : std::views::reverse(zivSeriesFromFront(drawing.graph)))
         if (drawing.graph.GetSeries(number)->isOverlay == drawing.graph.IsAreaBarOrColumnType())
             lines.add(number);
 }

@@ -1,5 +1,8 @@
 #include "rf/graph/render/parts/parts.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
 // How far something must move to lie between two limits. What is too long keeps its start.
@@ -35,11 +38,25 @@ BGRDepthSlots::BGRDepthSlots(const BGRDrawing& drawing, int width) {
     last = std::max(int(room - 1 - 2 * (slot * drawing.graph.gap + 0.5) - slot), 0);
 }
 
-std::vector<int> zivOverlaysFirst(const BGRGRAPH& graph) {
+std::vector<int> zivSeriesFromFront(const BGRGRAPH& graph) {
+    const auto sizeOf = [&](int number) {
+        const BGRSERIES& series = *graph.GetSeries(number);
+        double sum = 0;
+        for (int position = 1; position <= series.GetItemCount(); position++)
+            sum += std::abs(series.termAt(position));
+        return sum;
+    };
+    const bool keepsOrder = graph.is3D && graph.seriesSort() != BGRSort::unsorted;
+    std::vector<std::pair<double, int>> overlays, others;
+    for (int number = 1; number <= graph.GetSeriesCount(); number++)
+        if (graph.GetSeries(number)->isOverlay)
+            overlays.emplace_back(0, number);
+        else
+            others.emplace_back(keepsOrder ? 0 : sizeOf(number), number);
+    std::ranges::sort(others);
     std::vector<int> numbers;
-    for (const bool overlays : {true, false})
-        for (int number = 1; number <= graph.GetSeriesCount(); number++)
-            if (graph.GetSeries(number)->isOverlay == overlays)
-                numbers.push_back(number);
+    for (const auto* group : {&overlays, &others})
+        for (const auto& [size, number] : *group)
+            numbers.push_back(number);
     return numbers;
 }

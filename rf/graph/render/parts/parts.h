@@ -105,8 +105,9 @@ inline BGRMeaning zivSeriesMeaning(int series, int position) {
     return {BGRObjectKind::series, BGRObjectKind::series, series, position};
 }
 
-// The numbers of all series, as they stand from the front.
-std::vector<int> zivOverlaysFirst(const BGRGRAPH&);
+// The numbers of all series, as they stand from the front: overlays, then the others. Small ones stand before large
+// ones, which would hide them, unless the axis of a 3-D chart shows sorted series.
+std::vector<int> zivSeriesFromFront(const BGRGRAPH&);
 
 void zivAddTitle(const BGRDrawing&);
 void zivAddAxisTitles(const BGRDrawing&);

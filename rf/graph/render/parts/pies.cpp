@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int kMostThatStepAside = 36;
+constexpr double kPointer = 1.1; // where pointers end in 3-D, in radii
 constexpr double kTop = 1.570796, kHalfTurn = 3.141592, kFullTurn = 6.283184;
 
 CVPoint movedOut(CVPoint from, double distance, double angle, double rounding = 0) {
@@ -75,8 +76,8 @@ private:
             return;
         const uint32_t color = m_drawing.rules.isModernLook ? slice.colors.color : m_graph.colors.color;
         if (m_graph.is3D)
-            addLabel(slice.meaning, position, color, seen(movedOut(centre, radius / 2, middle, 0.5)),
-                     movedOut(centre, radius, middle));
+            addLabel(slice.meaning, position, color, edgeSeen(centre, radius, middle),
+                     edgeSeen(centre, kPointer * m_radius, middle));
         else
             addLabel(slice.meaning, position, color,
                      zivPointAtAngle(centre, m_drawing.rules.isSmooth ? radius : int(radius) / 2, middle),
@@ -88,14 +89,21 @@ private:
         const double middle = (radiusOf(number - 1) + radiusOf(number)) / 2;
         const BGRMeaning meaning = zivSeriesMeaning(number, -1);
         if (m_graph.is3D)
-            addLabel(meaning, number, m_graph.colors.color, seen(movedOut(m_centre, middle, angle, 0.5)),
-                     movedOut(m_centre, m_room, angle));
+            addLabel(meaning, number, m_graph.colors.color, seen(movedOut(m_centre, middle, angle, 0.5), m_z),
+                     edgeSeen(m_centre, kPointer * m_radius, angle));
         else
             addLabel(meaning, number, m_graph.colors.color, zivPointAtAngle(m_centre, int(middle), angle),
                      zivPointAtAngle(m_centre, 1.1 * m_room, angle));
     }
 
-    CVPoint seen(CVPoint onTop) const { return m_drawing.layout.view.ProjectPoint({onTop.x, onTop.y, m_z}).flat(); }
+    CVPoint seen(CVPoint at, int z) const { return m_drawing.layout.view.ProjectPoint({at.x, at.y, z}).flat(); }
+
+    // At the outer edge of the top, or of the foot where that reaches further.
+    CVPoint edgeSeen(CVPoint centre, double radius, double angle) const {
+        const CVPoint at = movedOut(centre, radius, angle, 0.5);
+        const CVPoint top = seen(at, m_z), foot = seen(at, m_z + m_thickness);
+        return (foot.y > top.y) == (at.y > centre.y) ? foot : top;
+    }
 
     // Adds a label, with a line from its slice. It steps away from the pie when another label has its place, and is
     // left out when there is no room near by: dozens of lines would hide the pie.

@@ -62,7 +62,8 @@ inline constexpr int kGridLine = int(BGRLineStyle::none) + 1;
 struct BGRPaintRules {
     bool isModernLook = false;
     bool isSmooth = false;     // the modern look of a flat type
-    bool smoothsEdges = false; // of shapes in space, too
+    bool isInSpace = false;    // the modern look of the others
+    bool smoothsEdges = false; // of both
     bool smoothsPolygons = false, outlinesSlices = false;
     std::array<CVColor, 16> seriesColors = {}; // printers without colours hatch these in turn
 };

@@ -42,9 +42,9 @@ BGRPaintRules zivPaintRulesOf(const BGRGRAPH& graph) {
     constexpr BGRGraphType kFlat[] = {area, bar, stackedBar, column, stackedColumn, line, pie, scatter};
     BGRPaintRules rules = {.isModernLook = ShrIsModernLook()};
     rules.isSmooth = rules.isModernLook && std::ranges::count(kFlat, graph.graphType()) > 0;
-    const bool isInSpace = rules.isModernLook && graph.is3D;
-    rules.smoothsEdges = rules.isSmooth || isInSpace;
-    rules.smoothsPolygons = isInSpace || (rules.isSmooth && graph.baseType() == BGRBaseType::area);
+    rules.isInSpace = rules.isModernLook && (graph.is3D || graph.objects3D);
+    rules.smoothsEdges = rules.isSmooth || rules.isInSpace;
+    rules.smoothsPolygons = rules.isInSpace || (rules.isSmooth && graph.baseType() == BGRBaseType::area);
     rules.outlinesSlices = graph.GetSeriesCount() > 1;
     for (size_t i = 0; i < rules.seriesColors.size(); i++)
         rules.seriesColors[i] = graph.palette.zivDefaultSeriesColor(int(i));
@@ -119,10 +119,17 @@ private:
         m_device.strokePolyline(points, pen, isSmooth ? CVEdges::smooth : CVEdges::sharp);
     }
 
+    // In space, an edge that nobody gave a colour has that of its body: seen from the side, it is all that is seen.
+    BGRColorChoice choiceOfEdge(const QMCPPDRAWPRIMITIVE& primitive) const {
+        if (primitive.isSeamless)
+            return primitive.choice;
+        return m_rules.isInSpace && primitive.colors.background == kBlack ? BGRColorChoice::shade
+                                                                          : BGRColorChoice::background;
+    }
+
     void drawPolygon(const QMCPPDRAWPRIMITIVE& primitive, std::span<const CVPoint> corners) const {
         const CVBrush brush = GetBrush(primitive);
-        const uint32_t edge =
-            chosen(primitive.colors, primitive.isSeamless ? primitive.choice : BGRColorChoice::background);
+        const uint32_t edge = chosen(primitive.colors, choiceOfEdge(primitive));
         const CVPen pen = hasOutlines() ? GetPen(edge, 0) : CVPen::none();
         // Between the pieces of one face in space, smooth edges would shine through.
         const bool isSmooth = m_rules.smoothsPolygons && (m_rules.isSmooth || !primitive.isSeamless);
