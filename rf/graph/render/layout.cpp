@@ -8,6 +8,8 @@
 #include "rf/graph/render/scene/scene.h"
 #include "rf/graph/render/texts.h"
 
+#include <numeric>
+
 namespace {
 
 // A chart without a title keeps its plot where one with a title has it.
@@ -213,7 +215,12 @@ private:
     // whole ones are shown instead.
     const BGRLegendGrid& fitLegend(int top) {
         const auto isWhole = [&] {
-            m_layout.legend = zivArrangeLegend(m_graph, m_margin, measure(BGRText::legend), top, true);
+            const CVSize text = measure(BGRText::legend);
+            m_layout.legend = zivArrangeLegend(m_graph, m_margin, text, top, true);
+            if (!m_layout.legend.isList && m_layout.legend.rows > 1) // short names leave room for long ones
+                if (const auto line = zivArrangeLegend(m_graph, m_margin, {usualEntry(), text.height}, top, true);
+                    line.rows == 1 && line.isWhole)
+                    m_layout.legend = line;
             return m_layout.legend.isWhole;
         };
         zivShrinkUntil(m_graph.legend.text, isWhole, m_smallest - 1);
@@ -226,11 +233,22 @@ private:
             if (const auto whole = zivArrangeLegend(m_graph, m_margin, m_layout.extentOf(BGRText::legend), top, false);
                 tellsApart(whole))
                 m_layout.legend = whole;
+        m_layout.legend.fitColumns(widthsOfEntries(lettering), 2 * lettering.lineHeight());
+        return m_layout.legend;
+    }
+
+    std::vector<int> widthsOfEntries(const BGRLettering& lettering) const {
         std::vector<int> widths;
         for (const BGRShownText& name : m_texts.all(BGRText::legend))
             widths.push_back(lettering.RotatedTextExtent(name.text).width);
-        m_layout.legend.fitColumns(widths, 2 * lettering.lineHeight());
-        return m_layout.legend;
+        return widths;
+    }
+    // The width of one among others, with the air between them.
+    int usualEntry() const {
+        const BGRLettering lettering(m_graph.legend.text);
+        const std::vector<int> widths = widthsOfEntries(lettering);
+        return std::accumulate(widths.begin(), widths.end(), 0) / std::max(int(widths.size()), 1) +
+               2 * lettering.lineHeight();
     }
 
     void placeAxes() {

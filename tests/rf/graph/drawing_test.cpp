@@ -447,6 +447,29 @@ TEST(GraphDrawing, NearColumnsHideFarOnesFromEverySide) {
     }
 }
 
+TEST(GraphDrawing, SmallSeriesStandBeforeLargeOnesUnlessTheyAreSorted) {
+    for (const auto& [sort, front] : {std::pair(BGRSort::unsorted, 2), {BGRSort::ascending, 1}})
+        for (const Type type : {Type::column3D, Type::area3D}) {
+            DrawnChart chart(type, {{90, 90}, {20, 20}});
+            chart.graph.SetSeriesSort(sort);
+            chart.draw();
+            EXPECT_EQ(chart.picture.pixel(chart.graph.drawRoot->project(chart.at(0.3, 0.05), 0)), chart.colorOf(front));
+            if (sort == BGRSort::unsorted)
+                EXPECT_GT(chart.count(chart.colorOf(1)), 3000) << int(type);
+        }
+}
+
+TEST(GraphDrawing, SeriesOfLyingBarsRunDownWhereTheCategoriesDo) {
+    for (const Type type : {Type::bar, Type::solidBar})
+        for (const bool readsDown : {true, false}) {
+            DrawnChart chart(type, {{9}, {9}});
+            chart.graph.readsDown = readsDown;
+            chart.draw();
+            EXPECT_EQ(chart.click(chart.at(0.5, 0.65)), readsDown ? "2 1 1" : "2 2 1");
+            EXPECT_EQ(chart.click(chart.at(0.5, 0.35)), readsDown ? "2 2 1" : "2 1 1");
+        }
+}
+
 TEST(GraphDrawing, EveryPointCanBeClickedInEveryTypeAndLook) {
     for (int type = 0; type < 2 * kGraphTypeCount; type++) {
         const ShrSettingsOverride look(type < kGraphTypeCount ? u"" : kClassicLook);

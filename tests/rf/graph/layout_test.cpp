@@ -75,6 +75,21 @@ TEST(GraphLayout, NamesOfTwoLinesStayInTheLegendAndHideNoOthers) {
         }
 }
 
+TEST(GraphLayout, ALongNameStandsOnOneLineWithShortOnes) {
+    DrawnChart chart(Type::column, {{1}, {2}, {3}});
+    chart.graph.legend.position = BGRLegendPlace::bottom;
+    chart.series(2).label = u"Over the hills and far away";
+    chart.draw();
+    EXPECT_EQ(chart.layout().legend.rows, 1);
+    EXPECT_TRUE(chart.layout().legend.isWhole);
+    std::vector<CVRect> names;
+    for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts())
+        if (chart.layout().area(BGRArea::legend).contains(text.at))
+            names.push_back(zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment)));
+    ASSERT_EQ(names.size(), 3u);
+    EXPECT_TRUE(names[0].right < names[1].left && names[1].right < names[2].left && names[2].right < 400);
+}
+
 TEST(GraphLayout, TheFrameLeavesRoomForLabels) {
     for (const Type type : {Type::column, Type::line}) {
         DrawnChart chart(type, {{10, 47}});
