@@ -80,7 +80,8 @@ int OdbcStatement::peek(int rows, const ShrDbValueVisitor& visit) {
         return run(0, 1) ? showRows(rows, visit) : 0;
     }
     const ShrSqlDialect& dialect = m_connection->writer().dialect();
-    if (m_work != ShrSqlWork::none || !m_parameters.empty() || !dialect.hasLimit || !m_connection->refusesWork())
+    if (m_work != ShrSqlWork::none || !m_parameters.empty() || dialect.firstRows.empty() ||
+        !m_connection->refusesWork())
         return 0;
     const bool isWorking = m_connection->isWorking(); // then a function could change something
     const auto command = [&](std::u16string_view sql) { return sql.empty() || m_connection->command(sql); };
@@ -97,8 +98,8 @@ int OdbcStatement::showFirst(int rows, const ShrDbValueVisitor& visit) {
     constexpr SQLULEN kMostSeconds = 1;
     OdbcStatement first(m_connection);
     const std::u16string_view select = std::u16string_view(m_sql).substr(0, m_sql.find_last_not_of(u"; \t\r\n") + 1);
-    if (!first.prepare(u"select * from (" + std::u16string(select) + u"\n) as first_rows limit " +
-                       ShrIntegerText(rows)))
+    if (!first.prepare(u"select * from (" + std::u16string(select) + u"\n) as first_rows " +
+                       std::u16string(m_connection->writer().dialect().firstRows) + ShrIntegerText(rows)))
         return 0;
     SQLSetStmtAttrW(first.m_handle, SQL_ATTR_QUERY_TIMEOUT, SQLPOINTER(kMostSeconds), 0);
     return (m_connection->isWorking() ? first.execute({}) : first.m_work == ShrSqlWork::none && first.runOnce(0, 1))

@@ -42,6 +42,8 @@ struct ShrSqlDialect {
 
     // Its SQL
     std::u16string_view quotes = u"\"\"";
+    std::u16string_view lock = {};      // ends a select whose rows nobody else may change now
+    std::u16string_view firstRows = {}; // ends a select before the number of rows that it gives
     Backslash backslash = Backslash::unknown;
     Bytes bytes = Bytes::quotedX;
     bool comparesLongTexts = false; // texts without a length can stand in a WHERE clause
@@ -56,14 +58,12 @@ struct ShrSqlDialect {
     bool jsonIsText = false;          // a long one, with a check that no empty text passes
     bool readersBlockWriters = false; // an open cursor keeps other connections from writing
     bool callsBlockOthers = false;    // nothing else runs on the connection before a call's cursor is closed
-    bool locksRows = false;           // knows "select ... for update"
     bool keepsView = false;           // once work has begun, selects may show what was there then, unless they lock it
     Flags flags = Flags::numbers;
     bool lacksEquality = false;       // for some types of columns
     bool bindsTexts = false;          // the value of a "?" is a text to its functions: '1' is not 1.00
     bool guessesTypes = false;        // of a "?" in a calculation, from what stands beside it: "? * 2" is whole
     bool refusesTypeless = false;     // a "?" whose place tells no type, as in "? is null"
-    bool hasLimit = false;            // "select ... limit 5"
     bool refusesStrangeTexts = false; // also in a comparison: 'x' must be a value of the enumeration there
 
     // What its ODBC driver does

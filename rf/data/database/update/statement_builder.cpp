@@ -146,8 +146,7 @@ std::u16string RFStatementBuilder::fields(const std::vector<int>& columns) const
 RFRowStatement RFStatementBuilder::selectBefore(const RFUpdatedRow& row, std::u16string_view fields) const {
     RFRowStatement statement = begin(u"SELECT " + std::u16string(fields) + u" FROM ");
     appendWhere(statement, row, Match::byMeaning);
-    if (m_stored.writer.dialect().locksRows)
-        statement.sql += u"FOR UPDATE";
+    statement.sql += m_stored.writer.dialect().lock;
     return statement;
 }
 

@@ -16,11 +16,11 @@ constexpr Dialect kSqlServer = {.product = u"Microsoft SQL Server",
 
 constexpr Dialect kOracle = {.product = u"Oracle",
                              .types = kStandardTypes,
+                             .lock = u"FOR UPDATE",
                              .backslash = Dialect::Backslash::plain,
                              .bytes = Dialect::Bytes::hexToRaw,
                              .hasSavepoints = true,
-                             .releasesSavepoints = false,
-                             .locksRows = true};
+                             .releasesSavepoints = false};
 
 constexpr Dialect kUnknown = {.product = u"", .types = kStandardTypes};
 
