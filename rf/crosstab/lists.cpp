@@ -4,6 +4,7 @@
 #include "rf/engine/expr/node.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/gen/style.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/text.h"
 
@@ -86,11 +87,10 @@ static std::u16string_view withoutGap(std::u16string_view value) {
 }
 
 std::u16string_view rfCrosstabFunctionOf(std::u16string_view value) {
-    constexpr std::u16string_view kFunctions[] = {u"sum", u"max", u"min", u"count", u"avg"};
     value = withoutGap(value);
     const size_t open = value.find(u'(');
-    const auto found = std::ranges::find(kFunctions, value.substr(0, open));
-    return open == value.npos || found == std::end(kFunctions) ? u"" : *found;
+    const std::u16string_view function = value.substr(0, open);
+    return open != value.npos && rfSyntaxGenHasTotals(function) ? function : u"";
 }
 
 std::optional<std::u16string_view> rfCrosstabArgumentOf(std::u16string_view value) {

@@ -226,9 +226,8 @@ private:
     }
 
     void writeTotals(const RFDescColumn& column, int level, size_t value) {
-        constexpr std::u16string_view kFunctions[] = {u"sum", u"max", u"min", u"count", u"avg"};
         const std::u16string name = value < m_crosstab.computations.size() ? m_crosstab.computations[value] : u"";
-        if (std::ranges::find(kFunctions, name) == std::end(kFunctions))
+        if (!rfSyntaxGenHasTotals(name))
             return;
         const bool isCount = name == u"count"; // the total of counts is their sum
         const std::u16string function = isCount ? u"sum" : name;
@@ -307,6 +306,11 @@ void writeFormField(RFSyntaxGenContext& run, size_t index, int row, int64_t x, i
 }
 
 } // namespace
+
+bool rfSyntaxGenHasTotals(std::u16string_view function) {
+    constexpr std::u16string_view kFunctions[] = {u"sum", u"max", u"min", u"count", u"avg"};
+    return std::ranges::find(kFunctions, function) != std::end(kFunctions);
+}
 
 void rfSyntaxGenTabularFromDesc(RFSyntaxGenContext& run) {
     writeHeaders(run);

@@ -84,4 +84,5 @@ struct RFSyntaxGenStyle {
 };
 
 // False when the string is wrong. Everything before the mistake is used.
+bool rfSyntaxGenHasTotals(std::u16string_view function); // "sum" and the like, of a crosstab's values
 bool rfSyntaxGenReadStyleString(RFSyntaxGenStyle&, std::u16string_view text, const RFInstance* sourceReport);
