@@ -38,6 +38,87 @@ void hearOfRefusals(RFColumnTable& table) {
     merged.finish();
 }
 
+// What a state tells of its sender and its rows. Older releases name nobody, and tell nothing.
+struct StateNotes {
+    RFChangeSender sender;
+    int32_t lastNumber = 0;
+    std::unordered_map<int32_t, RFRowNotes> rows;
+    bool isNamed = false;
+};
+
+// Rows that are gone, and columns that others have changed, go into the ledger at once.
+StateNotes readState(RF_MI_DATA_BLOB_ITER& stream, RFRowStore& store) {
+    StateNotes state = {.sender = rfReadSender(stream)};
+    state.lastNumber = std::clamp(stream.ReadInt32(), 0, RFRowStore::kHighestRestoredId);
+    for (int count = stream.ReadInt32(); count > 0 && stream.isGood(); count--) {
+        RFRowNotes read = rfReadNotes(stream, store.columns());
+        state.rows[read.number] = std::move(read);
+    }
+    state.isNamed = stream.isGood() && state.sender.name != 0;
+    if (!state.isNamed) {
+        state.rows.clear();
+        return state;
+    }
+    for (int count = stream.ReadInt32(); count > 0 && stream.isGood(); count--) {
+        const int32_t id = stream.ReadInt32();
+        const RFRowNotes& notes = state.rows[id];
+        RFRowAccount& account = store.ledger.openAccount(id);
+        account.isGone = true;
+        account.savers = RFOtherSavers::near;
+        account.origin = {.label = {state.sender.name, id, notes.version}, .way = RFRowOrigin::Way::opened};
+        account.earlier = notes.earlier; // nothing in files of older releases
+    }
+    while (stream.isGood() && !stream.isAtEnd()) {
+        const int32_t id = stream.ReadInt32();
+        if (const int column = stream.ReadInt16(); column > 0 && column < int(store.columns().size()))
+            store.ledger.openAccount(id).contested.insert(column);
+    }
+    state.sender.formerCopies.push_back({state.sender.name, state.lastNumber, state.sender.message});
+    return state;
+}
+
+void goOnFrom(const StateNotes& state, RFRowStore& store) {
+    const RFChangeSender& sender = state.sender;
+    store.ledger.goOnFrom(sender.formerCopies);
+    store.ledger.lastSender = sender.name;
+    store.ledger.hearsRefusals = true;
+    store.ledger.savedBy = sender.savedBy != 0 ? sender.savedBy : sender.process;
+    RFRow last; // it may be gone, but nobody else gets its number
+    store.restoreId(last, state.lastNumber);
+}
+
+RFRowOrigin originOf(const RFRow& row, const RFRowNotes* notes, const StateNotes& state, uint64_t copy,
+                     const std::shared_ptr<const std::vector<RFFormerCopy>>& line) {
+    const RFRowLabel label = {copy, row.id, row.changes};
+    const bool isHandedOn = notes && notes->name;
+    return {.label = label,
+            .message = state.sender.message,
+            .way = RFRowOrigin::Way::opened,
+            .name = isHandedOn ? *notes->name : rfNameOf(label, state.sender.formerCopies),
+            .isHandedOn = isHandedOn,
+            .isEdited = notes && notes->isEdited,
+            .isNew = row.isNew(),
+            .line = line};
+}
+
+void takeNotes(RFRow& row, const RFRowNotes& notes, RFRowLedger& ledger) {
+    RFRowAccount& account = ledger.openAccount(row.id);
+    account.earlier = notes.earlier;
+    account.newestNumber = notes.newestNumber;
+    const bool wasSent = notes.wasSent || notes.wasInState;
+    if (row.isNew() || wasSent)
+        account.savers =
+            rfOtherSaversOf(notes, ledger.savedBy, !wasSent && RFReceipts::isOfThisMachine(ledger.savedBy));
+    account.mayBeAny = true;
+    account.deletions = notes.deletions;
+    account.wasRequested = notes.wasRequested;
+    if (notes.wasSent)
+        account.requested = row.changes;
+    if (notes.isRefused)
+        account.refused = row.changes;
+    takeBlobs(row, notes);
+}
+
 } // namespace
 
 std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
@@ -83,77 +164,24 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
 }
 
 void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) {
-    RFRowLedger& ledger = table.rows().ledger;
     RF_MI_DATA_BLOB_ITER stream(bytes);
-    RFChangeSender sender = rfReadSender(stream);
-    const int32_t lastNumber = std::clamp(stream.ReadInt32(), 0, RFRowStore::kHighestRestoredId);
-    std::unordered_map<int32_t, RFRowNotes> notes;
-    for (int count = stream.ReadInt32(); count > 0 && stream.isGood(); count--) {
-        RFRowNotes read = rfReadNotes(stream, table.rows().columns());
-        notes[read.number] = std::move(read);
-    }
-    const bool isNamed = stream.isGood() && sender.name != 0;
-    for (int count = stream.ReadInt32(); isNamed && count > 0 && stream.isGood(); count--) {
-        const int32_t id = stream.ReadInt32();
-        RFRowAccount& account = ledger.openAccount(id);
-        account.isGone = true;
-        account.savers = RFOtherSavers::near;
-        account.origin = {.label = {sender.name, id, notes[id].version}, .way = RFRowOrigin::Way::opened};
-        account.earlier = notes[id].earlier; // nothing in files of older releases
-    }
-    while (isNamed && stream.isGood() && !stream.isAtEnd()) {
-        const int32_t id = stream.ReadInt32();
-        if (const int column = stream.ReadInt16(); column > 0 && column < int(table.rows().columns().size()))
-            ledger.openAccount(id).contested.insert(column);
-    }
-    if (!isNamed)
-        notes.clear();
-    if (isNamed) {
-        sender.formerCopies.push_back({sender.name, lastNumber, sender.message});
-        ledger.goOnFrom(sender.formerCopies);
-        ledger.lastSender = sender.name;
-        ledger.hearsRefusals = true;
-        ledger.savedBy = sender.savedBy != 0 ? sender.savedBy : sender.process;
-        RFRow last; // it may be gone, but nobody else gets its number
-        table.rows().restoreId(last, lastNumber);
-    }
-    const auto line = std::make_shared<const std::vector<RFFormerCopy>>(sender.formerCopies);
+    const StateNotes state = readState(stream, table.rows());
+    if (state.isNamed)
+        goOnFrom(state, table.rows());
+    RFRowLedger& ledger = table.rows().ledger;
+    const auto line = std::make_shared<const std::vector<RFFormerCopy>>(state.sender.formerCopies);
     for (const RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             RFRow& row = buffer->row(index);
-            const auto told = notes.find(row.id);
-            if (row.flags.word() == 0 && told == notes.end())
+            const auto told = state.rows.find(row.id);
+            const RFRowNotes* const notes = told != state.rows.end() ? &told->second : nullptr;
+            if (row.flags.word() == 0 && !notes)
                 continue;
-            if (!isNamed)
+            if (!state.isNamed)
                 ledger.lastSender = ledger.nameOfLife(RFRowLedger::lifeOf(row.changes));
-            const RFRowLabel label = {ledger.lastSender, row.id, row.changes};
-            ledger.noteOrigin(row,
-                              {.label = label,
-                               .message = sender.message,
-                               .way = RFRowOrigin::Way::opened,
-                               .name = told != notes.end() && told->second.name ? *told->second.name
-                                                                                : rfNameOf(label, sender.formerCopies),
-                               .isHandedOn = told != notes.end() && told->second.name,
-                               .isEdited = told != notes.end() && told->second.isEdited,
-                               .isNew = row.isNew(),
-                               .line = line});
-            if (!isNamed || told == notes.end())
-                continue;
-            RFRowAccount& account = ledger.openAccount(row.id);
-            account.earlier = told->second.earlier;
-            account.newestNumber = told->second.newestNumber;
-            const bool wasSent = told->second.wasSent || told->second.wasInState;
-            if (row.isNew() || wasSent)
-                account.savers = rfOtherSaversOf(told->second, ledger.savedBy,
-                                                 !wasSent && RFReceipts::isOfThisMachine(ledger.savedBy));
-            account.mayBeAny = true;
-            account.deletions = told->second.deletions;
-            account.wasRequested = told->second.wasRequested;
-            if (told->second.wasSent)
-                account.requested = row.changes;
-            if (told->second.isRefused)
-                account.refused = row.changes;
-            takeBlobs(row, told->second);
+            ledger.noteOrigin(row, originOf(row, notes, state, ledger.lastSender, line));
+            if (notes)
+                takeNotes(row, *notes, ledger);
         }
     }
 }
