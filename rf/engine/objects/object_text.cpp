@@ -160,6 +160,11 @@ std::u16string_view RFComputeGob::GetText(RFInstance& instance, int row, RFShown
     return buffer.text;
 }
 
+static bool showsPictures(const RFTextualGob& object) {
+    return object.kind == RFObjectKind::column &&
+           static_cast<const RFColumnGob&>(object).options.has(RFDataOption::isPicture);
+}
+
 int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
     if (rfShowsRichText(instance, *this))
         return rfRichTextHeight(instance, *this, row);
@@ -175,7 +180,9 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
     if (kind == RFObjectKind::column && instance.report->settings.replacesTabWithSpace)
         text = buffer.text = rfWithBlanksForTabs(text);
     int32_t height = 0;
-    if (!isBlank(text)) {
+    if (!isBlank(text) && showsPictures(*this)) {
+        height = GetHeight(instance, row); // the text is the name of its file
+    } else if (!isBlank(text)) {
         const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(instance, row, font);
         CVTextFlags textFlags = wrappedFlags(instance, row, *this);
         textFlags.set(CVTextBit::kept, rfLiesInItem(instance, *this, row, text));

@@ -30,6 +30,17 @@ TEST(Growing, RowsTakeTheHeightOfTheirTexts) {
     EXPECT_EQ(report.row(2).top, report.row(1).top + report.row(1).height);
 }
 
+TEST(Growing, PicturesKeepTheirHeight) {
+    PaintedReport report("header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) " +
+                             column("id=1 x=\"0\" y=\"0\" width=\"50\" height=\"50\" height.autosize=yes "
+                                    "bitmapname=yes"),
+                         {{"none.png"}, {""}});
+    ASSERT_TRUE(report.instance);
+    report.layOut(200, 300);
+    EXPECT_GE(report.row(0).height, 50);
+    EXPECT_EQ(report.row(1).height, 20);
+}
+
 // On paper, where it is known which row begins a page and shows the value again.
 TEST(Growing, ARepetitionThatIsHiddenTakesNoRoom) {
     const std::string city = "a city whose name needs several lines in a column as narrow as this one";
