@@ -4,10 +4,10 @@
 #include "platform/process/module.h"
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/dialogs.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/control/dialogs/report_dialog.h"
 #include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/messages.h"
-#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -172,7 +172,7 @@ private:
                                   ? rfSplitArrayArgument(*m_texts[index], argument.type, RFArgumentTexts::typed)
                                   : std::vector{m_texts[index]};
         for (const std::optional<std::u16string>& element : elements)
-            if (element && !ShrParseValue(*element, argument.type))
+            if (element && !rfReadTypedArgument(*element, argument.type))
                 return rfFormatMessage(u"Argument '%s' needs a %s, which '%s' is not.",
                                        {argument.name, ShrLower(typeName(argument.type, false)), *element});
         return {};

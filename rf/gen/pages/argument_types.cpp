@@ -68,7 +68,8 @@ struct Compared {
 // passed on: it would choose other rows in silence.
 class Reader {
 public:
-    Reader(RFRetrievalArgument& argument, std::u16string_view name) : m_argument(argument), m_name(name) {}
+    Reader(RFRetrievalArgument& argument, std::u16string_view name, bool isTyped = false)
+        : m_argument(argument), m_name(name), m_isTyped(isTyped) {}
 
     // Says what is wrong; empty: nothing. With `isOneText` the values of a list are still in one.
     std::u16string read(const Compared& compared, bool isOpen, bool isOneText) {
@@ -122,8 +123,10 @@ private:
         std::vector<RFValue> values;
         for (const RFValue& text : m_argument.values) {
             const std::u16string_view written = text.isNull() ? std::u16string_view() : text.view().text;
-            const ShrPassedValue passed = ShrTrim(written).empty() ? ShrPassedValue{RFValue(RFValueView(type)), {}}
-                                                                   : shrReadWritten(written, type, m_isWhole);
+            const std::optional<RFValue> typed = ShrTrim(written).empty() ? RFValue(RFValueView(type))
+                                                 : m_isTyped              ? ShrParseValue(written, type)
+                                                                          : std::nullopt;
+            const ShrPassedValue passed = typed ? ShrPassedValue{typed, {}} : shrReadWritten(written, type, m_isWhole);
             if (!passed.value) {
                 m_wrong = written;
                 m_doubt = passed.doubt;
@@ -198,7 +201,7 @@ private:
         if (text.size() > 1 && text.starts_with(u'{'))
             text = text.substr(1, text.size() - 2);
         RFRetrievalArgument parts{m_argument.name, RFValueType::string, true, {RFValueView::ofText(text)}};
-        Reader reader(parts, m_name);
+        Reader reader(parts, m_name, m_isTyped);
         std::u16string mistake = reader.split(held);
         if (mistake.empty())
             mistake = reader.readAs(held, false);
@@ -220,7 +223,7 @@ private:
                                  true,
                                  {RFValueView::ofText(ShrTrim(text.substr(1, comma - 1))),
                                   RFValueView::ofText(ShrTrim(text.substr(comma + 1, text.size() - comma - 2)))}};
-        std::u16string mistake = Reader(ends, m_name).readAs(held, false);
+        std::u16string mistake = Reader(ends, m_name, m_isTyped).readAs(held, false);
         const auto textOf = [](const RFValue& end) { return end.isNull() ? std::u16string() : end.view().asText(); };
         range = text[0] + textOf(ends.values[0]) + u',' + textOf(ends.values[1]) + text.back();
         return mistake;
@@ -259,6 +262,7 @@ private:
 
     RFRetrievalArgument& m_argument;
     const std::u16string m_name;
+    const bool m_isTyped;
     bool m_isWhole = false; // it can only be a whole number
     std::u16string m_wrong, m_doubt;
 };
@@ -397,7 +401,8 @@ std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction& tran
     if (arguments.empty())
         return {};
     const std::vector<Compared> all = comparedArguments(instance, transaction, select);
-    const bool areOneText = std::exchange(instance.states.of<RFOpenColumns>().haveListsOneText, false);
+    RFOpenColumns& open = instance.states.of<RFOpenColumns>();
+    const bool areOneText = std::exchange(open.haveListsOneText, false);
     for (size_t i = 0; i < arguments.size(); ++i) {
         const std::u16string& name = instance.report->table->arguments[i].name;
         const Compared& compared = all[i];
@@ -405,7 +410,8 @@ std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction& tran
                                                                      !given[0].isNull() &&
                                                                      ShrTrim(given[0].view().text).empty())
             instance.states.of<RFArgumentsLeftEmpty>().insert(i);
-        if (std::u16string mistake = Reader(arguments[i], u':' + name).read(compared, areOpen, areOneText);
+        if (std::u16string mistake =
+                Reader(arguments[i], u':' + name, open.areTyped).read(compared, areOpen, areOneText);
             !mistake.empty())
             return mistake;
         // Another time the value may have a time of day.

@@ -1,3 +1,4 @@
+#include "include/rowframe/generate.h"
 #include "platform/files.h"
 #include "resources/dialogs/graph_pages.h"
 #include "resources/dialogs/tables.h"
@@ -401,6 +402,23 @@ TEST_P(Asking, DatesAreTypedInTheOrderThatTheirColumnShows) {
     EXPECT_EQ(form.modify(u"born.criteria.dialog=yes"), "");
     form.inNextDialog([&] { form.type(u"01.06.1985\n"); });
     EXPECT_EQ(found(form), "2");
+}
+
+// Only the database can tell what a new select compares its argument with, and that is after it was typed.
+TEST_P(Asking, ANewSelectReadsADayAsItsPeopleTypeIt) {
+    const ShrSettingsOverride french(u"[intl]\nsShortDate=dd/MM/yyyy");
+    ScriptedUser user;
+    RFInstance* const select = rfOpenSelect(u"select id from people where born = :born", nullptr, nullptr);
+    const RFWindow rows = rfCreateWindow(nullptr, nullptr, 0, 0, 0, 0, 0, 0, nullptr, nullptr, select);
+    select->report->SetTransaction(transaction.get());
+    user.inNextDialog([&] { user.type(u"1/6/1985\n"); });
+    EXPECT_EQ(rfRetrieve(rows, nullptr, 0), 0);
+    char16_t* const definition = rfSelectDefinition(select);
+    const HostedReport page(definition);
+    rfTakeSelectedRows(page.window, select);
+    EXPECT_EQ(page.item(1, 1), "2");
+    rfSyntaxFree(nullptr, definition);
+    rfDestroyWindow(rows);
 }
 
 TEST_P(Asking, AnArgumentStaysAValueOnItsWayThroughTheCriteriaDialog) {

@@ -26,7 +26,7 @@ std::optional<RFValue> readText(std::u16string_view text, RFValueType type, RFAr
                                 const ShrRegion& region) {
     switch (writer) {
     case RFArgumentTexts::typed:
-        return ShrParseValue(text, type);
+        return rfReadTypedArgument(text, type);
     case RFArgumentTexts::passed:
         return rfReadPassedArgument(text, type, region);
     case RFArgumentTexts::written:
@@ -138,8 +138,10 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
                                                               std::span<const std::optional<std::u16string>> texts) {
     const std::vector<RFRetrievalArgument>& declared = instance.columns->arguments;
     RFOpenColumns* const open = instance.states.find<RFOpenColumns>();
-    if (open)
+    if (open) {
         open->haveListsOneText = true;
+        open->areTyped = writer == RFArgumentTexts::typed;
+    }
     RFRetrieveArgList list;
     for (size_t i = 0; i < std::min(texts.size(), declared.size()); ++i) {
         const RFValueType type = declared[i].type;
@@ -163,6 +165,11 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
         value.isLeftEmpty = writer == RFArgumentTexts::written && texts[i] && ShrTrim(*texts[i]).empty();
     }
     return list;
+}
+
+std::optional<RFValue> rfReadTypedArgument(std::u16string_view text, RFValueType type) {
+    const std::optional<RFValue> typed = ShrParseValue(text, type);
+    return typed ? typed : readWritten(text, type).value;
 }
 
 std::optional<RFValue> rfReadPassedArgument(std::u16string_view text, RFValueType type, const ShrRegion& region) {

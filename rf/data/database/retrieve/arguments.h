@@ -38,6 +38,8 @@ enum class RFArgumentTexts : uint8_t { typed, passed, written };
 // been told, when a text is no value of its type.
 std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance, RFArgumentTexts writer,
                                                               std::span<const std::optional<std::u16string>> texts);
+// One that a person has typed: as in the user's region, or in a way that means the same everywhere.
+std::optional<RFValue> rfReadTypedArgument(std::u16string_view text, RFValueType type);
 // One argument text that a program has passed. Nothing when it can mean two values; the log then names both.
 std::optional<RFValue> rfReadPassedArgument(std::u16string_view text, RFValueType type,
                                             const ShrRegion& region = ShrRegion());
