@@ -202,21 +202,33 @@ std::optional<bool> ShrDbHasPlainDays(CVTransaction& transaction, std::u16string
     return isTold ? std::optional(statement->row()[0].longInteger != 0) : std::nullopt;
 }
 
-std::vector<std::u16string> ShrDbSpendingColumns(CVTransaction& transaction, std::u16string_view table) {
-    constexpr std::u16string_view kQuery =
-        u"select count(case when {column} < 0 then 1 end) * 5, count({column}) from {table}";
-    constexpr ShrDbWanted kWanted[] = {{RFValueType::longInteger}, {RFValueType::longInteger}};
+// Those for which the query, which looks at their values, says 1.
+static std::vector<std::u16string> columnsWhere(CVTransaction& transaction, std::u16string_view table, ShrDbHeld kind,
+                                                std::u16string_view query) {
     std::vector<std::u16string> names;
     for (const auto& [name, held] : ShrDbHeldColumns(transaction, table)) {
-        const auto statement =
-            held == ShrDbHeld::numbers ? ask(transaction, kQuery, table, {}, u'"' + name + u'"') : nullptr;
+        const auto statement = held == kind ? ask(transaction, query, table, {}, u'"' + name + u'"') : nullptr;
         if (!statement)
             continue;
+        constexpr ShrDbWanted kWanted[] = {{RFValueType::longInteger}};
         statement->fetchAs(kWanted);
-        if (statement->fetch() && statement->row()[0].longInteger >= std::max(statement->row()[1].longInteger, 1))
+        if (statement->fetch() && statement->row()[0].longInteger == 1)
             names.push_back(name);
     }
     return names;
+}
+
+std::vector<std::u16string> ShrDbSpendingColumns(CVTransaction& transaction, std::u16string_view table) {
+    return columnsWhere(transaction, table, ShrDbHeld::numbers,
+                        u"select case when count(case when {column} < 0 then 1 end) * 5 >= count({column}) and "
+                        u"count({column}) > 0 then 1 end from {table}");
+}
+
+std::vector<std::u16string> ShrDbDayTextColumns(CVTransaction& transaction, std::u16string_view table) {
+    if (transaction.connection->writer().dialect().plainDaysQuery.empty())
+        return {};
+    return columnsWhere(transaction, table, ShrDbHeld::texts,
+                        u"select not exists (select 1 from {table} where {column} not like '____-__-__%')");
 }
 
 std::optional<std::u16string> ShrDbViewText(CVTransaction& transaction, std::u16string_view name) {

@@ -8,6 +8,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/json/export.h"
 #include "rf/json/import.h"
+#include "rf/output/import/import_doubts.h"
 #include "rf/output/import/named/named_import.h"
 #include "rf/storage/report_file.h"
 #include "runtime/reason.h"
@@ -292,6 +293,27 @@ TEST_P(Update, IdentitiesComeBack) {
     change(1, 2, u"B");
     EXPECT_EQ(report().Update(), 0) << messages.back();
     EXPECT_EQ(database.query(u"select name from item order by id"), "a\nB\nc\n");
+}
+
+// Money was spent, so that two words may tell what was. SQLite keeps days as texts, which its functions read.
+TEST_P(Update, TheTableTellsHowAFileIsMeant) {
+    database.run(u"drop table if exists item; create table item (id integer primary key, day date, due varchar(20), "
+                 u"amount numeric(10, 2)); insert into item values (1, null, null, 5), (2, null, null, -5)");
+    compile(u"column=(type=long name=id dbname=\"item.id\" key=yes update=yes) "
+            u"column=(type=date name=day dbname=\"item.day\" update=yes) "
+            u"column=(type=char(20) name=due dbname=\"item.due\" update=yes) "
+            u"column=(type=decimal(2) name=amount dbname=\"item.amount\" update=yes) "
+            u"retrieve=\"select id, day, due, amount from item\" update=\"item\"");
+    const CVTempFile file(u".csv");
+    constexpr std::string_view kRows =
+        "id;day;due;amount;Laji\n3;2026-01-01;31.01.2026;4;OTTO\n4;2026-01-02;28.02.2026;5;PANO\n";
+    ASSERT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span(kRows))));
+    EXPECT_EQ(rfImportByName(report(), file.name(), true), 2) << ShrToUtf8(rfGetFailure());
+    const std::vector<std::u16string>& doubts = report().instance.states.of<RFImportDoubts>().all();
+    ASSERT_EQ(doubts.size(), 1);
+    EXPECT_THAT(ShrToUtf8(doubts[0]), HasSubstr("Laji has OTTO and PANO"));
+    EXPECT_EQ(rows(), isSqlite() ? "3|2026-01-01|2026-01-31|4\n4|2026-01-02|2026-02-28|5\n"
+                                 : "3|2026-01-01|31.01.2026|4\n4|2026-01-02|28.02.2026|5\n");
 }
 
 // Other tables know the rows by them.

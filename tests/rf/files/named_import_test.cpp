@@ -104,7 +104,8 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.csv", "a,b\n", ""},
         {"t.csv", "sep=|\na|b\n1;2,3|4\n", "1;2,3|4|null\n"},
         {"t.csv", "Account\n\nFrom;a\n\nx;b;a\n1;2,5;3\n", "3|2,5|null\n"},
-        {"t.csv", "Account\nFrom;a\n1;2\n", "no name fits a column. The file has: Account. The report has: a, b, c"},
+        {"t.csv", "Account\nFrom;a\n1;2\n",
+         "no name fits a column. The file has: Account. The report has: a, b, c. Line 2 has: From, a"},
         // Cut off, unless other lines end early, too
         {"t.csv", "a;b;c\n1;2;3\n4;5",
          "line 3 is cut off: it has 2 of 3 fields, and no end. End the line if it is whole"},

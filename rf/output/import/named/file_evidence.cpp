@@ -63,8 +63,10 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
         if (value.kind != RFNamedValue::Kind::text)
             return;
         const ShrDateReadings readings = orders.read(value.text, type == RFValueType::date);
-        if (readings.orders().empty()) // no date at all
+        if (readings.orders().empty()) { // no date at all
+            m_withWords.insert(field);
             return;
+        }
         std::array<bool, 3>& isAllowed = m_isAllowed.try_emplace(field, std::array{true, true, true}).first->second;
         for (size_t order = 0; order < readings.size(); ++order)
             isAllowed[order] &= readings[order].has_value();

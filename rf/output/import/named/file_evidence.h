@@ -36,7 +36,7 @@ public:
     // Signs before numbers; of fields that tell debit or credit, each of them.
     bool hasSigns(size_t field) const { return m_withSigns.contains(field); }
     bool hasBothSides(size_t field) const { return m_withTaken.contains(field) && m_withGiven.contains(field); }
-    // Something in it is no number, or begins with a zero as codes do; or it is neither debit nor credit.
+    // Something in it is no number, or begins with a zero as codes do; or no date; or neither debit nor credit.
     bool hasWords(size_t field) const { return m_withWords.contains(field); }
     // Its moments are no seconds: they would be thousands of years away.
     bool hasMilliseconds(size_t field) const { return m_withMilliseconds.contains(field); }

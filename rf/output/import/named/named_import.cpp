@@ -557,6 +557,9 @@ private:
         if (isCode && rfIsNumeric(type) && m_untypedColumns.has(m_report, column))
             return m_items.refuse(column, value.text,
                                   u"the database gives the column no type, such as TEXT, and it would lose its zeros");
+        if (type == RFValueType::string && m_unclear.isForeignDay(value.text) && m_dayColumns.has(m_report, column) &&
+            m_unclear.holdsOnly(RFValueType::date, target.field))
+            return put(target, value.text, m_unclear.readDate(target.field, value.text));
         if (type == RFValueType::string && m_unclear.mayBeAmount(target.field, value.text) &&
             m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, target.field))
             return putAmount(target, value.text);
@@ -619,7 +622,7 @@ private:
     std::vector<std::u16string> m_strangers; // names of such fields, and of parts of a document
     int32_t m_unfinishedRow = 0;             // its id
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
-        m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty};
+        m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty}, m_dayColumns{ShrDbDayTextColumns};
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
     std::map<int, Answer> m_answers;         // by column

@@ -14,7 +14,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <set>
 
 namespace {
 
@@ -103,15 +102,24 @@ bool isRight(const RFRowQuestions::Field& field) {
 RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
     : m_report(report), m_table(*report.instance.columns), m_fields(std::move(fields)),
       m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()),
-      m_written(m_fields.numbers.size()) {}
+      m_written(m_fields.numbers.size()) {
+    for (const Field& field : m_fields.texts)
+        if (const RFValueType type = m_table.columns[size_t(field.column)].type;
+            type == RFValueType::date || type == RFValueType::datetime)
+            m_days.insert(field.column);
+}
 
 void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     constexpr size_t kMostFields = 64;
     const auto textOf = [&](const Field& field) {
         return field.number < rows.values.size() ? ShrTrim(rows.values[field.number].text) : std::u16string_view();
     };
-    if (m_firstRow < 0)
+    if (m_firstRow < 0) {
         m_firstRow = row;
+        for (const Field& field : m_fields.texts) // SQLite keeps days as texts
+            if (RFValue::parse(textAt(0, field), RFValueType::date))
+                m_days.insert(field.column);
+    }
     m_unit = rows.at().unit;
     m_places.push_back(rows.at().number);
     std::vector<int64_t> units, written;
@@ -165,8 +173,7 @@ std::u16string_view RFRowQuestions::textAt(size_t row, const Field& field) const
 }
 
 bool RFRowQuestions::isDay(const Field& field) const {
-    const RFValueType type = m_table.columns[size_t(field.column)].type;
-    return type == RFValueType::date || type == RFValueType::datetime;
+    return m_days.contains(field.column);
 }
 
 RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {

@@ -8,6 +8,7 @@
 #include "rf/output/import/named/select_answer.h"
 
 #include <optional>
+#include <set>
 
 class RFRowQuestions {
 public:
@@ -74,6 +75,7 @@ private:
     RFRowframe& m_report;
     const RFColumnTable& m_table;
     const Fields m_fields;
+    std::set<int> m_days; // columns
     std::vector<LeftOut> m_leftOut;
     RFFileAmounts m_amounts; // numbers, and behind them the fields that are left out
     RFFileAmounts m_written; // the numbers as the file has them: a side beside them changes no sum

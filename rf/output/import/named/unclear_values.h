@@ -31,11 +31,12 @@ public:
         std::u16string obstacle; // why it has to be refused
     };
     Reading readDate(size_t field, std::u16string_view text);
+    bool isForeignDay(std::u16string_view text) const;  // "31.01.2026", and not "2026-01-31"
     bool isPlainNumber(std::u16string_view text) const; // which can be read in one way alone
     Reading readNumber(size_t field, std::u16string_view text);
     // An amount in the manner of some country, where its column holds nothing else.
     bool mayBeAmount(size_t field, std::u16string_view text);
-    // The field holds nothing else than numbers, or with no type than "debit" and "credit".
+    // The field holds nothing else than numbers or dates, or with no type than "debit" and "credit".
     bool holdsOnly(RFValueType type, size_t field);
     bool hasSigns(size_t field) { return evidence().hasSigns(field); }
     bool hasBothSides(size_t field) { return evidence().hasBothSides(field); }

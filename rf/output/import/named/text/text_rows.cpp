@@ -1,6 +1,7 @@
 // The rows of a text file, behind the line that names its columns.
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/book_sides.h"
+#include "rf/output/import/named/name_mapping.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/text/text_habits.h"
 #include "runtime/log.h"
@@ -69,6 +70,7 @@ public:
         if (best == names.size() && best > 1)
             return;
         std::vector<std::u16string> above = names;
+        size_t widest = names.size();
         try {
             while (m_lines.hasMore() && m_lines.line() <= kMostLinesAbove) {
                 m_lines.findSeparator(m_request.region);
@@ -80,10 +82,16 @@ public:
                         names = candidate;
                         m_namesLine = m_rowLine;
                     }
+                if (line.size() > widest) { // the headings, if no name fits
+                    widest = line.size();
+                    hint = u". Line " + ShrIntegerText(m_rowLine) + u" has: " + rfListOfNames(line);
+                }
                 above = line;
             }
         } catch (const RFUnreadableFile&) { // reading the rows reports it, behind those that are sound
         }
+        if (best > 0)
+            hint.clear();
         m_lines = open();
         for (;;) {
             m_lines.findSeparator(m_request.region);
