@@ -369,13 +369,30 @@ void RFMouse::actOnItem(const Target& target, bool hasArrived) {
     if (!rfIsChoiceItem(m_instance, *column, target.item.row))
         return m_control.editor().click(target.point, hasArrived);
     m_control.bringUpToDate();
+    const int choice = choiceAt(target);
+    if (choice >= 0 && rfFormHabits(m_instance).choicesWaitForRelease())
+        m_choice = {target.item, choice};
+    else if (choice >= 0)
+        m_control.choose(choice);
+}
+
+int RFMouse::choiceAt(const Target& target) const {
+    const auto& column = *asColumn(target.item.object.get());
     int choice = -1;
     lookAt(target.point, [&](CVPoint seen) {
-        const int itemRow = target.item.row;
-        if (const auto rect = rfInstanceGetObjectRect(m_instance, itemRow, *column, rfIsInSecondPane(m_instance, seen)))
-            choice = rfChoiceAt(rfLayOutChoices(m_instance, *column, itemRow, *rect), seen);
+        const int row = target.item.row;
+        if (const auto rect = rfInstanceGetObjectRect(m_instance, row, column, rfIsInSecondPane(m_instance, seen)))
+            choice = rfChoiceAt(rfLayOutChoices(m_instance, column, row, *rect), seen);
     });
-    if (choice >= 0)
+    return choice;
+}
+
+void RFMouse::releaseChoice(CVPoint point, const Target& target) {
+    const auto [item, choice] = std::exchange(m_choice, {});
+    const bool isCurrent = item.object && item.object.get() == rfCurrentObject(*m_instance.report) &&
+                           item.row == m_instance.columns->currentRow;
+    if (isCurrent &&
+        (isWherePressed(point) || (item.is(target.item.object.get(), target.item.row) && choiceAt(target) == choice)))
         m_control.choose(choice);
 }
 
@@ -411,6 +428,7 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
         if (!m_instance.columns->primary.isRow(target.row))
             target.row = -1;
     }
+    releaseChoice(point, target);
     const int32_t answer = FireMouseEvent(RFEventCode::mouseReleased, target);
     const bool isSorted = answer == 0 && releaseHeading(point);
     if (drag)
@@ -484,6 +502,7 @@ std::shared_ptr<RFDrag> RFMouse::endDrag() {
 }
 
 void RFMouse::cancel() {
+    m_choice = {};
     showPressed(m_isButtonHeld = false);
     if (const std::shared_ptr<RFDrag> drag = endDrag())
         drag->abandon();

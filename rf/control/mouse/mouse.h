@@ -81,6 +81,8 @@ private:
 
     bool moveTo(const Target& target);
     void actOnItem(const Target& target, bool hasArrived);
+    int choiceAt(const Target& target) const; // the check box or radio button there; -1: none
+    void releaseChoice(CVPoint point, const Target& target);
     void pressButton(const Target& target);
     bool prolongDoubleClick(const Target& target); // true for one more quick click on the same button
     void pressHeading(const Press& press);
@@ -98,7 +100,11 @@ private:
     Clicked m_clicked;
     std::shared_ptr<RFDrag> m_drag; // callers keep a copy of the pointer, because an event may end the drag
     bool m_isButtonHeld = false;    // a push button of the report
-    RFObjectRef m_heading;          // the pressed heading; a click must end on the same one
+    struct {
+        RFObjectInRow item;
+        int number = -1;
+    } m_choice;            // the pressed check box or radio button; a click must end on the same one
+    RFObjectRef m_heading; // the pressed heading; a click must end on the same one
     struct {
         CVPoint point;
         std::chrono::steady_clock::time_point at;

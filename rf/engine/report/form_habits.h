@@ -33,6 +33,7 @@ public:
     bool closedItemsTakeClicks() const { return m_areOn; } // then no other item gets what is typed next
     bool emptyPlacesTakeClicks() const { return m_areOn; } // the same where there is no item at all
     bool labelsLeadToFields() const { return m_areOn; }    // by a click
+    bool choicesWaitForRelease() const { return m_areOn; } // so that a drag over check boxes turns none
     bool previewsAreRead() const { return m_areOn; }       // the arrow keys scroll, and change nothing in the report
     bool pagesOverlap() const { return m_areOn; }          // by a line of text, within a row
     bool zoomKeepsView() const { return m_areOn; }

@@ -232,6 +232,15 @@ TEST(Choices, TakeKeysMnemonicsAndClicks) {
     EXPECT_EQ(form.at(), At(1, 2));
 }
 
+TEST(Choices, ADragOverBoxesTurnsNone) {
+    Form form(kChoices, 0, RF_EX_FORM_HABITS);
+    form.send(RF_WM_LBUTTONDOWN, 1, RF_PAIR(cell(1, 1).x, cell(1, 1).y));
+    form.send(RF_WM_LBUTTONUP, 0, RF_PAIR(cell(2, 1).x, cell(2, 1).y));
+    EXPECT_EQ(form.item(1, 1) + form.item(2, 1), "NY");
+    form.click(cell(1, 1));
+    EXPECT_EQ(form.item(1, 1), "Y");
+}
+
 TEST(Choices, EscTakesBackWhatTheArrowsChoseUntilTheItemIsLeft) {
     Form form(kChoices);
     form.press("Down, Tab, Right, Escape");
