@@ -29,15 +29,14 @@ thread_local std::optional<CVFileErrors> theErrors; // of the last one
 thread_local std::map<int, Column> theColumns;
 thread_local int nextFraction = 0;
 
-// Of the longest line. Chinese, Japanese and Korean letters take two places.
+// Of the longest line, in digits.
 size_t widthOf(std::u16string_view text) {
-    constexpr char16_t kFirstWideLetter = 0x2e80;
-    size_t widest = 0, line = 0;
+    int widest = 0, line = 0;
     for (const char16_t c : text) {
-        line = c == u'\n' ? 0 : line + 1 + (c >= kFirstWideLetter && c < 0xfb00);
+        line = c == u'\n' ? 0 : line + widthOfLetter(c);
         widest = std::max(widest, line);
     }
-    return widest;
+    return size_t(widest + 9) / 10;
 }
 
 size_t widthOf(double number, std::u16string_view format) {

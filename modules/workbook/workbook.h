@@ -8,6 +8,19 @@
 // Of a column, in digits; longer texts go on below.
 constexpr int kWidestText = 40;
 
+constexpr char16_t kFirstWideLetter = 0x2e80; // of Chinese, Japanese and Korean
+
+// Of Calibri, in tenths of a digit.
+constexpr int widthOfLetter(char16_t letter) {
+    constexpr uint8_t kFromBlank[] = {4,  6,  8,  10, 10, 14, 14, 4,  6,  6,  10, 10, 5,  6,  5,  8,  10, 10, 10,
+                                      10, 10, 10, 10, 10, 10, 10, 5,  5,  10, 10, 10, 9,  18, 11, 11, 10, 12, 10,
+                                      9,  12, 12, 5,  6,  10, 8,  17, 13, 13, 10, 13, 11, 9,  10, 13, 11, 18, 10,
+                                      10, 9,  6,  8,  6,  10, 10, 6,  10, 10, 8,  10, 10, 6,  9,  10, 4,  5,  9,
+                                      4,  16, 10, 10, 10, 10, 7,  8,  7,  10, 9,  14, 8,  9,  8,  6,  9,  6,  10};
+    const size_t place = size_t(letter) - u' ';
+    return place < std::size(kFromBlank) ? kFromBlank[place] : letter < kFirstWideLetter ? 11 : 20;
+}
+
 // Whether a format writes a word for each number, as "Yes";"Yes";"No" does.
 bool showsWords(std::u16string_view format);
 

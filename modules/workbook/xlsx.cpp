@@ -70,25 +70,12 @@ void addEscaped(std::string& xml, std::u16string_view text) {
     addPlain(text.size());
 }
 
-constexpr char16_t kFirstWideLetter = 0x2e80; // of Chinese, Japanese and Korean
-
-// Of a letter of Calibri, in tenths of a digit.
-constexpr int widthOf(char16_t letter) {
-    constexpr uint8_t kFromBlank[] = {4,  6,  8,  10, 10, 14, 14, 4,  6,  6,  10, 10, 5,  6,  5,  8,  10, 10, 10,
-                                      10, 10, 10, 10, 10, 10, 10, 5,  5,  10, 10, 10, 9,  18, 11, 11, 10, 12, 10,
-                                      9,  12, 12, 5,  6,  10, 8,  17, 13, 13, 10, 13, 11, 9,  10, 13, 11, 18, 10,
-                                      10, 9,  6,  8,  6,  10, 10, 6,  10, 10, 8,  10, 10, 6,  9,  10, 4,  5,  9,
-                                      4,  16, 10, 10, 10, 10, 7,  8,  7,  10, 9,  14, 8,  9,  8,  6,  9,  6,  10};
-    const size_t place = size_t(letter) - u' ';
-    return place < std::size(kFromBlank) ? kFromBlank[place] : letter < kFirstWideLetter ? 11 : 20;
-}
-
 // How many lines a text takes in the widest column.
 int linesOf(std::u16string_view text) {
-    constexpr int kRoom = kWidestText * 10;
-    int lines = 1, line = 0, word = 0; // how wide what stands in the last ones is
+    constexpr int kRoom = kWidestText * 10 + 10; // and a little of the margin
+    int lines = 1, line = 0, word = 0;           // how wide what stands in the last ones is
     for (const char16_t c : text) {
-        const int width = widthOf(c);
+        const int width = widthOfLetter(c);
         word = c == u' ' ? 0 : c >= kFirstWideLetter ? width : word + width; // a line may end at each wide letter
         line += width;
         if (c == u'\n') {

@@ -152,9 +152,10 @@ public:
             if (!m_showsAnswers.back())
                 columns.back().format = numberFormatOf(columns.back(), formatInReport(table.instance, column.object));
         }
-        if (isWorkbook && hasFields && keys.empty())
+        if (isWorkbook && hasFields)
             nameAsPrinted([&](const RFColumnDef& column) {
-                return column.object ? rfSpokenName(table.instance, *column.object, kFirstRow) : u"";
+                const bool isKey = &column - table.columns.data() >= firstValue; // of a crosstab
+                return column.object && !isKey ? rfSpokenName(table.instance, *column.object, kFirstRow) : u"";
             });
         if (isWorkbook && hasFields)
             addFields();
