@@ -20,11 +20,12 @@ struct Fit {
     // Width of a column of texts per square root of its full width: long texts are wrapped more than short ones.
     double room;
     double longestWord = kLongestWords[0];
+    double widest = INT_MAX; // column of texts
 };
-constexpr double kAllRoom = 100, kLeastRoom = 5;
+constexpr double kAllRoom = 100;
 constexpr double kLeastScale = 0.75; // of a grid on paper, whose letters shall be read
-constexpr Fit kFits[] = {{false, 9, kAllRoom}, {false, 9, 12}, {true, 9, kAllRoom},  {true, 9, 9},
-                         {true, 8, 8},         {true, 7, 7},   {true, 7, kLeastRoom}};
+constexpr Fit kFits[] = {{false, 9, kAllRoom}, {false, 9, 12}, {true, 9, kAllRoom}, {true, 9, 9},
+                         {true, 8, 8},         {true, 7, 7},   {true, 7, 5}};
 
 struct Column : RFPageColumn {
     double values = 0, word = 0; // width of the widest value and word in the usual font size
@@ -59,6 +60,7 @@ private:
     double widthOfHeading(const Column&) const;
     double lackingForTyping(const Column&) const;
     void chooseFit();
+    Fit fitOnScreen(double longestWord);
     int placeColumns(const Fit&);                                 // returns the number of sheets
     double indentOf(int level) const { return 12 * (level + 1); } // of a tree's level, behind its buttons
 
@@ -138,8 +140,8 @@ double TablePage::widthOf(const Column& column, const Fit& fit) const {
     const double values = column.values * fit.points / kUsualPoints;
     const bool mayWrap = rfIsText(column.type) && !column.isBytes;
     const double word = std::min(column.word, fit.longestWord) * fit.points / kUsualPoints;
-    double width = std::max(mayWrap ? std::max(std::min(values, fit.room * std::sqrt(values)), word) : values,
-                            bold.widestWordOf(column.heading) + 2);
+    const double wrapped = std::min({values, fit.room * std::sqrt(values), fit.widest});
+    double width = std::max(mayWrap ? std::max(wrapped, word) : values, bold.widestWordOf(column.heading) + 2);
     while (bold.linesOf(column.heading, width) > mostLines)
         width += 1;
     return width;
@@ -206,16 +208,25 @@ void TablePage::chooseFit() {
         }
     const bool isWideGrid = m_isGrid && fewest > 1;
     if (isWideGrid)
-        best = {.isLandscape = true, .points = kUsualPoints, .room = kLeastRoom, .longestWord = best.longestWord};
-    const auto fits = [&](const Fit& fit) {
-        return placeColumns(fit) <= fewest && (!isWideGrid || m_width <= CVLook::kScreenWidth);
-    };
-    for (Fit wider = best; wider.room < kAllRoom && fits(wider); wider.room *= 1.03)
+        best = fitOnScreen(best.longestWord);
+    for (Fit wider = best; wider.room < kAllRoom && placeColumns(wider) <= fewest; wider.room *= 1.03)
         best = wider;
     const int sheets = placeColumns(best);
     m_writer.sheetsAcross = m_isGrid ? 1 : sheets;
     if (const double scale = m_writer.room() / (m_width + gapOf(best)); isWideGrid && scale >= kLeastScale)
         m_writer.percentOnPaper = int(scale * 100);
+}
+
+// Only the longest texts are wrapped, so that most rows have one line.
+Fit TablePage::fitOnScreen(double longestWord) {
+    Fit fit{true, kUsualPoints, kAllRoom, longestWord, 60};
+    for (Fit wider = fit; wider.widest < CVLook::kScreenWidth; wider.widest *= 1.03) {
+        placeColumns(wider);
+        if (m_width > CVLook::kScreenWidth)
+            break;
+        fit = wider;
+    }
+    return fit;
 }
 
 // Columns that do not fit are placed on further sheets, each of which begins with a copy of the first column.

@@ -24,13 +24,13 @@ public:
           m_spacing(places.spacing * places.every) {}
 
     QMCPPDISPLAYDEF write() {
-        const int fewestLevel = m_places.mayTurn ? 6 : 4;
+        constexpr int kFewestNames = 6, kFewestDates = 4;
         const int own = m_usual.font.escapement;
         if (m_names.empty() || m_spacing <= 0)
             return m_usual;
         if (own != kLevel)
             return inFittingSize(own, false);
-        if (!m_places.areNames && shownWhenLevel() >= fewestLevel)
+        if (!m_places.areNames && shownWhenLevel() >= kFewestDates)
             return m_usual;
         // Turned letters are read more easily than tiny ones.
         for (const int smallest : {std::max(m_usual.font.height * 3 / 4, m_places.smallest), m_places.smallest}) {
@@ -44,7 +44,7 @@ public:
         if (QMCPPDISPLAYDEF look = inFittingSize(own, true); m_fits || !m_places.isHorizontal)
             return look;
         // Only some of them are shown then, or the beginning of each.
-        if (shownWhenLevel() >= 6)
+        if (shownWhenLevel() >= kFewestNames)
             return m_usual;
         QMCPPDISPLAYDEF slanted = inFittingSize(kSlanted, false);
         return m_fits ? slanted : inFittingSize(kUpright, false);

@@ -247,8 +247,8 @@ private:
     int usualEntry() const {
         const BGRLettering lettering(m_graph.legend.text);
         const std::vector<int> widths = widthsOfEntries(lettering);
-        return std::accumulate(widths.begin(), widths.end(), 0) / std::max(int(widths.size()), 1) +
-               2 * lettering.lineHeight();
+        const int count = std::max(int(widths.size()), 1), air = 3 * lettering.lineHeight() / 2;
+        return std::accumulate(widths.begin(), widths.end(), (count - 1) * air) / count;
     }
 
     void placeAxes() {

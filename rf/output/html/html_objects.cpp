@@ -20,6 +20,7 @@
 #include "rf/output/bands/reading.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/page_file.h"
+#include "rf/output/web/page_look.h"
 #include "rf/output/web/web_pictures.h"
 
 #include <utility>
@@ -228,13 +229,23 @@ void RFHTMLRenderer::WritePicture(const RFGob& object, RFWebItem& item) {
 }
 
 void RFHTMLRenderer::WriteGraph(const RFAddedGob& graph, RFWebItem& item) {
+    constexpr CVSize kPhone = {360, 400};
     const CVSize size{m_items.toPixels(item.style.width), m_items.toPixels(item.style.height)};
-    const std::optional<std::u16string> address =
-        rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row);
+    const bool isSharp = m_placesObjects && args.isPrinted(); // the style gives it its size
+    const auto painted = [&](CVSize size) {
+        return rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row, isSharp ? 2 : 1);
+    };
+    const std::optional<std::u16string> address = painted(size);
     if (!address && args.file)
         args.file->fail();
+    const bool hasOneForPhones = address && isSharp && size.width > kWidestPhone;
+    if (hasOneForPhones) // where the letters of the large one could not be read
+        m_out << u"<PICTURE><SOURCE MEDIA=\"(max-width:" << kWidestPhone << u"px)\" SRCSET=\""
+              << painted(kPhone).value_or(u"") << u"\">";
     writeImage(graph, address.value_or(u""), item.style,
                {.attributes = args.cvNetButtonRendering ? events(graph, item.row, u"ImgEvents") : u""});
+    if (hasOneForPhones)
+        m_out << u"</PICTURE>";
 }
 
 void RFHTMLRenderer::writePostBackLink(const RFButtonGob& button, const RFWebItem& item, std::u16string_view action) {

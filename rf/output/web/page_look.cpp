@@ -57,7 +57,7 @@ void rfWriteLookOfControls(RFMarkup& out, std::u16string_view owner, CVSize air)
 }
 
 void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
-    constexpr int kWidestPhone = 600, kEdges = 32;
+    constexpr int kEdges = 32;
     const std::u16string owner(page.owner),
         band = rfJoined(u":is(", owner, u">span,", owner, u">form>span,", owner, u" .rfrows tr)"),
         line = band + u":not([data-flat])", item = rfJoined(u":is(", line, u">:not(td,th),", line, u">td>*)");

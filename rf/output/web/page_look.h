@@ -19,6 +19,7 @@ void rfWriteLookOfControls(RFMarkup&, std::u16string_view owner, CVSize air);
 
 // On a telephone that is narrower than the page, all of a band stands one below the other, and each value of a table
 // beside its heading. Headings by which people sort stay.
+inline constexpr int kWidestPhone = 600;
 struct RFPhonePage {
     std::u16string_view owner;                     // of the bands
     int width = 0;                                 // of the page, in pixels

@@ -15,11 +15,14 @@ std::u16string rfPictureAddress(const CVPicture& picture) {
     return u"data:image/png;base64," + ShrToBase64(picture.png());
 }
 
-std::optional<std::u16string> rfPaintForWeb(RFInstance& instance, RFAddedGob& object, CVSize size, int row) {
+std::optional<std::u16string> rfPaintForWeb(RFInstance& instance, RFAddedGob& object, CVSize size, int row,
+                                            double density) {
     constexpr int kLargestSide = 4096, kLongestAddress = 1024;
     size = {std::clamp(size.width, 1, kLargestSide), std::clamp(size.height, 1, kLargestSide)};
     const std::u16string name = object.name;
-    CVPictureDevice device = CVPictureDevice::withoutGround(size, 1);
+    const auto* host = instance.states.find<RFHostSettings>();
+    const bool isKeptByHost = host && host->webImageCallback;
+    CVPictureDevice device = CVPictureDevice::withoutGround(size, isKeptByHost ? 1 : density);
     object.Paint(instance, std::max(row, 0), device, {0, 0, size.width, size.height});
     instance.stopIfEnded();
     if (CVGlyphs::of(CVFont()).isStandIn()) { // a chart paints its texts on a device of its own, which knows more
@@ -27,8 +30,7 @@ std::optional<std::u16string> rfPaintForWeb(RFInstance& instance, RFAddedGob& ob
         return std::nullopt;
     }
 
-    const auto* host = instance.states.find<RFHostSettings>();
-    if (!host || !host->webImageCallback)
+    if (!isKeptByHost)
         return rfPictureAddress(device.picture());
     const std::vector<std::byte> png = device.picture().png();
     const RFWebPicture picture{png.data(), int32_t(png.size()), size.width, size.height};
