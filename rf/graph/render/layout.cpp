@@ -392,9 +392,9 @@ private:
         m_layout.isFromLeft = !m_layout.depthRunsRight && m_graph.rotation > 0;
     }
 
-    QMCPPVIEW viewOf(int depth, double scale = 0.8, CVPoint shift = {}) {
+    QMCPPVIEW viewOf(int depth, double scale = 0.8, CVPoint shift = {}, double stretch = 1) {
         return QMCPPVIEW({depth, m_layout.centre, m_graph.elevation, m_graph.rotation, m_graph.perspective, scale,
-                          shift, m_graph.standsUpright});
+                          shift, m_graph.standsUpright, stretch});
     }
 
     void AdjustLayoutFor3D() {
@@ -418,21 +418,29 @@ private:
         fitBox();
     }
 
-    // The box is as large as the strips around it allow, and stands on that of the labels.
+    // The box is as large as the strips around it allow, and stands on that of the labels. Where it is too high to get
+    // larger, it gets wider.
     void fitBox() {
+        constexpr double kWidest = 1.5;
+        const int depth = m_layout.depth - 2;
         const CVRect &frame = area(plot), &all = area(body);
         const CVRect room = {
             frame.left, m_layout.isFromBelow ? frame.top : frame.top - all.top + area(title).bottom + m_gap.height / 2,
             frame.right,
             m_layout.isFromBelow ? frame.bottom - all.bottom + m_layout.besideLegend.bottom : frame.bottom};
-        for (double scale = 1; scale > 0.2; scale -= 0.02) {
-            m_layout.view = viewOf(m_layout.depth - 2, scale);
+        const auto seenAt = [&](double scale, double stretch) {
+            m_layout.view = viewOf(depth, scale, {}, stretch);
             const CVRect seen = boundsOfBox();
-            if (seen.width() > room.width() || seen.height() > room.height())
-                continue;
-            const int down = m_layout.isFromBelow ? room.top - seen.top : room.bottom - seen.bottom;
-            m_layout.view = viewOf(m_layout.depth - 2, scale, {middleOf(room).x - middleOf(seen).x, down});
-            return;
+            return seen.width() > room.width() || seen.height() > room.height() ? std::nullopt : std::optional(seen);
+        };
+        double scale = 1, stretch = 1;
+        while (scale > 0.2 && !seenAt(scale, stretch))
+            scale -= 0.02;
+        while (stretch < kWidest && seenAt(scale, stretch + 0.02))
+            stretch += 0.02;
+        if (const std::optional<CVRect> seen = seenAt(scale, stretch)) {
+            const int down = m_layout.isFromBelow ? room.top - seen->top : room.bottom - seen->bottom;
+            m_layout.view = viewOf(depth, scale, {middleOf(room).x - middleOf(*seen).x, down}, stretch);
         }
     }
 

@@ -12,7 +12,7 @@ QMCPPPOINT QMCPPVIEW::ProjectPoint(QMCPPPOINT point, int grain) const {
         return point;
     const double depth = m_box.depth * grain, halfDepth = depth / 2;
     const CVPoint centre = {m_box.centre.x * grain, m_box.centre.y * grain};
-    const double x = (point.x - centre.x) * m_box.scale, y = (centre.y - point.y) * m_box.scale;
+    const double x = (point.x - centre.x) * m_box.scale * m_box.stretch, y = (centre.y - point.y) * m_box.scale;
     const double z = (point.z - halfDepth) * m_box.scale;
     const double up = y * m_elevation.cos - z * m_elevation.sin, tilted = y * m_elevation.sin + z * m_elevation.cos;
     const double sideways = m_box.isUpright ? z * m_elevation.cos : tilted;

@@ -20,6 +20,7 @@ public:
         double scale = 0.8;
         CVPoint shift = {};     // of what is seen
         bool isUpright = false; // as in a drawing: what stands does not lean
+        double stretch = 1;     // from side to side
     };
 
     QMCPPVIEW() = default; // of a flat chart: points stay where they are
