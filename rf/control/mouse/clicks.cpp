@@ -425,10 +425,10 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
     if (pushes) {
         m_control.PerformButtonAction(*asButton(pressed.object.get()), target.object.row);
         m_control.bringUpToDate();
-        if (!m_instance.columns->primary.isRow(target.row))
-            target.row = -1;
     }
     releaseChoice(point, target);
+    if (!m_instance.columns->primary.isRow(target.row)) // the button or the host has deleted it
+        target.row = -1;
     const int32_t answer = FireMouseEvent(RFEventCode::mouseReleased, target);
     const bool isSorted = answer == 0 && releaseHeading(point);
     if (drag)
