@@ -644,7 +644,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"Konto 0071001234567;;;\nday;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
          "Laji has OTTO and PANO", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         {"item;qty;amount\nBakery;;\nBread;1;2.10\nCake;1;3\nDrinks;;\nTea;1;2\n",
-         "Line 2, \"Bakery\", has no other value", "null|Bread|1|2.1\nnull|Cake|1|3\nnull|Tea|1|2\n"},
+         "Line 2, \"Bakery\", has one value alone", "null|Bread|1|2.1\nnull|Cake|1|3\nnull|Tea|1|2\n"},
         {"day;item;amount;Name\n2026-01-01;Hasiera;900.10;\n2026-01-02;Rent;-500.05;Ann\n2026-01-02;Wage;20;Bob\n"
          "2026-01-31;Guztira;-480.05;\n2026-01-31;Amaiera;420.05;\n",
          "Line 6, \"Amaiera\", adds up lines 2 to 4", "2026-01-02|Rent|null|-500.05\n2026-01-02|Wage|null|20\n"},
@@ -686,6 +686,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         return import(bookOf({{column, name}}), "t.csv", text);
     };
     EXPECT_EQ(importAs(u"item", u"item -Razem", "item;amount\nTea;2\n"), "null|Tea|null|2\n");
+    EXPECT_EQ(importAs(u"amount", u"amount -", "item;amount\nCakes;\nTea;2\n"), "null|Tea|null|2\n");
+    EXPECT_EQ(importAs(u"amount", u"In -Out -", "item;In;Out\nCakes;;\nTea;;2\n"), "null|Tea|null|-2\n");
     EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n2;OUT\n3;Fee\n"),
               "line 3 has \"Fee\" in Kind, and the select does not say whether that went out. If it did: select day, "
               "item, qty, amount as \"amount -Kind=OUT +Kind=IN -Kind=Fee\" from t");

@@ -170,8 +170,11 @@ bool rfNamesTwo(std::u16string_view heading) {
 bool rfHasAccountNumber(std::u16string_view text) {
     constexpr int kFewestDigits = 10;
     int digits = 0;
+    char16_t parting = 0; // between them: "2026-01-01 - 2026-01-31" has two
     return std::ranges::any_of(text, [&](char16_t c) {
-        digits = ShrIsDigit(c) ? digits + 1 : ShrIsBlank(c) ? digits : 0;
+        const bool parts = digits > 0 && (c == u' ' || c == u'-') && (parting == 0 || parting == c);
+        parting = parts ? c : ShrIsDigit(c) ? parting : u'\0';
+        digits = ShrIsDigit(c) ? digits + 1 : parts ? digits : 0;
         return digits == kFewestDigits;
     });
 }

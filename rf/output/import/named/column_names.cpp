@@ -106,8 +106,8 @@ std::optional<RFSelectAnswer> rfAnswerOf(const RFColumnDef& column, int number,
                                          std::span<const std::u16string> fields) {
     const std::u16string name = rfSavedName(column, number);
     std::optional<RFSelectAnswer> answer = rfReadAnswer(name);
-    const auto isWhole = [&](const std::u16string& field) {
-        return !field.empty() && rfPlainName(field) == rfPlainName(name);
+    const auto isWhole = [&](const std::u16string& field) { // "Price -" is called so alone by itself
+        return !field.empty() && (field == name || (!name.ends_with(u" -") && rfPlainName(field) == rfPlainName(name)));
     };
     return answer && std::ranges::any_of(fields, isWhole) ? std::nullopt : answer;
 }

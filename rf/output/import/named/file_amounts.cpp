@@ -181,6 +181,8 @@ std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t a
             return isLast && (lacking > 0 || nameOf(above.first) == Named::sum);
         if (summands == 1)
             return false;
+        if (name == Named::other && isLast && amounts > 0)
+            return steps >= kStepsBeyondChance;
         if (name == Named::sum || name == Named::other || amounts == 0)
             return name == Named::sum;
         return (name == Named::dayless && (summands > 2 || steps >= kFewSteps)) || steps >= kStepsBeyondChance ||

@@ -18,8 +18,8 @@ public:
     size_t rows() const { return m_filled.size(); }
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
     bool isAmount(size_t row, size_t column) const { return at(row, column) != kNone && at(row, column) != 0; }
-    uint64_t filled(size_t row) const { return m_filled[row]; } // a bit for each field that has a value
     bool isFilled(size_t row, size_t field) const { return field < 64 && (m_filled[row] >> field & 1) != 0; }
+    // With a bit for each field that has a value.
     void add(const std::vector<int64_t>& row, uint64_t filled) {
         m_units.insert(m_units.end(), row.begin(), row.end());
         m_filled.push_back(filled);

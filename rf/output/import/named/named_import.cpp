@@ -212,6 +212,8 @@ private:
                                   (typeOf(column) == RFValueType::string && m_untypedColumns.has(m_report, column) &&
                                    m_unclear.holdsOnly(RFValueType::number, field));
             for (const auto& [text, isTaken] : said->parts) {
+                if (text.empty())
+                    continue;
                 const size_t equals = std::min(text.rfind(u'='), text.size());
                 const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
                 for (size_t other = 0; other < m_rows.names.size() && isNumber; ++other)
@@ -220,7 +222,8 @@ private:
                     else if (equals < text.size() && name == beside)
                         answer.sources.push_back({other, text.substr(equals + 1), isTaken});
             }
-            if (isNumber && answer.sources.size() != said->parts.size())
+            const auto isName = [](const RFSelectAnswer::Part& part) { return !part.text.empty(); };
+            if (isNumber && int(answer.sources.size()) != std::ranges::count_if(said->parts, isName))
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
                                        u"the file has not all that the select names in \"" +
                                            rfSavedName(m_items.table().columns[size_t(column)], column) +
@@ -230,14 +233,23 @@ private:
 
     // Whether the select says that the line is no row.
     bool isLeftOut() {
-        for (const auto& [field, column] : m_targets)
-            if (const auto answer = m_answers.find(column); answer != m_answers.end() && answer->second.sources.empty())
-                for (const auto& [word, isTaken] : answer->second.said.parts)
-                    if (isTaken && word == ShrTrim(valueOf(field).text)) {
-                        m_leftOut.push_back(m_rows.place());
-                        m_questions->addLeftOut(m_rows);
-                        return true;
-                    }
+        for (const auto& [field, column] : m_targets) {
+            const auto answer = m_answers.find(column);
+            if (answer == m_answers.end())
+                continue;
+            std::u16string_view text = ShrTrim(valueOf(field).text);
+            for (const Source& source : answer->second.sources)
+                if (text.empty() && source.word.empty())
+                    text = ShrTrim(valueOf(source.field).text);
+            const auto isIt = [&](const RFSelectAnswer::Part& part) {
+                return part.isTaken && part.text == text && (text.empty() || answer->second.sources.empty());
+            };
+            if (std::ranges::any_of(answer->second.said.parts, isIt)) {
+                m_leftOut.push_back(m_rows.place());
+                m_questions->addLeftOut(m_rows);
+                return true;
+            }
+        }
         return false;
     }
 

@@ -238,6 +238,9 @@ std::u16string RFRowQuestions::leaveOut(const std::vector<size_t>& rows) const {
         named = &*field;
         names.insert(textAt(row, *field));
     }
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (named && names.contains(textAt(row, *named)) && !std::ranges::binary_search(rows, row))
+            return way; // a record has it, too
     std::vector<RFSelectAnswer::Part> parts;
     std::u16string list;
     for (const std::u16string_view name : names) {
@@ -246,6 +249,14 @@ std::u16string RFRowQuestions::leaveOut(const std::vector<size_t>& rows) const {
     }
     const std::u16string without = select(*named, parts);
     return way + (without.empty() ? u"" : u", or let a select leave out each " + list + u": " + without);
+}
+
+std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
+    const std::u16string without = select(field, {{u"", true}});
+    return u". If it is no row, take it out of the file" +
+           (without.empty() ? u""
+                            : u", or let a select leave out each without " +
+                                  rfStoredName(m_table.columns[size_t(field.column)]) + u": " + without);
 }
 
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, size_t refused) const {
@@ -277,35 +288,72 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
     const Field& named = name == m_fields.texts.end() ? m_fields.numbers[0] : *name;
     if (isRight(named))
         return;
+    const size_t before = doubts.all().size();
     if (isWrittenByHand)
         askForLoneValues(doubts, named);
+    if (isWrittenByHand && doubts.all().size() == before)
+        askForBalances(doubts, named);
     if (!m_fields.numbers.empty())
         askForSums(doubts, named, isWrittenByHand);
 }
 
-// Headings of groups, and texts that go on in a line of their own: all other rows have the same three values at least.
-// Where there are few of them, it must stand above them, or lack what they begin with.
+// Headings of groups, and texts that go on in a line of their own: they give the table one value, and all other rows
+// the same three at least. Where these are few, it must stand above them, or lack what they begin with.
 void RFRowQuestions::askForLoneValues(RFImportDoubts& doubts, const Field& named) const {
-    constexpr int kFewFields = 3;
-    constexpr size_t kFewRows = 2, kSeveralRows = 5;
+    constexpr size_t kFewValues = 3, kFewRows = 2, kSeveralRows = 5;
+    std::vector<const Field*> fields;
+    for (const std::vector<Field>* const kind : {&m_fields.texts, &m_fields.numbers})
+        for (const Field& field : *kind)
+            fields.push_back(&field);
+    std::ranges::sort(fields, {}, &Field::number);
+    std::vector<const Field*> common = fields; // that all other rows have
     std::vector<size_t> lone;
-    uint64_t common = ~uint64_t(0), all = 0;
     for (size_t row = 0; row < m_amounts.rows(); ++row) {
-        const uint64_t filled = m_amounts.filled(row);
-        all |= filled;
-        if (std::popcount(filled) > 1)
-            common &= filled;
-        else
+        const auto isBlank = [&](const Field* field) {
+            return m_table.primary.item(m_firstRow + int(row), field->column).isNull();
+        };
+        const auto first = std::ranges::find_if_not(fields, isBlank);
+        if (first == fields.end() || std::all_of(first + 1, fields.end(), isBlank))
             lone.push_back(row);
+        else if (std::erase_if(common, isBlank); common.size() < std::min(fields.size(), kFewValues))
+            return;
     }
-    if (lone.empty() || std::popcount(common) < std::min(std::popcount(all), kFewFields))
+    if (lone.empty())
         return;
-    const bool isHeading = lone[0] == 0,
-               hasBeginning = std::countr_zero(m_amounts.filled(lone[0])) <= std::countr_zero(common);
-    if (m_amounts.rows() - lone.size() < (isHeading || !hasBeginning ? kFewRows : kSeveralRows))
+    const auto itemAt = [&](size_t row, const Field* field) {
+        return m_table.primary.item(m_firstRow + int(row), field->column);
+    };
+    const auto lacks = [&](const Field* field) {
+        return std::ranges::all_of(lone, [&](size_t row) { return itemAt(row, field).isNull(); });
+    };
+    const auto isRepeated = [&](const Field* field) { // "#1001" above another article of the order
+        const std::u16string text = itemAt(lone[0], field).asText();
+        return !text.empty() && text == itemAt(lone[0] - 1, field).asText();
+    };
+    const bool isClear = lone[0] == 0 || lacks(common[0]) || std::ranges::any_of(common, isRepeated);
+    const auto lacking = std::find_if(common.rbegin(), common.rend(), lacks); // mostly the amount
+    if (m_amounts.rows() - lone.size() < (isClear ? kFewRows : kSeveralRows) || lacking == common.rend())
         return;
-    doubts.add(placeOf(lone[0]) + u" has no other value" +
-               (hasBeginning ? leaveOut(lone) : u". If it belongs to the line above, join them") + ifRight(named));
+    doubts.add(placeOf(lone[0]) + u" has one value alone" + leaveOutWithout(**lacking) + ifRight(named));
+}
+
+// Accounts begin and end with a line that has no payment.
+void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const Field& named) const {
+    for (size_t i = 0; i < m_leftOut.size() && m_fields.amounts > 0; ++i) {
+        const size_t balance = m_fields.numbers.size() + i;
+        const auto isPayment = [&](size_t row) {
+            for (size_t amount = 0; amount < m_fields.amounts; ++amount)
+                if (m_amounts.at(row, amount) != kNone)
+                    return true;
+            return m_amounts.at(row, balance) == kNone;
+        };
+        size_t row = 0;
+        while (row < m_amounts.rows() && isPayment(row))
+            ++row;
+        if (row < m_amounts.rows() && m_leftOut[i].isNumber() && m_amounts.isBalance(balance, m_fields.amounts))
+            return doubts.add(placeOf(row) + u" has a balance and no payment" + leaveOutWithout(m_fields.numbers[0]) +
+                              ifRight(named));
+    }
 }
 
 void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const {
@@ -334,7 +382,7 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         if (!sum.isBelow || isBelow)
             rows.push_back(sum.row);
     if (first == 0 && row > 0 && nameOf(0) == Named::sum) // a bank's list begins with a balance, and ends with one
-        rows.push_back(0);
+        rows.insert(rows.begin(), 0);
     add(row,
         isBelow            ? u" stands below a sum"
         : first + 1 == row ? u" has the number of " + m_unit + u' ' + ShrIntegerText(m_places[first])
@@ -479,7 +527,7 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
         if (side && rfSideNamed(m_fields.leftOut[other].name) == !*side)
             return filled > 0 && 2 * both <= filled;
         return m_fields.isEmptyForCertain && m_leftOut[one].isNumber() && m_leftOut[other].isNumber() && both == 0 &&
-               2 * filled > m_amounts.rows();
+               3 * filled >= m_amounts.rows(); // also beside balances
     };
     for (size_t one = 0; one < m_leftOut.size() && m_fields.emptyAmount != 0; ++one)
         for (size_t other = one + 1; other < m_leftOut.size(); ++other) {

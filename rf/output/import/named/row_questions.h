@@ -64,6 +64,8 @@ private:
                           bool isWhole = true) const;
     std::u16string ifRight(const Field& field) const;
     std::u16string leaveOut(const std::vector<size_t>& rows) const;
+    std::u16string leaveOutWithout(const Field& field) const;
+    void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForLoneValues(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool goesBothWays(const Field& amount) const;

@@ -14,7 +14,7 @@ std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
     // From the last sign on that has a blank before it and none behind: "Order - Date" is an ordinary name.
     for (size_t at = name.size(); at-- > 1;)
         if (name[at - 1] == u' ' && (name[at] == u'-' || name[at] == u'+') &&
-            name.substr(at + 1).find_first_not_of(u' ') == 0) {
+            (at + 1 == name.size() ? name[at] == u'-' : name[at + 1] != u' ')) {
             answer.parts.insert(answer.parts.begin(), {std::u16string(ShrTrim(name.substr(at + 1))), name[at] == u'-'});
             name = name.substr(0, at - 1);
             at = name.size();
