@@ -228,7 +228,18 @@ std::vector<std::u16string> ShrDbDayTextColumns(CVTransaction& transaction, std:
     if (transaction.connection->writer().dialect().plainDaysQuery.empty())
         return {};
     return columnsWhere(transaction, table, ShrDbHeld::texts,
-                        u"select not exists (select 1 from {table} where {column} not like '____-__-__%')");
+                        u"select not exists (select 1 from {table} where {column} not glob "
+                        u"'[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]*')");
+}
+
+std::vector<std::u16string> ShrDbDatedTextColumns(CVTransaction& transaction, std::u16string_view table) {
+    std::vector<std::u16string> names = ShrDbDayTextColumns(transaction, table);
+    const std::vector<std::u16string> filled =
+        names.empty() ? names
+                      : columnsWhere(transaction, table, ShrDbHeld::texts,
+                                     u"select exists (select 1 from {table} where {column} is not null)");
+    std::erase_if(names, [&](const std::u16string& name) { return std::ranges::count(filled, name) == 0; });
+    return names;
 }
 
 std::optional<std::u16string> ShrDbViewText(CVTransaction& transaction, std::u16string_view name) {

@@ -91,6 +91,7 @@ std::optional<std::u16string> ShrDbViewText(CVTransaction&, std::u16string_view 
 std::vector<std::u16string> ShrDbSpendingColumns(CVTransaction&, std::u16string_view table);
 // The columns of texts that may be days, where the database has no type for these: they hold nothing else.
 std::vector<std::u16string> ShrDbDayTextColumns(CVTransaction&, std::u16string_view table);
+std::vector<std::u16string> ShrDbDatedTextColumns(CVTransaction&, std::u16string_view table); // which hold some already
 // Whether the days of a column are stored without a time. Nothing where the column's type decides, or no day is there.
 std::optional<bool> ShrDbHasPlainDays(CVTransaction&, std::u16string_view table, std::u16string_view column);
 // Whether a function gives a line for each of several values when it stands among the columns of a select.

@@ -298,22 +298,24 @@ TEST_P(Update, IdentitiesComeBack) {
 // Money was spent, so that two words may tell what was. SQLite keeps days as texts, which its functions read.
 TEST_P(Update, TheTableTellsHowAFileIsMeant) {
     database.run(u"drop table if exists item; create table item (id integer primary key, day date, due varchar(20), "
-                 u"amount numeric(10, 2)); insert into item values (1, null, null, 5), (2, null, null, -5)");
+                 u"no varchar(20), amount numeric(10, 2)); insert into item values (1, null, null, null, 5), "
+                 u"(2, null, null, null, -5)");
     compile(u"column=(type=long name=id dbname=\"item.id\" key=yes update=yes) "
             u"column=(type=date name=day dbname=\"item.day\" update=yes) "
             u"column=(type=char(20) name=due dbname=\"item.due\" update=yes) "
+            u"column=(type=char(20) name=no dbname=\"item.no\" update=yes) "
             u"column=(type=decimal(2) name=amount dbname=\"item.amount\" update=yes) "
-            u"retrieve=\"select id, day, due, amount from item\" update=\"item\"");
+            u"retrieve=\"select id, day, due, no, amount from item\" update=\"item\"");
     const CVTempFile file(u".csv");
-    constexpr std::string_view kRows =
-        "id;day;due;amount;Laji\n3;2026-01-01;31.01.2026;4;OTTO\n4;2026-01-02;28.02.2026;5;PANO\n";
+    constexpr std::string_view kRows = "id;day;due;no;amount;Laji\n3;2026-01-01;31.01.2026;1/01/"
+                                       "2026;4;OTTO\n4;2026-01-02;28.02.2026;2/01/2026;5;PANO\n";
     ASSERT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span(kRows))));
     EXPECT_EQ(rfImportByName(report(), file.name(), true), 2) << ShrToUtf8(rfGetFailure());
     const std::vector<std::u16string>& doubts = report().instance.states.of<RFImportDoubts>().all();
     ASSERT_EQ(doubts.size(), 1);
     EXPECT_THAT(ShrToUtf8(doubts[0]), HasSubstr("Laji has OTTO and PANO"));
-    EXPECT_EQ(rows(), isSqlite() ? "3|2026-01-01|2026-01-31|4\n4|2026-01-02|2026-02-28|5\n"
-                                 : "3|2026-01-01|31.01.2026|4\n4|2026-01-02|28.02.2026|5\n");
+    EXPECT_EQ(rows(), isSqlite() ? "3|2026-01-01|2026-01-31|1/01/2026|4\n4|2026-01-02|2026-02-28|2/01/2026|5\n"
+                                 : "3|2026-01-01|31.01.2026|1/01/2026|4\n4|2026-01-02|28.02.2026|2/01/2026|5\n");
 }
 
 // Other tables know the rows by them.

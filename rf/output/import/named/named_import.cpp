@@ -57,6 +57,20 @@ bool isNotZero(std::u16string_view amount) {
     return shrWithPlainSigns(amount).find_first_of(u"123456789") != std::u16string::npos;
 }
 
+// Between the parts of "31.1.2026" and "1/31/2026". Nothing for any other text.
+char16_t signOfDay(std::u16string_view text) {
+    constexpr size_t kShortest = 8, kLongest = 10, kYear = 4;
+    if (text.size() < kShortest || text.size() > kLongest)
+        return 0;
+    const size_t year = text.size() - kYear, month = text.find_first_of(u"./") + 1;
+    const auto isPart = [&](size_t begin, size_t end) {
+        return end > begin && end - begin <= 2 && std::ranges::all_of(text.substr(begin, end - begin), ShrIsDigit);
+    };
+    const bool isDay = month > 0 && text[month - 1] == text[year - 1] && isPart(0, month - 1) &&
+                       isPart(month, year - 1) && std::ranges::all_of(text.substr(year), ShrIsDigit);
+    return isDay ? text[month - 1] : u'\0';
+}
+
 // The columns of the database's table that stay empty when an INSERT leaves them out.
 std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std::u16string_view table) {
     const auto filled = ShrDbFilledColumns(transaction, table);
@@ -569,8 +583,7 @@ private:
         if (isCode && rfIsNumeric(type) && m_untypedColumns.has(m_report, column))
             return m_items.refuse(column, value.text,
                                   u"the database gives the column no type, such as TEXT, and it would lose its zeros");
-        if (type == RFValueType::string && m_unclear.isForeignDay(value.text) && m_dayColumns.has(m_report, column) &&
-            m_unclear.holdsOnly(RFValueType::date, target.field))
+        if (type == RFValueType::string && isDayAmongTexts(target, value.text))
             return put(target, value.text, m_unclear.readDate(target.field, value.text));
         if (type == RFValueType::string && m_unclear.mayBeAmount(target.field, value.text) &&
             m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, target.field))
@@ -590,6 +603,19 @@ private:
         return hasDay && !RFValue::parse(value.text, type)
                    ? put(target, value.text, m_unclear.readDate(target.field, value.text))
                    : m_items.put(column, m_isTaken ? withSide(value.text, std::u16string(value.text)) : value.text);
+    }
+
+    // SQLite keeps days as texts, and its functions read 2026-01-31 alone. 1/01/2026 may be an invoice, unless the
+    // column has days already.
+    bool isDayAmongTexts(const Target& target, std::u16string_view text) {
+        const char16_t sign = signOfDay(text);
+        if (sign == 0)
+            return false;
+        const auto [known, isNew] = m_withDays.try_emplace(target.field, false);
+        if (isNew)
+            known->second = (sign == u'.' ? m_dayColumns : m_datedColumns).has(m_report, target.column) &&
+                            m_unclear.holdsOnly(RFValueType::date, target.field);
+        return known->second;
     }
 
     [[noreturn]] void refuseSeveral(int column) const {
@@ -634,7 +660,9 @@ private:
     std::vector<std::u16string> m_strangers; // names of such fields, and of parts of a document
     int32_t m_unfinishedRow = 0;             // its id
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
-        m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty}, m_dayColumns{ShrDbDayTextColumns};
+        m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty}, m_dayColumns{ShrDbDayTextColumns},
+        m_datedColumns{ShrDbDatedTextColumns};
+    std::map<size_t, bool> m_withDays;             // fields of texts
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
     std::map<int, Answer> m_answers;         // by column

@@ -116,11 +116,6 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
     return {rfDateTimeText(day) + rfZoneText(day)};
 }
 
-bool RFUnclearValues::isForeignDay(std::u16string_view text) const {
-    return shrHasWholeYear(text) && !RFValue::parse(text, RFValueType::date) &&
-           !m_orders.read(text, true).orders().empty();
-}
-
 bool RFUnclearValues::isPlainNumber(std::u16string_view text) const {
     return isPlain(text, m_region.decimalPoint);
 }

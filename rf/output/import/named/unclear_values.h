@@ -31,7 +31,6 @@ public:
         std::u16string obstacle; // why it has to be refused
     };
     Reading readDate(size_t field, std::u16string_view text);
-    bool isForeignDay(std::u16string_view text) const;  // "31.01.2026", and not "2026-01-31"
     bool isPlainNumber(std::u16string_view text) const; // which can be read in one way alone
     Reading readNumber(size_t field, std::u16string_view text);
     // An amount in the manner of some country, where its column holds nothing else.
