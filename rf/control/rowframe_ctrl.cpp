@@ -3,6 +3,7 @@
 #include "include/rowframe.h"
 #include "include/rowframe/editing.h"
 #include "platform/desktop/timer.h"
+#include "platform/draw/look.h"
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/control_window.h"
 #include "rf/control/edit/in_place_editor.h"
@@ -278,10 +279,11 @@ void RFRowframeCtrl::widenToForm() {
     if (!std::exchange(m_hasUsualSize, false) || m_instance.units.isPreview)
         return;
     bringUpToDate();
+    constexpr int32_t kPixelsPerInch = 96, kPointsPerInch = 72,
+                      kEdge = int32_t(CVLook::kEdge * kPixelsPerInch / kPointsPerInch);
     const CVSize size = m_window->size();
-    const int32_t wanted = size.width + m_instance.view.limits.x;
-    if (wanted > size.width)
-        OnSize({std::min(wanted, CVWindow::roomOnScreen().width), size.height}, 0);
+    if (const int32_t lacking = m_instance.view.limits.x; lacking > 0)
+        OnSize({std::min(size.width + lacking + kEdge, CVWindow::roomOnScreen().width), size.height}, 0);
 }
 
 void RFRowframeCtrl::OnMove() {
