@@ -638,13 +638,11 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "\n",
          "Line 3, \"Rent\", has an amount whose sign does not go with \"Left\"",
          "2026-01-01|Wage|null|900\n2026-01-02|Rent|null|-500\n2026-01-03|Tea|null|5\n"},
-        // In any language: a heading that names both, or the number of an account above it
-        {"day;item;amount;From/To;Laji\n2026-01-01;Rent;500;Ann;OTTO\n2026-01-02;Wage;900;Bob;PANO\n",
+        // In any language, below the number of an account
+        {"Konto FI21 1234 5600 0007 85;;;\nday;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
          "Laji has OTTO and PANO", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
-        {"Konto 0071001234567;;;\nday;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
-         "Laji has OTTO and PANO", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
-        {"item;qty;amount\nBakery;;\nBread;1;2.10\nCake;1;3\nDrinks;;\nTea;1;2\n",
-         "Line 2, \"Bakery\", has one value alone", "null|Bread|1|2.1\nnull|Cake|1|3\nnull|Tea|1|2\n"},
+        {"item;qty;amount\nBakery;;\nBread;1;2.10\nBun;1;1\nCake;1;3\nDrinks;;\nTea;1;2\n",
+         "Line 2, \"Bakery\", has one value alone", "null|Bread|1|2.1\nnull|Bun|1|1\nnull|Cake|1|3\nnull|Tea|1|2\n"},
         {"day;item;amount;Name\n2026-01-01;Hasiera;900.10;\n2026-01-02;Rent;-500.05;Ann\n2026-01-02;Wage;20;Bob\n"
          "2026-01-31;Guztira;-480.05;\n2026-01-31;Amaiera;420.05;\n",
          "Line 6, \"Amaiera\", adds up lines 2 to 4", "2026-01-02|Rent|null|-500.05\n2026-01-02|Wage|null|20\n"},
@@ -676,11 +674,20 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
           "day;item;amount;Kind\n2026-01-01;Rent;500;OUT\n",
           "day;item;amount;Deebet/Kreedit\n2026-01-01;Rent;500;D\n2026-01-02;Wage;900;K\n",
           "day;item;amount\n2026-01-01;Card payment;-5\n;Bakery Smith;\n2026-01-02;Rent;-500\n",
+          "day;item;amount\n2026-01-31;Amaiera;400.05\n2026-01-02;Rent;-500.05\n2026-01-01;Hasiera;900.10\n",
           "day;item;Tulot;Menot\n2026-01-01;Tea;1 050,50 \u20AC;\n2026-01-02;Cup;;7,10 \u20AC\n;Yht.;1 "
           "050,50;7,10\n"}) {
         SavedReport report(bookOf({}));
         rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1);
         EXPECT_NE(report.describe(u"rowframe.import.doubts"), "") << text;
+    }
+    for (const auto& [heading, isAsked] : {std::pair(u"Saaja/Maksaja", true), {u"Customer/Project", false}}) {
+        SavedReport report(bookOf({{u"item", heading}}));
+        const std::string text = "day;" + ShrToUtf8(heading) +
+                                 ";amount;Laji\n2026-01-01;Rent;500;OTTO\n"
+                                 "2026-01-02;Wage;900;PANO\n";
+        rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1);
+        EXPECT_EQ(!report.describe(u"rowframe.import.doubts").empty(), isAsked) << text;
     }
     const auto importAs = [&](const char16_t* column, const char16_t* name, const char* text) {
         return import(bookOf({{column, name}}), "t.csv", text);
@@ -722,7 +729,11 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "day;item;amount;Remaining\n2026-01-01;Loan;100;900\n2026-01-02;Loan;100;800\n",
              "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",
              "day;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
+             "day;item;amount;l/100 km;Station\n2026-01-01;a;50;7.1;Shell\n2026-01-02;b;90;7.3;Aral\n",
+             "Tel. 030 12345678;;;\nday;item;amount;Paid\n2026-01-01;a;50;yes\n2026-01-02;b;90;no\n",
              "item;day;qty;amount\nAnn;2026-01-01;1;4\nBob;2026-01-01;2;5\nCy;;;\n",
+             "item;qty;amount\nZoe;;\nAnn;1;4\nBob;2;5\n",
+             "item;qty;amount\nZoe;;\nAnn;1;4\nBob;;\nCy;2;5\n",
              "item;day;amount\nPaint;2026-01-01;1\nClean;2026-01-02;1\nCook;;2\n",
          }) {
         SavedReport report(bookOf({}));

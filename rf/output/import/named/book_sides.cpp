@@ -2,6 +2,7 @@
 
 #include "rf/output/import/named/name_mapping.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -161,22 +162,52 @@ bool rfNamesBalance(std::u16string_view heading) {
                                [&](const char16_t* word) { return name.find(word) != name.npos; });
 }
 
-bool rfNamesTwo(std::u16string_view heading) {
+namespace {
+
+// Of "one/other". Empty for any other heading.
+std::pair<std::u16string_view, std::u16string_view> partsOf(std::u16string_view heading) {
     const size_t parting = heading.find(u'/');
-    return parting != heading.npos && std::ranges::any_of(heading.substr(0, parting), ShrIsAlphabetic) &&
-           std::ranges::any_of(heading.substr(parting), ShrIsAlphabetic);
+    if (parting == heading.npos || heading.find(u'/', parting + 1) != heading.npos)
+        return {};
+    return {ShrTrim(heading.substr(0, parting)), ShrTrim(heading.substr(parting + 1))};
+}
+
+} // namespace
+
+bool rfNamesBoth(std::u16string_view heading, std::u16string_view one, std::u16string_view other) {
+    const auto [first, second] = partsOf(heading);
+    const auto fit = [](std::u16string_view name, std::u16string_view word) {
+        return shrIsSameText(name, word) || (word.size() == 1 && shrBeginsWith(name, word));
+    };
+    return (fit(first, one) && fit(second, other)) || (fit(first, other) && fit(second, one));
+}
+
+bool rfNamesTwoPeople(std::u16string_view heading) {
+    constexpr size_t kShortest = 4, kEnding = 2;
+    const auto [first, second] = partsOf(heading);
+    return std::min(first.size(), second.size()) >= kShortest &&
+           first.substr(first.size() - kEnding) == second.substr(second.size() - kEnding) &&
+           std::ranges::all_of(first, ShrIsAlphabetic) && std::ranges::all_of(second, ShrIsAlphabetic);
 }
 
 bool rfHasAccountNumber(std::u16string_view text) {
-    constexpr int kFewestDigits = 10;
-    int digits = 0;
-    char16_t parting = 0; // between them: "2026-01-01 - 2026-01-31" has two
-    return std::ranges::any_of(text, [&](char16_t c) {
-        const bool parts = digits > 0 && (c == u' ' || c == u'-') && (parting == 0 || parting == c);
-        parting = parts ? c : ShrIsDigit(c) ? parting : u'\0';
-        digits = ShrIsDigit(c) ? digits + 1 : parts ? digits : 0;
-        return digits == kFewestDigits;
-    });
+    constexpr int kFewestDigits = 12;
+    const auto isCapital = [](char16_t c) { return c >= u'A' && c <= u'Z'; };
+    for (size_t at = 0; at < text.size(); ++at) {
+        const bool isInternational = at + 3 < text.size() && isCapital(text[at]) && isCapital(text[at + 1]) &&
+                                     ShrIsDigit(text[at + 2]) && ShrIsDigit(text[at + 3]);
+        if (at > 0 && (ShrIsAlphabetic(text[at - 1]) || ShrIsDigit(text[at - 1]) || text[at - 1] == u'+'))
+            continue;
+        int digits = 0;
+        for (const char16_t c : text.substr(at))
+            if (ShrIsDigit(c))
+                ++digits;
+            else if (!isInternational || !(isCapital(c) || c == u' '))
+                break;
+        if (digits >= kFewestDigits)
+            return true;
+    }
+    return false;
 }
 
 bool rfHasSign(std::u16string_view amount) {

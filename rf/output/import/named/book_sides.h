@@ -21,9 +21,11 @@ std::optional<bool> rfSideNamed(std::u16string_view heading);
 // "Balance after payment": it has no side.
 bool rfNamesBalance(std::u16string_view heading);
 
-// "Payer/Payee", "Deebet/Kreedit"
-bool rfNamesTwo(std::u16string_view heading);
-// "Account 0071001234567", "FI21 1234 5600 0007 85": no date has so many digits.
+// "Deebet/Kreedit" above D and K, in any language.
+bool rfNamesBoth(std::u16string_view heading, std::u16string_view one, std::u16string_view other);
+// "Payer/Buyer", "Saaja/Maksaja": such words end alike.
+bool rfNamesTwoPeople(std::u16string_view heading);
+// "FI21 1234 5600 0007 85", "Account 007100123456"
 bool rfHasAccountNumber(std::u16string_view text);
 
 // A minus behind a comma or a point stands for no cents: "500,-".

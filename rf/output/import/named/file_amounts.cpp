@@ -79,34 +79,49 @@ RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount,
     return best;
 }
 
-std::vector<size_t> RFFileAmounts::findBalances() const {
+// Their number between two balances, counted from the oldest row.
+size_t RFFileAmounts::findPayments(Order order) const {
     constexpr int64_t kStepsBeyondChance = 1000;
+    const auto place = [&](size_t row) { return order == Order::oldestFirst ? row : rows() - 1 - row; };
+    const auto amountOf = [&](size_t row) { return at(place(row), 0); };
     const size_t last = rows() - 1;
-    if (rows() < 3 || m_columns == 0 || !isAmount(0, 0) || !isAmount(last, 0))
-        return {};
+    if (amountOf(0) == kNone || amountOf(last) == kNone || amountOf(last) == 0)
+        return 0;
     uint64_t common = ~uint64_t(0); // that all payments have
-    int64_t sum = at(0, 0), step = sum;
+    int64_t sum = amountOf(0), step = sum;
     bool isIn = sum > 0, isOut = sum < 0;
-    const auto hasMore = [&](size_t row) { return (common & ~m_filled[row]) == 0; };
+    const auto hasLess = [&](size_t row) { return (common & ~m_filled[place(row)]) != 0; };
     for (size_t end = 1; end < last; ++end) {
-        const int64_t amount = isAmount(end, 0) ? at(end, 0) : 0;
-        common &= m_filled[end];
+        const int64_t amount = amountOf(end) == kNone ? 0 : amountOf(end);
+        common &= m_filled[place(end)];
         sum = int64_t(uint64_t(sum) + uint64_t(amount)); // of codes it is too large
         step = std::gcd(step, amount);
         isIn |= amount > 0;
         isOut |= amount < 0;
-        if (sum != at(last, 0))
+        if (sum != amountOf(last))
             continue;
-        bool haveLess = !hasMore(0);
-        for (size_t row = end + 1; row <= last && haveLess; ++row)
-            haveLess = !hasMore(row);
-        const bool isBeyondChance = std::abs(sum / step) >= kStepsBeyondChance;
-        if ((!haveLess && end + 1 < last) || haveLess + (isIn && isOut) + isBeyondChance < 2)
-            continue;
-        std::vector<size_t> balances(last - end + 1);
-        std::iota(balances.begin() + 1, balances.end(), end + 1);
-        return balances;
+        size_t next = end + 1;
+        while (next <= last && hasLess(next))
+            ++next;
+        const bool haveLess = next > last && hasLess(0), isBeyondChance = std::abs(sum / step) >= kStepsBeyondChance;
+        if ((haveLess || end + 1 == last) && haveLess + (isIn && isOut) + isBeyondChance > 1)
+            return end;
     }
+    return 0;
+}
+
+RFFileAmounts::Balances RFFileAmounts::findBalances() const {
+    const size_t last = rows() - 1;
+    for (const Order order : {Order::oldestFirst, Order::newestFirst})
+        if (const size_t count = rows() > 2 && m_columns > 0 ? findPayments(order) : 0; count > 0) {
+            const bool isOldestFirst = order == Order::oldestFirst;
+            Balances found = {
+                {}, isOldestFirst ? last : 0, isOldestFirst ? 0 : last - count, isOldestFirst ? count : last};
+            for (size_t row = 0; row <= last; ++row)
+                if (row < found.first || row > found.last || row == (isOldestFirst ? 0 : last))
+                    found.rows.push_back(row);
+            return found;
+        }
     return {};
 }
 

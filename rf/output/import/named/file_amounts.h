@@ -39,9 +39,13 @@ public:
     Course followBalance(size_t column, size_t amount, std::optional<bool> isNewestFirst) const;
 
     // What an account had before its first payment and behind the last one, in rows of their own, also with its
-    // turnover above the last. Two of three must say so: they lack a value that all payments have, money came in and
+    // turnover beside the last. Two of three must say so: they lack a value that all payments have, money came in and
     // went out, and the sum is no chance.
-    std::vector<size_t> findBalances() const;
+    struct Balances {
+        std::vector<size_t> rows; // empty when there are none
+        size_t sum, first, last;  // it adds up these rows
+    };
+    Balances findBalances() const;
 
     // A row that may be the sum of those above it, since the last such row or from the first one on.
     // What only stands below the last of them, as a tax does, adds up nothing.
@@ -59,6 +63,7 @@ private:
     class Tally;
     enum class Order { oldestFirst, newestFirst };
     bool isBalanceOf(size_t column, size_t amount, size_t other, Order order) const;
+    size_t findPayments(Order order) const;
 
     size_t m_columns;
     std::deque<int64_t> m_units;   // of millions of rows, which no list should move

@@ -9,6 +9,7 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/readings.h"
 #include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 
@@ -297,55 +298,59 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
         askForSums(doubts, named, isWrittenByHand);
 }
 
-// Headings of groups, and texts that go on in a line of their own: they give the table one value, and all other rows
-// the same three at least. Where these are few, it must stand above them, or lack what they begin with.
+// Headings of groups, texts that go on in a line of their own, and further articles of an order: they have one value,
+// and all other rows have an amount and two more at least. A person with a name alone is none of these.
 void RFRowQuestions::askForLoneValues(RFImportDoubts& doubts, const Field& named) const {
-    constexpr size_t kFewValues = 3, kFewRows = 2, kSeveralRows = 5;
+    constexpr size_t kFewValues = 3;
+    const auto amounts = std::span(m_fields.numbers).first(m_fields.amounts);
     std::vector<const Field*> fields;
     for (const std::vector<Field>* const kind : {&m_fields.texts, &m_fields.numbers})
         for (const Field& field : *kind)
             fields.push_back(&field);
     std::ranges::sort(fields, {}, &Field::number);
-    std::vector<const Field*> common = fields; // that all other rows have
-    std::vector<size_t> lone;
-    for (size_t row = 0; row < m_amounts.rows(); ++row) {
-        const auto isBlank = [&](const Field* field) {
-            return m_table.primary.item(m_firstRow + int(row), field->column).isNull();
-        };
-        const auto first = std::ranges::find_if_not(fields, isBlank);
-        if (first == fields.end() || std::all_of(first + 1, fields.end(), isBlank))
-            lone.push_back(row);
-        else if (std::erase_if(common, isBlank); common.size() < std::min(fields.size(), kFewValues))
-            return;
-    }
-    if (lone.empty())
-        return;
     const auto itemAt = [&](size_t row, const Field* field) {
         return m_table.primary.item(m_firstRow + int(row), field->column);
     };
-    const auto lacks = [&](const Field* field) {
-        return std::ranges::all_of(lone, [&](size_t row) { return itemAt(row, field).isNull(); });
+    std::vector<const Field*> common = fields; // that all other rows have
+    std::vector<size_t> lone;
+    for (size_t row = 0; row < m_amounts.rows() && !amounts.empty(); ++row) {
+        const auto isBlank = [&](const Field* field) { return itemAt(row, field).isNull(); };
+        const auto first = std::ranges::find_if_not(fields, isBlank);
+        if (first == fields.end() || std::all_of(first + 1, fields.end(), isBlank))
+            lone.push_back(row);
+        else if (std::erase_if(common, isBlank); common.size() < kFewValues)
+            return;
+    }
+    const auto lacks = [&](const Field& field) {
+        const auto isBlank = [&](size_t row) { return itemAt(row, &field).isNull(); };
+        return std::ranges::count(common, &field) > 0 && std::ranges::all_of(lone, isBlank);
     };
-    const auto isRepeated = [&](const Field* field) { // "#1001" above another article of the order
+    const auto amount = std::ranges::find_if(amounts, lacks);
+    if (lone.empty() || lone.size() + 1 >= m_amounts.rows() || amount == amounts.end())
+        return;
+    const auto isDayAlone = [&](const Field& field) { return isDay(field) && !itemAt(0, &field).isNull(); };
+    const auto areNeighbours = [](size_t one, size_t other) { return one + 1 == other; };
+    const bool areHeadings = lone[0] == 0 && lone.size() > 1 && 3 * lone.size() <= m_amounts.rows() &&
+                             lone.back() + 1 < m_amounts.rows() && std::ranges::none_of(m_fields.texts, isDayAlone) &&
+                             std::ranges::adjacent_find(lone, areNeighbours) == lone.end();
+    const auto isRepeated = [&](const Field* field) { // "#1001"
         const std::u16string text = itemAt(lone[0], field).asText();
         return !text.empty() && text == itemAt(lone[0] - 1, field).asText();
     };
-    const bool isClear = lone[0] == 0 || lacks(common[0]) || std::ranges::any_of(common, isRepeated);
-    const auto lacking = std::find_if(common.rbegin(), common.rend(), lacks); // mostly the amount
-    if (m_amounts.rows() - lone.size() < (isClear ? kFewRows : kSeveralRows) || lacking == common.rend())
-        return;
-    doubts.add(placeOf(lone[0]) + u" has one value alone" + leaveOutWithout(**lacking) + ifRight(named));
+    const bool goesOn = lone[0] > 0 && (lacks(*common[0]) || std::ranges::any_of(common, isRepeated));
+    if (areHeadings || goesOn)
+        doubts.add(placeOf(lone[0]) + u" has one value alone" + leaveOutWithout(*amount) + ifRight(named));
 }
 
 // Accounts begin and end with a line that has no payment.
 void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const Field& named) const {
     for (size_t i = 0; i < m_leftOut.size() && m_fields.amounts > 0; ++i) {
         const size_t balance = m_fields.numbers.size() + i;
-        const auto isPayment = [&](size_t row) {
+        const auto isPayment = [&](size_t row) { // or a meter that was read, and has no name
             for (size_t amount = 0; amount < m_fields.amounts; ++amount)
                 if (m_amounts.at(row, amount) != kNone)
                     return true;
-            return m_amounts.at(row, balance) == kNone;
+            return m_amounts.at(row, balance) == kNone || textAt(row, named).empty();
         };
         size_t row = 0;
         while (row < m_amounts.rows() && isPayment(row))
@@ -368,8 +373,8 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         return u" adds up " + m_unit + u"s " + ShrIntegerText(m_places[first]) + u" to " +
                ShrIntegerText(m_places[last]);
     };
-    if (const std::vector<size_t> balances = m_amounts.findBalances(); isWrittenByHand && !balances.empty())
-        return add(balances.back(), addsUp(0, balances[1] - 1), balances);
+    if (const auto [rows, sum, first, last] = m_amounts.findBalances(); isWrittenByHand && !rows.empty())
+        return add(sum, addsUp(first, last), rows);
     std::vector<RFFileAmounts::Sum> sums;
     for (const RFFileAmounts* const amounts : {&m_written, &m_amounts})
         if (sums.empty())
@@ -452,18 +457,17 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
         askForTwoWords(doubts, amount);
 }
 
-// Amounts went in and out where a heading names both, such as "Payer/Payee" or "Deebet/Kreedit", where the file is of
-// one account, or where the table has both.
+// Amounts went in and out where a text is called "Payer/Buyer", where the file is of one account, or where the table
+// has both.
 bool RFRowQuestions::goesBothWays(const Field& amount) const {
-    const auto namesTwo = [](const Field& field) { return rfNamesTwo(field.name); };
+    const auto isOfTwo = [this](const Field& field) { return !isDay(field) && rfNamesTwoPeople(field.name); };
     const auto isAccount = [](const LeftOut& field) {
         return field.isRead && field.words.size() == 1 && rfHasAccountNumber(field.words[0]);
     };
     RFToldColumns spent(
         [](CVTransaction& transaction, std::u16string_view table) { return ShrDbSpendingColumns(transaction, table); });
-    return m_fields.isOfAccount || std::ranges::any_of(m_fields.texts, namesTwo) ||
-           std::ranges::any_of(m_fields.leftOut, namesTwo) || std::ranges::any_of(m_leftOut, isAccount) ||
-           spent.has(m_report, amount.column);
+    return m_fields.isOfAccount || std::ranges::any_of(m_fields.texts, isOfTwo) ||
+           std::ranges::any_of(m_leftOut, isAccount) || spent.has(m_report, amount.column);
 }
 
 // Two words beside amounts without a sign, which are left out: "OTTO" and "PANO".
@@ -472,7 +476,8 @@ void RFRowQuestions::askForTwoWords(RFImportDoubts& doubts, size_t amount) const
     for (size_t i = 0; i < m_leftOut.size(); ++i) {
         const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[i];
         const std::u16string& heading = m_fields.leftOut[i].name;
-        if (!isRead || hasNumbers || words.size() != 2 || heading.empty())
+        const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
+        if (!isRead || hasNumbers || words.size() != 2 || heading.empty() || std::ranges::all_of(words, isAnswer))
             continue;
         size_t beside[3] = {}; // amounts, by the number of the word
         bool isBelow = false;
@@ -483,8 +488,8 @@ void RFRowQuestions::askForTwoWords(RFImportDoubts& doubts, size_t amount) const
             }
         if (isBelow || beside[0] != 0 || beside[1] == 0 || beside[2] == 0)
             continue;
-        if (!goesBothWays(field))
-            return;
+        if (!rfNamesBoth(heading, words[0], words[1]) && !goesBothWays(field))
+            continue;
         std::u16string ways;
         for (const bool isFirst : {true, false})
             if (const std::u16string way =
