@@ -6,6 +6,7 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/code_page_guess.h"
 #include "runtime/text/text.h"
+#include "runtime/text/utf8.h"
 
 #include <algorithm>
 #include <bit>
@@ -190,7 +191,7 @@ std::optional<ShrTextPieces> ShrTextPieces::ofFile(std::u16string_view name) {
     pieces.m_file = CVInputFile::open(name);
     const auto isSoundUtf8 = [&] {
         constexpr size_t kPiece = 1 << 16;
-        pieces.readOn(kPiece);
+        pieces.readBytes(kPiece);
         if (utf16FormOf(pieces.m_bytes))
             return false;
         for (std::string_view piece = pieces.nextBytes(kPiece); !piece.empty(); piece = pieces.nextBytes(kPiece))
@@ -205,12 +206,12 @@ std::optional<ShrTextPieces> ShrTextPieces::ofFile(std::u16string_view name) {
     pieces.m_isUtf8 = true;
     pieces.m_fileRead = pieces.m_read = 0;
     pieces.m_bytes.clear();
-    pieces.readOn(kUtf8Mark.size());
+    pieces.readBytes(kUtf8Mark.size());
     pieces.m_read = pieces.m_bytes.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0;
     return pieces;
 }
 
-void ShrTextPieces::readOn(size_t count) {
+void ShrTextPieces::readBytes(size_t count) {
     const size_t left = m_bytes.size() - m_read;
     if (!m_file || left >= count)
         return;
@@ -224,22 +225,28 @@ void ShrTextPieces::readOn(size_t count) {
 
 std::string_view ShrTextPieces::nextBytes(size_t length) {
     constexpr size_t kLongestLetter = 4;
-    readOn(length + kLongestLetter);
+    readBytes(length + kLongestLetter);
     std::string_view rest = std::string_view(m_bytes).substr(m_read);
     const std::string_view piece = takeUtf8(rest, length);
     m_read += piece.size();
     return piece;
 }
 
-std::u16string ShrTextPieces::next(size_t length) {
-    if (m_isUtf8)
-        return ShrFromUtf8(nextBytes(length));
+bool ShrTextPieces::readOn(std::u16string& text, size_t length) {
+    const size_t before = text.size();
+    if (m_isUtf8) {
+        shrAppendUtf16(text, nextBytes(length));
+        return text.size() > before;
+    }
     const std::string bytes = std::exchange(m_bytes, {}); // none when all of it was read
-    if (bytes.empty() || utf16FormOf(bytes))
-        return ShrDecodeText(bytes);
-    auto [text, broken] = decodeFile(bytes);
-    m_broken = broken;
-    return text;
+    if (bytes.empty() || utf16FormOf(bytes)) {
+        text += ShrDecodeText(bytes);
+    } else {
+        auto [decoded, broken] = decodeFile(bytes);
+        text += decoded;
+        m_broken = broken;
+    }
+    return text.size() > before;
 }
 
 std::string ShrToUtf16Bytes(std::u16string_view text) {

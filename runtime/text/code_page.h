@@ -39,14 +39,14 @@ public:
     explicit ShrTextPieces(std::string bytes);
     // Of which no more is in memory than the next piece. Nothing when it cannot be read.
     static std::optional<ShrTextPieces> ofFile(std::u16string_view name);
-    // Some characters more, of so many bytes where they can be parted; nothing at the end.
-    std::u16string next(size_t length);
+    // Appends some characters more, of so many bytes where they can be parted. False at the end.
+    bool readOn(std::u16string& text, size_t length);
 
     // Known when the first piece is read.
     const ShrBrokenLetters& brokenLetters() const { return m_broken; }
 
 private:
-    void readOn(size_t count);
+    void readBytes(size_t count);
     std::string_view nextBytes(size_t length);
 
     std::shared_ptr<const CVInputFile> m_file; // none when all of it is here:

@@ -191,8 +191,15 @@ void shrAppendUtf8(std::string& utf8, std::u16string_view text) {
 }
 
 std::u16string ShrFromUtf8(std::string_view text) {
-    std::u16string utf16(text.size(), u'\0'); // no letter has more units than bytes
-    char16_t* out = utf16.data();
+    std::u16string utf16;
+    shrAppendUtf16(utf16, text);
+    return utf16;
+}
+
+void shrAppendUtf16(std::u16string& utf16, std::string_view text) {
+    const size_t before = utf16.size();
+    utf16.resize(before + text.size()); // no letter has more units than bytes
+    char16_t* out = utf16.data() + before;
     while (!text.empty()) {
         const size_t plain = plainLength(text);
         out = std::copy_n(text.begin(), plain, out);
@@ -201,7 +208,6 @@ std::u16string ShrFromUtf8(std::string_view text) {
             out = writeUtf16(out, takeMultiByte(text));
     }
     utf16.resize(size_t(out - utf16.data()));
-    return utf16;
 }
 
 size_t shrLengthInUtf8(std::string_view bytes) {

@@ -159,8 +159,8 @@ TEST(CodePage, AllLettersOfATextTellItsEncoding) {
     for (const auto& [bytes, text, brokenLine] : cases) {
         ShrTextPieces pieces{std::string(bytes)};
         std::u16string whole;
-        for (std::u16string piece = pieces.next(100); !piece.empty(); piece = pieces.next(100))
-            whole += piece;
+        while (pieces.readOn(whole, 100))
+            ;
         EXPECT_EQ(whole, text) << bytes;
         EXPECT_EQ(pieces.brokenLetters().firstLine, brokenLine) << bytes;
     }

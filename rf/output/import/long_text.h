@@ -44,16 +44,13 @@ public:
     bool accept(char16_t c) { return isAt(c) && !take(1).empty(); }
 
 private:
-    // Memory for larger pieces would go back to the system after each of them.
     static constexpr size_t kBeginning = 1 << 16, kPiece = 1 << 13;
 
     bool readOn(size_t count) {
         while (m_text.size() - m_taken < count) {
-            const std::u16string more = m_file.next(std::max(kPiece, m_text.size() - m_taken));
-            if (more.empty())
+            if (!m_file.readOn(m_text, std::max(kPiece, m_text.size() - m_taken)))
                 return false;
             m_text.erase(0, std::exchange(m_taken, 0));
-            m_text += more;
         }
         return true;
     }
