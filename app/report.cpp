@@ -334,10 +334,27 @@ void Report::requirePageRange() const {
         throw std::runtime_error("the page range \"" + range + "\" is no list like \"1-3,5\"");
 }
 
+// While it lives, numbers are written with a point, which is read in any region.
+class PointInNumbers {
+public:
+    explicit PointInNumbers(RFInstance* instance) : m_instance(instance) { writeNumbersFor(instance, u"en-US"); }
+    ~PointInNumbers() { writeNumbersFor(m_instance, nullptr); }
+    PointInNumbers(const PointInNumbers&) = delete;
+
+private:
+    RFInstance* const m_instance;
+};
+
+[[noreturn]] static void failToWrite(const std::string& file) {
+    events().areErrorsKnown = rfGetFailureKind() == RF_FAILURE_CANCELLED; // whoever did not want it needs no message
+    throw std::runtime_error(withReason("could not write " + file));
+}
+
 void Report::saveAs(const std::string& file, int type, std::optional<int> encoding) const {
     const int format = std::abs(type); // below 0 it has a line of headings
+    std::optional<PointInNumbers> numbers;
     if (format == RF_SAVE_CSV)
-        writeNumbersFor(instance(), u"en-US");
+        numbers.emplace(instance());
     if (format == RF_SAVE_PDF)
         requirePageRange();
     if (!isOfWholeReport(format))
@@ -345,11 +362,9 @@ void Report::saveAs(const std::string& file, int type, std::optional<int> encodi
     const ino_t before = identityOf(file);
     const int result =
         rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding.value_or(usualEncoding(format)) | fieldsIn(format));
-    if (format == RF_SAVE_CSV)
-        writeNumbersFor(instance(), nullptr);
     // Of a report file, 0 is a failure or the number of its rows.
     if (result < 0 || (result == 0 && format == RF_SAVE_REPORT && identityOf(file) == before))
-        throw std::runtime_error(withReason("could not write " + file));
+        failToWrite(file);
     const bool choosesEncoding = answerTo("rowframe.export.xml.templatecount") != "0"; // the report's template does
     if (format == RF_SAVE_XSLFO || (format == RF_SAVE_XML && !choosesEncoding))
         turnXmlIntoUtf8(file);
@@ -359,6 +374,6 @@ int Report::savePictures(const std::string& file) const {
     requirePageRange();
     const int pages = rfSavePictures(m_window, toUtf16(file).c_str(), kPictureResolution);
     if (pages < 0)
-        throw std::runtime_error(withReason("could not write " + file));
+        failToWrite(file);
     return pages;
 }

@@ -1,5 +1,6 @@
 #include "app/rows/json.h"
 
+#include "app/events.h"
 #include "app/files.h"
 #include "app/text.h"
 
@@ -47,8 +48,10 @@ void saveJson(const Report& report, const std::string& name) {
         if (!text)
             throw std::runtime_error("could not write " + name + ": " + kNoRows);
         const std::string rows = toUtf8(text);
-        if (rows.empty() && first <= report.rowCount()) // some are missing, and the user does not want the others
+        if (rows.empty() && first <= report.rowCount()) { // some are missing, and the user does not want the others
+            events().areErrorsKnown = true;
             throw std::runtime_error("could not write " + name);
+        }
         if (rows.empty())
             break;
         file.write(first == 1 ? "" : ",");

@@ -179,7 +179,7 @@ void showWindow(Report& report, AtClosing aim) {
     showFootOfPages(report.window(), true);
     if (report.answerTo("rowframe.zoom") != input.zoom)
         report.modify("rowframe.zoom=" + input.zoom);
-    events().areErrorsKnown = true; // whatever kept something from being saved was told in the window
+    events().areErrorsKnown = !closing.failure().empty();
     if (!closing.failure().empty())
         throw std::runtime_error(closing.failure());
 }

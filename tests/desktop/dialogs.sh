@@ -326,8 +326,16 @@ until_true "one bill is printed" has_last_bill
 xdotool key alt+F4
 end
 
-echo "An icon whose window cannot open tells why"
+echo "An icon whose window cannot open tells why, and so does one whose file cannot be written at the end"
 start "Rowframe Error" "$bin/rowframe" "$work/gone.srf" --show
+xdotool key Return
+until_true "it ends" is_gone $pid
+! wait $pid
+mkdir "$work/stick"
+start Bills "$bin/rowframe" "$work/bills.srf" --show -o "$work/stick/bills.kvr"
+rmdir "$work/stick"
+xdotool key alt+F4
+until_true "it tells" is_active "Rowframe Error"
 xdotool key Return
 until_true "it ends" is_gone $pid
 ! wait $pid

@@ -1232,7 +1232,7 @@ class Application(unittest.TestCase):
                 "return (document.querySelector('[role=status]') || {}).textContent"), text)
             self.assertEqual(chromium.execute_script("var now = document.activeElement; return now.name || now.textContent.trim()"), field)
 
-        for _ in range(5):  # behind the buttons, the first heading
+        for _ in range(7):  # behind the buttons, the first heading
             keys(Keys.TAB)
         self.act(lambda: keys(Keys.ENTER))
         assert_heard("Sorted. ", "No.")
