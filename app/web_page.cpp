@@ -1,6 +1,7 @@
 #include "app/web_page.h"
 
 #include "app/text.h"
+#include "app/window/window_input.h"
 
 #include <rowframe/files.h>
 #include <rowframe/interfaces.h>
@@ -25,13 +26,6 @@ int32_t addressOfPicture(const char16_t* name, char16_t* address, int32_t capaci
     return 0;
 }
 
-// A web page is one long page.
-void showPageNumbers(Report& report, bool isShown) {
-    for (const std::string& object : split(report.answerTo("rowframe.visualobjects"), '\t'))
-        if (object.starts_with("rowframe_page"))
-            report.modify(object + (isShown ? ".visible=1" : ".visible=0"));
-}
-
 } // namespace
 
 void saveWebPage(Report& report, const std::string& file, const std::string& folder) {
@@ -50,7 +44,7 @@ void saveWebPage(Report& report, const std::string& file, const std::string& fol
     for (const std::string& object : split(report.answerTo("rowframe.visualobjects"), '\t'))
         if (report.answerTo(object + ".type") == "report")
             report.modify(object + ".visible='0' " + object + ".height.autosize=no " + object + ".height='0'");
-    showPageNumbers(report, false);
+    showFootOfPages(report.window(), Foot::ofWebPage);
     report.saveAs(file, RF_SAVE_HTML_PAGE);
-    showPageNumbers(report, true);
+    showFootOfPages(report.window(), Foot::ofPaper);
 }

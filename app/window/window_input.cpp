@@ -52,12 +52,13 @@ WindowInput& windowInput() {
     return input;
 }
 
-void showFootOfPages(RFWindow window, bool isOnPaper) {
-    const std::string text = isOnPaper ? "today()" : "rowcount() + if(rowcount() = 1, ~' row~', ~' rows~')";
+void showFootOfPages(RFWindow window, Foot foot) {
+    const std::string text =
+        foot != Foot::ofWindow ? "today()" : "rowcount() + if(rowcount() = 1, ~' row~', ~' rows~')";
     std::string change, sheet;
     const auto has = [&](const std::string& name) { return answerTo(window, name + sheet + ".type") == "compute"; };
     for (int next = 1; has("rowframe_page"); sheet = "_" + std::to_string(next++)) {
-        change += "rowframe_page" + sheet + ".visible=" + (isOnPaper ? "1 " : "0 ");
+        change += "rowframe_page" + sheet + ".visible=" + (foot == Foot::ofPaper ? "1 " : "0 ");
         if (has("rowframe_day"))
             change += "rowframe_day" + sheet + ".expression='" + text + "' ";
     }
@@ -67,11 +68,11 @@ void showFootOfPages(RFWindow window, bool isOnPaper) {
 
 OwnSize::OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, "rowframe.zoom")) {
     zoomTo(m_window, windowInput().zoom);
-    showFootOfPages(m_window, true);
+    showFootOfPages(m_window, Foot::ofPaper);
 }
 
 OwnSize::~OwnSize() {
-    showFootOfPages(m_window, false);
+    showFootOfPages(m_window, Foot::ofWindow);
     zoomTo(m_window, m_before);
 }
 

@@ -26,8 +26,10 @@ struct WindowInput {
 };
 WindowInput& windowInput();
 
-// Pages that are made for a select have their number and the day at their foot. A window tells how many rows there are.
-void showFootOfPages(RFWindow window, bool isOnPaper);
+// Pages that are made for a select have their number and the day at their foot. A window tells how many rows there are,
+// and a web page is one long page.
+enum class Foot { ofPaper, ofWindow, ofWebPage };
+void showFootOfPages(RFWindow window, Foot foot);
 
 // While this lives, the report has its own zoom and foot again, for paper and files: those of the window are for it
 // alone.

@@ -231,7 +231,8 @@ void RFHTMLRenderer::WritePicture(const RFGob& object, RFWebItem& item) {
 void RFHTMLRenderer::WriteGraph(const RFAddedGob& graph, RFWebItem& item) {
     constexpr CVSize kPhone = {360, 400};
     const CVSize size{m_items.toPixels(item.style.width), m_items.toPixels(item.style.height)};
-    const bool isSharp = m_placesObjects && args.isPrinted(); // the style gives it its size
+    // The style gives it its size; a host knows one picture for each object.
+    const bool isSharp = m_placesObjects && args.isPrinted() && !rfHostKeepsPictures(m_instance);
     const auto painted = [&](CVSize size) {
         return rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row, isSharp ? 2 : 1);
     };

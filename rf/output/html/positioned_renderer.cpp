@@ -329,7 +329,12 @@ void RFHTMLAbsPositionRenderer::writeRulesForScreens() {
                                .width = width,
                                .headings = m_headings,
                                .isDrawing = m_contentHeight == 0,
-                               .hasPairs = m_headings.empty() && hasPairs()});
+                               .hasPairs = m_headings.empty() && hasPairs(),
+                               .isFromRight = rfRunsFromRight(m_instance),
+                               .linesOfLabel = m_instance.presentation == RFPresentation::label
+                                                   ? int(orderOf(*m_instance.report->detail).size()) /
+                                                         std::max(m_instance.rowsPerDetail, 1)
+                                                   : 0});
     head << u"</STYLE>\r\n";
 }
 

@@ -70,13 +70,16 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     out << u"@media screen and (max-width:" << std::min(page.width + kEdges, kWidestPhone) << u"px){\r\n";
     // Letters of 9 points are as large then as those of the telephone itself.
     rule({owner}, u"zoom:1.3;width:auto!important;height:auto!important");
+    if (page.isFromRight)
+        rule({owner}, u"direction:rtl");
     rule({owner, u",", owner, u">form"}, u"display:flex;flex-direction:column");
     rule({line}, u"position:relative!important;top:auto!important;height:auto!important;overflow:clip!important;"
                  u"display:flex;flex-wrap:wrap;align-items:center;gap:6px 10px;padding:6px "
                  u"4px;box-sizing:border-box;background-image:none");
     rule({item}, u"position:relative!important;inset:auto!important;max-width:100%;box-sizing:border-box");
+    const std::u16string side = page.isFromRight ? u"text-align:right" : u"text-align:left";
     rule({item, u":is(span,div):not(:has(*))"},
-         u"width:auto!important;height:auto!important;white-space:normal;text-align:left");
+         u"width:auto!important;height:auto!important;white-space:normal;" + side);
     rule({item, u":is(input:not([type=button]),textarea)"}, u"text-align:left!important");
     rule({item, u":is(input:not([type=checkbox],[type=radio],[type=button]),textarea,select):not([readonly])"},
          u"min-height:28px;padding:1px 6px!important;margin:0!important;border:1px solid var(--rf-frame)!important;"
@@ -104,6 +107,12 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
         rule({line}, u"display:grid;grid-template-columns:34% minmax(0,1fr)");
         rule({line, u">[role=heading]"}, u"grid-column:1/-1");
         rule({line, u"+", line}, paleLine);
+    }
+    if (page.linesOfLabel > 0) {
+        rule({line}, u"gap:2px!important");
+        rule({line, u">span"}, u"flex:0 0 100%");
+        rule({line, u">span:nth-of-type(", ShrIntegerText(page.linesOfLabel), u"n+1)"},
+             paleLine + u"!important;padding-top:6px!important");
     }
     if (page.headings.empty()) {
         out << u"}\r\n";

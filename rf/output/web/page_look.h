@@ -26,5 +26,7 @@ struct RFPhonePage {
     std::span<const std::u16string> headings = {}; // of a table, by column
     bool isDrawing = false;                        // a chart alone
     bool hasPairs = false;                         // each label is followed by its value
+    bool isFromRight = false;
+    int linesOfLabel = 0; // of address labels and the like, several of which share a band
 };
 void rfWriteLookOnPhones(RFMarkup&, const RFPhonePage&);
