@@ -179,8 +179,28 @@ private:
     uint64_t m_common = ~uint64_t(0);
 };
 
+// The first sum of a file has all rows above it. Most files have none, which is known soon.
+static bool hasSumOfAll(const RFFileAmounts& amounts, size_t columns) {
+    std::vector<uint64_t> sums(columns);
+    for (size_t row = 0; row < amounts.rows(); ++row) {
+        bool isSum = true, hasAmount = false;
+        for (size_t i = 0; i < columns; ++i)
+            if (amounts.isAmount(row, i)) {
+                const auto units = uint64_t(amounts.at(row, i));
+                isSum &= units == sums[i];
+                hasAmount = true;
+                sums[i] += units;
+            }
+        if (isSum && hasAmount)
+            return true;
+    }
+    return false;
+}
+
 std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t amounts,
                                                         const std::function<Named(size_t row)>& nameOf) const {
+    if (m_breaks.empty() && !hasSumOfAll(*this, columns))
+        return {};
     constexpr double kStepsBeyondChance = 1000, kFewSteps = 100;
     size_t end = rows(); // of the rows that have as much as the first
     while (end > 1 && std::popcount(m_filled[end - 1]) < std::popcount(m_filled[0]))

@@ -501,11 +501,6 @@ private:
         }
         m_unfinishedRow = 0;
         m_questions->addRow(m_items.row(), m_rows);
-        m_sums.resize(m_questions->amountCount());
-        for (size_t amount = 0; amount < m_sums.size(); ++amount)
-            if (const RFValueView item = table.primary.item(m_items.row(), m_questions->amount(amount).column);
-                !item.isNull())
-                m_sums[amount] = m_sums[amount] + item.asDecimal();
         return 0;
     }
 
@@ -522,13 +517,13 @@ private:
 
     // People compare them with those of the bank or the till.
     void tellSums() {
-        m_sums.resize(m_questions->amountCount());
-        for (size_t amount = 0; amount < m_sums.size(); ++amount) {
+        const size_t amounts = m_questions->amountCount();
+        for (size_t amount = 0; amount < amounts; ++amount) {
             const int column = m_questions->amount(amount).column;
             const std::u16string name =
                 m_answers.contains(column) ? rfStoredName(m_items.table().columns[size_t(column)]) : nameOf(column);
-            if (!m_questions->amounts().isBalance(amount, m_sums.size()))
-                m_doubts.sums.push_back(name + u' ' + textOfSum(m_sums[amount], m_items.digitsKept(column)));
+            if (!m_questions->amounts().isBalance(amount, amounts))
+                m_doubts.sums.push_back(name + u' ' + textOfSum(m_questions->sum(amount), m_items.digitsKept(column)));
         }
     }
 
@@ -670,8 +665,7 @@ private:
     bool m_isTaken = false;                  // the amount that is imported
     std::map<size_t, size_t> m_unclearSides; // fields that may tell debit and credit, by amount
     std::optional<RFRowQuestions> m_questions;
-    std::vector<RFDecimal> m_sums; // of its amounts
-    std::u16string m_wayOut;       // for a line that was refused
+    std::u16string m_wayOut; // for a line that was refused
 };
 
 // Whether the report has a template for XML imports. Its texts and attributes name the columns then.

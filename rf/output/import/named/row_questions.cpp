@@ -123,19 +123,30 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     }
     m_unit = rows.at().unit;
     m_places.push_back(rows.at().number);
-    std::vector<int64_t> units, written;
-    for (const Field& field : m_fields.numbers) {
-        const RFValueView item = m_table.primary.item(row, field.column);
-        units.push_back(item.isNull() ? kNone : RFFileAmounts::unitsOf(item.asDecimal()));
-        written.push_back(units.back() == kNone || rfHasSign(textOf(field)) ? units.back() : std::abs(units.back()));
+    m_units.clear();
+    m_turned.clear();
+    for (size_t i = 0; i < m_fields.numbers.size(); ++i) {
+        const RFValueView item = m_table.primary.item(row, m_fields.numbers[i].column);
+        const RFDecimal number = item.isNull() ? RFDecimal::null() : item.asDecimal();
+        if (i < m_sums.size() && !item.isNull())
+            m_sums[i] = m_sums[i] + number;
+        m_units.push_back(RFFileAmounts::unitsOf(number));
+        if (m_units[i] < 0 && m_units[i] != kNone && !rfHasSign(textOf(m_fields.numbers[i])))
+            m_turned.push_back(i);
     }
     for (size_t i = 0; i < m_leftOut.size(); ++i)
-        units.push_back(m_leftOut[i].read(textOf(m_fields.leftOut[i])));
+        m_units.push_back(m_leftOut[i].read(textOf(m_fields.leftOut[i])));
     uint64_t filled = 0;
     for (size_t field = 0; field < std::min(rows.values.size(), kMostFields); ++field)
         filled |= uint64_t(!rows.values[field].text.empty()) << field;
-    m_amounts.add(units, filled);
-    m_written.add(written, filled);
+    if (m_written.rows() == 0 && !m_turned.empty())
+        m_written = m_amounts;
+    m_amounts.add(m_units, filled);
+    if (m_written.rows() == 0 && m_turned.empty())
+        return;
+    for (const size_t number : m_turned)
+        m_units[number] = -m_units[number];
+    m_written.add(m_units, filled);
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows) {

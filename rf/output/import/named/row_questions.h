@@ -30,6 +30,7 @@ public:
     void addRow(int row, const RFNamedRows& rows);
     void addLeftOut(const RFNamedRows& rows); // a line that is no row stands here
     const RFFileAmounts& amounts() const { return m_amounts; }
+    const RFDecimal& sum(size_t amount) const { return m_sums[amount]; }
     size_t amountCount() const { return m_fields.amounts; }
     int emptyAmount() const { return m_fields.emptyAmount; }
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
@@ -80,8 +81,12 @@ private:
     std::set<int> m_days; // columns
     std::vector<LeftOut> m_leftOut;
     RFFileAmounts m_amounts; // numbers, and behind them the fields that are left out
-    RFFileAmounts m_written; // the numbers as the file has them: a side beside them changes no sum
+    // The numbers as the file has them: a side beside them changes no sum. Empty where they are the same.
+    RFFileAmounts m_written;
+    std::vector<RFDecimal> m_sums = std::vector<RFDecimal>(m_fields.amounts);
+    std::vector<int64_t> m_units; // of the last row
+    std::vector<size_t> m_turned; // those that have their minus elsewhere in the file
     std::u16string m_unit;
-    std::deque<int64_t> m_places; // by row
+    RFByRow<int64_t, 1> m_places;
     int m_firstRow = -1;
 };
