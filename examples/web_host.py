@@ -152,6 +152,7 @@ def open_report(address, browser):
     report.SetTransactionTexts(*rowframe.login(database))
     report.rowframe.htmlrf = "yes"
     report.rowframe.htmlgen.querymoderendering = "yes"  # so that visitors can search
+    report.rowframe.htmlgen.rendergraph = "yes"
     for group in "common", "date", "number", "string":
         rf.rfSetPropertyText(report, "rowframe.htmlgen.%sjsfile" % group, SCRIPT_NAME)
     rf.rfSetPropertyText(report, "rowframe.htmlgen.selflink", address)  # what visitors send is a text, and never more
