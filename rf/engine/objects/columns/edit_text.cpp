@@ -93,6 +93,21 @@ RFProperty formatOfEditor(RFInstance& instance, const RFColumnGob& column, RFVal
     return isAsShown && rfFormHabits(instance).datesAreEditedAsShown() ? column.format : nullptr;
 }
 
+// A number may have the sign that the editor's format writes around it, such as "$".
+std::optional<RFValue> readWithoutDay(RFInstance& instance, int row, const RFColumnGob& column,
+                                      std::u16string_view text) {
+    const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
+    const std::optional<RFValue> value = rfParseForColumn(definition, text, instance.formats.region());
+    const bool mayHaveSign = !value && rfIsNumeric(definition.type);
+    const RFProperty format = mayHaveSign ? formatOfEditor(instance, column, definition.type) : nullptr;
+    if (!format)
+        return value;
+    ShrRegion region = instance.formats.region();
+    const RFValue one = RFValue::parse(u"1", definition.type).value_or(RFValue());
+    region.currencySymbol = signIn(formatted(instance, row, format, one));
+    return rfParseForColumn(definition, text, region);
+}
+
 } // namespace
 
 std::u16string rfInstanceValueDataText(RFInstance& instance, const RFValueView& value) {
@@ -213,19 +228,14 @@ std::optional<RFValue> rfReadTypedText(RFInstance& instance, int row, const RFCo
     const RFRowPass pass(*instance.columns);
     const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
     const RFValueType type = definition.type;
+    if (!hasDay(type))
+        return readWithoutDay(instance, row, column, text);
     // What comes from elsewhere, such as a spreadsheet, counts as if it were typed into the mask.
-    const bool isForMask = hasDay(type) && !text.empty();
-    if (const auto mask = isForMask ? rfMaskOfItem(instance, row, column) : nullptr)
+    if (const auto mask = text.empty() ? nullptr : rfMaskOfItem(instance, row, column))
         return mask->paste(text) ? mask->value() : std::nullopt;
     ShrRegion region = rfRegionOfEditor(instance, row, column);
     const std::optional<RFValue> value = rfParseForColumn(definition, text, region);
-    const RFProperty format = formatOfEditor(instance, column, type);
-    if (!value && format && rfIsNumeric(type)) {
-        const RFValue one = RFValue::parse(u"1", type).value_or(RFValue());
-        region.currencySymbol = signIn(formatted(instance, row, format, one));
-        return rfParseForColumn(definition, text, region);
-    }
-    if (format || !column.format || !hasDay(type))
+    if (formatOfEditor(instance, column, type) || !column.format)
         return value;
 
     // The editor writes dates as the region does, the item perhaps in another order: separators tell them apart.
