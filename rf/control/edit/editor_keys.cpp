@@ -344,7 +344,7 @@ bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
     const bool isInText = m_visit.isOpened() || (m_plan.takesEnter && !isAtCell());
     if (rfPasteCells(m_control, *block, isInText ? RFPasteTarget::text : RFPasteTarget::line))
         return true;
-    std::u16string cell = block->corner().text;
+    std::u16string cell(block->corner().text);
     const bool isPlain = cell == text && cell.find(u'\n') == cell.npos; // the field can paste it
     if (!block->isOneCell() || isPlain || !rfFormHabits(m_instance).cellsArePasted())
         return false;

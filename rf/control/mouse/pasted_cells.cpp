@@ -49,7 +49,7 @@ bool hasNumber(std::u16string_view text, int number) {
 
 // The date that a spreadsheet stores as a number of days. It counts only if the shown text agrees, because the
 // spreadsheet may count from another day, or the cell may hold a plain number.
-std::optional<std::u16string> dayIn(RFValueType type, const ShrHtmlCell& cell) {
+std::optional<std::u16string> dayIn(RFValueType type, const RFPastedCell& cell) {
     constexpr double kBeyondDays = 3e6;
     if (!cell.value || !rfIsDateTime(type) || type == RFValueType::time || !(std::fabs(*cell.value) < kBeyondDays))
         return std::nullopt;
@@ -66,7 +66,7 @@ std::optional<std::u16string> dayIn(RFValueType type, const ShrHtmlCell& cell) {
 
 // The number of a cell whose text would be refused or mean another one here, such as "9.95 CHF", or "1.234" for little
 // more than one. The spreadsheet tells its value, and the text how much of that people see.
-std::optional<std::u16string> toldNumberIn(RFValueType type, const ShrHtmlCell& cell, const ShrRegion& own) {
+std::optional<std::u16string> toldNumberIn(RFValueType type, const RFPastedCell& cell, const ShrRegion& own) {
     const auto isMeant = [&](const std::optional<std::u16string>& number) {
         if (!number)
             return false;
@@ -78,7 +78,7 @@ std::optional<std::u16string> toldNumberIn(RFValueType type, const ShrHtmlCell& 
     };
     if (!cell.value || !rfIsNumeric(type) || isMeant(ShrNumberTextStrip(cell.text, own)))
         return std::nullopt;
-    std::u16string withoutUnit = cell.text;
+    std::u16string withoutUnit(cell.text);
     std::erase_if(withoutUnit, [](char16_t c) {
         constexpr std::u16string_view kSigns =
             u"0123456789.,%()+-:/"; // the last two belong to times, days and fractions
@@ -87,7 +87,7 @@ std::optional<std::u16string> toldNumberIn(RFValueType type, const ShrHtmlCell& 
     ShrRegion other = own;
     other.decimalPoint = own.decimalPoint == u',' ? u'.' : u',';
     other.thousandsSeparator = own.decimalPoint == u',' ? u',' : u'.';
-    for (const std::u16string& text : {cell.text, withoutUnit})
+    for (const std::u16string_view text : {cell.text, std::u16string_view(withoutUnit)})
         for (const ShrRegion& region : {own, other})
             for (std::u16string& number : shrNumbersMeant(text, region)) {
                 if (!isMeant(number))
@@ -103,7 +103,7 @@ std::optional<std::u16string> toldNumberIn(RFValueType type, const ShrHtmlCell& 
 }
 
 // The value of a cell, if it can be found without parsing the text as typed input.
-std::optional<std::u16string> plainValueIn(const RFInstance& instance, int column, const ShrHtmlCell& cell) {
+std::optional<std::u16string> plainValueIn(const RFInstance& instance, int column, const RFPastedCell& cell) {
     const RFValueType type = instance.columns->columns[size_t(column)].type;
     if (std::optional<std::u16string> day = dayIn(type, cell))
         return day;
@@ -112,14 +112,14 @@ std::optional<std::u16string> plainValueIn(const RFInstance& instance, int colum
 }
 
 // The value of "(040) 123-4567" is its digits alone where a mask shows the other signs.
-std::u16string withoutMask(RFInstance& instance, int row, const RFColumnGob& column, const std::u16string& text) {
+std::u16string withoutMask(RFInstance& instance, int row, const RFColumnGob& column, std::u16string_view text) {
     const bool isText = rfIsText(instance.columns->columns[size_t(column.column)].type);
     const auto mask = isText ? rfMaskOfItem(instance, row, column) : nullptr;
     if (!mask)
-        return text;
+        return std::u16string(text);
     mask->select(0, mask->text().size());
     const bool isMasked = mask->paste(text) && ShrTrim(mask->text()) == ShrTrim(text);
-    return isMasked ? mask->valueText() : text;
+    return isMasked ? mask->valueText() : std::u16string(text);
 }
 
 bool isBlock(RFInstance& instance, const RFCellBlock& block, RFPasteTarget target) {
@@ -209,7 +209,7 @@ private:
             if (m_isEnded || (line == rows.size() && !addRow(rows)))
                 return false;
             for (size_t column = 0; column < fields.size(); ++column)
-                if (const ShrHtmlCell* cell = m_block.at(line, column);
+                if (const std::optional<RFPastedCell> cell = m_block.at(line, column);
                     cell && !fill(rows[line], fields[column], *cell))
                     return false;
         }
@@ -228,13 +228,12 @@ private:
     }
 
     // Computed and protected items stay as they are. False when the text is refused.
-    bool fill(const Row& row, const RFObjectRef& field, const ShrHtmlCell& cell) {
+    bool fill(const Row& row, const RFObjectRef& field, const RFPastedCell& cell) {
         const int index = m_table.primary.FindRowById(row.id, row.index);
         if (index < 0 || !field || field.get()->kind != RFObjectKind::column)
             return true;
         const auto* column = static_cast<const RFColumnGob*>(field.get());
-        const std::vector<const RFColumnGob*> open = rfOpenColumns(m_report, index + 1);
-        const bool isOpen = std::ranges::find(open, column) != open.end();
+        const bool isOpen = rfIsOpenColumn(m_report, *column, index + 1);
         m_hasOpenItem |= isOpen;
         const bool isCopiedPassword = m_work == Work::pasting && column->edit.has(RFEditOption::password);
         if (!isOpen || (isCopiedPassword && cell.text.empty())) // see rfCopyCells

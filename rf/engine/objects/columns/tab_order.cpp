@@ -37,12 +37,6 @@ int16_t* sequenceOf(RFGob& object) {
     }
 }
 
-// Only rows can be edited, and labels and nested reports cannot at all.
-bool takesInput(const RFGob& object, const RFInstance& instance) {
-    return object.band->kind == RFBandKind::detail && instance.presentation != RFPresentation::label &&
-           !instance.isNestedChild;
-}
-
 } // namespace
 
 int rfTabSequence(const RFGob& object) {
@@ -60,9 +54,15 @@ bool rfIsTabStop(const RFGob& object) {
     return sequence > 0 && sequence < kNotInTabOrder && !object.labelOriginal;
 }
 
+// Only rows can be edited, and labels and nested reports cannot at all.
+bool rfIsColumnStop(const RFInstance& instance, const RFGob& object) {
+    return object.kind == RFObjectKind::column && rfIsTabStop(object) && object.band->kind == RFBandKind::detail &&
+           instance.presentation != RFPresentation::label && !instance.isNestedChild;
+}
+
 bool rfIsWrittenInto(RFInstance& instance, const RFGob& object) {
-    return object.kind == RFObjectKind::column && rfIsTabStop(object) && !instance.units.isOnPaper() &&
-           takesInput(object, instance) && rfFormHabits(instance).fieldsKeepTheirHeight();
+    return rfIsColumnStop(instance, object) && !instance.units.isOnPaper() &&
+           rfFormHabits(instance).fieldsKeepTheirHeight();
 }
 
 bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object, int row) {
@@ -114,12 +114,10 @@ std::vector<RFGob*> rfTabStops(const RFRowframe& report) {
     std::vector<RFGob*> columns, others;
     report.forEachBand([&](RFBand& band) {
         for (const auto& object : band.objects) {
-            if (!rfIsTabStop(*object))
-                continue;
-            if (object->kind != RFObjectKind::column)
-                others.push_back(object.get());
-            else if (takesInput(*object, report.instance))
+            if (rfIsColumnStop(report.instance, *object))
                 columns.push_back(object.get());
+            else if (object->kind != RFObjectKind::column && rfIsTabStop(*object))
+                others.push_back(object.get());
         }
     });
     std::ranges::stable_sort(columns, {}, [](RFGob* object) { return static_cast<RFColumnGob*>(object)->column; });

@@ -15,6 +15,7 @@ std::vector<RFGob*> rfTabStops(const RFRowframe&);
 int rfTabSequence(const RFGob&);
 void rfSetTabSequence(RFGob&, int16_t place);
 bool rfIsTabStop(const RFGob&);
+bool rfIsColumnStop(const RFInstance&, const RFGob&); // such a column, whose items can be edited
 // A column into which people can write, in a window with the habits of forms. It keeps its height even when it is
 // empty, so that they see where.
 bool rfIsWrittenInto(RFInstance&, const RFGob&);

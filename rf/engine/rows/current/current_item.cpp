@@ -145,6 +145,12 @@ std::vector<const RFColumnGob*> rfOpenColumns(RFRowframe& report, int row) {
     return columns;
 }
 
+bool rfIsOpenColumn(RFRowframe& report, const RFColumnGob& column, int row) {
+    RFInstance& instance = report.instance;
+    const bool isInRow = instance.rowsPerDetail <= 1 || column.rowInDetail == rfRowInLine(instance, row - 1);
+    return isInRow && rfIsColumnStop(instance, column) && rfObjectTakesFocus(instance, column, row - 1);
+}
+
 RFColumnGob* rfCurrentObject(const RFRowframe& report) {
     const int column = rfCurrentColumn(report);
     if (column == 0)

@@ -21,6 +21,7 @@ RFColumnGob* rfCurrentObject(const RFRowframe&); // the object that shows the cu
 RFCurrentItem rfCurrentItem(const RFRowframe&);
 // The columns that can be seen and edited in a row, in the order of the tab key.
 std::vector<const RFColumnGob*> rfOpenColumns(RFRowframe&, int row);
+bool rfIsOpenColumn(RFRowframe&, const RFColumnGob&, int row); // whether it is one of them
 
 // What was typed is accepted first, and the host may refuse to leave the row. Column 0 keeps the column. An item that
 // is protected or hidden hands on to the next one of its row. 0 also when the host refused; -1 no such row or a text
