@@ -97,6 +97,26 @@ TEST(Pasting, WhatABlockHasReplacedComesBackUnlessItWasSavedSince) {
     }
 }
 
+TEST(Pasting, ValuesOfEveryTypeGoBackAndForth) {
+    Form form(formOf({{"note", "char(99)"}, {"price", "decimal(2)"}, {"weight", "number"}, {"due", "datetime"}},
+                     R"(data("as long as a sentence", 12.5, 0.125, 2026-02-03 04:05:06, "", null, 7, null,))",
+                     "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    const std::string before = form.describe(u"rowframe.data");
+    cvSetClipboardText(u"another long sentence\t1234567.89\t-2.5\t2026-05-10 11:12:13\r\nb\t3\t\t2027-01-02");
+    form.press("Ctrl+V");
+    const std::string after = form.describe(u"rowframe.data");
+    EXPECT_NE(after, before);
+    EXPECT_EQ(form.item(1, 2), "1234567.89");
+    for (int time = 0; time < 2; ++time) {
+        form.press("Ctrl+Z");
+        EXPECT_EQ(form.describe(u"rowframe.data"), before);
+        EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
+        form.press("Ctrl+Y");
+        EXPECT_EQ(form.describe(u"rowframe.data"), after);
+    }
+}
+
 TEST(Pasting, CopiedCellsComeBackAsTheyWere) {
     Form form(formOf({{"a"}, {"b"}}, R"(data("x~ty", "1", "say ~"so~"", "2", "", "", "", "",))", "processing=1"), 0,
               RF_EX_FORM_HABITS);

@@ -186,26 +186,25 @@ Refusal makeItemAgain(RFInstance& instance, const Places& places, const RFItemCh
 enum class Way { back, again };
 enum class Outcome { nothing, done, ended };
 
-Outcome goThrough(RFInstance& instance, std::deque<RFItemChange>& items, Way way,
-                  RFUserChanges::GoesOn goesOn = nullptr) {
+Outcome goThrough(RFInstance& instance, RFItemChanges& items, Way way, RFUserChanges::GoesOn goesOn = nullptr) {
     const bool isBack = way == Way::back;
     const Places places(instance.columns->owner(), items.size());
     std::optional<RFItemChange> first;
     std::u16string told;
     bool isEnded = false;
     if (isBack)
-        std::ranges::reverse(items);
+        items.reverse();
     int32_t rowId = 0;
     int rowCount = 0;
     size_t changed = 0; // those stand at the front
     for (size_t at = 0; at < items.size(); ++at) {
-        RFItemChange& item = items[at];
+        const RFItemChange item = items[at];
         rowCount += std::exchange(rowId, item.rowId) != item.rowId;
         if (goesOn && !goesOn(rowCount)) {
-            items.erase(items.begin() + ptrdiff_t(changed), items.begin() + ptrdiff_t(at));
-            std::deque<RFItemChange> half(items.begin(), items.begin() + ptrdiff_t(changed));
+            items.erase(changed, at);
+            RFItemChanges half = items.copyOfFirst(changed);
             if (isBack)
-                std::ranges::reverse(half);
+                half.reverse();
             goThrough(instance, half, isBack ? Way::again : Way::back);
             isEnded = true;
             break;
@@ -216,13 +215,13 @@ Outcome goThrough(RFInstance& instance, std::deque<RFItemChange>& items, Way way
             first = {.rowId = item.rowId, .column = item.column, .blobBefore = item.blobBefore};
         if (const Refusal refusal = (isBack ? putItemBack : makeItemAgain)(instance, places, item))
             told = *refusal;
-        else if (changed++ != at)
-            items[changed - 1] = std::move(item);
+        else
+            items.swap(changed++, at);
     }
     if (!isEnded)
-        items.resize(changed);
+        items.erase(changed, items.size());
     if (isBack)
-        std::ranges::reverse(items);
+        items.reverse();
     if (isEnded || !first)
         return isEnded ? Outcome::ended : Outcome::nothing;
     rfSortGroupsAgain(instance);
@@ -262,18 +261,6 @@ int32_t addRowAgain(RFInstance& instance, int index) {
 }
 
 } // namespace
-
-void RFItemChange::goOn(RFItemChange later) {
-    after = std::move(later.after);
-    for (RFItemChange& each : later.along) {
-        const auto known =
-            std::ranges::find_if(along, [&](const auto& item) { return item.isOf(each.rowId, each.column); });
-        if (known == along.end())
-            along.push_back(std::move(each));
-        else
-            known->after = std::move(each.after);
-    }
-}
 
 RFItemChange rfItemBefore(const RFDataBuffer& rows, int row, int column) {
     const RFRow& held = rows.row(row);
@@ -347,11 +334,11 @@ std::optional<RFItemChange> RFHeardChange::outcome() const {
 void RFUserChanges::note(RFItemChange item) {
     m_takenBack.clear();
     if (m_isInBlock)
-        m_changes.back().items.push_back(std::move(item));
+        m_changes.back().items.push_back(item);
     else if (m_isChoosing && m_changes.size() > m_wordBegin)
-        m_changes.back().items.front().goOn(std::move(item));
+        m_changes.back().items.goOn(0, std::move(item));
     else
-        m_changes.push_back({{std::move(item)}});
+        newChange().items.push_back(item);
     m_countAtNote = m_changes.size();
 }
 
@@ -363,9 +350,9 @@ void RFUserChanges::beginChoice() {
 bool RFUserChanges::takeBackChoices(RFInstance& instance, size_t begin) {
     if (!m_isChoosing || begin >= m_changes.size())
         return false;
-    RFItemChange choice = std::move(m_changes[begin].items.front());
+    RFItemChange choice = m_changes[begin].items[0];
     for (size_t i = begin + 1; i < m_changes.size(); ++i)
-        choice.goOn(std::move(m_changes[i].items.front()));
+        choice.goOn(m_changes[i].items[0]);
     m_changes.erase(m_changes.begin() + ptrdiff_t(begin), m_changes.end());
     const Places places(instance.columns->owner(), 1);
     if (instance.isQueryMode) {
@@ -376,7 +363,7 @@ bool RFUserChanges::takeBackChoices(RFInstance& instance, size_t begin) {
     if (!isUnsaved(instance.columns->owner(), places, choice))
         return false;
     if (const Refusal refusal = putItemBack(instance, places, choice)) {
-        m_changes.push_back({{std::move(choice)}});
+        newChange().items.push_back(choice);
         if (!refusal->empty())
             rfShowMessage(instance, *refusal);
     }
@@ -386,35 +373,34 @@ bool RFUserChanges::takeBackChoices(RFInstance& instance, size_t begin) {
 
 void RFUserChanges::hearOn(RFInstance& instance, const std::function<bool()>& events) {
     const size_t count = m_countAtNote; // the key that led on may have made a row since
-    const auto last = [&] {
-        const bool isThere = count > 0 && count <= m_changes.size() && !m_changes[count - 1].items.empty();
-        return isThere ? &m_changes[count - 1].items.back() : nullptr;
+    const auto items = [&] {
+        const bool areThere = count > 0 && count <= m_changes.size() && !m_changes[count - 1].items.empty();
+        return areThere ? &m_changes[count - 1].items : nullptr;
     };
-    const int32_t id = last() ? last()->rowId : 0;
-    const int row = last() ? instance.columns->primary.FindRowById(id, std::max(0, instance.columns->currentRow)) : -1;
+    const auto [id, column] = items() ? items()->placeOfLast() : RFItemChanges::Place();
+    const int row = id ? instance.columns->primary.FindRowById(id, std::max(0, instance.columns->currentRow)) : -1;
     if (row < 0)
         return void(events());
-    const int column = last()->column;
     const RFHeardChange heard(instance, row, column);
     if (events())
         m_countAtNote = 0;
     std::optional<RFItemChange> outcome = heard.outcome();
-    if (!outcome || !last() || !last()->isOf(id, column))
+    if (!outcome || !items() || items()->placeOfLast() != RFItemChanges::Place{id, column})
         return;
     std::erase_if(outcome->along, [&](const RFItemChange& item) { return item.rowId != id; });
-    last()->goOn(std::move(*outcome));
+    items()->goOn(items()->size() - 1, std::move(*outcome));
 }
 
 void RFUserChanges::note(Deed deed) {
     settle();
     m_takenBack.clear();
-    m_changes.push_back({{}, std::move(deed)});
+    newChange().deed = std::move(deed);
 }
 
 void RFUserChanges::forgetLastIfSame() {
     if (m_changes.empty() || m_changes.back().items.size() != 1)
         return;
-    const RFItemChange& item = m_changes.back().items.front();
+    const RFItemChange item = m_changes.back().items[0];
     if (hasSameValue(item) && item.along.empty())
         m_changes.pop_back();
 }
@@ -428,13 +414,13 @@ void RFUserChanges::noteNewRow(int32_t rowId) {
     settle();
     m_takenBack.clear();
     if (!m_isInBlock)
-        m_changes.emplace_back();
+        newChange();
     m_changes.back().newRows.push_back({rowId});
 }
 
 void RFUserChanges::beginBlock() {
     settle();
-    m_changes.emplace_back();
+    newChange();
     m_isInBlock = true;
 }
 
@@ -453,11 +439,7 @@ void RFUserChanges::Change::rename(const std::unordered_map<int32_t, int32_t>& n
     };
     for (NewRow& row : newRows)
         row.id = renamed(row.id);
-    for (RFItemChange& item : items) {
-        item.rowId = renamed(item.rowId);
-        for (RFItemChange& each : item.along)
-            each.rowId = renamed(each.rowId);
-    }
+    items.renameRows(renamed);
 }
 
 void RFUserChanges::rowsHaveNewIds(const std::unordered_map<int32_t, int32_t>& newIds) {
@@ -467,18 +449,15 @@ void RFUserChanges::rowsHaveNewIds(const std::unordered_map<int32_t, int32_t>& n
 }
 
 bool RFUserChanges::isLastOf(int32_t rowId) const {
-    return !m_changes.empty() && (std::ranges::count(m_changes.back().items, rowId, &RFItemChange::rowId) > 0 ||
+    return !m_changes.empty() && (m_changes.back().items.hasRow(rowId) ||
                                   std::ranges::count(m_changes.back().newRows, rowId, &NewRow::id) > 0);
 }
 
 void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) {
     settle();
     m_takenBack.clear();
-    const auto isSaved = [&](const RFItemChange& item) { return !unsavedRows.contains(item.rowId); };
     for (Change& change : m_changes) {
-        std::erase_if(change.items, isSaved);
-        for (RFItemChange& item : change.items)
-            std::erase_if(item.along, isSaved);
+        change.items.eraseRows([&](int32_t id) { return !unsavedRows.contains(id); });
         std::erase_if(change.newRows, [&](const NewRow& row) { return !unsavedRows.contains(row.id); });
     }
     std::erase_if(m_changes, [&](const Change& change) {
@@ -509,9 +488,7 @@ bool RFUserChanges::takeBackLast(RFInstance& instance, GoesOn goesOn) {
         if (!isBack)
             continue;
         const bool isJoined = last.isJoined; // nobody has asked for the row: it comes again with what was written there
-        const bool isBlob =
-            std::ranges::any_of(last.items, [](const auto& item) { return item.blobBefore.has_value(); });
-        if (isBlob)
+        if (last.items.hasBlob())
             m_takenBack.clear();
         else if (last.deed.makeAgain || !last.items.empty() || !last.newRows.empty()) // the host has not kept all of it
             m_takenBack.push_back(std::move(last));

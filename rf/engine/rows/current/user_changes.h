@@ -2,10 +2,10 @@
 // it.
 #pragma once
 
-#include "rf/engine/rows/store/blob_cell.h"
+#include "rf/engine/rows/current/item_changes.h"
+#include "rf/engine/rows/store/row_memory.h"
 
 #include <cstdint>
-#include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -16,20 +16,6 @@
 class RFDataBuffer;
 class RFRowStore;
 struct RFInstance;
-
-struct RFItemChange {
-    int32_t rowId = 0;
-    int column = 0;
-    RFValue before;
-    RFValue after;
-    bool wasChanged = false, wasRowChanged = false;
-    std::optional<RFKeptBytes> blobBefore = {}; // of a blob alone, whose item is null
-    RFKeptBytes blobAfter = {};
-    std::vector<RFItemChange> along = {}; // items that the host has set with this change
-
-    bool isOf(int32_t id, int number) const { return rowId == id && column == number; }
-    void goOn(RFItemChange later); // the same item has changed again
-};
 
 // Notes an item of a row counted from 0, before it changes.
 RFItemChange rfItemBefore(const RFDataBuffer& rows, int row, int column);
@@ -118,17 +104,18 @@ private:
         int index = 0; // where it was, once it is taken back
     };
     struct Change {
-        std::deque<RFItemChange> items; // a block may have millions, which no list should move
+        RFItemChanges items;
         Deed deed = {};
         std::vector<NewRow> newRows = {};
         bool isJoined = false;
 
         void rename(const std::unordered_map<int32_t, int32_t>& newIds);
-        bool isOf(int32_t rowId, int column) const { return items.size() == 1 && items.front().isOf(rowId, column); }
     };
 
+    Change& newChange() { return m_changes.emplace_back(Change{RFItemChanges(m_memory)}); }
     bool takeBackChoices(RFInstance& instance, size_t begin);
 
+    std::shared_ptr<RFRowMemory> m_memory = std::make_shared<RFRowMemory>();
     std::vector<Change> m_changes, m_takenBack;
     bool m_isInBlock = false, m_isChoosing = false;
     size_t m_choiceBegin = 0, m_wordBegin = 0; // among the changes
