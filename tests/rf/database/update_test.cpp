@@ -313,7 +313,7 @@ TEST_P(Update, TheTableTellsHowAFileIsMeant) {
     EXPECT_EQ(rfImportByName(report(), file.name(), true), 2) << ShrToUtf8(rfGetFailure());
     const std::vector<std::u16string>& doubts = report().instance.states.of<RFImportDoubts>().all();
     ASSERT_EQ(doubts.size(), 1);
-    EXPECT_THAT(ShrToUtf8(doubts[0]), HasSubstr("Laji has OTTO and PANO"));
+    EXPECT_THAT(ShrToUtf8(doubts[0]), HasSubstr("Laji may tell what went out"));
     EXPECT_EQ(rows(), isSqlite() ? "3|2026-01-01|2026-01-31|1/01/2026|4\n4|2026-01-02|2026-02-28|2/01/2026|5\n"
                                  : "3|2026-01-01|31.01.2026|1/01/2026|4\n4|2026-01-02|28.02.2026|2/01/2026|5\n");
 }

@@ -627,11 +627,10 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "2026-01-01|Tea|null|2\n2026-01-01|Cup|null|3\n2026-01-08|Pot|null|7\n"},
         {"day;item;amount\n2026-01-01;Anfangssaldo;900\n2026-01-02;Rent;-500\n2026-01-31;Endsaldo;400\n",
          "\"Endsaldo\", adds up lines 2 to 3", "2026-01-02|Rent|null|-500\n"},
-        {"day;item;amount;Kind\n2026-01-01;Rent;500,-;OUT\n2026-01-02;Wage;900;IN\n", "Kind may tell debit and credit",
+        {"day;item;amount;Kind\n2026-01-01;Rent;500,-;OUT\n2026-01-02;Wage;900;IN\n", "Kind may tell what went out",
          "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         {"day;item;amount;Art\n2026-01-01;Rent;500;Ausgaben\n2026-01-02;Tea;3;Ausgaben\n2026-01-03;Tea;-1;Ausgaben\n",
-         "Art may tell debit and credit",
-         "2026-01-01|Rent|null|-500\n2026-01-02|Tea|null|-3\n2026-01-03|Tea|null|-1\n"},
+         "Art may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Tea|null|-3\n2026-01-03|Tea|null|-1\n"},
         {"day;item;Paid out;Paid in\n2026-01-01;Rent;500;\n2026-01-02;Wage;;900\n", "Where Paid out went out",
          "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         {"day;item;amount;Left;Art\n2026-01-01;Wage;900;900;Pr.\n2026-01-02;Rent;500;400;Ro.\n2026-01-03;Tea;5;405;Pr."
@@ -640,7 +639,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "2026-01-01|Wage|null|900\n2026-01-02|Rent|null|-500\n2026-01-03|Tea|null|5\n"},
         // In any language, below the number of an account
         {"Konto FI21 1234 5600 0007 85;;;\nday;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
-         "Laji has OTTO and PANO", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
+         "Laji may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         {"item;qty;amount\nBakery;;\nBread;1;2.10\nBun;1;1\nCake;1;3\nDrinks;;\nTea;1;2\n",
          "Line 2, \"Bakery\", has one value alone", "null|Bread|1|2.1\nnull|Bun|1|1\nnull|Cake|1|3\nnull|Tea|1|2\n"},
         {"day;item;amount;Name\n2026-01-01;Hasiera;900.10;\n2026-01-02;Rent;-500.05;Ann\n2026-01-02;Wage;20;Bob\n"

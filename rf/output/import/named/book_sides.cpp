@@ -11,65 +11,21 @@
 
 namespace {
 
-// As rfPlainName has them: "cr\u00E9dit" is "credit".
-struct Side {
-    std::u16string_view word;
-    bool isTaken;
-    bool isAlone; // beside its opposite it means nothing but a side: "debit" and "credit" may be kinds of cards
-};
-constexpr Side kSides[] = {
-    {u"d", true, false},
-    {u"c", false, false},
-    {u"s", true, false},
-    {u"h", false, false},
-    {u"debit", true, false},
-    {u"credit", false, false},
-    {u"dr", true, true},
-    {u"cr", false, true},
-    {u"dbit", true, true},
-    {u"crdt", false, true},
-    {u"rc", true, true}, // taken back
-    {u"rd", false, true},
-    {u"soll", true, true}, // German
-    {u"haben", false, true},
-    {u"belastung", true, true},
-    {u"gutschrift", false, true},
-    {u"af", true, true}, // Dutch
-    {u"bij", false, true},
-    {u"debet", true, true}, // Dutch and Scandinavian
-    {u"kredit", false, true},
-    {u"cargo", true, true}, // Spanish
-    {u"abono", false, true},
-    {u"debe", true, true},
-    {u"haber", false, true},
-    {u"debito", true, true},
-    {u"credito", false, true},
-    {u"dare", true, true}, // Italian
-    {u"avere", false, true},
-    {u"wn", true, true}, // Polish
-    {u"ma", false, true},
-    {u"obciazenie", true, true},
-    {u"uznanie", false, true},
-    {u"borc", true, true}, // Turkish
-    {u"alacak", false, true},
-    {u"\u03C7", true, false}, // Greek
-    {u"\u03C0", false, false},
-    {u"\u03C7\u03C1\u03B5\u03C9\u03C3\u03B7", true, true},
-    {u"\u03C0\u03B9\u03C3\u03C4\u03C9\u03C3\u03B7", false, true},
-    {u"\u0434\u0435\u0431\u0435\u0442", true, true}, // Cyrillic
-    {u"\u043A\u0440\u0435\u0434\u0438\u0442", false, true},
-    {u"\u05D7", true, false}, // Hebrew
-    {u"\u05D6", false, false},
-    {u"\u05D7\u05D5\u05D1\u05D4", true, true},
-    {u"\u05D6\u05DB\u05D5\u05EA", false, true},
-};
+// As rfPlainName has them, with a blank around each.
+constexpr std::u16string_view kTaken =
+    u" d s debit dr dbit rc soll belastung af debet cargo debe debito dare wn obciazenie borc χ "
+    u"χρεωση дебет \u05D7 \u05D7\u05D5\u05D1\u05D4 ";
+constexpr std::u16string_view kGiven =
+    u" c h credit cr crdt rd haben gutschrift bij kredit abono haber credito avere ma uznanie alacak π "
+    u"πιστωση кредит \u05D6 \u05D6\u05DB\u05D5\u05EA ";
 
-const Side* findSide(std::u16string_view word) {
-    constexpr size_t kLongest = 10;
-    const std::u16string plain = word.size() <= kLongest ? rfPlainName(word) : std::u16string();
-    const auto found = std::ranges::find(kSides, plain, &Side::word);
-    const bool hasSigns = plain.size() != word.size(); // "Dr." has a title
-    return hasSigns || found == std::end(kSides) ? nullptr : found;
+bool isAmong(std::u16string_view words, const std::u16string& word) {
+    return words.find(u' ' + word + u' ') != words.npos;
+}
+
+// Beside its opposite it means nothing but a side: "debit" and "credit" may be kinds of cards.
+bool isSideAlone(std::u16string_view word) {
+    return word.size() > 1 && !isAmong(u" debit credit ", rfPlainName(word));
 }
 
 // In cash books and statements of all countries. They may mean something else, and only lead to a question.
@@ -88,8 +44,12 @@ constexpr std::u16string_view kOut[] = {
 } // namespace
 
 std::optional<bool> rfIsTaken(std::u16string_view word) {
-    const Side* const side = findSide(word);
-    return side ? std::optional(side->isTaken) : std::nullopt;
+    constexpr size_t kLongest = 10;
+    const std::u16string plain = word.size() <= kLongest ? rfPlainName(word) : std::u16string();
+    if (plain.empty() || plain.size() != word.size()) // "Dr." has a title
+        return std::nullopt;
+    const bool isTaken = isAmong(kTaken, plain);
+    return isTaken || isAmong(kGiven, plain) ? std::optional(isTaken) : std::nullopt;
 }
 
 namespace {
@@ -132,13 +92,13 @@ std::optional<bool> rfSideNamed(std::u16string_view heading) {
 }
 
 RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {
-    const Side* const side = findSide(word);
+    const std::optional<bool> isTaken = rfIsTaken(word);
     const bool isOfBanksAlone = ShrEqualsIgnoringCase(word, u"DBIT") || ShrEqualsIgnoringCase(word, u"CRDT");
-    if (rfNamesSides(heading) || isOfBanksAlone || (hasBoth && side && side->isAlone))
+    if (rfNamesSides(heading) || isOfBanksAlone || (hasBoth && isTaken && isSideAlone(word)))
         return RFSideField::yes;
     // A field with "credit" alone changes no amount, so only "debit" matters. A single letter may be anything: "D" is a
     // country, too.
-    const bool mayBeTaken = side && side->isTaken && (ShrTrim(heading).empty() || word.size() > 1);
+    const bool mayBeTaken = isTaken == true && (ShrTrim(heading).empty() || word.size() > 1);
     return hasBoth || mayBeTaken ? RFSideField::maybe : RFSideField::no;
 }
 

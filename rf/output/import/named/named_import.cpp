@@ -469,7 +469,7 @@ private:
     }
 
     [[noreturn]] void refuseTwo(const std::u16string& one, const std::u16string& other) const {
-        const std::u16string without = m_questions->selectWithoutSum(m_rows);
+        const std::u16string without = m_questions->selectWithout(m_rows);
         throw RFUnreadableFile(
             RF_IMPORT_REJECTED,
             m_rows.place() + u" has two amounts: " + one + u" and " + other +
@@ -495,7 +495,8 @@ private:
             findSource(source);
             const RFNamedValue value = valueOf(source.field);
             if (!importItem(source, sides == m_sides.end() ? value : signedAmount(value, sides->second))) {
-                m_wayOut = m_questions->selectWithout(m_rows, target.field);
+                if (rfIsDateTime(typeOf(target.column)))
+                    m_wayOut = m_questions->selectWithout(m_rows);
                 return RF_IMPORT_REJECTED;
             }
         }

@@ -8,9 +8,7 @@
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
-#include "runtime/text/number_input.h"
 #include "runtime/text/readings.h"
-#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -22,32 +20,10 @@ constexpr int64_t kNone = RFFileAmounts::kNone;
 
 // "Summe:", "Grand Total"; banks begin and end with balances. Neither Bob Summers nor TotalEnergies is one.
 bool callsItselfSum(std::u16string_view text) {
-    constexpr std::u16string_view kWords[] = {u"sum",
-                                              u"summe",
-                                              u"summa",
-                                              u"suma",
-                                              u"soma",
-                                              u"somme",
-                                              u"total",
-                                              u"totals",
-                                              u"totale",
-                                              u"totaal",
-                                              u"gesamt",
-                                              u"gesamtbetrag",
-                                              u"saldo",
-                                              u"saldovortrag",
-                                              u"solde",
-                                              u"balance",
-                                              u"razem",
-                                              u"celkem",
-                                              u"\u00F6sszesen",
-                                              u"toplam",
-                                              u"yhteens\u00E4",
-                                              u"\u0438\u0442\u043E\u0433\u043E", // Finnish, Russian
-                                              u"\u0432\u0441\u0435\u0433\u043E",
-                                              u"\u5408\u8A08",
-                                              u"\u5408\u8BA1",
-                                              u"\uD569\uACC4"}; // Japanese, Chinese, Korean
+    constexpr std::u16string_view kWords[] = {
+        u"sum",          u"summe",  u"summa", u"suma",         u"soma",  u"somme",   u"total",    u"totals",  u"totale",
+        u"totaal",       u"gesamt", u"saldo", u"saldovortrag", u"solde", u"balance", u"razem",    u"celkem",  u"toplam",
+        u"gesamtbetrag", u"итого",  u"всего", u"合計",         u"合计",  u"합계",    u"összesen", u"yhteensä"};
     std::u16string words = ShrLower(text);
     std::ranges::replace_if(
         words, [](char16_t c) { return !ShrIsAlphabetic(c); }, u' ');
@@ -59,23 +35,20 @@ bool callsItselfSum(std::u16string_view text) {
     });
 }
 
-// "1 234,50 €" and "EUR 12" are amounts, and "12 kg" is none.
-std::u16string_view withoutCurrency(std::u16string_view text) {
-    const size_t first = text.find_first_of(u"-0123456789"), last = text.find_last_of(u"0123456789");
-    if (last == text.npos || first > last)
-        return text;
-    const std::u16string_view word = ShrTrim(first > 0 ? text.substr(0, first) : text.substr(last + 1));
-    const bool isCode =
-        word.size() == 3 && std::ranges::all_of(word, [](char16_t c) { return c >= u'A' && c <= u'Z'; });
-    const bool isCurrency = isCode || (word.size() == 1 && shrIsCurrencySign(word[0])) ||
-                            std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0;
-    return !isCurrency ? text : ShrTrim(first > 0 ? text.substr(first) : text.substr(0, last + 1));
+// "1 234,50 €", "EUR 12" and "12kg" are numbers, and "A12" and "12A" codes.
+std::u16string_view withoutUnit(std::u16string_view text) {
+    constexpr size_t kLongestUnit = 4; // with its blank
+    const size_t first = text.find_first_of(u"-0123456789"), end = text.find_last_of(u"0123456789") + 1;
+    const bool isCode = (first < end && first > 0 && ShrIsAlphabetic(text[first - 1])) ||
+                        (end + 1 == text.size() && ShrIsAlphabetic(text.back()));
+    return first >= end || isCode || text.size() - (end - first) > kLongestUnit ? text
+                                                                                : text.substr(first, end - first);
 }
 
 // "-1.234,50" and "1,234.5" alike: the last sign parts the fraction, unless three digits follow. It is only compared.
 int64_t unitsOf(std::u16string_view text) {
     constexpr size_t kMostDigits = 12, kKept = 6;
-    text = withoutCurrency(text);
+    text = withoutUnit(text);
     const bool isNegative = text.starts_with(u'-');
     text.remove_prefix(isNegative);
     const size_t sign = std::min(text.find_last_of(u".,"), text.size()),
@@ -90,6 +63,10 @@ int64_t unitsOf(std::u16string_view text) {
     for (size_t digit = decimals; digit < kKept; ++digit)
         units *= 10;
     return digits == 0 || decimals > kKept ? kNone : isNegative ? -units : units;
+}
+
+bool isKnownSide(const std::u16string& word) {
+    return rfMayGoOut(word).has_value();
 }
 
 // The select says so already, by a plus.
@@ -198,11 +175,10 @@ RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
         texts += text.empty() ? 0 : isDay(field) ? 2 : 1; // no sum of a list has a day
         isDayless |= isDay(field) && text.empty() && !textAt(0, field).empty();
     }
-    const auto isSide = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); };
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         texts += m_amounts.isFilled(row, m_fields.leftOut[i].number) && !m_leftOut[i].isNumber() &&
                  !(m_leftOut[i].isRead &&
-                   (m_leftOut[i].words.size() == 1 || std::ranges::all_of(m_leftOut[i].words, isSide))); // "EUR"
+                   (m_leftOut[i].words.size() == 1 || std::ranges::all_of(m_leftOut[i].words, isKnownSide))); // "EUR"
     const auto hasFirstText = [this](const Field& field) { return !textAt(0, field).empty(); };
     if (texts == 0 && std::ranges::any_of(m_fields.texts, hasFirstText))
         return Named::sum; // all its texts are blank
@@ -219,78 +195,74 @@ std::u16string RFRowQuestions::placeOf(size_t row) const {
     return place;
 }
 
-std::u16string RFRowQuestions::select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts,
-                                      bool isWhole) const {
+std::u16string RFRowQuestions::nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
     constexpr size_t kLongestName = 120; // what a database cuts off is missed, and the file refused
     RFSelectAnswer answer = rfReadAnswer(field.name).value_or(RFSelectAnswer{.field = field.name});
     answer.isRight |= parts.empty();
     answer.parts.insert(answer.parts.end(), parts.begin(), parts.end());
     const std::u16string name = answer.name();
     const bool isRead = rfReadAnswer(name) == answer && name.find(u'"') == name.npos && name.size() <= kLongestName;
-    return !isRead   ? u""
-           : isWhole ? rfSelectAs(m_report, field.column, name)
-                     : rfColumnAs(m_report, field.column, name);
+    return isRead ? name : u"";
+}
+
+std::u16string RFRowQuestions::select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
+    const std::u16string name = nameWith(field, parts);
+    return name.empty() ? u"" : rfSelectAs(m_report, field.column, name);
 }
 
 std::u16string RFRowQuestions::ifRight(const Field& field) const {
-    const std::u16string right = select(field, {}, false);
-    return right.empty() ? u"" : u". If it is right as it stands: " + right;
+    const std::u16string name = nameWith(field, {});
+    return name.empty() ? u"" : u". If it is right as it stands: " + rfColumnAs(m_report, field.column, name);
 }
 
-// The rows are out of the file, or their names tell them each time.
-std::u16string RFRowQuestions::leaveOut(const std::vector<size_t>& rows) const {
-    const std::u16string way = u". If it is no row, take it out of the file";
+static std::u16string leaveOut(const std::u16string& each, const std::u16string& select) {
+    return u". If it is no row, take it out of the file" +
+           (select.empty() ? u"" : u", or let a select leave out each " + each + u": " + select);
+}
+
+std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
+    return leaveOut(u"without " + rfStoredName(m_table.columns[size_t(field.column)]), select(field, {{u"", true}}));
+}
+
+// By their names, where no record has one of these.
+std::u16string RFRowQuestions::leaveOutNamed(const std::vector<size_t>& rows) const {
     const Field* named = nullptr;
     std::set<std::u16string_view> names;
     for (const size_t row : rows) {
         const auto hasName = [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); };
         const auto field = std::ranges::find_if(m_fields.texts, hasName);
         if (field == m_fields.texts.end() || (named && named != &*field))
-            return way;
+            return leaveOut({}, {});
         named = &*field;
         names.insert(textAt(row, *field));
     }
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if (named && names.contains(textAt(row, *named)) && !std::ranges::binary_search(rows, row))
-            return way; // a record has it, too
+            return leaveOut({}, {});
     std::vector<RFSelectAnswer::Part> parts;
     std::u16string list;
     for (const std::u16string_view name : names) {
         parts.push_back({std::u16string(name), true});
         list += (list.empty() ? u"\"" : u" and \"") + std::u16string(name) + u'"';
     }
-    const std::u16string without = select(*named, parts);
-    return way + (without.empty() ? u"" : u", or let a select leave out each " + list + u": " + without);
+    return leaveOut(list, select(*named, parts));
 }
 
-std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
-    const std::u16string without = select(field, {{u"", true}});
-    return u". If it is no row, take it out of the file" +
-           (without.empty() ? u""
-                            : u", or let a select leave out each without " +
-                                  rfStoredName(m_table.columns[size_t(field.column)]) + u": " + without);
-}
-
-std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, size_t refused) const {
-    const auto field = std::ranges::find(m_fields.texts, refused, &Field::number);
-    const auto hasText = [](const RFNamedValue& value) { return std::ranges::any_of(value.text, ShrIsAlphabetic); };
-    if (field == m_fields.texts.end() || !isDay(*field) || refused >= rows.values.size() ||
-        !hasText(rows.values[refused]) || std::ranges::count_if(rows.values, hasText) > 1)
-        return {};
-    return select(*field, {{std::u16string(ShrTrim(rows.values[refused].text)), true}});
-}
-
-std::u16string RFRowQuestions::selectWithoutSum(const RFNamedRows& rows) const {
-    const auto textOf = [&](const Field& field) {
-        return field.number < rows.values.size() ? ShrTrim(rows.values[field.number].text) : std::u16string_view();
-    };
-    const auto isMissing = [&](const Field& field) { return isDay(field) && textOf(field).empty(); };
-    const bool isDayless = std::ranges::any_of(m_fields.texts, isMissing);
-    for (const Field& field : m_fields.texts)
-        if (const std::u16string_view text = textOf(field);
-            callsItselfSum(text) || (isDayless && !text.empty() && !isDay(field)))
-            return select(field, {{std::u16string(text), true}});
-    return {};
+std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
+    const Field* named = nullptr;
+    std::u16string_view name;
+    bool isDayless = false;
+    for (const Field& field : m_fields.texts) {
+        const std::u16string_view text =
+            field.number < rows.values.size() ? ShrTrim(rows.values[field.number].text) : std::u16string_view();
+        const bool isText = std::ranges::any_of(text, ShrIsAlphabetic);
+        isDayless |= isDay(field) && (isText || text.empty());
+        if (isText && named)
+            return {};
+        if (isText)
+            named = &field, name = text;
+    }
+    return named && (isDayless || callsItselfSum(name)) ? select(*named, {{std::u16string(name), true}}) : u"";
 }
 
 void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const {
@@ -378,7 +350,7 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         return isWrittenByHand || kind == Named::sum ? kind : Named::other;
     };
     const auto add = [&](size_t row, const std::u16string& what, const std::vector<size_t>& rows) {
-        doubts.add(placeOf(row) + what + leaveOut(rows) + ifRight(named));
+        doubts.add(placeOf(row) + what + leaveOutNamed(rows) + ifRight(named));
     };
     const auto addsUp = [&](size_t first, size_t last) {
         return u" adds up " + m_unit + u"s " + ShrIntegerText(m_places[first]) + u" to " +
@@ -406,23 +378,28 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         rows);
 }
 
+std::u16string RFRowQuestions::selectSides(size_t amount, size_t side,
+                                           const std::function<bool(size_t word)>& isOut) const {
+    const std::u16string& heading = m_fields.leftOut[side].name;
+    std::vector<RFSelectAnswer::Part> parts;
+    for (size_t word = 0; word < m_leftOut[side].words.size() && !heading.empty(); ++word)
+        parts.push_back({heading + u'=' + m_leftOut[side].words[word], isOut(word)});
+    return parts.empty() ? u"" : select(m_fields.numbers[amount], parts);
+}
+
 // A field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
 std::u16string RFRowQuestions::whatWentOut(size_t amount, const std::vector<size_t>& with,
                                            const std::vector<size_t>& against) const {
     for (size_t i = 0; i < m_leftOut.size(); ++i) {
-        const LeftOut& field = m_leftOut[i];
-        const std::u16string& heading = m_fields.leftOut[i].name;
-        if (!field.isRead || field.words.size() < 2 || field.words.size() >= m_amounts.rows() || heading.empty())
+        const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[i];
+        if (!isRead || words.size() < 2 || words.size() >= m_amounts.rows())
             continue;
-        std::set<uint8_t> out;
+        std::set<size_t> out;
         for (const size_t row : against)
-            out.insert(field.byRow[row]);
-        const auto isOut = [&](size_t row) { return out.contains(field.byRow[row]); };
-        std::vector<RFSelectAnswer::Part> parts;
-        for (size_t word = 0; word < field.words.size(); ++word)
-            parts.push_back({heading + u'=' + field.words[word], out.contains(uint8_t(word + 1))});
-        if (out.size() < field.words.size() && std::ranges::none_of(with, isOut))
-            return select(m_fields.numbers[amount], parts);
+            out.insert(byRow[row]);
+        if (out.size() < words.size() &&
+            std::ranges::none_of(with, [&](size_t row) { return out.contains(byRow[row]); }))
+            return selectSides(amount, i, [&](size_t word) { return out.contains(word + 1); });
     }
     return {};
 }
@@ -448,24 +425,31 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
             (out.empty() ? u". Give the amounts their signs in the file" : u". A select tells what went out: " + out) +
             ifRight(field));
     }
-    for (size_t i = 0; i < m_leftOut.size() && !rfReadAnswer(field.name); ++i) {
-        const LeftOut& side = m_leftOut[i];
-        const auto isSide = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); };
-        const bool isBlank = side.words.size() == 1 && side.words[0].size() == 1; // "-" for no value
-        if (!side.isRead || isBlank || !std::ranges::all_of(side.words, isSide))
-            continue;
-        std::vector<bool> isOut = {false}; // by word
-        for (const std::u16string& word : side.words)
-            isOut.push_back(rfMayGoOut(word) == true);
-        int64_t wrong = 0; // amounts that went out and are above 0: there may be a refund among them
-        for (size_t row = 0; row < m_amounts.rows(); ++row)
-            if (isOut[side.byRow[row]] && m_amounts.isAmount(row, amount))
-                wrong += m_amounts.at(row, amount) > 0 ? 1 : -1;
-        if (wrong > 0)
-            return askForSide(doubts, amount, m_fields.leftOut[i].number);
+    for (size_t i = 0; i < m_leftOut.size() && !rfReadAnswer(field.name); ++i)
+        if (tellsSides(amount, i))
+            askForSide(doubts, amount, m_fields.leftOut[i].number);
+}
+
+// Words that are known for it, such as OUT, or two others, which are left out beside amounts without a sign.
+bool RFRowQuestions::tellsSides(size_t amount, size_t side) const {
+    const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
+    const bool isBlank = words.size() == 1 && words[0].size() == 1; // "-" for no value
+    if (!isRead || hasNumbers || words.empty() || isBlank)
+        return false;
+    std::vector<int> above(words.size() + 1); // by word: there may be a refund among them
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (m_amounts.isAmount(row, amount))
+            above[byRow[row]] += m_amounts.at(row, amount) > 0 ? 1 : -1;
+    if (std::ranges::all_of(words, isKnownSide)) {
+        int wrong = 0;
+        for (size_t word = 0; word < words.size(); ++word)
+            wrong += rfMayGoOut(words[word]) == true ? above[word + 1] : 0;
+        return wrong > 0;
     }
-    if (!rfReadAnswer(field.name))
-        askForTwoWords(doubts, amount);
+    const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
+    return words.size() == 2 && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
+           !std::ranges::all_of(words, isAnswer) &&
+           (rfNamesBoth(m_fields.leftOut[side].name, words[0], words[1]) || goesBothWays(m_fields.numbers[amount]));
 }
 
 // Amounts went in and out where a text is called "Payer/Buyer", where the file is of one account, or where the table
@@ -481,51 +465,23 @@ bool RFRowQuestions::goesBothWays(const Field& amount) const {
            std::ranges::any_of(m_leftOut, isAccount) || spent.has(m_report, amount.column);
 }
 
-// Two words beside amounts without a sign, which are left out: "OTTO" and "PANO".
-void RFRowQuestions::askForTwoWords(RFImportDoubts& doubts, size_t amount) const {
-    const Field& field = m_fields.numbers[amount];
-    for (size_t i = 0; i < m_leftOut.size(); ++i) {
-        const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[i];
-        const std::u16string& heading = m_fields.leftOut[i].name;
-        const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
-        if (!isRead || hasNumbers || words.size() != 2 || heading.empty() || std::ranges::all_of(words, isAnswer))
-            continue;
-        size_t beside[3] = {}; // amounts, by the number of the word
-        bool isBelow = false;
-        for (size_t row = 0; row < m_amounts.rows(); ++row)
-            if (m_amounts.isAmount(row, amount)) {
-                ++beside[byRow[row]];
-                isBelow |= m_amounts.at(row, amount) < 0;
-            }
-        if (isBelow || beside[0] != 0 || beside[1] == 0 || beside[2] == 0)
-            continue;
-        if (!rfNamesBoth(heading, words[0], words[1]) && !goesBothWays(field))
-            continue;
-        std::u16string ways;
-        for (const bool isFirst : {true, false})
-            if (const std::u16string way =
-                    select(field, {{heading + u'=' + words[0], isFirst}, {heading + u'=' + words[1], !isFirst}});
-                !way.empty())
-                ways += u". Where " + words[isFirst ? 0 : 1] + u" went out: " + way;
-        doubts.add(heading + u" has " + words[0] + u" and " + words[1] + u" beside amounts without a sign" + ways +
-                   ifRight(field));
-    }
-}
-
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t number) const {
     const Field& field = m_fields.numbers[amount];
     const auto found = std::ranges::find(m_fields.leftOut, number, &Field::number);
     if (isRight(field) || found == m_fields.leftOut.end())
         return;
-    std::vector<RFSelectAnswer::Part> parts;
-    for (const std::u16string& word : m_leftOut[size_t(found - m_fields.leftOut.begin())].words)
-        parts.push_back({found->name + u'=' + word, rfMayGoOut(word) == true});
-    const std::u16string out = found->name.empty() || parts.empty() ? u"" : select(field, parts);
+    const size_t side = size_t(found - m_fields.leftOut.begin());
+    const std::vector<std::u16string>& words = m_leftOut[side].words;
+    const bool areKnown = std::ranges::all_of(words, isKnownSide);
+    std::u16string ways; // one, or for other words each of them
+    for (size_t out = 0; out < words.size() && (ways.empty() || !areKnown); ++out) {
+        const auto isOut = [&](size_t word) { return areKnown ? rfMayGoOut(words[word]) == true : word == out; };
+        if (const std::u16string way = isOut(out) ? selectSides(amount, side, isOut) : u""; !way.empty())
+            ways += u". Where " + words[out] + u" went out: " + way;
+    }
     doubts.add((found->name.empty() ? u"A column without a heading" : found->name) +
-               u" may tell debit and credit, and is left out: the amounts have no such sign. " +
-               (out.empty()
-                    ? u"Call it \"D/C\" if it says nothing else, or give the amounts their signs and take it out"
-                    : u"If so: " + out) +
+               u" may tell what went out, and is left out: the amounts have no sign" +
+               (ways.empty() ? u". Call it \"D/C\" if it says nothing else, or give the amounts their signs" : ways) +
                ifRight(field));
 }
 

@@ -35,9 +35,8 @@ public:
     int emptyAmount() const { return m_fields.emptyAmount; }
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
 
-    // For a line that was refused as it has nothing but a word among days, as "Total" may be.
-    std::u16string selectWithout(const RFNamedRows& rows, size_t refused) const;
-    std::u16string selectWithoutSum(const RFNamedRows& rows) const; // if the line calls itself so
+    // For a line that was refused, and is no row: it calls itself a sum, or has no day. Else empty.
+    std::u16string selectWithout(const RFNamedRows& rows) const;
 
     // Programs write no sums among their records, but for those that are called so.
     void askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const;
@@ -61,16 +60,17 @@ private:
     Named nameOf(size_t row) const;
     std::u16string placeOf(size_t row) const;
     // With more parts in the name of the column. Empty where it would not be read like that.
-    std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts,
-                          bool isWhole = true) const;
+    std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
+    std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string ifRight(const Field& field) const;
-    std::u16string leaveOut(const std::vector<size_t>& rows) const;
+    std::u16string leaveOutNamed(const std::vector<size_t>& rows) const;
     std::u16string leaveOutWithout(const Field& field) const;
     void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForLoneValues(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool goesBothWays(const Field& amount) const;
-    void askForTwoWords(RFImportDoubts& doubts, size_t amount) const;
+    bool tellsSides(size_t amount, size_t side) const;
+    std::u16string selectSides(size_t amount, size_t side, const std::function<bool(size_t word)>& isOut) const;
     std::optional<bool> isNewestFirst(const Field& day) const;
     std::u16string whatWentOut(size_t amount, const std::vector<size_t>& with,
                                const std::vector<size_t>& against) const;
