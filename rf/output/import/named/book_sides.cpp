@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <array>
-#include <span>
 
 namespace {
 
@@ -29,17 +28,12 @@ bool isSideAlone(std::u16string_view word) {
 }
 
 // In cash books and statements of all countries. They may mean something else, and only lead to a question.
-constexpr std::u16string_view kIn[] = {
-    u"+",       u"in",         u"moneyin",  u"paidin",  u"incoming", u"income",
-    u"deposit", u"einzahlung", u"einnahme", u"eingang", u"wplata",   u"przychod",
-    u"entrada", u"receita",    u"ingreso",  u"entree",  u"recette",  u"entrata",
-    u"prijem",  u"uplata",     u"inkomst",  u"bevetel", u"gelir",    u"\u043F\u0440\u0438\u0445\u043E\u0434"};
-constexpr std::u16string_view kOut[] = {
-    u"-",          u"out",        u"moneyout", u"paidout", u"outgoing", u"expense",
-    u"withdrawal", u"auszahlung", u"ausgabe",  u"ausgang", u"wyplata",  u"rozchod",
-    u"saida",      u"despesa",    u"egreso",   u"sortie",  u"depense",  u"uscita",
-    u"vydaj",      u"isplata",    u"utgift",   u"kiadas",  u"gider",    u"\u0440\u0430\u0441\u0445\u043E\u0434",
-    u"gasto",      u"salida"};
+constexpr std::u16string_view kIn =
+    u" + in moneyin paidin incoming income deposit einzahlung einnahme eingang wplata przychod entrada receita ingreso "
+    u"entree recette entrata prijem uplata inkomst bevetel gelir приход ";
+constexpr std::u16string_view kOut =
+    u" - out moneyout paidout outgoing expense withdrawal auszahlung ausgabe ausgang wyplata rozchod saida despesa "
+    u"egreso sortie depense uscita vydaj isplata utgift kiadas gider расход gasto salida ";
 
 } // namespace
 
@@ -91,26 +85,17 @@ std::optional<bool> rfSideNamed(std::u16string_view heading) {
     return taken != given && ShrTrim(heading).size() > 1 ? std::optional(taken) : std::nullopt;
 }
 
-RFSideField rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {
-    const std::optional<bool> isTaken = rfIsTaken(word);
+bool rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {
     const bool isOfBanksAlone = ShrEqualsIgnoringCase(word, u"DBIT") || ShrEqualsIgnoringCase(word, u"CRDT");
-    if (rfNamesSides(heading) || isOfBanksAlone || (hasBoth && isTaken && isSideAlone(word)))
-        return RFSideField::yes;
-    // A field with "credit" alone changes no amount, so only "debit" matters. A single letter may be anything: "D" is a
-    // country, too.
-    const bool mayBeTaken = isTaken == true && (ShrTrim(heading).empty() || word.size() > 1);
-    return hasBoth || mayBeTaken ? RFSideField::maybe : RFSideField::no;
+    return rfNamesSides(heading) || isOfBanksAlone || (hasBoth && rfIsTaken(word) && isSideAlone(word));
 }
 
 std::optional<bool> rfMayGoOut(std::u16string_view word) {
     const std::u16string plain = word.size() == 1 ? std::u16string(word) : rfPlainName(word);
-    const auto isIn = [&](std::span<const std::u16string_view> list) {
-        return std::ranges::any_of(list, [&](std::u16string_view known) { // also several: "Withdrawals", "Wypłaty"
-            constexpr size_t kShortest = 6;
-            const bool isSeveral = known.size() >= kShortest && plain.size() <= known.size() + 1 &&
-                                   plain.starts_with(known.substr(0, known.size() - 1));
-            return plain == known || isSeveral;
-        });
+    const auto isIn = [&](std::u16string_view words) { // also several: "Withdrawals", "Wypłaty"
+        constexpr size_t kShortest = 6;
+        return isAmong(words, plain) ||
+               (plain.size() >= kShortest && words.find(u' ' + plain.substr(0, plain.size() - 1)) != words.npos);
     };
     const bool isOut = isIn(kOut);
     return isOut || isIn(kIn) ? std::optional(isOut) : rfIsTaken(word);

@@ -314,10 +314,7 @@ private:
         m_questions->askForPair(m_doubts);
         askForUnread();
         for (size_t amount = 0; amount < m_questions->amountCount(); ++amount)
-            if (const auto side = m_unclearSides.find(m_questions->amount(amount).number); side != m_unclearSides.end())
-                m_questions->askForSide(m_doubts, amount, side->second);
-            else
-                m_questions->askForSigns(m_doubts, amount);
+            m_questions->askForSigns(m_doubts, amount);
     }
 
     // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
@@ -384,16 +381,12 @@ private:
         const std::u16string& name = m_rows.names[field];
         const bool isBehind = std::ranges::count(amounts, field - 1) > 0; // an amount
         const size_t amount = isBehind ? field - 1 : amounts[0];
-        const bool hasOthers = !m_unclear.holdsOnly(RFValueType::none, field);
-        RFSideField tells = hasOthers ? RFSideField::no : rfTellsSide(name, word, m_unclear.hasBothSides(field));
-        if (tells == RFSideField::yes && (isBehind || amounts.size() == 1)) {
+        if ((isBehind || amounts.size() == 1) && m_unclear.holdsOnly(RFValueType::none, field) &&
+            rfTellsSide(name, word, m_unclear.hasBothSides(field))) {
             m_sides[amount].push_back(field);
             if (m_sides[amount].size() == 1)
                 ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
-            return;
         }
-        if ((tells != RFSideField::no || (hasOthers && rfNamesSides(name))) && !m_unclear.hasSigns(amount))
-            m_unclearSides.emplace(amount, field);
     }
 
     // Call this at the end: fields that turned out to tell debit and credit are not left out.
@@ -661,10 +654,9 @@ private:
     std::map<size_t, bool> m_withDays;             // fields of texts
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
-    std::map<int, Answer> m_answers;         // by column
-    std::vector<std::u16string> m_leftOut;   // places of lines that are no rows
-    bool m_isTaken = false;                  // the amount that is imported
-    std::map<size_t, size_t> m_unclearSides; // fields that may tell debit and credit, by amount
+    std::map<int, Answer> m_answers;       // by column
+    std::vector<std::u16string> m_leftOut; // places of lines that are no rows
+    bool m_isTaken = false;                // the amount that is imported
     std::optional<RFRowQuestions> m_questions;
     std::u16string m_wayOut; // for a line that was refused
 };

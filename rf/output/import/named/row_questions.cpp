@@ -413,9 +413,10 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
     size_t amounts = 0; // more than one are in and out, or an amount and its tax
     for (size_t other = 0; other < m_fields.amounts; ++other)
         amounts += !isBalance(other);
-    if (isRight(field) || amounts != 1 || isBalance(amount) || m_amounts.rows() == 0 || day == m_fields.texts.end())
+    if (isRight(field) || amounts != 1 || isBalance(amount) || m_amounts.rows() == 0)
         return;
-    for (size_t i = 0; i < m_leftOut.size(); ++i) {
+    const bool hasDay = day != m_fields.texts.end();
+    for (size_t i = 0; i < m_leftOut.size() && hasDay; ++i) {
         const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, amount, isNewestFirst(*day));
         if (against.empty() || with.empty()) // what one owes, or has left, always goes the other way
             continue;
@@ -426,21 +427,26 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
             ifRight(field));
     }
     for (size_t i = 0; i < m_leftOut.size() && !rfReadAnswer(field.name); ++i)
-        if (tellsSides(amount, i))
-            askForSide(doubts, amount, m_fields.leftOut[i].number);
+        if (tellsSides(amount, i, hasDay))
+            askForSide(doubts, amount, i);
 }
 
-// Words that are known for it, such as OUT, or two others, which are left out beside amounts without a sign.
-bool RFRowQuestions::tellsSides(size_t amount, size_t side) const {
+// Words that are known for it, such as OUT, or two others, which are left out beside amounts without a sign. Where
+// nothing has a day, only debit and credit are.
+bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasDay) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
     const bool isBlank = words.size() == 1 && words[0].size() == 1; // "-" for no value
-    if (!isRead || hasNumbers || words.empty() || isBlank)
+    const auto isTaken = [](const std::u16string& word) { return rfIsTaken(word) == true; };
+    const auto isGiven = [](const std::u16string& word) { return rfIsTaken(word) == false; };
+    const bool isOfBook = rfNamesSides(m_fields.leftOut[side].name) ||
+                          (std::ranges::any_of(words, isTaken) && std::ranges::any_of(words, isGiven));
+    if (!isRead || hasNumbers || words.empty() || isBlank || !(hasDay || isOfBook))
         return false;
     std::vector<int> above(words.size() + 1); // by word: there may be a refund among them
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if (m_amounts.isAmount(row, amount))
             above[byRow[row]] += m_amounts.at(row, amount) > 0 ? 1 : -1;
-    if (std::ranges::all_of(words, isKnownSide)) {
+    if (isOfBook || std::ranges::all_of(words, isKnownSide)) {
         int wrong = 0;
         for (size_t word = 0; word < words.size(); ++word)
             wrong += rfMayGoOut(words[word]) == true ? above[word + 1] : 0;
@@ -465,12 +471,8 @@ bool RFRowQuestions::goesBothWays(const Field& amount) const {
            std::ranges::any_of(m_leftOut, isAccount) || spent.has(m_report, amount.column);
 }
 
-void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t number) const {
-    const Field& field = m_fields.numbers[amount];
-    const auto found = std::ranges::find(m_fields.leftOut, number, &Field::number);
-    if (isRight(field) || found == m_fields.leftOut.end())
-        return;
-    const size_t side = size_t(found - m_fields.leftOut.begin());
+void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
+    const std::u16string& heading = m_fields.leftOut[side].name;
     const std::vector<std::u16string>& words = m_leftOut[side].words;
     const bool areKnown = std::ranges::all_of(words, isKnownSide);
     std::u16string ways; // one, or for other words each of them
@@ -479,10 +481,10 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t nu
         if (const std::u16string way = isOut(out) ? selectSides(amount, side, isOut) : u""; !way.empty())
             ways += u". Where " + words[out] + u" went out: " + way;
     }
-    doubts.add((found->name.empty() ? u"A column without a heading" : found->name) +
+    doubts.add((heading.empty() ? u"A column without a heading" : heading) +
                u" may tell what went out, and is left out: the amounts have no sign" +
                (ways.empty() ? u". Call it \"D/C\" if it says nothing else, or give the amounts their signs" : ways) +
-               ifRight(field));
+               ifRight(m_fields.numbers[amount]));
 }
 
 // Two fields of which each row fills one, for a column that has none. The other one is blank or 0.00.

@@ -42,7 +42,6 @@ public:
     void askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const;
     void askForPair(RFImportDoubts& doubts) const;
     void askForSigns(RFImportDoubts& doubts, size_t amount) const;
-    void askForSide(RFImportDoubts& doubts, size_t amount, size_t field) const; // which may tell it
 
 private:
     struct LeftOut {
@@ -69,7 +68,8 @@ private:
     void askForLoneValues(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool goesBothWays(const Field& amount) const;
-    bool tellsSides(size_t amount, size_t side) const;
+    void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
+    bool tellsSides(size_t amount, size_t side, bool hasDay) const;
     std::u16string selectSides(size_t amount, size_t side, const std::function<bool(size_t word)>& isOut) const;
     std::optional<bool> isNewestFirst(const Field& day) const;
     std::u16string whatWentOut(size_t amount, const std::vector<size_t>& with,
