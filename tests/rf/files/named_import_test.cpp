@@ -615,7 +615,7 @@ std::u16string bookOf(const std::map<std::u16string, std::u16string>& names) {
     return u"release 25; table(" + columns + u"update=\"t\")";
 }
 
-// The first answer that is printed works, for the files of other days as well.
+// The first answer that is printed, but for "+", works, for the files of other days as well.
 TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     const struct {
         const char *text, *doubt, *rows;
@@ -654,7 +654,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         std::string doubts = asked.describe(u"rowframe.import.doubts");
         EXPECT_NE(doubts.find(doubt), doubts.npos) << text << doubts;
         std::smatch answer;
-        ASSERT_TRUE(std::regex_search(doubts, answer, std::regex("(\\w+) as \"([^\"]*)\""))) << doubts;
+        ASSERT_TRUE(std::regex_search(doubts, answer, std::regex("(\\w+) as \"([^\"]*[^+\"])\""))) << doubts;
         names[ShrFromUtf8(answer[1].str())] = ShrFromUtf8(answer[2].str());
         SavedReport answered(bookOf(names));
         rfImportByName(answered.window, path.c_str(), 1);
@@ -708,6 +708,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
               "\"item -Total\", qty, amount as \"In -Out\" from t");
     EXPECT_NE(importAs(u"amount", u"In -Out", "day;item;In;Out\n;Guztira;2;3\n").find("\"item -Guztira\""),
               std::string::npos);
+    for (const char* const text : {"item;day\nClean;2026-02-30\n", "day;item\n5 Jan 2026 x;Clean\n"})
+        EXPECT_EQ(importAs(u"amount", u"In -Out", text).find(" -Clean"), std::string::npos) << text;
     EXPECT_EQ(importAs(u"day", u"Order - Date", "Order - Date;amount\n2026-01-01;3\n"), "2026-01-01|null|null|3\n");
 }
 
@@ -732,6 +734,9 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "Tel. 030 12345678;;;\nday;item;amount;Paid\n2026-01-01;a;50;yes\n2026-01-02;b;90;no\n",
              "item;day;qty;amount\nAnn;2026-01-01;1;4\nBob;2026-01-01;2;5\nCy;;;\n",
              "item;qty;amount\nZoe;;\nAnn;1;4\nBob;2;5\n",
+             "FI21 1234 5600 0007 85;;;\nday;item;amount;Status\n2026-01-01;a;5;Done\n2026-01-02;b;-9;Done\n"
+             "2026-01-03;c;7;Open\n",
+             "day;item;qty;amount\n2026-01-01;a;1;5\n2026-01-01;;;\n2026-01-02;b;2;7\n",
              "item;qty;amount\nZoe;;\nAnn;1;4\nBob;;\nCy;2;5\n",
              "item;day;amount\nPaint;2026-01-01;1\nClean;2026-01-02;1\nCook;;2\n",
          }) {

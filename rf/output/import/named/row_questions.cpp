@@ -251,18 +251,27 @@ std::u16string RFRowQuestions::leaveOutNamed(const std::vector<size_t>& rows) co
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
     const Field* named = nullptr;
     std::u16string_view name;
-    bool isDayless = false;
+    bool hasDay = false, isDayless = false;
     for (const Field& field : m_fields.texts) {
         const std::u16string_view text =
             field.number < rows.values.size() ? ShrTrim(rows.values[field.number].text) : std::u16string_view();
         const bool isText = std::ranges::any_of(text, ShrIsAlphabetic);
-        isDayless |= isDay(field) && (isText || text.empty());
+        if (isDay(field) && std::ranges::any_of(text, ShrIsDigit)) { // also one that is mistyped
+            hasDay = true;
+            continue;
+        }
+        isDayless |= isDay(field);
         if (isText && named)
             return {};
         if (isText)
             named = &field, name = text;
     }
-    return named && (isDayless || callsItselfSum(name)) ? select(*named, {{std::u16string(name), true}}) : u"";
+    if (!named || !(callsItselfSum(name) || (isDayless && !hasDay)))
+        return {};
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (textAt(row, *named) == name) // a record has it, too
+            return {};
+    return select(*named, {{std::u16string(name), true}});
 }
 
 void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const {
@@ -316,13 +325,15 @@ void RFRowQuestions::askForLoneValues(RFImportDoubts& doubts, const Field& named
     const bool areHeadings = lone[0] == 0 && lone.size() > 1 && 3 * lone.size() <= m_amounts.rows() &&
                              lone.back() + 1 < m_amounts.rows() && std::ranges::none_of(m_fields.texts, isDayAlone) &&
                              std::ranges::adjacent_find(lone, areNeighbours) == lone.end();
-    const auto isRepeated = [&](const Field* field) { // "#1001"
+    const auto isRepeated = [&](const Field* field) {
         const std::u16string text = itemAt(lone[0], field).asText();
         return !text.empty() && text == itemAt(lone[0] - 1, field).asText();
     };
-    const bool goesOn = lone[0] > 0 && (lacks(*common[0]) || std::ranges::any_of(common, isRepeated));
-    if (areHeadings || goesOn)
-        doubts.add(placeOf(lone[0]) + u" has one value alone" + leaveOutWithout(*amount) + ifRight(named));
+    const auto hasMore = [&](const Field& field) { return m_amounts.isFilled(lone[0], field.number); };
+    const bool isOfOrder = lone[0] > 0 && std::ranges::any_of(common, isRepeated) && // "#1001", and another article
+                           std::ranges::any_of(m_fields.leftOut, hasMore);
+    if (areHeadings || isOfOrder || (lone[0] > 0 && lacks(*common[0])))
+        doubts.add(placeOf(lone[0]) + u" has one value alone" + ifRight(named) + leaveOutWithout(*amount));
 }
 
 // Accounts begin and end with a line that has no payment.
@@ -427,8 +438,11 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
             ifRight(field));
     }
     for (size_t i = 0; i < m_leftOut.size() && !rfReadAnswer(field.name); ++i)
-        if (tellsSides(amount, i, hasDay))
+        if (tellsSides(amount, i, hasDay)) {
             askForSide(doubts, amount, i);
+            if (std::ranges::all_of(m_leftOut[i].words, isKnownSide))
+                return;
+        }
 }
 
 // Words that are known for it, such as OUT, or two others, which are left out beside amounts without a sign. Where
@@ -443,9 +457,12 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasDay) const {
     if (!isRead || hasNumbers || words.empty() || isBlank || !(hasDay || isOfBook))
         return false;
     std::vector<int> above(words.size() + 1); // by word: there may be a refund among them
+    bool hasSigns = false;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (m_amounts.isAmount(row, amount))
+        if (m_amounts.isAmount(row, amount)) {
             above[byRow[row]] += m_amounts.at(row, amount) > 0 ? 1 : -1;
+            hasSigns |= m_amounts.at(row, amount) < 0;
+        }
     if (isOfBook || std::ranges::all_of(words, isKnownSide)) {
         int wrong = 0;
         for (size_t word = 0; word < words.size(); ++word)
@@ -453,7 +470,7 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasDay) const {
         return wrong > 0;
     }
     const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
-    return words.size() == 2 && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
+    return words.size() == 2 && !hasSigns && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
            !std::ranges::all_of(words, isAnswer) &&
            (rfNamesBoth(m_fields.leftOut[side].name, words[0], words[1]) || goesBothWays(m_fields.numbers[amount]));
 }
