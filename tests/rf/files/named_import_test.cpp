@@ -556,6 +556,7 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         {"t.csv", "a;class;b\n85.20;D;x\n2100.00;C;y\n", "85.2|x\n2100|y\n"},
         {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;A;y\n", "85.2|x\n2100|y\n"},
         {"t.csv", "a;Strona;b\n85.20;Wn;x\n1.00;Ma;y\n", "-85.2|x\n1|y\n"},
+        {"t.csv", "a;Tipe;b\n85.20;DB;x\n1.00;CR;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;T\u00FCr;b\n85.20;Bor\u00E7;x\n1.00;ALACAK;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;\u03A7/\u03A0;b\n85.20;\u03A7;x\n1.00;\u03A0;y\n", "-85.2|x\n1|y\n"},
         {"t.csv",
@@ -640,8 +641,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         // In any language, below the number of an account
         {"Konto FI21 1234 5600 0007 85;;;\nday;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
          "Laji may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
-        {"item;qty;amount\nBakery;;\nBread;1;2.10\nBun;1;1\nCake;1;3\nDrinks;;\nTea;1;2\n",
-         "Line 2, \"Bakery\", has one value alone", "null|Bread|1|2.1\nnull|Bun|1|1\nnull|Cake|1|3\nnull|Tea|1|2\n"},
+        {"item;qty;amount\nBakery;;\nB1;1;2.10\nB2;1;3\nDrinks;;\nD1;1;2\n", "Line 2, \"Bakery\", has one value alone",
+         "null|B1|1|2.1\nnull|B2|1|3\nnull|D1|1|2\n"},
         {"day;item;amount;Name\n2026-01-01;Hasiera;900.10;\n2026-01-02;Rent;-500.05;Ann\n2026-01-02;Wage;20;Bob\n"
          "2026-01-31;Guztira;-480.05;\n2026-01-31;Amaiera;420.05;\n",
          "Line 6, \"Amaiera\", adds up lines 2 to 4", "2026-01-02|Rent|null|-500.05\n2026-01-02|Wage|null|20\n"},
@@ -698,8 +699,11 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
               "line 3 has \"Fee\" in Kind, and the select does not say whether that went out. If it did: select day, "
               "item, qty, amount as \"amount -Kind=OUT +Kind=IN -Kind=Fee\" from t");
     EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n2;3\n"), "line 2 has two amounts: 2 and 3");
-    EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;3\n;-4\n5;0.00\n"),
+    EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;-3\n;-4\n5;0.00\n"),
               "null|null|null|-3\nnull|null|null|-4\nnull|null|null|5\n");
+    EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;3\n;-3\n"), "null|null|null|-3\nnull|null|null|3\n");
+    EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT", "amount;Kind\n2;\n"),
+              "line 2 has an amount, and nothing in Kind tells whether it went out");
     EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Aus\n2;\n").substr(0, 45),
               "the file has not all that the select names in");
     EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;\u0661\u0662\n"), "null|null|null|-12\n");

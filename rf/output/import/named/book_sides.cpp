@@ -12,7 +12,7 @@ namespace {
 
 // As rfPlainName has them, with a blank around each.
 constexpr std::u16string_view kTaken =
-    u" d s debit dr dbit rc soll belastung af debet cargo debe debito dare wn obciazenie borc χ "
+    u" d s debit dr db dbit rc soll belastung af debet cargo debe debito dare wn obciazenie borc χ "
     u"χρεωση дебет \u05D7 \u05D7\u05D5\u05D1\u05D4 ";
 constexpr std::u16string_view kGiven =
     u" c h credit cr crdt rd haben gutschrift bij kredit abono haber credito avere ma uznanie alacak π "
@@ -168,8 +168,8 @@ bool rfHasSign(std::u16string_view amount) {
 }
 
 bool rfTakeSideOfBook(std::u16string& text) {
-    constexpr std::pair<std::u16string_view, bool> kEndings[] = {
-        {u"CR", false}, {u"DR", true}, {u"H", false}, {u"S", true}, {u"+", false}};
+    constexpr std::pair<std::u16string_view, bool> kEndings[] = {{u"CR", false}, {u"DR", true}, {u"DB", true},
+                                                                 {u"H", false},  {u"S", true},  {u"+", false}};
     const std::u16string_view whole = ShrTrim(text);
     for (const auto& [side, isTaken] : kEndings) {
         const std::u16string_view amount = whole.substr(0, whole.size() - std::min(side.size(), whole.size()));

@@ -430,7 +430,7 @@ private:
 
     // Finds the field that has the amount in this row, and whether it went out, as the select says.
     void findSource(Target& target) {
-        m_isTaken = false;
+        m_isTaken = m_isReversed = false;
         const auto answer = m_answers.find(target.column);
         if (answer == m_answers.end())
             return;
@@ -444,14 +444,18 @@ private:
                     refuseTwo(textOf(target.field), textOf(field));
                 target.field = field;
                 m_isTaken = isTaken;
+                m_isReversed = isTaken && rfHasSign(textOf(field)) && m_unclear.hasSomeSigns(field);
             } else if (!word.empty() && shrIsSameText(textOf(field), word)) {
                 isKnown = true;
                 m_isTaken = isTaken;
-            } else if (!word.empty() && !textOf(field).empty()) {
+            } else if (!word.empty()) {
                 unknown = field;
             }
         if (isKnown || !unknown || !hasAmount(target.field))
             return;
+        if (textOf(*unknown).empty())
+            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has an amount, and nothing in " +
+                                                           m_rows.names[*unknown] + u" tells whether it went out");
         RFSelectAnswer more = answer->second.said;
         const bool isTaken = rfMayGoOut(textOf(*unknown)).value_or(true);
         more.parts.push_back({m_rows.names[*unknown] + u'=' + textOf(*unknown), isTaken});
@@ -469,8 +473,11 @@ private:
                 (without.empty() ? u"" : u". If the line is no row, let a select leave it out: " + without));
     }
 
-    // What went out is below 0. "-5.00" and "5.00CR" say themselves what they are.
+    // What went out is below 0. "-5.00" and "5.00CR" say themselves what they are, but for a payment that is taken back
+    // among others.
     std::u16string withSide(std::u16string_view text, const std::u16string& number) const {
+        if (m_isReversed && number.starts_with(u'-'))
+            return number.substr(1);
         std::u16string amount(text);
         const bool hasSide = rfHasSign(text) || !rfTakeSideOfBook(amount) || amount != text;
         return m_isTaken && !hasSide && isNotZero(number) ? u'-' + number : number;
@@ -654,9 +661,9 @@ private:
     std::map<size_t, bool> m_withDays;             // fields of texts
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
-    std::map<int, Answer> m_answers;       // by column
-    std::vector<std::u16string> m_leftOut; // places of lines that are no rows
-    bool m_isTaken = false;                // the amount that is imported
+    std::map<int, Answer> m_answers;              // by column
+    std::vector<std::u16string> m_leftOut;        // places of lines that are no rows
+    bool m_isTaken = false, m_isReversed = false; // the amount that is imported; by a minus among others without
     std::optional<RFRowQuestions> m_questions;
     std::u16string m_wayOut; // for a line that was refused
 };

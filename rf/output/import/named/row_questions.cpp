@@ -283,68 +283,51 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
         return;
     const size_t before = doubts.all().size();
     if (isWrittenByHand)
-        askForLoneValues(doubts, named);
+        askForLoneWords(doubts, named);
     if (isWrittenByHand && doubts.all().size() == before)
         askForBalances(doubts, named);
     if (!m_fields.numbers.empty())
         askForSums(doubts, named, isWrittenByHand);
 }
 
-// Headings of groups, texts that go on in a line of their own, and further articles of an order: they have one value,
-// and all other rows have an amount and two more at least. A person with a name alone is none of these.
-void RFRowQuestions::askForLoneValues(RFImportDoubts& doubts, const Field& named) const {
-    constexpr size_t kFewValues = 3;
-    const auto amounts = std::span(m_fields.numbers).first(m_fields.amounts);
+// Headings of groups, and texts that go on in a line of their own. Where each row begins with a code or a day, and has
+// an amount, a line with a word alone is none.
+void RFRowQuestions::askForLoneWords(RFImportDoubts& doubts, const Field& named) const {
     std::vector<const Field*> fields;
     for (const std::vector<Field>* const kind : {&m_fields.texts, &m_fields.numbers})
         for (const Field& field : *kind)
             fields.push_back(&field);
     std::ranges::sort(fields, {}, &Field::number);
-    const auto itemAt = [&](size_t row, const Field* field) {
-        return m_table.primary.item(m_firstRow + int(row), field->column);
-    };
-    std::vector<const Field*> common = fields; // that all other rows have
     std::vector<size_t> lone;
-    for (size_t row = 0; row < m_amounts.rows() && !amounts.empty(); ++row) {
-        const auto isBlank = [&](const Field* field) { return itemAt(row, field).isNull(); };
-        const auto first = std::ranges::find_if_not(fields, isBlank);
-        if (first == fields.end() || std::all_of(first + 1, fields.end(), isBlank))
+    for (size_t row = 0; row < m_amounts.rows() && m_fields.amounts > 0; ++row) {
+        const auto itemOf = [&](const Field* field) {
+            return m_table.primary.item(m_firstRow + int(row), field->column);
+        };
+        const auto isFilled = [&](const Field* field) { return !itemOf(field).isNull(); };
+        const std::u16string beginning = itemOf(fields[0]).asText();
+        const bool hasCode = std::ranges::any_of(beginning, ShrIsDigit);
+        if (!hasCode && std::ranges::count_if(fields, isFilled) == 1)
             lone.push_back(row);
-        else if (std::erase_if(common, isBlank); common.size() < kFewValues)
+        else if (!hasCode || !isFilled(&m_fields.numbers[0]))
             return;
     }
-    const auto lacks = [&](const Field& field) {
-        const auto isBlank = [&](size_t row) { return itemAt(row, &field).isNull(); };
-        return std::ranges::count(common, &field) > 0 && std::ranges::all_of(lone, isBlank);
-    };
-    const auto amount = std::ranges::find_if(amounts, lacks);
-    if (lone.empty() || lone.size() + 1 >= m_amounts.rows() || amount == amounts.end())
-        return;
-    const auto isDayAlone = [&](const Field& field) { return isDay(field) && !itemAt(0, &field).isNull(); };
-    const auto areNeighbours = [](size_t one, size_t other) { return one + 1 == other; };
-    const bool areHeadings = lone[0] == 0 && lone.size() > 1 && 3 * lone.size() <= m_amounts.rows() &&
-                             lone.back() + 1 < m_amounts.rows() && std::ranges::none_of(m_fields.texts, isDayAlone) &&
-                             std::ranges::adjacent_find(lone, areNeighbours) == lone.end();
-    const auto isRepeated = [&](const Field* field) {
-        const std::u16string text = itemAt(lone[0], field).asText();
-        return !text.empty() && text == itemAt(lone[0] - 1, field).asText();
-    };
-    const auto hasMore = [&](const Field& field) { return m_amounts.isFilled(lone[0], field.number); };
-    const bool isOfOrder = lone[0] > 0 && std::ranges::any_of(common, isRepeated) && // "#1001", and another article
-                           std::ranges::any_of(m_fields.leftOut, hasMore);
-    if (areHeadings || isOfOrder || (lone[0] > 0 && lacks(*common[0])))
-        doubts.add(placeOf(lone[0]) + u" has one value alone" + ifRight(named) + leaveOutWithout(*amount));
+    if (!lone.empty() && lone.size() + 1 < m_amounts.rows())
+        doubts.add(placeOf(lone[0]) + u" has one value alone" + leaveOutWithout(m_fields.numbers[0]) + ifRight(named));
 }
 
 // Accounts begin and end with a line that has no payment.
 void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const Field& named) const {
     for (size_t i = 0; i < m_leftOut.size() && m_fields.amounts > 0; ++i) {
         const size_t balance = m_fields.numbers.size() + i;
-        const auto isPayment = [&](size_t row) { // or a meter that was read, and has no name
+        const auto isNamed = [&](size_t row) { // a meter that was read has no name
+            return std::ranges::any_of(
+                m_fields.texts, [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); });
+        };
+        const auto isPayment = [&](size_t row) {
             for (size_t amount = 0; amount < m_fields.amounts; ++amount)
                 if (m_amounts.at(row, amount) != kNone)
                     return true;
-            return m_amounts.at(row, balance) == kNone || textAt(row, named).empty();
+            return m_amounts.at(row, balance) == kNone || !isNamed(row);
         };
         size_t row = 0;
         while (row < m_amounts.rows() && isPayment(row))

@@ -65,7 +65,7 @@ private:
     std::u16string leaveOutNamed(const std::vector<size_t>& rows) const;
     std::u16string leaveOutWithout(const Field& field) const;
     void askForBalances(RFImportDoubts& doubts, const Field& named) const;
-    void askForLoneValues(RFImportDoubts& doubts, const Field& named) const;
+    void askForLoneWords(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool goesBothWays(const Field& amount) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
