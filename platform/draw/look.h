@@ -17,6 +17,8 @@ struct CVLook {
     // From the text of a field to the outside of its frame, in forms whose fields have air
     static constexpr double kFieldBeside = 4.5, kFieldAbove = 3;
 
+    // Between the middle of a rule and the end of its band: more than a pixel of a window, which would cut it off
+    static constexpr double kBelowRule = 0.8;
     static constexpr double kHeadingRule = 1, kTotalRule = 0.5, kRowRule = 0.25;
     static constexpr CVSystemColor kPaleLine = CVSystemColor::scrollBar; // of rows; dark themes have a dark one
     static constexpr CVSystemColor kPaleText = CVSystemColor::grayText;  // at the foot of a page

@@ -18,9 +18,9 @@
 
 namespace {
 
-// The crosstab moves its columns together without gaps, so that each column has the gap inside its width.
-constexpr double kPadding = CVLook::kRowPadding, kEdgeOfGrid = 1.5;
-constexpr double kGap = 7, kLine = 1.5, kBetween = kGap + kLine + 0.5; // half a point for rounding
+// The crosstab places its columns itself, like a grid, and draws the lines below headings and rows.
+constexpr double kPadding = CVLook::kRowPadding, kGap = CVLook::kCellGap;
+constexpr double kBetween = kGap + 0.5; // half a point for rounding
 constexpr std::u16string_view kGrows = u" height.autosize=yes", kNull = u"–", kGrandTotal = u"Grand Total";
 
 struct Column {
@@ -63,7 +63,6 @@ private:
     void placeColumns();
     double measure(double widestName, double room);
     void measureValues(double share);
-    double withHeadingsApart(double least, double most) const;
     void countHeadingLines();
     void spreadOverSheets();
     RFLettering letters(bool isBold) const { return m_writer.letters(m_points, isBold); }
@@ -76,8 +75,7 @@ private:
     Total totalOfColumn(std::u16string_view range) const;
     Total totalOfRow() const;
     std::u16string shown(const Total&) const;
-    void rules(std::u16string_view band, double y, double thickness, bool isPale = false,
-               std::u16string_view more = {});
+    void ruleAbove(std::u16string_view totals);
     void writeTotals(std::u16string_view band, std::u16string_view label, const Column& first,
                      std::u16string_view range);
     void writeHeaders();
@@ -294,29 +292,14 @@ void CrosstabPage::measureValues(double share) {
     while (lines < kMostLines && widthFor(lines) > std::max(share, cells))
         ++lines;
     m_value.width = widthFor(lines);
-    m_value.width = withHeadingsApart(m_value.width, m_value.width + kGap);
-}
-
-// Headings may extend into the gap inside their column. Returns the width where they do so least.
-double CrosstabPage::withHeadingsApart(double least, double most) const {
-    const RFLettering bold = m_writer.letters(kUsualPoints, true);
-    double best = most, smallest = kGap;
-    for (double width = most; width >= least; --width) {
-        double overrun = kGap / 3;
-        for (const std::u16string& key : m_keys)
-            overrun = std::max(overrun, bold.widestLineOf(key, (width + kGap) * RFLettering::kRoomy) - width);
-        if (overrun <= smallest)
-            smallest = overrun, best = width;
-    }
-    return best;
 }
 
 void CrosstabPage::countHeadingLines() {
     const RFLettering bold = m_writer.letters(kUsualPoints, true);
     for (const std::u16string& key : m_keys)
-        m_keyLines = std::max(m_keyLines, bold.linesOf(key, m_value.width + kGap));
+        m_keyLines = std::max(m_keyLines, bold.linesOf(key, m_value.width));
     for (size_t i = 0; i < m_rows.size(); ++i)
-        m_keyLines = std::max(m_keyLines, bold.linesOf(m_columns[i].heading, m_rows[i].width + kGap));
+        m_keyLines = std::max(m_keyLines, bold.linesOf(m_columns[i].heading, m_rows[i].width));
 }
 
 // Returns the width of all columns together.
@@ -353,9 +336,7 @@ void CrosstabPage::spreadOverSheets() {
     while (onEach > 2 && count % onEach == 1)
         --onEach;
     const double widest = onEach > 1 ? std::min(room / onEach, (room - total) / (onEach - 1)) : room;
-    constexpr double kSpare = 4; // by so much a column may be narrower without room for one more
     m_value.width = std::max(widest, width) - kBetween;
-    m_value.width = withHeadingsApart(m_value.width - kSpare, m_value.width);
     m_total.width = std::max(m_total.width, m_value.width);
     m_hasSeveralSheets = true;
 }
@@ -380,14 +361,14 @@ void CrosstabPage::placeColumns() {
     const double scale = double(m_points) / kUsualPoints;
     double x = 0;
     const auto place = [&](Column& column) {
-        column = {x, (column.width + kGap) * scale};
-        x += column.width + kLine;
+        column = {x, column.width * scale};
+        x += column.width + kGap;
     };
     std::ranges::for_each(m_rows, place);
     place(m_value);
     if (hasTotals())
         place(m_total);
-    m_writer.mirroredWidth = x - kLine;
+    m_writer.mirroredWidth = x - kGap;
 }
 
 // Sum and count are separate, because a sum without values must be empty and not 0, and an average is not the average
@@ -410,14 +391,17 @@ std::u16string CrosstabPage::shown(const Total& total) const {
                                       : u"if(" + total.count + u" = 0, 0 / 0, " + total.sum + u")";
 }
 
-void CrosstabPage::rules(std::u16string_view band, double y, double thickness, bool isPale, std::u16string_view more) {
+// In pieces that move with their columns, each with the gap before it: a sheet may end behind any of them. They lie
+// just below the line of the last row.
+void CrosstabPage::ruleAbove(std::u16string_view totals) {
     const auto rule = [&](const Column& column) {
-        m_writer.rule(band, column.x, column.x + column.width + 2 * kLine, y, thickness, isPale, more);
+        const double begin = &column == &m_rows.front() ? column.x : column.x - kGap;
+        m_writer.rule(totals, begin, column.x + column.width, CVLook::kTotalRule, CVLook::kTotalRule);
     };
     std::ranges::for_each(m_rows, rule);
     rule(m_value);
     if (hasTotals())
-        m_writer.rule(band, m_total.x, m_total.x + m_total.width, y, thickness, isPale, more);
+        rule(m_total);
 }
 
 void CrosstabPage::writeTotals(std::u16string_view band, std::u16string_view label, const Column& first,
@@ -427,7 +411,7 @@ void CrosstabPage::writeTotals(std::u16string_view band, std::u16string_view lab
         return u"sum(" + total + u" for " + std::u16string(range) + u")";
     };
     const Total row = totalOfRow();
-    rules(band, 0, 0.5);
+    ruleAbove(band);
     m_writer.compute(band, label, placeOf(first, kPadding), look(true), kGrows);
     m_writer.compute(band, shown(totalOfColumn(range)), placeOf(m_value, kPadding), look(true, RFSide::right), more);
     m_writer.compute(band, shown({ofRows(row.sum), ofRows(row.count)}), placeOf(m_total, kPadding),
@@ -451,8 +435,7 @@ void CrosstabPage::writeHeaders() {
                   placeOf(m_value, 0, m_keyLines), look(true, RFSide::right), u" name=" + value().name + u"_t");
     if (hasTotals())
         m_writer.text(u"header[2]", kGrandTotal, placeOf(m_total, 0, m_keyLines), look(true, RFSide::right));
-    rules(u"header[2]", bottom + kPadding + 1, CVLook::kHeadingRule);
-    m_writer.band(u"header[2]", bottom + kPadding + 1 + CVLook::kHeadingRule / 2);
+    m_writer.band(u"header[2]", bottom + kPadding + 1 + CVLook::kBelowRule);
 }
 
 void CrosstabPage::writeRows() {
@@ -473,7 +456,6 @@ void CrosstabPage::writeRows() {
         m_writer.compute(u"detail", shown(totalOfRow()), placeOf(m_total, kPadding), look(true, RFSide::right),
                          u" name=" + newName(u"grand_total") + rfFormatAttribute(valueFormat()) +
                              std::u16string(kGrows));
-    rules(u"detail", 0, 0.25, true, u" visible=\"1~tif(getrow() = 1, 0, 1)\"");
     m_writer.band(u"detail", line() + 2 * kPadding, kGrows);
 }
 
@@ -546,8 +528,8 @@ void CrosstabPage::write() {
     m_totalLevels = hasTotals() ? levelsWithTotals() : 0;
     lookAtCells();
     placeColumns();
-    m_writer.edge = kEdgeOfGrid;
-    m_writer.say(u"crosstab.dynamic=yes grid.lines=1");
+    m_writer.edge = CVLook::kCellGap;
+    m_writer.say(u"crosstab.dynamic=yes grid.lines=4");
     writeHeaders();
     std::u16string sparse;
     for (size_t i = 0; i + 1 < m_rows.size(); ++i)

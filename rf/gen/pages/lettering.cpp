@@ -24,6 +24,10 @@ size_t endOfPart(std::u16string_view text) {
 RFLettering::RFLettering(std::u16string_view face, double points, bool isBold)
     : m_points(points), m_font({.face = std::u16string(face), .height = -kMeasured, .weight = isBold ? 700 : 400}) {}
 
+double RFLettering::pitch() const {
+    return m_font.textExtent(u"x").height * m_points / kMeasured;
+}
+
 double RFLettering::widthOf(std::u16string_view text) const {
     int widest = 0;
     for (size_t start = 0; start < text.size();) {

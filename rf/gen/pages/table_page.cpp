@@ -300,7 +300,7 @@ void TablePage::writeHeader() {
     const double bottom = top + lines * bold.lineHeight();
     const auto writeHeading = [&](const Column& column, std::u16string_view name) {
         const double width = widthOfHeading(column);
-        const double height = bold.linesOf(column.heading, width) * bold.lineHeight();
+        const double height = bold.lineHeight() + (bold.linesOf(column.heading, width) - 1) * bold.pitch();
         if (!column.heading.empty())
             m_writer.text(u"header", column.heading,
                           {column.x + column.width - width, bottom - height, width, height + 1},
@@ -313,7 +313,7 @@ void TablePage::writeHeader() {
         writeHeading(column, u"");
     if (!m_isGrid)
         m_writer.rule(u"header", 0, m_width, bottom + kPadding + 1, CVLook::kHeadingRule);
-    m_writer.band(u"header", bottom + kPadding + 1 + CVLook::kHeadingRule / 2);
+    m_writer.band(u"header", bottom + kPadding + 1 + CVLook::kBelowRule);
 }
 
 void TablePage::writeRows() {

@@ -74,7 +74,9 @@ void RFHTMLAbsPositionRenderer::writeGridLines(const RFBand& band, int32_t heigh
     RFWebStyle cell;
     cell.x = cell.y = 0;
     cell.height = height;
-    if (rfIsOpenGrid(m_instance) && !m_gridEdges.empty()) { // a rule below the headings
+    if (rfIsOpenGrid(m_instance) && !m_gridEdges.empty()) { // a rule below the last headings
+        if (&band != m_instance.report->headers.back().get())
+            return;
         cell.font = m_items.font({.isPlaceholder = true});
         cell.x = m_gridStart;
         cell.y = height - m_items.fromPixels(1);
@@ -149,7 +151,7 @@ bool RFHTMLAbsPositionRenderer::repeatsLineAbove(const RFWebStyle& line, int32_t
     const CVRect place = CVRect::at(line.x, m_contentHeight - bandHeight + line.y, line.width, line.height);
     const CVRect above = std::exchange(m_lastLine, place);
     return line.y == 0 && line.height < m_items.fromPixels(2) && place.left == above.left &&
-           place.right == above.right && place.top > above.top && place.top <= above.bottom;
+           place.right == above.right && place.top > above.top && place.top < above.bottom + m_items.fromPixels(1);
 }
 
 std::span<const RFGob* const> RFHTMLAbsPositionRenderer::orderOf(const RFBand& band) {

@@ -104,7 +104,7 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
         rule({owner, u" img"}, u"width:100%!important;height:auto!important");
     }
     if (page.hasPairs) {
-        rule({line}, u"display:grid;grid-template-columns:34% minmax(0,1fr)");
+        rule({line}, u"display:grid;grid-template-columns:34% minmax(0,1fr);align-items:baseline");
         rule({line, u">[role=heading]"}, u"grid-column:1/-1");
         rule({line, u"+", line}, paleLine);
     }
@@ -119,8 +119,8 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
         return;
     }
     rule({owner, u" .rfrows tr"}, paleLine);
-    rule({line, u">td"}, u"display:flex;flex:0 0 100%;align-items:center;gap:10px");
-    rule({line, u">td,", line, u">td>*"}, u"min-width:0;font-size:9pt!important");
+    rule({line, u">td"}, u"display:flex;flex:0 0 100%;align-items:baseline;gap:10px");
+    rule({line, u">td,", line, u">td>*"}, u"min-width:0;font-size:9pt!important;line-height:1.2!important");
     rule({line, u">td:before"}, u"flex:0 0 34%;font:9pt Arial,sans-serif;color:" + colorText(CVLook::kPaleText));
     // A total tells what it is of in its first cell. Where a cell spans several columns, the others have no headings.
     const std::u16string all = line + u":not([data-total],:has([colspan]))>td",

@@ -123,7 +123,7 @@ public:
                 if (&column == &m_columns.back() || !isInside(spans, column.right))
                     vertical(column.right, m_places.headers[level].top, bottom);
         }
-        for (size_t level = 1; level < levels; ++level) {
+        for (size_t level = 1; level < levels && !m_isOpen; ++level) {
             const int y = m_places.headers[level].top;
             if (level == 1 || m_instance.presentation != RFPresentation::crosstab) {
                 horizontal(y, m_left, m_right);
