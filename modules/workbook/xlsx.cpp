@@ -110,7 +110,7 @@ enum Look : int {
     kWrapped = kFirstFormat + int(std::size(kShrCellFormats)),
     kHeading,
     kHeadingOfNumbers,
-    kFirstIndented, // all the above once more, for texts beside a column of numbers, which end at the right
+    kFirstIndented, // all the above once more, for texts beside another column
     kFirstOwnFormat = 2 * kFirstIndented
 };
 
@@ -183,12 +183,10 @@ private:
         return m_columns[size_t(column)];
     }
 
-    bool isBesideNumbers(int column) const { return column > 0 && m_columns[size_t(column) - 1].endsAtRight(); }
-
     // Of what begins at the left, all but plain numbers and their headings.
     void beginCell(int column, int look) {
         columnAt(column);
-        writeCell(column, look + (look != kHeadingOfNumbers && isBesideNumbers(column) ? int(kFirstIndented) : 0));
+        writeCell(column, look + (look != kHeadingOfNumbers && column > 0 ? int(kFirstIndented) : 0));
     }
 
     void writeCell(int column, int look) {
@@ -259,8 +257,7 @@ private:
         xml += m_widths.empty() ? "" : "<cols>";
         for (const auto& [column, characters] : m_widths) {
             const std::string number = std::to_string(column + 1);
-            const int indent = size_t(column) < m_columns.size() && isBesideNumbers(column);
-            xml += "<col min=\"" + number + "\" max=\"" + number + "\" width=\"" + std::to_string(characters + indent) +
+            xml += "<col min=\"" + number + "\" max=\"" + number + "\" width=\"" + std::to_string(characters) +
                    ".7109375\" customWidth=\"1\"/>"; // with the margin of a cell
         }
         return xml + (m_widths.empty() ? "" : "</cols>") + "<sheetData>";
@@ -283,8 +280,8 @@ private:
                                       "\" fillId=\"0\" borderId=\"" + (isBold ? "1" : "0") + R"(" xfId="0")" +
                                       (format.empty() ? "" : R"( applyNumberFormat="1")") +
                                       (isBold ? R"( applyFont="1" applyBorder="1")" : "");
-            looks += style + (alignment.empty() ? "/>" : R"( applyAlignment="1"><alignment)" + alignment + "/></xf>");
-            looks += style + R"( applyAlignment="1"><alignment vertical="top")" + alignment + "/></xf>";
+            for (const std::string vertical : {isBold ? "" : R"( vertical="center")", R"( vertical="top")"})
+                looks += style + R"( applyAlignment="1"><alignment)" + vertical + alignment + "/></xf>";
             styleCount += 2;
         };
         const std::string atLeft = R"( horizontal="left")", indented = atLeft + R"( indent="1")";
@@ -298,7 +295,7 @@ private:
         }
         for (const int column : m_formatted) {
             const std::u16string& format = m_columns[size_t(column)].format;
-            addLook(format, false, !showsWords(format) ? "" : isBesideNumbers(column) ? indented : atLeft);
+            addLook(format, false, !showsWords(format) ? "" : column > 0 ? indented : atLeft);
         }
 
         const auto list = [](const std::string& name, int count, const std::string& entries) {

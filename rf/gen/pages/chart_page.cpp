@@ -83,6 +83,7 @@ private:
     void measureValues();
     double largestOf(const Column& number) const;
     bool areTextsInOrder(const Column&) const;
+    bool areRowsInOrder() const; // by their category, from the lowest
     std::optional<std::u16string_view> endOfDates() const;
     size_t columnsInRow() const;
     bool isMostlyEmpty() const;
@@ -193,6 +194,16 @@ bool ChartPage::areTextsInOrder(const Column& column) const {
                return value.empty() ||
                       (value[0] >= u'0' && value[0] <= u'9' && value.size() == values.rbegin()->size());
            });
+}
+
+bool ChartPage::areRowsInOrder() const {
+    for (int row = 1; row < m_rows.rowCount(); ++row) {
+        const RFValueView before = m_rows.item(row - 1, m_columns[0].number),
+                          item = m_rows.item(row, m_columns[0].number);
+        if (m_columns[0].isNumber() ? item.asNumber() < before.asNumber() : item.asText() < before.asText())
+            return false;
+    }
+    return true;
 }
 
 // What must be appended to the texts to make them dates: "-01" to "2026-03", nothing to "2026-03-01". No value when
@@ -326,10 +337,12 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
             showDatesAs(format);
     }
     set(u"category.label", wordsOf(m_columns[0]));
-    if (isInOrder) // in whatever order the rows are
-        set(u"category.sort", u"1");
-    else if (hasBars) // from the top, unless they stand after a change of the type
-        set(u"category.sort", u"3\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 3, 0)");
+    // Bars that lie are read from the top, also after a change of the type.
+    const std::u16string kUnsorted = u"0", kAscending = u"1", kDescending = u"2", kLastFirst = u"3";
+    const std::u16string usual = isInOrder ? kAscending : kUnsorted,
+                         lying = isInOrder && !areRowsInOrder() ? kDescending : kLastFirst;
+    set(u"category.sort", (hasBars ? lying : usual) + u"\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), " +
+                              lying + u", " + usual + u")");
 
     Texts names, values;
     for (const Column& number : m_numbers) {

@@ -436,6 +436,8 @@ void TablePage::write() {
     if (m_isGrid) { // it places its columns itself
         m_writer.edge = CVLook::kCellGap;
         m_writer.say(u"grid.lines=4");
+    } else {
+        m_writer.say(u"grid.lines=1"); // nor frames around what can be edited
     }
     chooseFit();
     m_writer.mirroredWidth = m_isGrid ? m_width : std::max(m_width, m_writer.room());

@@ -574,7 +574,10 @@ TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
                  {u"select kind, unit_price, amount from sale", "series", "'Average of Unit Price', 'Sum of Amount'"},
                  {u"select id, kind, amount from sale", "category", "kind"},
                  {u"select kind, sold, amount from sale", "series", "sold"},
-                 {u"select vintage, amount from sale", "category.sort", "1"},
+                 {u"select vintage, amount from sale order by vintage", "category.sort",
+                  "\"1\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 3, 1)\""},
+                 {u"select vintage, amount from sale order by vintage desc", "category.sort",
+                  "\"1\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 2, 1)\""},
                  {u"select invoice_number % 2 as odd, id, amount from sale", "series", "id"},
                  {u"select kind, vintage as year, amount from sale", "series.sort", "1"},
                  {numbers + u"61) select i, i * 2 as amount from n", "graphtype", "12"},
@@ -778,7 +781,7 @@ TEST_P(SelectPage, NamesAndTitlesStayTexts) {
     const Generated page = show(u"select 1 as \"pay\tupper('a')\"", {u"tabular", u"", u"Pay\tupper('a')", u""});
     EXPECT_EQ(page.text.find('\t', page.text.find("\r\ntext(")), page.text.npos) << page.text;
     const Generated chart = show(u"select town, amount from sale", {u"graph", u"", u"Pay\tupper('a')", u""});
-    EXPECT_EQ(chart.text.find('\t', chart.text.find("graph(")), chart.text.npos) << chart.text;
+    EXPECT_EQ(chart.text.find("Pay\t", chart.text.find("graph(")), chart.text.npos) << chart.text;
 }
 
 // Readers hear them in the order of the definition.

@@ -66,10 +66,11 @@ bool isProtected(RFInstance& instance, const RFColumnGob& column, int row) {
 
 } // namespace
 
-// Whether an editable item gets a frame, so that users see where they can type. Grids need none, because their cells
-// have lines.
+// Whether an editable item gets a frame, so that users see where they can type. Grids and other tables need none,
+// because their rows have lines.
 bool RFPaintService::isOpenField(const RFColumnGob& column, int row) const {
     return rfFormHabits(m_instance).openFieldsHaveFrames() && !isOnPaper() && !rfIsGrid(m_instance.presentation) &&
+           RFGridLines(m_instance.report->settings.grid.lines) != RFGridLines::none &&
            !m_instance.report->settings.isReadOnly && !isProtected(m_instance, column, row);
 }
 
