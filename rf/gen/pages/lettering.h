@@ -11,7 +11,7 @@ public:
 
     double points() const { return m_points; }
     double lineHeight() const { return m_points * 1.2; }
-    double pitch() const; // from one line of a text to the next
+    double pitch() const;                           // from one line of a text to the next
     double widthOf(std::u16string_view text) const; // of its widest line
     double widestWordOf(std::u16string_view text) const;
     int linesOf(std::u16string_view text, double width) const { return broken(text, width).count; }
