@@ -214,7 +214,8 @@ CVPoint cornerOfSeries(const BGRLayout& layout) {
     return {layout.isFromLeft ? frame.left : frame.right, layout.isFromBelow ? frame.top : frame.bottom};
 }
 
-// A label that would lie on the one before is left out, and one that would leave the chart is cut.
+// A label that would lie on the one before is left out, and one that would leave the chart is cut. Where they are
+// crowded and a legend has them, there are none.
 void DrawSeriesAxis(const BGRDrawing& drawing) {
     const BGRAXIS& axis = drawing.graph.seriesAxis;
     const BGRLayout& layout = drawing.layout;
@@ -226,17 +227,21 @@ void DrawSeriesAxis(const BGRDrawing& drawing) {
         return layout.view.ProjectPoint({x + outwards * layout.labelDistance(), y, Axis::depthOfSeries(drawing, turn)})
             .flat();
     };
-    const BGRLettering& lettering = drawing.letteringThat(axis.labelText, [&](const BGRLettering& tried) {
+    const auto hasRoom = [&](const BGRLettering& tried) {
         return count < 2 || tried.escapement() != 0 ||
                tried.lineHeight() * 4 / 5 < std::abs(placeOf(count - 1).y - placeOf(count - 2).y);
-    });
+    };
+    if (drawing.rules.isModernLook && !layout.area(BGRArea::legend).isEmpty() &&
+        !hasRoom(drawing.scene.lettering(axis.labelText)))
+        return;
+    const BGRLettering& lettering = drawing.letteringThat(axis.labelText, hasRoom);
     const int air = lettering.lineHeight() / 10;
     const BGRTextAlignment alignment = {layout.isFromLeft ? BGRAlignment::right : BGRAlignment::left,
                                         layout.isFromBelow ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
     CVRect taken;
     int turn = -1;
     for (const int number : zivSeriesFromFront(drawing.graph)) {
-        if (!zivIsNth(++turn, axis.labelEveryN))
+        if (!zivIsNth(++turn, axis.labelEveryN) || drawing.texts.at(BGRText::seriesLabels, number).text.empty())
             continue;
         const int z = Axis::depthOfSeries(drawing, turn);
         if (const auto [from, to] = tickSpan(axis.majorTick, x, layout.majorTick, outwards);
