@@ -84,6 +84,7 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     rule({item, u":is(input:not([type=checkbox],[type=radio],[type=button]),textarea,select):not([readonly])"},
          u"min-height:28px;padding:1px 6px!important;margin:0!important;border:1px solid var(--rf-frame)!important;"
          u"box-sizing:content-box!important;max-width:calc(100% - 14px)");
+    rule({item, u":is(textarea)"}, u"height:auto!important;field-sizing:content");
     rule({item, u":not(:focus)"}, u"outline:none!important");
     rule({item, u"[type=button]"}, u"min-height:32px;width:auto!important;padding:1px 11px");
     rule({item, u"[role=heading]"}, u"flex:0 0 100%");
