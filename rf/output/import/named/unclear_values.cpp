@@ -13,6 +13,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unicode/ucurr.h>
+#include <unicode/uloc.h>
 
 namespace {
 
@@ -35,6 +37,18 @@ RFDateTime universalTimeOf(int64_t seconds) {
 }
 
 } // namespace
+
+// As in Vietnam and Chile: "250.000" is no amount with three digits behind the point there.
+static bool hasNoCents(const ShrRegion& region) {
+    const std::string language = region.language.empty() ? cvUserLanguage() : region.language;
+    UErrorCode error = U_ZERO_ERROR;
+    char locale[ULOC_FULLNAME_CAPACITY] = {}; // "vi_Latn_VN" of "vi"
+    char16_t currency[4] = {};
+    uloc_addLikelySubtags(language.c_str(), locale, int32_t(std::size(locale)), &error);
+    ucurr_forLocale(locale, currency, int32_t(std::size(currency)), &error);
+    return U_SUCCESS(error) && region.thousandsSeparator == u'.' &&
+           ucurr_getDefaultFractionDigitsForUsage(currency, UCURR_USAGE_CASH, &error) == 0 && U_SUCCESS(error);
+}
 
 bool rfHasCountry(const ShrRegion& region) {
     const auto isSet = [](std::u16string_view key) { return !ShrProfileGetString(u"intl", key).empty(); };
@@ -189,6 +203,8 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
         return {{}, u"it may be " + *usual + u" or " + *other};
     const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept > 0 && digitsKept < 3; // "250.000" of money
+    if (isTooFine && isOther && hasNoCents(m_region))
+        return {inRegion(*other)};
     if (isOther)
         guess(Guess::number, field, text,
               inRegion(*usual) +
