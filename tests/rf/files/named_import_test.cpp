@@ -104,6 +104,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.csv", "a,b\n", ""},
         {"t.csv", "sep=|\na|b\n1;2,3|4\n", "1;2,3|4|null\n"},
         {"t.csv", "Account\n\nFrom;a\n\nx;b;a\n1;2,5;3\n", "3|2,5|null\n"},
+        {"t.csv", "a;b\n1;2\na;b\n3;4\n", "1|2|null\n3|4|null\n"},
         {"t.csv", "Account\nFrom;a\n1;2\n",
          "no name fits a column. The file has: Account. The report has: a, b, c. Line 2 has: From, a"},
         // Cut off, unless other lines end early, too
@@ -675,6 +676,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
           "day;item;amount;Deebet/Kreedit\n2026-01-01;Rent;500;D\n2026-01-02;Wage;900;K\n",
           "day;item;amount\n2026-01-01;Card payment;-5\n;Bakery Smith;\n2026-01-02;Rent;-500\n",
           "day;item;amount\n2026-01-31;Amaiera;400.05\n2026-01-02;Rent;-500.05\n2026-01-01;Hasiera;900.10\n",
+          "item;qty;amount\nTea;1;10.43\nCup;2;24.12\nTotal;5;34.55\n",
           "day;item;Tulot;Menot\n2026-01-01;Tea;1 050,50 \u20AC;\n2026-01-02;Cup;;7,10 \u20AC\n;Yht.;1 "
           "050,50;7,10\n"}) {
         SavedReport report(bookOf({}));
@@ -730,6 +732,7 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "day;item;amount;Balance\n2026-01-02;Tea;-4;96\n2026-01-01;Cup;-5;100\n",
              "day;item;amount;Soll;Haben\n2026-01-01;Tea;4;1200;8400\n2026-01-02;Cup;5;1200;8300\n",
              "item;amount\nChalk;2.17\nLime;3.25\nGypsum;5.42\nSand;9\n",
+             "item;Home;Mobile\nAnn;020794611;\nBob;;0771234567\n",
              "item;amount;Direction\nLane 1;4;in\nLane 2;5;out\n",
              "day;item;amount;Remaining\n2026-01-01;Loan;100;900\n2026-01-02;Loan;100;800\n",
              "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",

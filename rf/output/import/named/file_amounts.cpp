@@ -145,9 +145,10 @@ public:
 
     struct Match {
         int summands = 0;
-        double steps = 1; // 10, 20 and 30 are 1, 2 and 3 steps: the fewer, the more likely is chance
+        double steps = 1;    // 10, 20 and 30 are 1, 2 and 3 steps: the fewer, the more likely is chance
+        bool isWhole = true; // else a tax was rounded, or a number is an average
     };
-    // All numbers of the row must be sums. Quantities alone are none.
+    // Quantities alone are no sums.
     Match compare(size_t row, size_t amounts) const {
         Match match;
         bool hasAmount = amounts == 0;
@@ -155,8 +156,10 @@ public:
             const auto& [sum, step, summands] = m_columns[i];
             if (!m_amounts->isAmount(row, i))
                 continue;
-            if (sum != m_amounts->at(row, i))
-                return {};
+            if (sum != m_amounts->at(row, i)) {
+                match.isWhole = false;
+                continue;
+            }
             hasAmount |= i < amounts;
             match.summands = std::max(match.summands, summands);
             match.steps *= std::abs(double(sum) / double(step));
@@ -180,18 +183,17 @@ private:
 };
 
 // The first sum of a file has all rows above it. Most files have none, which is known soon.
-static bool hasSumOfAll(const RFFileAmounts& amounts, size_t columns) {
+static bool hasSumOfAll(const RFFileAmounts& amounts, size_t columns) { // of amounts
     std::vector<uint64_t> sums(columns);
     for (size_t row = 0; row < amounts.rows(); ++row) {
-        bool isSum = true, hasAmount = false;
+        bool isSum = false;
         for (size_t i = 0; i < columns; ++i)
             if (amounts.isAmount(row, i)) {
                 const auto units = uint64_t(amounts.at(row, i));
-                isSum &= units == sums[i];
-                hasAmount = true;
+                isSum |= units == sums[i];
                 sums[i] += units;
             }
-        if (isSum && hasAmount)
+        if (isSum)
             return true;
     }
     return false;
@@ -199,19 +201,21 @@ static bool hasSumOfAll(const RFFileAmounts& amounts, size_t columns) {
 
 std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t amounts,
                                                         const std::function<Named(size_t row)>& nameOf) const {
-    if (m_breaks.empty() && !hasSumOfAll(*this, columns))
+    if (m_breaks.empty() && !hasSumOfAll(*this, amounts > 0 ? amounts : columns))
         return {};
     constexpr double kStepsBeyondChance = 1000, kFewSteps = 100;
     size_t end = rows(); // of the rows that have as much as the first
     while (end > 1 && std::popcount(m_filled[end - 1]) < std::popcount(m_filled[0]))
         --end;
     const auto isSum = [&](size_t row, const Tally& above) {
-        const auto [summands, steps] = above.compare(row, amounts);
+        const auto [summands, steps, isWhole] = above.compare(row, amounts);
         if (summands == 0)
             return false;
         const bool isLast = row + 1 == rows(), isAtEnd = isLast || row + 1 == end;
         const int lacking = above.countLacking(row);
         const Named name = nameOf(row);
+        if (!isWhole && (summands == 1 || name != Named::sum))
+            return false;
         if (summands == 1 && name == Named::sum) // of one sale, or the balance of a month without payments
             return isLast && (lacking > 0 || nameOf(above.first) == Named::sum);
         if (summands == 1)
@@ -233,7 +237,8 @@ std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t a
                                  (!m_breaks.empty() && m_breaks.back() > 0 && row >= m_breaks.back());
         const bool isBelow = !isFound && isBehindSum && nameOf(row) != Named::other;
         // It is not proven, as the sum of a week with one row, but the next one does not add it up.
-        const bool isLikely = sinceLast.compare(row, amounts).summands > 0 && sinceLast.countLacking(row) > 0;
+        const auto sum = sinceLast.compare(row, amounts);
+        const bool isLikely = sum.summands > 0 && sum.isWhole && sinceLast.countLacking(row) > 0;
         if (isFound || isBelow)
             sums.push_back({row, isBelow ? row : isOfLast ? sinceLast.first : 0, isBelow});
         else

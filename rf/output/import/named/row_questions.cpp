@@ -317,7 +317,7 @@ void RFRowQuestions::askForLoneWords(RFImportDoubts& doubts, const Field& named)
 
 // Accounts begin and end with a line that has no payment.
 void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const Field& named) const {
-    for (size_t i = 0; i < m_leftOut.size() && m_fields.amounts > 0; ++i) {
+    for (size_t i = 0; i < m_leftOut.size() && m_fields.amounts > 0 && !m_days.empty(); ++i) {
         const size_t balance = m_fields.numbers.size() + i;
         const auto isNamed = [&](size_t row) { // a meter that was read has no name
             return std::ranges::any_of(
@@ -500,8 +500,8 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
         const std::optional<bool> side = rfSideNamed(m_fields.leftOut[one].name);
         if (side && rfSideNamed(m_fields.leftOut[other].name) == !*side)
             return filled > 0 && 2 * both <= filled;
-        return m_fields.isEmptyForCertain && m_leftOut[one].isNumber() && m_leftOut[other].isNumber() && both == 0 &&
-               3 * filled >= m_amounts.rows(); // also beside balances
+        return m_fields.isEmptyForCertain && !m_days.empty() && m_leftOut[one].isNumber() &&
+               m_leftOut[other].isNumber() && both == 0 && 3 * filled >= m_amounts.rows(); // also beside balances
     };
     for (size_t one = 0; one < m_leftOut.size() && m_fields.emptyAmount != 0; ++one)
         for (size_t other = one + 1; other < m_leftOut.size(); ++other) {

@@ -207,7 +207,9 @@ private:
                 continue;
             }
             readLine();
-            if (m_lines.filled() > 0 || names.size() < 2)
+            const bool isHeading = hasNames && names.size() > 1 && m_lines.textOf(m_lines.fields()[0]) == names[0] &&
+                                   lineAsNames() == names; // once more, as on each page
+            if ((m_lines.filled() > 0 && !isHeading) || names.size() < 2)
                 return true;
         }
         return false;
