@@ -72,20 +72,27 @@ void RFTextLines::readLine() {
         takeLineEnd();
 }
 
-// Most lines have no quotes: their fields are all that stands between the separators. False for any other line.
+// In most lines, the fields are all that stands between the separators, or between quotes beside them. False for any
+// other line.
 bool RFTextLines::readPlainLine() {
-    const size_t length = m_text.findEnd(0, [](char16_t c) { return c == u'"' || RFLongText::isLineEnd(c); });
-    if (m_text.has(length + 1) && m_text[length] == u'"')
-        return false;
-    m_texts = m_text.take(length);
-    for (size_t begin = 0, end = 0; end < m_texts.size() || m_fields.empty(); begin = end + 1) {
-        end = std::min(m_texts.find(m_separator, begin), m_texts.size());
-        addField({begin, end - begin, false});
+    const std::u16string_view line =
+        m_text.first(m_text.findEnd(0, [](char16_t c) { return RFLongText::isLineEnd(c); }));
+    for (size_t begin = 0, end = 0; end < line.size() || m_fields.empty(); begin = end + 1) {
+        const bool isText = begin < line.size() && line[begin] == u'"';
+        end = std::min(line.find(isText ? u'"' : m_separator, begin + isText), line.size());
+        const std::u16string_view field = line.substr(begin + isText, end - begin - isText);
+        if (isText ? end == line.size() || (++end < line.size() && line[end] != m_separator)
+                   : field.starts_with(u' ') && field.find(u'"') != field.npos)
+            return false;
+        addField({begin + isText, field.size(), isText});
     }
+    m_texts = m_text.take(line.size());
     return true;
 }
 
 void RFTextLines::readFields() {
+    m_fields.clear(); // some may have been plain
+    m_filled = 0;
     do {
         const size_t begin = m_texts.size();
         const bool isText = marks == Marks::quotes ? readQuoted() : readEscaped();
