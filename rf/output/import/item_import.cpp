@@ -209,6 +209,8 @@ std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
         return value ? std::optional(value->view()) : std::nullopt;
     if (column.type == RFValueType::decimal) {
         const RFDecimal whole = value->view().decimal;
+        if (whole.scale() <= column.scale)
+            return value->view();
         value = table().fitToColumn(number, *value);
         if (value && m_misfit == Misfit::refused && !(value->view().decimal == whole) &&
             !isSameFraction(whole, value->view().decimal))

@@ -259,6 +259,8 @@ int SqliteStatement::bind(int parameter, const ShrDbBind& bind) {
     case RFValueType::real:
         return sqlite3_bind_double(statement, parameter, ShrDbWiden(value.real));
     case RFValueType::decimal: {
+        if (const auto whole = value.decimal.scale() == 0 ? value.decimal.toInteger() : std::nullopt)
+            return sqlite3_bind_int64(statement, parameter, *whole);
         // As a number if no digit is lost: a text never equals the result of a calculation.
         const double number = value.decimal.toDouble();
         const bool isExact = ShrDbFitsNumber(value.decimal);

@@ -67,7 +67,8 @@ RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
         }
         statement.sql.append(m_insertedFields);
         for (const int column : columns) {
-            statement.sql += column == columns.front() ? u"" : u", ";
+            if (column != columns.front())
+                statement.sql += u", ";
             appendNow(statement, row, column);
         }
         statement.sql += u" )";
@@ -171,7 +172,7 @@ void RFStatementBuilder::appendNow(RFRowStatement& statement, const RFUpdatedRow
     if (isEmptyText && (isNullByRule || !m_stored[column].hasEmptyText)) {
         value = RFValueView(value.type);
         statement.emptied.push_back(column);
-    } else if (meansEmptyText(row, column)) {
+    } else if (value.isNull() && meansEmptyText(row, column)) {
         value = RFValueView::ofText(u"");
         statement.emptied.push_back(column);
     }

@@ -15,11 +15,11 @@ constexpr int64_t kOne = 1'000'000;
 int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
     if (number.isNull())
         return kNone;
-    std::optional<int64_t> units = number.units();
-    for (int digit = number.scale(); units && digit < kDigits; ++digit)
-        units = std::abs(*units) < INT64_MAX / 100 ? std::optional(*units * 10) : std::nullopt;
     constexpr int64_t kLargest = INT64_MAX / 4; // two of them can be compared by their difference
-    return units && number.scale() <= kDigits && *units<kLargest&& * units> - kLargest ? *units : kNone;
+    constexpr int64_t kSteps[] = {kOne, 100'000, 10'000, 1000, 100, 10, 1}; // by digits behind the point
+    const std::optional<int64_t> units = number.units();
+    const int scale = number.scale();
+    return units && scale <= kDigits && std::abs(*units) < kLargest / kSteps[scale] ? *units * kSteps[scale] : kNone;
 }
 
 bool RFFileAmounts::isBalance(size_t column, size_t count) const {
