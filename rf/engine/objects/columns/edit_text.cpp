@@ -68,6 +68,19 @@ std::u16string patternOf(std::u16string_view text, ShrRegion region) {
     return usual;
 }
 
+// The last one, among the states of a report: the rows of a column write their days alike.
+struct DayOrder {
+    std::u16string day, usual, pattern;
+};
+
+const std::u16string& keptPatternOf(RFInstance& instance, const std::u16string& day) {
+    const ShrRegion& region = instance.formats.region();
+    DayOrder& kept = instance.states.of<DayOrder>();
+    if (kept.day != day || kept.usual != region.shortDate)
+        kept = {day, region.shortDate, patternOf(day, region)};
+    return kept.pattern;
+}
+
 // What a format writes around its numbers, such as "$".
 std::u16string signIn(std::u16string_view number) {
     constexpr std::u16string_view kDigits = u"0123456789";
@@ -210,7 +223,7 @@ ShrRegion rfRegionOfEditor(RFInstance& instance, int row, const RFColumnGob& col
     const RFProperty own = isCriterion ? rfFormatOfCriteria(column) : nullptr;
     const RFProperty format = own ? own : formatOfEditor(instance, column, type);
     if (format && hasDay(type))
-        region.shortDate = patternOf(dayInFormat(instance, row, format, type), region);
+        region.shortDate = keptPatternOf(instance, dayInFormat(instance, row, format, type));
     return region;
 }
 
