@@ -9,7 +9,6 @@
 #include <rowframe/services.h>
 
 #include <bit>
-#include <utility>
 
 namespace {
 
@@ -29,8 +28,8 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         now.hasNewWork |= (event >> 16) == RF_ITEM_CHANGING;
         break;
     case RF_ROW_FOCUS_CHANGED:
-        if (now.isShowing && now.keepWork && std::exchange(now.hasNewWork, false))
-            now.keepWork();
+        if (now.isShowing && now.keepWork && now.hasNewWork)
+            now.hasNewWork = !now.keepWork();
         break;
     case RF_KEY_PRESSED:
         if (takeKey(window, arguments[0], arguments[1]))

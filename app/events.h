@@ -12,8 +12,8 @@ struct Events {
     int64_t addedRows = 0, changedRows = 0, deletedRows = 0; // in the database, by the last update
     bool wasEdited = false;                                  // since the user got the window
 
-    bool hasNewWork = false;        // since keepWork was called
-    std::function<void()> keepWork; // once somebody has left a row: the program may be ended at any time
+    bool hasNewWork = false;        // since keepWork was done
+    std::function<bool()> keepWork; // once somebody has left a row: the program may be ended at any time
 
     bool isShowing = false;      // somebody looks at the window, so errors belong in boxes
     bool areErrorsKnown = false; // the user has read them, and tries the same again

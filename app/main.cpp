@@ -211,8 +211,14 @@ void showBeforeSaving(Report& report, const Options& options, const std::string&
     windowInput().isLetterWithRows = [&] { return letter.isWithRows(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
+    const auto asksNobody = [&] { return report.answerTo("rowframe.nouserprompt"); };
     if (areKept)
-        events().keepWork = [&] { keepWork(report, options); };
+        events().keepWork = [&, usual = asksNobody()] {
+            if (asksNobody() != usual) // a pasted block goes from row to row: its last step keeps all of it
+                return false;
+            keepWork(report, options);
+            return true;
+        };
     if (areKept && std::ranges::any_of(options.outputs, isReportFile, &Output::file))
         windowInput().saveFile = [&] {
             for (const Output& output : options.outputs)

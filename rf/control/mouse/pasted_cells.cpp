@@ -165,8 +165,8 @@ public:
             changes.takeBackLast(m_instance);
             changes.forgetTakenBack();
         }
+        m_instance.isQuiet = wasQuiet; // hosts may tell by it that the block is done
         rfGoToItem(m_report, start);
-        m_instance.isQuiet = wasQuiet;
         m_instance.stopIfEnded();
         if (areClosed)
             rfShowMessage(m_instance, u"None of these cells can be changed.");

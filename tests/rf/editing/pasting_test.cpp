@@ -117,6 +117,20 @@ TEST(Pasting, ValuesOfEveryTypeGoBackAndForth) {
     }
 }
 
+// Hosts that write a file when somebody leaves a row need not do that for each row of a block.
+TEST(Pasting, TheReportIsQuietUntilTheLastStepOfABlock) {
+    Form form(formOf({{"name"}}, R"(data("a", "b", "c",))", "processing=1"), 0, RF_EX_FORM_HABITS);
+    std::string quiet;
+    form.during = [&](int event, const int64_t* arguments) {
+        if (event == RF_ROW_FOCUS_CHANGED)
+            quiet += std::to_string(arguments[0]) + form.describe(u"rowframe.nouserprompt") + " ";
+    };
+    cvSetClipboardText(u"x\ny\nz\n");
+    form.press("Ctrl+V");
+    EXPECT_EQ(quiet, "2yes 3yes 1no ");
+    form.during = nullptr;
+}
+
 TEST(Pasting, CopiedCellsComeBackAsTheyWere) {
     Form form(formOf({{"a"}, {"b"}}, R"(data("x~ty", "1", "say ~"so~"", "2", "", "", "", "",))", "processing=1"), 0,
               RF_EX_FORM_HABITS);
