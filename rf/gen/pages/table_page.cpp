@@ -383,7 +383,7 @@ void TablePage::writeGroup(const Column& column) {
     heading.format = column.formatWithNull();
     m_writer.column(header, heading, {column.x, kPadding, std::max(right - column.x, 40.0), line()}, look(true),
                     u" name=" + column.name + std::u16string(kGrows));
-    double trailer = 0, below = 0;
+    double trailer = m_isTree ? 0 : line() / 2, below = 0; // air before the next group
     if (m_hasTotals && m_isTree) {
         below = hasTotalsBeside ? 0 : line();
         writeTotals(header, u"group " + number, kPadding + below);
