@@ -632,7 +632,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"day;item;amount;Kind\n2026-01-01;Rent;500,-;OUT\n2026-01-02;Wage;900;IN\n", "Kind may tell what went out",
          "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         {"day;item;amount;Art\n2026-01-01;Rent;500;Ausgaben\n2026-01-02;Tea;3;Ausgaben\n2026-01-03;Tea;-1;Ausgaben\n",
-         "Art may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Tea|null|-3\n2026-01-03|Tea|null|-1\n"},
+         "Art may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Tea|null|-3\n2026-01-03|Tea|null|1\n"},
         {"day;item;Paid out;Paid in\n2026-01-01;Rent;500;\n2026-01-02;Wage;;900\n", "Where Paid out went out",
          "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         {"day;item;amount;Left;Art\n2026-01-01;Wage;900;900;Pr.\n2026-01-02;Rent;500;400;Ro.\n2026-01-03;Tea;5;405;Pr."
@@ -704,6 +704,10 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;-3\n;-4\n5;0.00\n"),
               "null|null|null|-3\nnull|null|null|-4\nnull|null|null|5\n");
     EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;3\n;-3\n"), "null|null|null|-3\nnull|null|null|3\n");
+    EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n3;OUT\n-3;OUT\n"),
+              "null|null|null|-3\nnull|null|null|3\n");
+    EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n3;IN\n-3;OUT\n"),
+              "null|null|null|3\nnull|null|null|-3\n");
     EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT", "amount;Kind\n2;\n"),
               "line 2 has an amount, and nothing in Kind tells whether it went out");
     EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Aus\n2;\n").substr(0, 45),

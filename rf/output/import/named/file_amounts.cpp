@@ -146,6 +146,7 @@ public:
     struct Match {
         int summands = 0;
         double steps = 1;    // 10, 20 and 30 are 1, 2 and 3 steps: the fewer, the more likely is chance
+        double most = 0;     // of one column
         bool isWhole = true; // else a tax was rounded, or a number is an average
     };
     // Quantities alone are no sums.
@@ -162,7 +163,9 @@ public:
             }
             hasAmount |= i < amounts;
             match.summands = std::max(match.summands, summands);
-            match.steps *= std::abs(double(sum) / double(step));
+            const double steps = std::abs(double(sum) / double(step));
+            match.steps *= steps;
+            match.most = std::max(match.most, i < amounts ? steps : 0);
         }
         return hasAmount ? match : Match();
     }
@@ -208,14 +211,14 @@ std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t a
     while (end > 1 && std::popcount(m_filled[end - 1]) < std::popcount(m_filled[0]))
         --end;
     const auto isSum = [&](size_t row, const Tally& above) {
-        const auto [summands, steps, isWhole] = above.compare(row, amounts);
+        const auto [summands, steps, most, isWhole] = above.compare(row, amounts);
         if (summands == 0)
             return false;
         const bool isLast = row + 1 == rows(), isAtEnd = isLast || row + 1 == end;
         const int lacking = above.countLacking(row);
         const Named name = nameOf(row);
-        if (!isWhole && (summands == 1 || name != Named::sum))
-            return false;
+        if (!isWhole)
+            return summands > 1 && (name == Named::sum || (isLast && most >= kStepsBeyondChance));
         if (summands == 1 && name == Named::sum) // of one sale, or the balance of a month without payments
             return isLast && (lacking > 0 || nameOf(above.first) == Named::sum);
         if (summands == 1)

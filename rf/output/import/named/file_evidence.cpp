@@ -36,8 +36,6 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
             const std::optional<bool> isTaken = rfIsTaken(value.text);
             (!isTaken ? m_withWords : *isTaken ? m_withTaken : m_withGiven).insert(field);
         }
-        if (rfIsNumeric(type) && std::ranges::any_of(value.text, [](char16_t c) { return c >= u'1' && c <= u'9'; }))
-            (rfHasSign(value.text) ? m_withSigns : m_withoutSigns).insert(field);
         if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::moment)
             noteIfLarge(std::u16string(value.text), field);
         if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::text) {

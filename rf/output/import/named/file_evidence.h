@@ -33,8 +33,7 @@ public:
     Signs signsOf(size_t field) const;
     // Numbers above 1 without a sign for per cents.
     bool hasLargeNumbers(size_t field) const { return m_withLargeNumbers.contains(field); }
-    // Numbers with a sign and others without; of fields that tell debit or credit, each of them.
-    bool hasSomeSigns(size_t field) const { return m_withSigns.contains(field) && m_withoutSigns.contains(field); }
+    // Of fields that tell debit or credit: each of them.
     bool hasBothSides(size_t field) const { return m_withTaken.contains(field) && m_withGiven.contains(field); }
     // Something in it is no number, or begins with a zero as codes do; or no date; or neither debit nor credit.
     bool hasWords(size_t field) const { return m_withWords.contains(field); }
@@ -46,7 +45,6 @@ public:
 private:
     std::map<size_t, std::array<bool, 3>> m_isAllowed;
     std::map<size_t, Signs> m_signs;
-    std::set<size_t> m_withMilliseconds, m_withLargeNumbers, m_withWords, m_withSigns, m_withoutSigns, m_withTaken,
-        m_withGiven;
+    std::set<size_t> m_withMilliseconds, m_withLargeNumbers, m_withWords, m_withTaken, m_withGiven;
     std::set<std::u16string, std::less<>> m_wordsForNothing;
 };

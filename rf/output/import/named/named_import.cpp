@@ -444,10 +444,11 @@ private:
                     refuseTwo(textOf(target.field), textOf(field));
                 target.field = field;
                 m_isTaken = isTaken;
-                m_isReversed = isTaken && rfHasSign(textOf(field)) && m_unclear.hasSomeSigns(field);
+                m_isReversed = isTaken && isTakenBack(field, field, {});
             } else if (!word.empty() && shrIsSameText(textOf(field), word)) {
                 isKnown = true;
                 m_isTaken = isTaken;
+                m_isReversed = isTaken && isTakenBack(target.field, field, word);
             } else if (!word.empty()) {
                 unknown = field;
             }
@@ -463,6 +464,16 @@ private:
                                m_rows.place() + u" has \"" + textOf(*unknown) + u"\" in " + m_rows.names[*unknown] +
                                    u", and the select does not say whether that went out. If it " +
                                    (isTaken ? u"did: " : u"came in: ") + selectAs(target.column, more.name()));
+    }
+
+    // A payment that was cancelled has a minus among others without.
+    bool isTakenBack(size_t amount, size_t field, const std::u16string& word) {
+        if (!rfHasSign(valueOf(amount).text))
+            return false;
+        const auto [known, isNew] = m_withPlainAmounts.try_emplace({field, word}, false);
+        if (isNew)
+            known->second = m_unclear.hasPlainAmount(amount, field, word);
+        return known->second;
     }
 
     [[noreturn]] void refuseTwo(const std::u16string& one, const std::u16string& other) const {
@@ -661,9 +672,10 @@ private:
     std::map<size_t, bool> m_withDays;             // fields of texts
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
-    std::map<int, Answer> m_answers;              // by column
-    std::vector<std::u16string> m_leftOut;        // places of lines that are no rows
-    bool m_isTaken = false, m_isReversed = false; // the amount that is imported; by a minus among others without
+    std::map<int, Answer> m_answers;                                      // by column
+    std::vector<std::u16string> m_leftOut;                                // places of lines that are no rows
+    bool m_isTaken = false, m_isReversed = false;                         // the amount that is imported
+    std::map<std::pair<size_t, std::u16string>, bool> m_withPlainAmounts; // fields of a side, and their words
     std::optional<RFRowQuestions> m_questions;
     std::u16string m_wayOut; // for a line that was refused
 };

@@ -1,10 +1,12 @@
 #include "rf/output/import/named/unclear_values.h"
 
 #include "platform/locale.h"
+#include "rf/output/import/named/book_sides.h"
 #include "runtime/log.h"
 #include "runtime/settings.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
@@ -151,6 +153,24 @@ bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
     if (std::exchange(m_fields[field].type, type) != type || isNew)
         m_evidence.reset(); // it knows nothing of this field yet
     return !evidence().hasWords(field);
+}
+
+bool RFUnclearValues::hasPlainAmount(size_t amount, size_t field, std::u16string_view word) const {
+    bool isFound = false;
+    const std::unique_ptr<RFNamedRows> rows = m_openAgain();
+    const auto textOf = [&](size_t at) {
+        return at < rows->values.size() ? ShrTrim(rows->values[at].text) : std::u16string_view();
+    };
+    try {
+        rows->read([&] {
+            const std::u16string_view text = textOf(amount);
+            isFound = (word.empty() || shrIsSameText(textOf(field), word)) && !rfHasSign(text) &&
+                      std::ranges::any_of(text, [](char16_t c) { return ShrIsDigit(c) && c != u'0'; });
+            return !isFound;
+        });
+    } catch (const RFUnreadableFile&) { // the import reports it when it gets there
+    }
+    return isFound;
 }
 
 // 19% is 0.19. It is refused where other numbers of the column have no sign, as then a 7 may mean 7%.
