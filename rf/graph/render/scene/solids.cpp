@@ -81,8 +81,9 @@ void zivAddSlice3D(BGRScene& scene, BGRDRAWOBJECT slice, CVPoint centre, int rad
     depth *= grain;
     BGRDRAWOBJECT rim = slice.under(1);
     rim.isSeamless = true;
-    for (size_t i = 1; i < outline.size(); i++)
-        scene.addFace(rim, side(outline[i - 1], outline[i], z, depth), shade);
+    for (const size_t length : {2, 1}) // under each seam lies a longer piece, or paper would shine through
+        for (size_t i = length; i < outline.size(); i++)
+            scene.addFace(rim, side(outline[i - length], outline[i], z, depth), shade);
     scene.addFace(slice.under(1), side(centre, outline.front(), z, depth), shade);
     scene.addFace(slice.under(1), side(outline.back(), centre, z, depth), shade);
     outline.push_back(centre);
