@@ -1,7 +1,10 @@
 // What people wait for while they edit: Tab among a million rows beside Tab among fifty, a typed letter beside that in
-// a bare line edit, a screen over a long drop-down report beside one over a short one, and a million pasted cells.
+// a bare line edit, a screen over a long drop-down report beside one over a short one, and a million pasted cells
+// beside a spreadsheet's.
 #include "include/rowframe/editing.h"
+#include "bench/processes.h"
 #include "bench/ratio.h"
+#include "platform/files.h"
 #include "rf/control/control_window.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -131,6 +134,14 @@ void screenOverALongDropDown(benchmark::State& state) {
         state, [&] { paint(overLong); }, [&] { paint(overShort); });
 }
 
+double spreadsheetSeconds(int lines) {
+    const CVTempFile answer(u".txt");
+    usedBy({"/usr/bin/python3", ROWFRAME_BENCH_SOURCES "/spreadsheet.py", std::to_string(lines)}, answer.path());
+    double seconds = 0;
+    std::ifstream(answer.path()) >> seconds;
+    return seconds;
+}
+
 // All rows get new texts, and Ctrl+Z gives them the old ones again.
 void pastedCells(benchmark::State& state) {
     constexpr int kLines = 125'000;
@@ -155,6 +166,7 @@ void pastedCells(benchmark::State& state) {
         state.counters["undo_ms"] = secondsOfKey(Qt::Key_Z) * 1e3;
         if (lastItem() != u"0")
             state.SkipWithError("it was not taken back");
+        state.counters["spreadsheet_ms"] = spreadsheetSeconds(kLines) * 1e3;
     }
 }
 
