@@ -1,6 +1,7 @@
 // The lines of the axes: ticks, grids and origin lines, and in 3-D the floor, the walls and the axis of the series.
 #include "rf/graph/render/parts/axis_labels.h"
 
+#include <climits>
 #include <cmath>
 
 namespace {
@@ -227,14 +228,13 @@ void DrawSeriesAxis(const BGRDrawing& drawing) {
         return layout.view.ProjectPoint({x + outwards * layout.labelDistance(), y, Axis::depthOfSeries(drawing, turn)})
             .flat();
     };
-    const auto hasRoom = [&](const BGRLettering& tried) {
-        return count < 2 || tried.escapement() != 0 ||
-               tried.lineHeight() * 4 / 5 < std::abs(placeOf(count - 1).y - placeOf(count - 2).y);
-    };
+    const int spacing = count < 2 ? INT_MAX : std::abs(placeOf(count - 1).y - placeOf(count - 2).y);
     if (drawing.rules.isModernLook && !layout.area(BGRArea::legend).isEmpty() &&
-        !hasRoom(drawing.scene.lettering(axis.labelText)))
+        drawing.scene.lettering(axis.labelText).lineHeight() > spacing)
         return;
-    const BGRLettering& lettering = drawing.letteringThat(axis.labelText, hasRoom);
+    const BGRLettering& lettering = drawing.letteringThat(axis.labelText, [&](const BGRLettering& tried) {
+        return tried.escapement() != 0 || tried.lineHeight() * 4 / 5 < spacing;
+    });
     const int air = lettering.lineHeight() / 10;
     const BGRTextAlignment alignment = {layout.isFromLeft ? BGRAlignment::right : BGRAlignment::left,
                                         layout.isFromBelow ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
