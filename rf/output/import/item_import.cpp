@@ -204,6 +204,9 @@ std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
         const bool fits = column.length <= 1 || text->size() < column.length;
         return fits ? std::optional(RFValueView::ofText(*text, column.type)) : std::nullopt;
     }
+    if (const auto day = column.type == RFValueType::date ? shrPlainMoment(*text, m_region) : std::nullopt;
+        day && !day->hasTime())
+        return RFValueView::ofDateTime(*day, RFValueType::date);
     std::optional<RFValue> value = parse(*text, column.type, rfDigitsKept(column));
     if (!value || value->isNull())
         return value ? std::optional(value->view()) : std::nullopt;

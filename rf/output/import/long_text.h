@@ -25,6 +25,13 @@ public:
     size_t findEnd(size_t at, Ends ends) {
         while (has(at + 1)) {
             const std::u16string_view left = std::u16string_view(m_text).substr(m_taken);
+            constexpr size_t kAtOnce = 16; // which a processor compares together
+            for (bool isNear = false; at + kAtOnce <= left.size(); at += kAtOnce) {
+                for (size_t i = 0; i < kAtOnce; ++i)
+                    isNear |= ends(left[at + i]);
+                if (isNear)
+                    break;
+            }
             at = size_t(std::find_if(left.begin() + at, left.end(), ends) - left.begin());
             if (at < left.size())
                 break;

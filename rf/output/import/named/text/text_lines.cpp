@@ -103,7 +103,7 @@ void RFTextLines::readFields() {
 }
 
 void RFTextLines::addField(Field field) {
-    m_fields.push_back(field);
+    m_fields.emplace_back() = field;
     if (field.size > 0)
         m_filled = m_fields.size();
 }

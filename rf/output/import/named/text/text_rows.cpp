@@ -121,7 +121,7 @@ public:
         m_values.clear();
         for (const RFTextLines::Field& field : m_lines.fields()) {
             const std::u16string_view text = textOf(field);
-            m_values.push_back({kindOf(field, text), withoutFormula(text)});
+            m_values.emplace_back() = {kindOf(field, text), withoutFormula(text)};
         }
         values = std::span(m_values).first(std::min(m_values.size(), names.size()));
         return true;
