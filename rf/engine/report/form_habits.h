@@ -53,6 +53,7 @@ public:
     bool changesAreTakenBack() const { return m_areOn; }  // by Ctrl+Z, until they are saved
     bool joinedItemsFollow() const { return m_areOn; }    // what is typed, before the rows are read again
     bool hostsKeepRecords() const { return m_areOn; }     // a host may refuse that a user deletes or replaces one
+    bool readOnlyRowsStay() const { return m_areOn; }     // and no button adds others to them
     bool refusedRowsSpareOthers() const { return m_areOn; } // in an update
     bool newRecordsEndQuery() const { return m_areOn; }
     bool keysPressSave() const { return m_areOn; }      // the report's own button, by Ctrl+S

@@ -53,6 +53,19 @@ TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(Buttons, LeaveTheRowsOfAReadOnlyReportAlone) {
+    Form form(
+        formOf({{"a"}}, "data(\"a\", \"b\",) " + button("add", 11, "header", 60) + button("drop", 10, "header", 120)),
+        0, RF_EX_FORM_HABITS);
+    form.modify(u"rowframe.readonly=yes");
+    form.click({80, 10});
+    form.click({140, 10});
+    EXPECT_EQ(form.rows(), "a b");
+    form.modify(u"rowframe.readonly=no");
+    form.click({140, 10});
+    EXPECT_EQ(form.rows(), "b");
+}
+
 TEST(Buttons, WhoDeletesWhatOthersBelongToReadsSo) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"CREATE TABLE shippers (n INTEGER PRIMARY KEY); INSERT INTO shippers VALUES (1);"

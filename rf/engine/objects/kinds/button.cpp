@@ -4,6 +4,7 @@
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 
 using rfattribute::ownerAs;
@@ -81,6 +82,11 @@ int RFButtonGob::Accept(IRFVisitor& visitor) {
 }
 
 bool RFButtonGob::isEnabled(RFInstance& instance, int row) const {
+    using enum RFButtonAction;
+    constexpr RFButtonAction kChangeRows[] = {deleteRow, appendRow, insertRow};
+    if (instance.report->settings.isReadOnly && !instance.isQueryMode && rfFormHabits(instance).readOnlyRowsStay() &&
+        std::ranges::count(kChangeRows, RFButtonAction(rfInstanceEvalInteger(instance, row, action))))
+        return false;
     return enabled ? rfInstanceEvalInteger(instance, row, enabled) != 0 : isEnabledByDefault;
 }
 
