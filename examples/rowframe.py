@@ -444,8 +444,7 @@ class Report(Path):
         rf = self._library
 
         def hear(window, _message, event, _window, _host, report):
-            arguments = c.cast(rf.rfGetNotifyArgs(0, report), c.POINTER(c.c_int64))
-            given = answer(event >> 16, arguments)
+            given = answer(event >> 16, (c.c_int64 * 8).from_address(rf.rfGetNotifyArgs(0, report)))
             if given is not None:
                 rf.rfSetRC(0, given, report)
             return 0

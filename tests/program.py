@@ -167,6 +167,8 @@ prints("a list column is sorted by its words", "^id 512 510 504 511 508 509 505 
        "rowframe orders.srf --db sales.db --sort 'customer d, id d' | cut -f1 | xargs")
 prints("filter and sort", "^amount 8268.00 ",
        "rowframe sales.srf --db sales.db --filter 'amount > 8000' --sort 'amount d' | cut -f7 | xargs")
+prints("a filter that no row fits", "no row fits --filter region = 'Nroth'",
+       """rowframe sales.srf --db sales.db --filter "region = 'Nroth'" -o none.pdf 2>&1""")
 prints("a filter sees the rows in their order", "^id region 2 South$",
        "rowframe regions.srf --db new.db --import new.csv --update && "
        "rowframe regions.srf --db new.db --sort 'id d' --filter 'getrow() = 1' | xargs")

@@ -86,7 +86,7 @@ class Slots(WithSales):
 
     def test_a_function_answers_events(self):
         def refuse_two(event, arguments):
-            return 1 if event == rf.RF_ROW_FOCUS_CHANGING and arguments[1] == 2 else None
+            return 1 if event == rf.RF_ROW_FOCUS_CHANGING and list(arguments)[1] == 2 else None
         self.report.listen(refuse_two)
         del refuse_two
         gc.collect()
