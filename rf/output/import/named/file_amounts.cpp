@@ -79,14 +79,20 @@ RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount,
     return best;
 }
 
-// Their number between two balances, counted from the oldest row.
-size_t RFFileAmounts::findPayments(Order order) const {
+RFFileAmounts::Balances RFFileAmounts::findBalances() const {
+    if (rows() < 3 || m_columns == 0)
+        return {};
+    const Balances found = findBalances(Order::oldestFirst);
+    return found.rows.empty() ? findBalances(Order::newestFirst) : found;
+}
+
+RFFileAmounts::Balances RFFileAmounts::findBalances(Order order) const {
     constexpr int64_t kStepsBeyondChance = 1000;
-    const auto place = [&](size_t row) { return order == Order::oldestFirst ? row : rows() - 1 - row; };
+    const size_t last = rows() - 1; // all rows are counted from the oldest one
+    const auto place = [&](size_t row) { return order == Order::oldestFirst ? row : last - row; };
     const auto amountOf = [&](size_t row) { return at(place(row), 0); };
-    const size_t last = rows() - 1;
-    if (amountOf(0) == kNone || amountOf(last) == kNone || amountOf(last) == 0)
-        return 0;
+    if (amountOf(0) == kNone || !isAmount(place(last), 0))
+        return {};
     uint64_t common = ~uint64_t(0); // that all payments have
     int64_t sum = amountOf(0), step = sum;
     bool isIn = sum > 0, isOut = sum < 0;
@@ -100,28 +106,18 @@ size_t RFFileAmounts::findPayments(Order order) const {
         isOut |= amount < 0;
         if (sum != amountOf(last))
             continue;
-        size_t next = end + 1;
-        while (next <= last && hasLess(next))
-            ++next;
-        const bool haveLess = next > last && hasLess(0), isBeyondChance = std::abs(sum / step) >= kStepsBeyondChance;
-        if ((haveLess || end + 1 == last) && haveLess + (isIn && isOut) + isBeyondChance > 1)
-            return end;
+        std::vector<size_t> balances = {place(0)};
+        while (end + balances.size() <= last && hasLess(end + balances.size()))
+            balances.push_back(place(end + balances.size()));
+        const bool haveLess = end + balances.size() > last && hasLess(0);
+        if ((!haveLess && end + 1 < last) ||
+            haveLess + (isIn && isOut) + (std::abs(sum / step) >= kStepsBeyondChance) < 2)
+            continue;
+        if (!haveLess)
+            balances = {place(0), place(last)};
+        std::ranges::sort(balances);
+        return {balances, place(last), std::min(place(0), place(end)), std::max(place(0), place(end))};
     }
-    return 0;
-}
-
-RFFileAmounts::Balances RFFileAmounts::findBalances() const {
-    const size_t last = rows() - 1;
-    for (const Order order : {Order::oldestFirst, Order::newestFirst})
-        if (const size_t count = rows() > 2 && m_columns > 0 ? findPayments(order) : 0; count > 0) {
-            const bool isOldestFirst = order == Order::oldestFirst;
-            Balances found = {
-                {}, isOldestFirst ? last : 0, isOldestFirst ? 0 : last - count, isOldestFirst ? count : last};
-            for (size_t row = 0; row <= last; ++row)
-                if (row < found.first || row > found.last || row == (isOldestFirst ? 0 : last))
-                    found.rows.push_back(row);
-            return found;
-        }
     return {};
 }
 

@@ -88,7 +88,7 @@ private:
     class Tally;
     enum class Order { oldestFirst, newestFirst };
     bool isBalanceOf(size_t column, size_t amount, size_t other, Order order) const;
-    size_t findPayments(Order order) const;
+    Balances findBalances(Order order) const;
 
     size_t m_columns;
     std::deque<int64_t> m_units; // of millions of rows, which no list should move

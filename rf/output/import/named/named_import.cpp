@@ -251,10 +251,10 @@ private:
             const auto answer = m_answers.find(column);
             if (answer == m_answers.end())
                 continue;
-            std::u16string_view text = ShrTrim(valueOf(field).text);
+            std::u16string_view text = m_rows.trimmed(field);
             for (const Source& source : answer->second.sources)
                 if (text.empty() && source.word.empty())
-                    text = ShrTrim(valueOf(source.field).text);
+                    text = m_rows.trimmed(source.field);
             const auto isIt = [&](const RFSelectAnswer::Part& part) {
                 return part.isTaken && part.text == text && (text.empty() || answer->second.sources.empty());
             };
@@ -434,7 +434,7 @@ private:
         const auto answer = m_answers.find(target.column);
         if (answer == m_answers.end())
             return;
-        const auto textOf = [this](size_t field) { return std::u16string(ShrTrim(valueOf(field).text)); };
+        const auto textOf = [this](size_t field) { return std::u16string(m_rows.trimmed(field)); };
         const auto hasAmount = [&](size_t field) { return isNotZero(textOf(field)); };
         std::optional<size_t> unknown; // its word is not among those that the select has
         bool isKnown = false;

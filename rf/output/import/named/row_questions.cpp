@@ -89,9 +89,6 @@ RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
 
 void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     constexpr size_t kMostFields = 64;
-    const auto textOf = [&](const Field& field) {
-        return field.number < rows.values.size() ? ShrTrim(rows.values[field.number].text) : std::u16string_view();
-    };
     if (m_firstRow < 0) {
         m_firstRow = row;
         for (const Field& field : m_fields.texts) // SQLite keeps days as texts
@@ -108,11 +105,11 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
         if (i < m_sums.size() && !item.isNull())
             m_sums[i] = m_sums[i] + number;
         m_units.push_back(RFFileAmounts::unitsOf(number));
-        if (m_units[i] < 0 && m_units[i] != kNone && !rfHasSign(textOf(m_fields.numbers[i])))
+        if (m_units[i] < 0 && m_units[i] != kNone && !rfHasSign(rows.trimmed(m_fields.numbers[i].number)))
             m_turned.push_back(i);
     }
     for (size_t i = 0; i < m_leftOut.size(); ++i)
-        m_units.push_back(m_leftOut[i].read(textOf(m_fields.leftOut[i])));
+        m_units.push_back(m_leftOut[i].read(rows.trimmed(m_fields.leftOut[i].number)));
     uint64_t filled = 0;
     for (size_t field = 0; field < std::min(rows.values.size(), kMostFields); ++field)
         filled |= uint64_t(!rows.values[field].text.empty()) << field;
@@ -127,10 +124,8 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows) {
-    const auto isFilled = [&](const Field& field) {
-        return field.number < rows.values.size() && !rows.values[field.number].text.empty();
-    };
-    if (std::ranges::none_of(m_fields.numbers, isFilled)) // the heading of a group
+    const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
+    if (std::ranges::all_of(m_fields.numbers, isBlank)) // the heading of a group
         return;
     m_amounts.addBreak();
     m_written.addBreak();
@@ -253,8 +248,7 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
     std::u16string_view name;
     bool hasDay = false, isDayless = false;
     for (const Field& field : m_fields.texts) {
-        const std::u16string_view text =
-            field.number < rows.values.size() ? ShrTrim(rows.values[field.number].text) : std::u16string_view();
+        const std::u16string_view text = rows.trimmed(field.number);
         const bool isText = std::ranges::any_of(text, ShrIsAlphabetic);
         if (isDay(field) && std::ranges::any_of(text, ShrIsDigit)) { // also one that is mistyped
             hasDay = true;

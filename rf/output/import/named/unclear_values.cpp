@@ -158,13 +158,10 @@ bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
 bool RFUnclearValues::hasPlainAmount(size_t amount, size_t field, std::u16string_view word) const {
     bool isFound = false;
     const std::unique_ptr<RFNamedRows> rows = m_openAgain();
-    const auto textOf = [&](size_t at) {
-        return at < rows->values.size() ? ShrTrim(rows->values[at].text) : std::u16string_view();
-    };
     try {
         rows->read([&] {
-            const std::u16string_view text = textOf(amount);
-            isFound = (word.empty() || shrIsSameText(textOf(field), word)) && !rfHasSign(text) &&
+            const std::u16string_view text = rows->trimmed(amount);
+            isFound = (word.empty() || shrIsSameText(rows->trimmed(field), word)) && !rfHasSign(text) &&
                       std::ranges::any_of(text, [](char16_t c) { return ShrIsDigit(c) && c != u'0'; });
             return !isFound;
         });
