@@ -677,6 +677,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
           "day;item;amount\n2026-01-01;Card payment;-5\n;Bakery Smith;\n2026-01-02;Rent;-500\n",
           "day;item;amount\n2026-01-31;Amaiera;400.05\n2026-01-02;Rent;-500.05\n2026-01-01;Hasiera;900.10\n",
           "item;qty;amount\nTea;1;10.43\nCup;2;24.12\nTotal;5;34.55\n",
+          "item;amount;Kind\nRent;500.00;Debit\nWage;900.00;\n",
           "day;item;Tulot;Menot\n2026-01-01;Tea;1 050,50 \u20AC;\n2026-01-02;Cup;;7,10 \u20AC\n;Yht.;1 "
           "050,50;7,10\n"}) {
         SavedReport report(bookOf({}));
@@ -708,7 +709,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
               "null|null|null|-3\nnull|null|null|3\n");
     EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n3;IN\n-3;OUT\n"),
               "null|null|null|3\nnull|null|null|-3\n");
-    EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT", "amount;Kind\n2;\n"),
+    EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT", "amount;Kind\n2;\n"), "null|null|null|2\n");
+    EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n2;\n"),
               "line 2 has an amount, and nothing in Kind tells whether it went out");
     EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Aus\n2;\n").substr(0, 45),
               "the file has not all that the select names in");

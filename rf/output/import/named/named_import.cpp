@@ -449,7 +449,7 @@ private:
                 isKnown = true;
                 m_isTaken = isTaken;
                 m_isReversed = isTaken && isTakenBack(target.field, field, word);
-            } else if (!word.empty()) {
+            } else if (!word.empty() && !(textOf(field).empty() && isTaken)) { // beside "Debit" it may be blank
                 unknown = field;
             }
         if (isKnown || !unknown || !hasAmount(target.field))

@@ -398,13 +398,14 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
     const auto isBalance = [this](size_t column) {
         return rfNamesBalance(m_fields.numbers[column].name) || m_amounts.isBalance(column, m_fields.amounts);
     };
-    size_t amounts = 0; // more than one are in and out, or an amount and its tax
+    std::vector<size_t> amounts; // more than one are in and out, or an amount and its tax
     for (size_t other = 0; other < m_fields.amounts; ++other)
-        amounts += !isBalance(other);
-    if (isRight(field) || amounts != 1 || isBalance(amount) || m_amounts.rows() == 0)
+        if (!isBalance(other))
+            amounts.push_back(other);
+    if (isRight(field) || amounts.empty() || amount != amounts[0] || m_amounts.rows() == 0)
         return;
-    const bool hasDay = day != m_fields.texts.end();
-    for (size_t i = 0; i < m_leftOut.size() && hasDay; ++i) {
+    const bool hasPayments = amounts.size() == 1 && day != m_fields.texts.end();
+    for (size_t i = 0; i < m_leftOut.size() && hasPayments; ++i) {
         const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, amount, isNewestFirst(*day));
         if (against.empty() || with.empty()) // what one owes, or has left, always goes the other way
             continue;
@@ -415,7 +416,7 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
             ifRight(field));
     }
     for (size_t i = 0; i < m_leftOut.size() && !rfReadAnswer(field.name); ++i)
-        if (tellsSides(amount, i, hasDay)) {
+        if (tellsSides(amount, i, hasPayments)) {
             askForSide(doubts, amount, i);
             if (std::ranges::all_of(m_leftOut[i].words, isKnownSide))
                 return;
@@ -423,15 +424,16 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
 }
 
 // Words that are known for it, such as OUT, or two others, which are left out beside amounts without a sign. Where
-// nothing has a day, only debit and credit are.
-bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasDay) const {
+// nothing has a day, or there are several amounts, only debit and credit are.
+bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
     const bool isBlank = words.size() == 1 && words[0].size() == 1; // "-" for no value
     const auto isTaken = [](const std::u16string& word) { return rfIsTaken(word) == true; };
     const auto isGiven = [](const std::u16string& word) { return rfIsTaken(word) == false; };
-    const bool isOfBook = rfNamesSides(m_fields.leftOut[side].name) ||
+    const auto isDebit = [&](const std::u16string& word) { return isTaken(word) && word.size() > 1; }; // no country
+    const bool isOfBook = rfNamesSides(m_fields.leftOut[side].name) || std::ranges::all_of(words, isDebit) ||
                           (std::ranges::any_of(words, isTaken) && std::ranges::any_of(words, isGiven));
-    if (!isRead || hasNumbers || words.empty() || isBlank || !(hasDay || isOfBook))
+    if (!isRead || hasNumbers || words.empty() || isBlank || !(hasPayments || isOfBook))
         return false;
     std::vector<int> above(words.size() + 1); // by word: there may be a refund among them
     bool hasSigns = false;
@@ -484,18 +486,21 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
 // Two fields of which each row fills one, for a column that has none. The other one is blank or 0.00.
 void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
     const auto isPair = [&](size_t one, size_t other) {
+        const std::optional<bool> side = rfSideNamed(m_fields.leftOut[one].name);
+        const bool areNamed = side && rfSideNamed(m_fields.leftOut[other].name) == !*side;
+        if (!areNamed && !(m_fields.isEmptyForCertain && !m_days.empty() && m_leftOut[one].isNumber() &&
+                           m_leftOut[other].isNumber()))
+            return false;
         const size_t begin = m_fields.numbers.size();
         size_t filled = 0, both = 0; // a sum may have both, or a fee that came back
-        for (size_t row = 0; row < m_amounts.rows(); ++row) {
+        for (size_t row = 0; row < m_amounts.rows() && (areNamed ? 2 * both <= m_amounts.rows() : both == 0); ++row) {
             const bool hasOne = m_amounts.isAmount(row, begin + one), hasOther = m_amounts.isAmount(row, begin + other);
             filled += hasOne || hasOther;
-            both += hasOne && hasOther && nameOf(row) != Named::sum && nameOf(row) != Named::dayless;
+            if (const Named name = hasOne && hasOther ? nameOf(row) : Named::sum; name != Named::sum)
+                both += name != Named::dayless;
         }
-        const std::optional<bool> side = rfSideNamed(m_fields.leftOut[one].name);
-        if (side && rfSideNamed(m_fields.leftOut[other].name) == !*side)
-            return filled > 0 && 2 * both <= filled;
-        return m_fields.isEmptyForCertain && !m_days.empty() && m_leftOut[one].isNumber() &&
-               m_leftOut[other].isNumber() && both == 0 && 3 * filled >= m_amounts.rows(); // also beside balances
+        return areNamed ? filled > 0 && 2 * both <= filled
+                        : both == 0 && 3 * filled >= m_amounts.rows(); // also beside balances
     };
     for (size_t one = 0; one < m_leftOut.size() && m_fields.emptyAmount != 0; ++one)
         for (size_t other = one + 1; other < m_leftOut.size(); ++other) {

@@ -69,7 +69,7 @@ private:
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool goesBothWays(const Field& amount) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
-    bool tellsSides(size_t amount, size_t side, bool hasDay) const;
+    bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
     std::u16string selectSides(size_t amount, size_t side, const std::function<bool(size_t word)>& isOut) const;
     std::optional<bool> isNewestFirst(const Field& day) const;
     std::u16string whatWentOut(size_t amount, const std::vector<size_t>& with,
