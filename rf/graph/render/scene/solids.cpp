@@ -81,7 +81,8 @@ void zivAddSlice3D(BGRScene& scene, BGRDRAWOBJECT slice, CVPoint centre, int rad
     depth *= grain;
     BGRDRAWOBJECT rim = slice.under(1);
     rim.isSeamless = true;
-    for (const size_t length : {2, 1}) // under each seam lies a longer piece, or paper would shine through
+    for (const size_t length :
+         {size_t(2), size_t(1)}) // under each seam lies a longer piece, or paper would shine through
         for (size_t i = length; i < outline.size(); i++)
             scene.addFace(rim, side(outline[i - length], outline[i], z, depth), shade);
     scene.addFace(slice.under(1), side(centre, outline.front(), z, depth), shade);
