@@ -704,9 +704,14 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n2;3\n"), "line 2 has two amounts: 2 and 3");
     EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;-3\n;-4\n5;0.00\n"),
               "null|null|null|-3\nnull|null|null|-4\nnull|null|null|5\n");
-    EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;3\n;-3\n"), "null|null|null|-3\nnull|null|null|3\n");
-    EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n3;OUT\n-3;OUT\n"),
-              "null|null|null|-3\nnull|null|null|3\n");
+    EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;3\n;5\n;-3\n"),
+              "null|null|null|-3\nnull|null|null|-5\nnull|null|null|3\n");
+    EXPECT_EQ(importAs(u"amount", u"In -Out", "In;Out\n;-3\n;-5\n;3\n"),
+              "null|null|null|-3\nnull|null|null|-5\nnull|null|null|-3\n");
+    EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n3;OUT\n5;OUT\n-3;OUT\n"),
+              "null|null|null|-3\nnull|null|null|-5\nnull|null|null|3\n");
+    EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n-3;OUT\n-5;OUT\n3;OUT\n"),
+              "null|null|null|-3\nnull|null|null|-5\nnull|null|null|-3\n");
     EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n3;IN\n-3;OUT\n"),
               "null|null|null|3\nnull|null|null|-3\n");
     EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT", "amount;Kind\n2;\n"), "null|null|null|2\n");

@@ -155,19 +155,20 @@ bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
     return !evidence().hasWords(field);
 }
 
-bool RFUnclearValues::hasPlainAmount(size_t amount, size_t field, std::u16string_view word) const {
-    bool isFound = false;
+bool RFUnclearValues::areMostPlain(size_t amount, size_t field, std::u16string_view word) const {
+    int64_t more = 0;
     const std::unique_ptr<RFNamedRows> rows = m_openAgain();
     try {
         rows->read([&] {
             const std::u16string_view text = rows->trimmed(amount);
-            isFound = (word.empty() || shrIsSameText(rows->trimmed(field), word)) && !rfHasSign(text) &&
-                      std::ranges::any_of(text, [](char16_t c) { return ShrIsDigit(c) && c != u'0'; });
-            return !isFound;
+            const bool isNotZero = std::ranges::any_of(text, [](char16_t c) { return ShrIsDigit(c) && c != u'0'; });
+            if (isNotZero && (word.empty() || shrIsSameText(rows->trimmed(field), word)))
+                more += rfHasSign(text) ? -1 : 1;
+            return true;
         });
     } catch (const RFUnreadableFile&) { // the import reports it when it gets there
     }
-    return isFound;
+    return more > 0;
 }
 
 // 19% is 0.19. It is refused where other numbers of the column have no sign, as then a 7 may mean 7%.

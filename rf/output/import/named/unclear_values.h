@@ -37,8 +37,8 @@ public:
     bool mayBeAmount(size_t field, std::u16string_view text);
     // The field holds nothing else than numbers or dates, or with no type than "debit" and "credit".
     bool holdsOnly(RFValueType type, size_t field);
-    // Some amount of the field has no sign, where another field has the word.
-    bool hasPlainAmount(size_t amount, size_t field, std::u16string_view word) const;
+    // Most amounts of the field have no sign, of all or beside a word in another field.
+    bool areMostPlain(size_t amount, size_t field, std::u16string_view word) const;
     bool hasBothSides(size_t field) { return evidence().hasBothSides(field); }
     // Spreadsheets show a long number as 4.00638E+12, and save what they show.
     void noteIfShortened(size_t field, std::u16string_view text);
