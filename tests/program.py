@@ -338,14 +338,14 @@ prints("a last row that has a value for each column, but calls itself a sum, is 
        "rowframe --db guesses.db --select 'select code, price from p' --import total.csv 2>&1")
 for doubt, file, content in (
         ("shortened: save all its digits", "codes.csv", r"name;code\nx;4.00638E+12\n"),
-        ("Take it out of the file", "sums.csv", r"name;price\nA;5\nB;6\nTotal;11\n"),
-        ("Take it out of the file", "balances.csv", r"name;price\nAnfangssaldo;5\nB;6\nEndsaldo;11\n"),
+        ("take it out of the file", "sums.csv", r"name;price\nA;5\nB;6\nTotal;11\n"),
+        ("take it out of the file", "balances.csv", r"name;price\nAnfangssaldo;5\nB;6\nEndsaldo;11\n"),
         ("leave the field empty, and else put it in quotes", "nulls.csv", r"name,code\nx,NULL\n"),
         ("a select without this column", "several.json", r'[{"name": "x", "price": 5, "goods": [{"id": 1, "code": "y"}, {"id": 2}]}]'),
         ("Call it .D/C. if it says", "bank.csv", r"name;;price\nA;S;5\nB;H;6\n"),
-        ("B/A may tell debit", "banka.csv", r"name;B/A;price\nA;B;5\nB;A;6\n"),
+        ("B/A may tell what went out", "banka.csv", r"name;B/A;price\nA;B;5\nB;A;6\n"),
         ("the amounts may be in Soll and Haben", "sides.csv", r"name;Soll;Haben\nA;5;\nB;;6\n"),
-        ("Type may tell debit", "debits.csv", r"name;Type;price\nA;DR;5\nB;DR;6\n"),
+        ("Type may tell what went out", "debits.csv", r"name;Type;price\nA;DR;5\nB;DR;6\n"),
         ("code as .goods code.", "orders.json", r'[{"name": "x", "price": 5, "goods": {"id": 1, "code": "y"}}]'),
         ("the setting CodePage decides", "words.csv", None)):
     write = (f"printf '{content}' >{file}" if content else

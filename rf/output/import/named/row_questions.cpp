@@ -442,7 +442,7 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
             above[byRow[row]] += m_amounts.at(row, amount) > 0 ? 1 : -1;
             hasSigns |= m_amounts.at(row, amount) < 0;
         }
-    if (isOfBook || std::ranges::all_of(words, isKnownSide)) {
+    if (std::ranges::all_of(words, isKnownSide) || (isOfBook && std::ranges::any_of(words, isKnownSide))) {
         int wrong = 0;
         for (size_t word = 0; word < words.size(); ++word)
             wrong += rfMayGoOut(words[word]) == true ? above[word + 1] : 0;
@@ -451,7 +451,8 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
     return words.size() == 2 && !hasSigns && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
            !std::ranges::all_of(words, isAnswer) &&
-           (rfNamesBoth(m_fields.leftOut[side].name, words[0], words[1]) || goesBothWays(m_fields.numbers[amount]));
+           (isOfBook || rfNamesBoth(m_fields.leftOut[side].name, words[0], words[1]) ||
+            goesBothWays(m_fields.numbers[amount]));
 }
 
 // Amounts went in and out where a text is called "Payer/Buyer", where the file is of one account, or where the table
