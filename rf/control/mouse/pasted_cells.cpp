@@ -165,7 +165,9 @@ public:
             changes.takeBackLast(m_instance);
             changes.forgetTakenBack();
         }
-        m_instance.isQuiet = wasQuiet; // hosts may tell by it that the block is done
+        if (isDone && rfCurrentRow(m_report) == start.row)
+            stepAside(rows, start);
+        m_instance.isQuiet = wasQuiet; // hosts may tell by it that the step back ends the block
         rfGoToItem(m_report, start);
         m_instance.stopIfEnded();
         if (areClosed)
@@ -181,6 +183,21 @@ public:
     }
 
 private:
+    // A row by its id, because accepting a value may move it, with its former index to find it quickly.
+    struct Row {
+        int32_t id;
+        int index;
+    };
+
+    // To another row of the block, if it has one: else there would be no step back.
+    void stepAside(const std::vector<std::vector<Row>>& areas, const RFCurrentItem& start) {
+        for (const std::vector<Row>& rows : areas)
+            for (const Row& row : rows)
+                if (const int index = m_table.primary.FindRowById(row.id, row.index);
+                    index >= 0 && index + 1 != start.row)
+                    return void(rfGoToItem(m_report, {index + 1, start.column, start.object}));
+    }
+
     // Screen readers announce the current item by themselves, but none of the others.
     void announce(const std::vector<RFSeenCells>& areas, size_t leastHeight) const {
         for (const RFSeenCells& area : areas)
@@ -188,12 +205,6 @@ private:
                 m_control.accessible().say(
                     rfWordsForCells(m_work == Work::pasting ? u"Pasted" : u"Erased", down, area.fields.size()));
     }
-
-    // A row by its id, because accepting a value may move it, with its former index to find it quickly.
-    struct Row {
-        int32_t id;
-        int index;
-    };
 
     std::vector<Row> rowsOf(const RFSeenCells& area) const {
         std::vector<Row> rows;

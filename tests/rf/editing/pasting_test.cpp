@@ -128,6 +128,13 @@ TEST(Pasting, TheReportIsQuietUntilTheLastStepOfABlock) {
     cvSetClipboardText(u"x\ny\nz\n");
     form.press("Ctrl+V");
     EXPECT_EQ(quiet, "2yes 3yes 1no ");
+    // The last row that is filled is the one where people stand.
+    form.press("Down, Down, Shift+Up, Shift+Up");
+    quiet.clear();
+    form.press("Delete");
+    EXPECT_EQ(form.rows(), "null null null");
+    EXPECT_EQ(form.currentRow(), 3);
+    EXPECT_TRUE(quiet.ends_with(" 1yes 3no ")) << quiet;
     form.during = nullptr;
 }
 
