@@ -182,17 +182,20 @@ private:
 };
 
 // The first sum of a file has all rows above it. Most files have none, which is known soon.
-static bool hasSumOfAll(const RFFileAmounts& amounts, size_t columns) { // of amounts
+// By chance one number may be such a sum: then the row must say so, or be the last.
+static bool hasSumOfAll(const RFFileAmounts& file, size_t columns, size_t amounts,
+                        const std::function<RFFileAmounts::Named(size_t row)>& nameOf) {
     std::vector<uint64_t> sums(columns);
-    for (size_t row = 0; row < amounts.rows(); ++row) {
-        bool isSum = false;
+    for (size_t row = 0; row < file.rows(); ++row) {
+        bool isSum = false, isWhole = true;
         for (size_t i = 0; i < columns; ++i)
-            if (amounts.isAmount(row, i)) {
-                const auto units = uint64_t(amounts.at(row, i));
-                isSum |= units == sums[i];
+            if (file.isAmount(row, i)) {
+                const auto units = uint64_t(file.at(row, i));
+                isSum |= units == sums[i] && (i < amounts || amounts == 0);
+                isWhole &= units == sums[i];
                 sums[i] += units;
             }
-        if (isSum)
+        if (isSum && (isWhole || row + 1 == file.rows() || nameOf(row) == RFFileAmounts::Named::sum))
             return true;
     }
     return false;
@@ -200,7 +203,7 @@ static bool hasSumOfAll(const RFFileAmounts& amounts, size_t columns) { // of am
 
 std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t amounts,
                                                         const std::function<Named(size_t row)>& nameOf) const {
-    if (m_breaks.empty() && !hasSumOfAll(*this, amounts > 0 ? amounts : columns))
+    if (m_breaks.empty() && !hasSumOfAll(*this, columns, amounts, nameOf))
         return {};
     constexpr double kStepsBeyondChance = 1000, kFewSteps = 100;
     size_t end = rows(); // of the rows that have as much as the first
