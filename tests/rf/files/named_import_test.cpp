@@ -744,6 +744,8 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "day;item;amount;Soll;Haben\n2026-01-01;Tea;4;1200;8400\n2026-01-02;Cup;5;1200;8300\n",
              "item;amount\nChalk;2.17\nLime;3.25\nGypsum;5.42\nSand;9\n",
              "item;Home;Mobile\nAnn;020794611;\nBob;;0771234567\n",
+             "qty;item;amount\n1;Tea;2\n;Salt;\n2;Cup;3\n",
+             "day;item;amount;By\n2026-01-01;Ulm;20;DB\n2026-01-02;Bonn;30;DB\n",
              "item;amount;Direction\nLane 1;4;in\nLane 2;5;out\n",
              "day;item;amount;Remaining\n2026-01-01;Loan;100;900\n2026-01-02;Loan;100;800\n",
              "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",

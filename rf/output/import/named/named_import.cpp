@@ -32,6 +32,7 @@
 #include <array>
 #include <map>
 #include <optional>
+#include <tuple>
 
 namespace {
 
@@ -470,7 +471,7 @@ private:
     bool isTakenBack(size_t amount, size_t field, const std::u16string& word) {
         if (!rfHasSign(valueOf(amount).text))
             return false;
-        const auto [known, isNew] = m_areMostPlain.try_emplace({field, word}, false);
+        const auto [known, isNew] = m_areMostPlain.try_emplace({amount, field, word}, false);
         if (isNew)
             known->second = m_unclear.areMostPlain(amount, field, word);
         return known->second;
@@ -672,10 +673,10 @@ private:
     std::map<size_t, bool> m_withDays;             // fields of texts
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::u16string m_signedText;
-    std::map<int, Answer> m_answers;                                  // by column
-    std::vector<std::u16string> m_leftOut;                            // places of lines that are no rows
-    bool m_isTaken = false, m_isReversed = false;                     // the amount that is imported
-    std::map<std::pair<size_t, std::u16string>, bool> m_areMostPlain; // fields of a side, and their words
+    std::map<int, Answer> m_answers;                                           // by column
+    std::vector<std::u16string> m_leftOut;                                     // places of lines that are no rows
+    bool m_isTaken = false, m_isReversed = false;                              // the amount that is imported
+    std::map<std::tuple<size_t, size_t, std::u16string>, bool> m_areMostPlain; // of an amount, a side, and its word
     std::optional<RFRowQuestions> m_questions;
     std::u16string m_wayOut; // for a line that was refused
 };

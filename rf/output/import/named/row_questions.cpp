@@ -292,8 +292,11 @@ void RFRowQuestions::askForLoneWords(RFImportDoubts& doubts, const Field& named)
         for (const Field& field : *kind)
             fields.push_back(&field);
     std::ranges::sort(fields, {}, &Field::number);
+    const auto isFirst = [&](const Field& field) { return &field == fields[0]; }; // a quantity is no code
+    if (m_fields.amounts == 0 || std::ranges::any_of(m_fields.numbers, isFirst))
+        return;
     std::vector<size_t> lone;
-    for (size_t row = 0; row < m_amounts.rows() && m_fields.amounts > 0; ++row) {
+    for (size_t row = 0; row < m_amounts.rows(); ++row) {
         const auto itemOf = [&](const Field* field) {
             return m_table.primary.item(m_firstRow + int(row), field->column);
         };
@@ -306,7 +309,7 @@ void RFRowQuestions::askForLoneWords(RFImportDoubts& doubts, const Field& named)
             return;
     }
     if (!lone.empty() && lone.size() + 1 < m_amounts.rows())
-        doubts.add(placeOf(lone[0]) + u" has one value alone" + leaveOutWithout(m_fields.numbers[0]) + ifRight(named));
+        doubts.add(placeOf(lone[0]) + u" has one value alone" + ifRight(named) + leaveOutWithout(m_fields.numbers[0]));
 }
 
 // Accounts begin and end with a line that has no payment.
@@ -427,7 +430,7 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
 // nothing has a day, or there are several amounts, only debit and credit are.
 bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
-    const bool isBlank = words.size() == 1 && words[0].size() == 1; // "-" for no value
+    const bool isBlank = words.size() == 1 && (words[0].size() == 1 || words[0] == u"DB"); // "-", or a railway
     const auto isTaken = [](const std::u16string& word) { return rfIsTaken(word) == true; };
     const auto isGiven = [](const std::u16string& word) { return rfIsTaken(word) == false; };
     const auto isDebit = [&](const std::u16string& word) { return isTaken(word) && word.size() > 1; }; // no country

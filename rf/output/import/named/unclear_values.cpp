@@ -221,8 +221,11 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
         return {{}, u"it may be " + *usual + u" or " + *other};
     const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept > 0 && digitsKept < 3; // "250.000" of money
-    if (isTooFine && isOther && hasNoCents(m_region))
+    if (isTooFine && isOther && digitsKept == 2 && hasNoCents(m_region)) {
+        guess(Guess::number, field, text,
+              inRegion(*other) + u", as money without cents is written, and not " + inRegion(*usual));
         return {inRegion(*other)};
+    }
     if (isOther)
         guess(Guess::number, field, text,
               inRegion(*usual) +
