@@ -414,15 +414,22 @@ private:
     }
 
     // The amount with its sign, where another field has it.
-    RFNamedValue signedAmount(const RFNamedValue& value, const std::vector<size_t>& sides) {
-        if (rfHasSign(value.text) || !isNotZero(value.text))
+    RFNamedValue signedAmount(size_t amount, const std::vector<size_t>& sides) {
+        const RFNamedValue value = valueOf(amount);
+        const auto isSide = [this](size_t side) { return rfIsTaken(valueOf(side).text).has_value(); };
+        const auto side = std::ranges::find_if(sides, isSide);
+        if (side == sides.end() || !isNotZero(value.text))
             return value;
-        for (const size_t side : sides)
-            if (const std::optional<bool> isTaken = rfIsTaken(valueOf(side).text)) {
-                m_signedText = (*isTaken ? u"-" : u"") + std::u16string(value.text);
-                return {value.kind, m_signedText};
-            }
-        return value;
+        const std::u16string word(m_rows.trimmed(*side));
+        const bool isTaken = rfIsTaken(word) == true;
+        m_signedText = value.text;
+        if (!rfHasSign(value.text))
+            m_signedText.insert(0, isTaken ? u"-" : u"");
+        else if (isTaken && isTakenBack(amount, *side, word))
+            std::erase_if(m_signedText, [](char16_t c) {
+                return std::u16string_view(u"-\u2212()").find(c) != std::u16string_view::npos;
+            });
+        return {value.kind, m_signedText};
     }
 
     RFNamedValue valueOf(size_t field) const {
@@ -506,7 +513,7 @@ private:
             Target source = target;
             findSource(source);
             const RFNamedValue value = valueOf(source.field);
-            if (!importItem(source, sides == m_sides.end() ? value : signedAmount(value, sides->second))) {
+            if (!importItem(source, sides == m_sides.end() ? value : signedAmount(source.field, sides->second))) {
                 if (rfIsDateTime(typeOf(target.column)))
                     m_wayOut = m_questions->selectWithout(m_rows);
                 return RF_IMPORT_REJECTED;
