@@ -254,7 +254,7 @@ void rfGraphGobGiveUsualView(const RFGraphGob& object, BGRGRAPH& graph) {
     }
     struct {
         int elevation, rotation, depthOfSeries, mostDepth;
-    } constexpr kLying = {12, -26, 14, 45}, kStanding = {28, -12, 27, 80};
+    } constexpr kLying = {3, -25, 14, 45}, kStanding = {28, -12, 27, 80};
     constexpr int kLeastDepth = 20;
     const auto& view = graph.baseType() == BGRBaseType::bar ? kLying : kStanding;
     graph.standsUpright = !object.elevation && !object.rotation;

@@ -85,6 +85,9 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
          u"min-height:28px;padding:1px 6px!important;margin:0!important;border:1px solid var(--rf-frame)!important;"
          u"box-sizing:content-box!important;max-width:calc(100% - 14px)");
     rule({item, u":is(textarea)"}, u"height:auto!important;field-sizing:content");
+    // Texts of one line stand in the middle, as in the other fields. The selector weighs as much as theirs.
+    rule({item, u":is(textarea:not([type=button])):not([readonly])"},
+         u"min-height:16px!important;padding:7px 6px!important");
     rule({item, u":not(:focus)"}, u"outline:none!important");
     rule({item, u"[type=button]"}, u"min-height:32px;width:auto!important;padding:1px 11px");
     rule({item, u"[role=heading]"}, u"flex:0 0 100%");
