@@ -133,12 +133,12 @@ public:
                 return result == 0 && RFPatience::goesOn(++count);
             });
             reason = work.reason(u"");
-            if (!m_wayOut.empty())
-                reason += u". If the line is no row, let a select leave it out: " + m_wayOut;
         } catch (const RFUnreadableFile& error) {
             reason = error.reason;
             result = error.result;
         }
+        if (!m_wayOut.empty())
+            reason += u". If the line is no row, let a select leave it out: " + m_wayOut;
         if (result == 0)
             askForAmounts();
         m_items.finish();
@@ -160,15 +160,14 @@ private:
     };
 
     void findNames(RFNamedRows& rows) {
-        const std::vector<RFColumnDef>& columns = m_items.table().columns;
-        const auto isKey = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::key); };
-        const bool isOne = std::ranges::count_if(columns, isKey) == 1;
+        const auto isOfKey = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::key); };
+        const bool isOne = std::ranges::count_if(m_items.table().columns, isOfKey) == 1;
         const std::u16string& table = m_report.rowOwner().table->updateTable;
         rows.findNames({
             .find = [&](auto names) { return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names)); },
-            .isKey = [&](int column) { return isOne && isKey(columns[size_t(column)]); },
+            .isKey = [&](int column) { return isOne && isKey(column); },
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
-            .isAmount = [&](int column) { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); },
+            .isAmount = [&](int column) { return isAmount(column); },
             .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
             .selectAs = [this](int column, const std::u16string& field) { return selectAs(column, field); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
@@ -218,8 +217,7 @@ private:
     // What the select says for each file. A field that it names must be there: without it, signs would be lost.
     void readAnswers() {
         for (const auto& [field, column] : m_targets) {
-            const std::optional<RFSelectAnswer> said =
-                rfAnswerOf(m_items.table().columns[size_t(column)], column, m_rows.names);
+            const std::optional<RFSelectAnswer> said = rfAnswerOf(columnOf(column), column, m_rows.names);
             if (!said)
                 continue;
             Answer& answer = m_answers.emplace(column, Answer{*said, {}}).first->second;
@@ -239,10 +237,9 @@ private:
             }
             const auto isName = [](const RFSelectAnswer::Part& part) { return !part.text.empty(); };
             if (isNumber && int(answer.sources.size()) != std::ranges::count_if(said->parts, isName))
-                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
-                                       u"the file has not all that the select names in \"" +
-                                           rfSavedName(m_items.table().columns[size_t(column)], column) +
-                                           u"\". It has: " + rfListOfNames(m_rows.names));
+                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
+                                                                rfSavedName(columnOf(column), column) +
+                                                                u"\". It has: " + rfListOfNames(m_rows.names));
         }
     }
 
@@ -270,15 +267,12 @@ private:
 
     RFRowQuestions::Fields fieldsOfQuestions() {
         RFRowQuestions::Fields fields;
-        const auto isKey = [&](int column) {
-            return m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key);
-        };
         const auto add = [&](std::vector<RFRowQuestions::Field>& to, auto isWanted) {
             for (const auto& [field, column] : m_targets)
                 if (!isKey(column) && isWanted(column))
                     to.push_back({field, column,
                                   m_answers.contains(column) || m_rows.names[field].empty()
-                                      ? rfSavedName(m_items.table().columns[size_t(column)], column)
+                                      ? rfSavedName(columnOf(column), column)
                                       : m_rows.names[field]});
         };
         add(fields.numbers, [&](int column) { return isAmount(column); });
@@ -321,12 +315,11 @@ private:
     // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
     void findKeys() {
         for (int column = 1; column < m_items.columnCount(); ++column) {
-            const RFFlags<RFColumnFlag> flags = m_items.table().columns[size_t(column)].flags;
-            if (!flags.has(RFColumnFlag::key) || !m_items.isFilled(column) ||
+            if (!isKey(column) || !m_items.isFilled(column) ||
                 std::ranges::count(m_targets, column, &Target::column) > 0)
                 continue;
             const std::u16string& key = nameOf(column);
-            const bool isNumbered = flags.has(RFColumnFlag::identity);
+            const bool isNumbered = columnOf(column).flags.has(RFColumnFlag::identity);
             const auto like = std::ranges::find_if(
                 m_strangers, [&](const std::u16string& stranger) { return rfEndsWithWord(stranger, key); });
             if (like != m_strangers.end() && !(isNumbered && rfPlainName(key) == u"id"))
@@ -368,8 +361,7 @@ private:
             const bool isAnswered = answer != m_answers.end() && !answer->second.sources.empty();
             if (isAnswered && std::ranges::count(answer->second.sources, field, &Source::field) > 0)
                 return;
-            const bool isKey = m_items.table().columns[size_t(column)].flags.has(RFColumnFlag::key);
-            if (rfIsNumeric(typeOf(column)) && !isAnswered && !isKey)
+            if (rfIsNumeric(typeOf(column)) && !isAnswered && !isKey(column))
                 (isAmount(column) ? amounts : whole).push_back(amount);
         }
         if (amounts.empty() && whole.size() == 1)
@@ -413,23 +405,12 @@ private:
         warnOf(texts, u"These columns keep numbers as texts, as the database gives them no type: ");
     }
 
-    // The amount with its sign, where another field has it.
-    RFNamedValue signedAmount(size_t amount, const std::vector<size_t>& sides) {
-        const RFNamedValue value = valueOf(amount);
+    // Whether the amount of this row went out, as another field says.
+    void findSide(size_t amount, const std::vector<size_t>& sides) {
         const auto isSide = [this](size_t side) { return rfIsTaken(valueOf(side).text).has_value(); };
         const auto side = std::ranges::find_if(sides, isSide);
-        if (side == sides.end() || !isNotZero(value.text))
-            return value;
-        const std::u16string word(m_rows.trimmed(*side));
-        const bool isTaken = rfIsTaken(word) == true;
-        m_signedText = value.text;
-        if (!rfHasSign(value.text))
-            m_signedText.insert(0, isTaken ? u"-" : u"");
-        else if (isTaken && isTakenBack(amount, *side, word))
-            std::erase_if(m_signedText, [](char16_t c) {
-                return std::u16string_view(u"-\u2212()").find(c) != std::u16string_view::npos;
-            });
-        return {value.kind, m_signedText};
+        m_isTaken = side != sides.end() && rfIsTaken(valueOf(*side).text) == true;
+        m_isReversed = m_isTaken && isTakenBack(amount, *side, std::u16string(m_rows.trimmed(*side)));
     }
 
     RFNamedValue valueOf(size_t field) const {
@@ -448,8 +429,11 @@ private:
         bool isKnown = false;
         for (const auto& [field, word, isTaken] : answer->second.sources)
             if (word.empty() && hasAmount(field)) {
-                if (hasAmount(target.field))
-                    refuseTwo(textOf(target.field), textOf(field));
+                if (hasAmount(target.field)) {
+                    m_wayOut = m_questions->selectWithout(m_rows);
+                    throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has two amounts: " +
+                                                                   textOf(target.field) + u" and " + textOf(field));
+                }
                 target.field = field;
                 m_isTaken = isTaken;
                 m_isReversed = isTaken && isTakenBack(field, field, {});
@@ -484,14 +468,6 @@ private:
         return known->second;
     }
 
-    [[noreturn]] void refuseTwo(const std::u16string& one, const std::u16string& other) const {
-        const std::u16string without = m_questions->selectWithout(m_rows);
-        throw RFUnreadableFile(
-            RF_IMPORT_REJECTED,
-            m_rows.place() + u" has two amounts: " + one + u" and " + other +
-                (without.empty() ? u"" : u". If the line is no row, let a select leave it out: " + without));
-    }
-
     // What went out is below 0. "-5.00" and "5.00CR" say themselves what they are, but for a payment that is taken back
     // among others.
     std::u16string withSide(std::u16string_view text, const std::u16string& number) const {
@@ -509,11 +485,11 @@ private:
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
-            const auto sides = m_sides.find(target.field);
             Target source = target;
             findSource(source);
-            const RFNamedValue value = valueOf(source.field);
-            if (!importItem(source, sides == m_sides.end() ? value : signedAmount(source.field, sides->second))) {
+            if (const auto sides = m_sides.find(target.field); sides != m_sides.end())
+                findSide(source.field, sides->second);
+            if (!importItem(source, valueOf(source.field))) {
                 if (rfIsDateTime(typeOf(target.column)))
                     m_wayOut = m_questions->selectWithout(m_rows);
                 return RF_IMPORT_REJECTED;
@@ -540,8 +516,7 @@ private:
         const size_t amounts = m_questions->amountCount();
         for (size_t amount = 0; amount < amounts; ++amount) {
             const int column = m_questions->amount(amount).column;
-            const std::u16string name =
-                m_answers.contains(column) ? rfStoredName(m_items.table().columns[size_t(column)]) : nameOf(column);
+            const std::u16string name = m_answers.contains(column) ? rfStoredName(columnOf(column)) : nameOf(column);
             if (!m_questions->amounts().isBalance(amount, amounts))
                 m_doubts.sums.push_back(name + u' ' + textOfSum(m_questions->sum(amount), m_items.digitsKept(column)));
         }
@@ -554,8 +529,10 @@ private:
             m_report.DiscardRows(row + 1, row + 1);
     }
 
-    RFValueType typeOf(int column) const { return m_items.table().columns[size_t(column)].type; }
-    const std::u16string& nameOf(int column) const { return m_items.table().columns[size_t(column)].name; }
+    const RFColumnDef& columnOf(int column) const { return m_items.table().columns[size_t(column)]; }
+    RFValueType typeOf(int column) const { return columnOf(column).type; }
+    const std::u16string& nameOf(int column) const { return columnOf(column).name; }
+    bool isKey(int column) const { return columnOf(column).flags.has(RFColumnFlag::key); }
 
     std::u16string selectAs(int column, std::u16string_view field) const { return rfSelectAs(m_report, column, field); }
 
@@ -679,10 +656,9 @@ private:
         m_datedColumns{ShrDbDatedTextColumns};
     std::map<size_t, bool> m_withDays;             // fields of texts
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
-    std::u16string m_signedText;
-    std::map<int, Answer> m_answers;                                           // by column
-    std::vector<std::u16string> m_leftOut;                                     // places of lines that are no rows
-    bool m_isTaken = false, m_isReversed = false;                              // the amount that is imported
+    std::map<int, Answer> m_answers;               // by column
+    std::vector<std::u16string> m_leftOut;         // places of lines that are no rows
+    bool m_isTaken = false, m_isReversed = false;  // the amount that is imported
     std::map<std::tuple<size_t, size_t, std::u16string>, bool> m_areMostPlain; // of an amount, a side, and its word
     std::optional<RFRowQuestions> m_questions;
     std::u16string m_wayOut; // for a line that was refused
