@@ -72,7 +72,7 @@ void addEscaped(std::string& xml, std::u16string_view text) {
 
 // How many lines a text takes in the widest column.
 int linesOf(std::u16string_view text) {
-    constexpr int kRoom = kWidestText * 10 + 10; // and a little of the margin
+    constexpr int kRoom = kWidestText * 10 + 20; // and a little of the margin
     int lines = 1, line = 0, word = 0;           // how wide what stands in the last ones is
     for (const char16_t c : text) {
         const int width = widthOfLetter(c);

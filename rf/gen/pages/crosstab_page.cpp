@@ -394,8 +394,9 @@ std::u16string CrosstabPage::shown(const Total& total) const {
 // In pieces that move with their columns, each with the gap before it: a sheet may end behind any of them. They lie
 // just below the line of the last row.
 void CrosstabPage::ruleAbove(std::u16string_view totals) {
+    constexpr double kOverlap = 1; // else pixels are left out between them
     const auto rule = [&](const Column& column) {
-        const double begin = &column == &m_rows.front() ? column.x : column.x - kGap;
+        const double begin = &column == &m_rows.front() ? column.x : column.x - kGap - kOverlap;
         m_writer.rule(totals, begin, column.x + column.width, CVLook::kTotalRule, CVLook::kTotalRule);
     };
     std::ranges::for_each(m_rows, rule);
