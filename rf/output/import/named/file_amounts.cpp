@@ -10,6 +10,10 @@ namespace {
 constexpr int kDigits = 6;
 constexpr int64_t kOne = 1'000'000;
 
+int64_t plus(int64_t sum, int64_t amount) {
+    return int64_t(uint64_t(sum) + uint64_t(amount)); // of codes it is too large
+}
+
 } // namespace
 
 int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
@@ -25,7 +29,7 @@ int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
 bool RFFileAmounts::isBalance(size_t column, size_t count) const {
     const auto isEmpty = [this](size_t amount) {
         for (size_t row = 0; row < rows(); ++row)
-            if (at(row, amount) != kNone && at(row, amount) != 0)
+            if (isAmount(row, amount))
                 return false;
         return true;
     };
@@ -42,7 +46,6 @@ bool RFFileAmounts::isBalance(size_t column, size_t count) const {
 }
 
 bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other, Order order) const {
-    const auto amountAt = [&](size_t row, size_t at) { return this->at(row, at) == kNone ? 0 : this->at(row, at); };
     bool hasChanged = false;
     for (size_t row = 1; row < rows(); ++row) {
         const int64_t before = at(row - 1, column), after = at(row, column);
@@ -98,9 +101,9 @@ RFFileAmounts::Balances RFFileAmounts::findBalances(Order order) const {
     bool isIn = sum > 0, isOut = sum < 0;
     const auto hasLess = [&](size_t row) { return (common & ~m_filled[place(row)]) != 0; };
     for (size_t end = 1; end < last; ++end) {
-        const int64_t amount = amountOf(end) == kNone ? 0 : amountOf(end);
+        const int64_t amount = amountAt(place(end), 0);
         common &= m_filled[place(end)];
-        sum = int64_t(uint64_t(sum) + uint64_t(amount)); // of codes it is too large
+        sum = plus(sum, amount);
         step = std::gcd(step, amount);
         isIn |= amount > 0;
         isOut |= amount < 0;
@@ -132,8 +135,7 @@ public:
         for (size_t i = 0; i < m_columns.size(); ++i)
             if (m_amounts->isAmount(row, i)) {
                 Column& column = m_columns[i];
-                column.sum =
-                    int64_t(uint64_t(column.sum) + uint64_t(m_amounts->at(row, i))); // of codes it is too large
+                column.sum = plus(column.sum, m_amounts->at(row, i));
                 column.step = std::gcd(column.step, m_amounts->at(row, i));
                 ++column.summands;
             }
@@ -185,15 +187,15 @@ private:
 // By chance one number may be such a sum: then the row must say so, or be the last.
 static bool hasSumOfAll(const RFFileAmounts& file, size_t columns, size_t amounts,
                         const std::function<RFFileAmounts::Named(size_t row)>& nameOf) {
-    std::vector<uint64_t> sums(columns);
+    std::vector<int64_t> sums(columns);
     for (size_t row = 0; row < file.rows(); ++row) {
         bool isSum = false, isWhole = true;
         for (size_t i = 0; i < columns; ++i)
             if (file.isAmount(row, i)) {
-                const auto units = uint64_t(file.at(row, i));
-                isSum |= units == sums[i] && (i < amounts || amounts == 0);
-                isWhole &= units == sums[i];
-                sums[i] += units;
+                const bool isSame = file.at(row, i) == sums[i];
+                isSum |= isSame && (i < amounts || amounts == 0);
+                isWhole &= isSame;
+                sums[i] = plus(sums[i], file.at(row, i));
             }
         if (isSum && (isWhole || row + 1 == file.rows() || nameOf(row) == RFFileAmounts::Named::sum))
             return true;

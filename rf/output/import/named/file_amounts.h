@@ -87,6 +87,7 @@ public:
 private:
     class Tally;
     enum class Order { oldestFirst, newestFirst };
+    int64_t amountAt(size_t row, size_t column) const { return isAmount(row, column) ? at(row, column) : 0; }
     bool isBalanceOf(size_t column, size_t amount, size_t other, Order order) const;
     Balances findBalances(Order order) const;
 

@@ -41,15 +41,16 @@ std::vector<Index> indexesOf(std::span<const RFColumnNames> columns, KeyOf keyOf
     return indexes;
 }
 
-struct Found {
+struct Match {
     int column = kNone;
-    size_t rank = 0;
+    size_t rank = 0; // of the column's name
+    enum Kind { exact, alike, withoutUnit } kind = exact;
 };
 
-Found find(const std::vector<Index>& indexes, const std::u16string& key) {
+Match find(const std::vector<Index>& indexes, const std::u16string& key, Match::Kind kind) {
     for (size_t rank = 0; rank < indexes.size() && !key.empty(); ++rank)
         if (const auto found = indexes[rank].find(key); found != indexes[rank].end())
-            return {found->second, rank};
+            return {found->second, rank, kind};
     return {};
 }
 
@@ -128,22 +129,16 @@ bool rfEndsWithWord(std::u16string_view name, std::u16string_view word) {
 
 namespace {
 
-struct Match {
-    int column = kNone;
-    size_t rank = 0; // of the column's name
-    enum { exact, alike, withoutUnit } kind = exact;
-};
-
 std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
     const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, alikeKeyOf);
     std::vector<Match> matches;
     for (const std::u16string& name : names) {
-        Found found = find(indexes, keyOf(name));
-        Match& match = matches.emplace_back(found.column, found.rank);
+        Match& match = matches.emplace_back(find(indexes, keyOf(name), Match::exact));
         for (const auto& [alike, kind] :
              {std::pair(std::u16string_view(name), Match::alike), std::pair(withoutUnit(name), Match::withoutUnit)})
-            if (match.column == kNone && (found = find(plainIndexes, alikeKeyOf(alike))).column >= 0)
-                match = {found.column, found.rank, kind};
+            if (match.column == kNone)
+                if (const Match other = find(plainIndexes, alikeKeyOf(alike), kind); other.column >= 0)
+                    match = other;
     }
     return matches;
 }

@@ -151,8 +151,12 @@ int64_t RFRowQuestions::LeftOut::read(std::u16string_view text) {
     return kNone;
 }
 
+RFValueView RFRowQuestions::itemAt(size_t row, const Field& field) const {
+    return m_table.primary.item(m_firstRow + int(row), field.column);
+}
+
 std::u16string_view RFRowQuestions::textAt(size_t row, const Field& field) const {
-    const RFValueView item = m_table.primary.item(m_firstRow + int(row), field.column);
+    const RFValueView item = itemAt(row, field);
     return rfIsText(m_table.columns[size_t(field.column)].type) ? ShrTrim(item.text) : item.isNull() ? u"" : u"?";
 }
 
@@ -297,12 +301,8 @@ void RFRowQuestions::askForLoneWords(RFImportDoubts& doubts, const Field& named)
         return;
     std::vector<size_t> lone;
     for (size_t row = 0; row < m_amounts.rows(); ++row) {
-        const auto itemOf = [&](const Field* field) {
-            return m_table.primary.item(m_firstRow + int(row), field->column);
-        };
-        const auto isFilled = [&](const Field* field) { return !itemOf(field).isNull(); };
-        const std::u16string beginning = itemOf(fields[0]).asText();
-        const bool hasCode = std::ranges::any_of(beginning, ShrIsDigit);
+        const auto isFilled = [&](const Field* field) { return !itemAt(row, *field).isNull(); };
+        const bool hasCode = std::ranges::any_of(itemAt(row, *fields[0]).asText(), ShrIsDigit);
         if (!hasCode && std::ranges::count_if(fields, isFilled) == 1)
             lone.push_back(row);
         else if (!hasCode || !isFilled(&m_fields.numbers[0]))
@@ -526,7 +526,6 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
 
 // By the days. Nothing where they are the same.
 std::optional<bool> RFRowQuestions::isNewestFirst(const Field& day) const {
-    const std::u16string first = m_table.primary.item(m_firstRow, day.column).asText(),
-                         last = m_table.primary.item(m_firstRow + int(m_amounts.rows()) - 1, day.column).asText();
+    const std::u16string first = itemAt(0, day).asText(), last = itemAt(m_amounts.rows() - 1, day).asText();
     return first.empty() || last.empty() || first == last ? std::nullopt : std::optional(last < first);
 }

@@ -54,6 +54,7 @@ private:
     };
     using Named = RFFileAmounts::Named;
 
+    RFValueView itemAt(size_t row, const Field& field) const;
     std::u16string_view textAt(size_t row, const Field& field) const;
     bool isDay(const Field& field) const;
     Named nameOf(size_t row) const;
