@@ -454,8 +454,9 @@ TEST(GraphDrawing, SmallSeriesStandBeforeLargeOnesUnlessTheyAreSorted) {
             chart.graph.SetSeriesSort(sort);
             chart.draw();
             EXPECT_EQ(chart.picture.pixel(chart.graph.drawRoot->project(chart.at(0.3, 0.05), 0)), chart.colorOf(front));
-            if (sort == BGRSort::unsorted)
+            if (sort == BGRSort::unsorted) {
                 EXPECT_GT(chart.count(chart.colorOf(1)), 3000) << int(type);
+            }
         }
 }
 
