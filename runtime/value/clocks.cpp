@@ -51,17 +51,17 @@ Offset offsetOf(const RFDateTime& time) {
     return {isBehind ? behind : before, before != behind && isBefore && isBehind};
 }
 
-RFDateTime timeOfGreenwich(int64_t seconds, int microseconds) {
-    const auto days = std::chrono::floor<std::chrono::days>(std::chrono::seconds(seconds));
-    const auto second = int(seconds - days.count() * kDay);
-    return RFDateTime::fromDayNumber(days.count() + kDayOf1970)
-        .withTimeOf(RFDateTime::time(second / 3600, second / 60 % 60, second % 60, microseconds));
-}
-
 } // namespace
 
 int64_t shrSecondsOfGreenwich(const RFDateTime& time) {
     return (time.dayNumber() - kDayOf1970) * kDay + (time.hour * 60 + time.minute) * 60 + time.second;
+}
+
+RFDateTime shrTimeOfGreenwich(int64_t seconds, int microseconds) {
+    const auto days = std::chrono::floor<std::chrono::days>(std::chrono::seconds(seconds));
+    const auto second = int(seconds - days.count() * kDay);
+    return RFDateTime::fromDayNumber(days.count() + kDayOf1970)
+        .withTimeOf(RFDateTime::time(second / 3600, second / 60 % 60, second % 60, microseconds));
 }
 
 std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds) {
@@ -92,7 +92,7 @@ RFDateTime shrWithZone(const RFDateTime& local) {
     RFDateTime moment = local;
     if (moment.setOffset(int(offset)))
         return moment;
-    moment = timeOfGreenwich(shrSecondsOfGreenwich(local) - offset, local.microseconds);
+    moment = shrTimeOfGreenwich(shrSecondsOfGreenwich(local) - offset, local.microseconds);
     moment.setOffset(0);
     return moment;
 }

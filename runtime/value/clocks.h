@@ -7,6 +7,7 @@
 
 // The seconds from the beginning of 1970 to a time in UTC.
 int64_t shrSecondsOfGreenwich(const RFDateTime& time);
+RFDateTime shrTimeOfGreenwich(int64_t seconds, int microseconds = 0);
 // What the clocks here show so many seconds after that beginning. Nothing outside the years 1 to 9999. When they are
 // put back, an hour comes twice: a time in it keeps its zone, which says what was meant.
 std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds);

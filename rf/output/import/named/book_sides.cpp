@@ -18,6 +18,10 @@ constexpr std::u16string_view kGiven =
     u" c h credit cr crdt rd haben gutschrift bij kredit abono haber credito avere ma uznanie alacak π "
     u"πιστωση кредит \u05D6 \u05D6\u05DB\u05D5\u05EA ";
 
+bool isCapital(char16_t c) {
+    return c >= u'A' && c <= u'Z';
+}
+
 bool isAmong(std::u16string_view words, const std::u16string& word) {
     return words.find(u' ' + word + u' ') != words.npos;
 }
@@ -54,7 +58,6 @@ struct NamedSides {
 
 // "Soll/Haben", "CreditDebitIndicator"
 NamedSides sidesIn(std::u16string_view heading, std::optional<bool> (*isTakenOf)(std::u16string_view)) {
-    const auto isCapital = [](char16_t c) { return c >= u'A' && c <= u'Z'; };
     NamedSides named;
     std::u16string word;
     for (size_t i = 0; i <= heading.size(); ++i) {
@@ -87,7 +90,7 @@ std::optional<bool> rfSideNamed(std::u16string_view heading) {
 
 bool rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {
     const bool isOfBanksAlone = ShrEqualsIgnoringCase(word, u"DBIT") || ShrEqualsIgnoringCase(word, u"CRDT");
-    return rfNamesSides(heading) || isOfBanksAlone || (hasBoth && rfIsTaken(word) && isSideAlone(word));
+    return rfNamesSides(heading) || isOfBanksAlone || (hasBoth && isSideAlone(word));
 }
 
 std::optional<bool> rfMayGoOut(std::u16string_view word) {
@@ -137,7 +140,6 @@ bool rfNamesTwoPeople(std::u16string_view heading) {
 
 bool rfHasAccountNumber(std::u16string_view text) {
     constexpr int kFewestDigits = 12;
-    const auto isCapital = [](char16_t c) { return c >= u'A' && c <= u'Z'; };
     for (size_t at = 0; at < text.size(); ++at) {
         const bool isInternational = at + 3 < text.size() && isCapital(text[at]) && isCapital(text[at + 1]) &&
                                      ShrIsDigit(text[at + 2]) && ShrIsDigit(text[at + 3]);

@@ -348,7 +348,7 @@ private:
     void findSides() {
         std::erase_if(m_others, [this](size_t field) {
             const std::u16string_view word = valueOf(field).text;
-            if (!word.empty() && (rfIsTaken(word) || rfNamesSides(m_rows.names[field])))
+            if (rfIsTaken(word))
                 judgeSide(field, std::u16string(word));
             return !word.empty();
         });

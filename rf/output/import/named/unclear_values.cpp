@@ -31,13 +31,6 @@ bool isPlain(std::u16string_view text, char16_t decimalPoint) {
            std::ranges::all_of(behind, ShrIsDigit);
 }
 
-RFDateTime universalTimeOf(int64_t seconds) {
-    const auto day = int64_t(std::floor(double(seconds) / kSecondsOfDay));
-    const auto second = int(seconds - day * kSecondsOfDay);
-    return RFDateTime::fromDayNumber(RFDateTime::date(1970, 1, 1).dayNumber() + day)
-        .withTimeOf(RFDateTime::time(second / 3600, second / 60 % 60, second % 60));
-}
-
 } // namespace
 
 // As in Vietnam and Chile: "250.000" is no amount with three digits behind the point there.
@@ -262,7 +255,7 @@ std::u16string RFUnclearValues::readMoment(size_t field, std::u16string_view cou
     const auto whole = int64_t(std::floor(seconds));
     const bool isDay = m_fields[field].type == RFValueType::date && whole % kSecondsOfDay == 0;
     std::optional<RFDateTime> moment =
-        m_rows.hasMomentsOfTables || isDay ? universalTimeOf(whole) : ShrLocalTimeOf(whole);
+        m_rows.hasMomentsOfTables || isDay ? shrTimeOfGreenwich(whole) : ShrLocalTimeOf(whole);
     if (!moment)
         return std::u16string(count);
     moment->microseconds = int(std::lround((seconds - double(whole)) * 1000)) * 1000;
