@@ -3,36 +3,11 @@
 
 #include "runtime/value/decimal.h"
 
-#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <functional>
 #include <optional>
 #include <vector>
-
-// A number for each row. As long as it goes on in the same steps, it takes no memory.
-template <typename Number, Number kStep = 0>
-class RFByRow {
-public:
-    size_t size() const { return m_size; }
-    Number operator[](size_t row) const {
-        return (std::ranges::upper_bound(m_runs, row, {}, &Run::first) - 1)->at(row);
-    }
-    void push_back(Number number) {
-        if (m_runs.empty() || m_runs.back().at(m_size) != number)
-            m_runs.push_back({m_size, number});
-        ++m_size;
-    }
-
-private:
-    struct Run {
-        size_t first;
-        Number number;
-        Number at(size_t row) const { return number + Number(row - first) * kStep; }
-    };
-    std::vector<Run> m_runs;
-    size_t m_size = 0;
-};
 
 class RFFileAmounts {
 public:
@@ -93,6 +68,6 @@ private:
 
     size_t m_columns;
     std::deque<int64_t> m_units; // of millions of rows, which no list should move
-    RFByRow<uint64_t> m_filled;
+    std::deque<uint64_t> m_filled;
     std::vector<size_t> m_breaks; // rows behind them
 };

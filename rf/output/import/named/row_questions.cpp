@@ -96,7 +96,6 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
                 m_days.insert(field.column);
     }
     m_unit = rows.at().unit;
-    m_places.push_back(rows.at().number);
     m_units.clear();
     m_turned.clear();
     for (size_t i = 0; i < m_fields.numbers.size(); ++i) {
@@ -184,10 +183,15 @@ RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
     return texts > 1 ? Named::other : isDayless ? Named::dayless : Named::alone;
 }
 
+// In the file: "7" of "new.csv: line 7".
+std::u16string RFRowQuestions::numberOf(size_t row) const {
+    const std::u16string place = m_table.rows().imported.placeOf(m_table.primary.row(m_firstRow + int(row)).id);
+    return place.substr(place.rfind(u' ') + 1);
+}
+
 // "Line 7, "Total","
 std::u16string RFRowQuestions::placeOf(size_t row) const {
-    const std::u16string place =
-        ShrUpper(m_unit.substr(0, 1)) + m_unit.substr(1) + u' ' + ShrIntegerText(m_places[row]);
+    const std::u16string place = ShrUpper(m_unit.substr(0, 1)) + m_unit.substr(1) + u' ' + numberOf(row);
     for (const Field& field : m_fields.texts)
         if (const std::u16string_view text = textAt(row, field); !text.empty() && !isDay(field))
             return place + u", \"" + ShrOnOneLine(text) + u"\",";
@@ -344,8 +348,7 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         doubts.add(placeOf(row) + what + leaveOutNamed(rows) + ifRight(named));
     };
     const auto addsUp = [&](size_t first, size_t last) {
-        return u" adds up " + m_unit + u"s " + ShrIntegerText(m_places[first]) + u" to " +
-               ShrIntegerText(m_places[last]);
+        return u" adds up " + m_unit + u"s " + numberOf(first) + u" to " + numberOf(last);
     };
     if (const auto [rows, sum, first, last] = m_amounts.findBalances(); isWrittenByHand && !rows.empty())
         return add(sum, addsUp(first, last), rows);
@@ -364,7 +367,7 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         rows.insert(rows.begin(), 0);
     add(row,
         isBelow            ? u" stands below a sum"
-        : first + 1 == row ? u" has the number of " + m_unit + u' ' + ShrIntegerText(m_places[first])
+        : first + 1 == row ? u" has the number of " + m_unit + u' ' + numberOf(first)
                            : addsUp(first, row - 1),
         rows);
 }

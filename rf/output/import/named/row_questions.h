@@ -58,6 +58,7 @@ private:
     std::u16string_view textAt(size_t row, const Field& field) const;
     bool isDay(const Field& field) const;
     Named nameOf(size_t row) const;
+    std::u16string numberOf(size_t row) const;
     std::u16string placeOf(size_t row) const;
     // With more parts in the name of the column. Empty where it would not be read like that.
     std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
@@ -87,7 +88,6 @@ private:
     std::vector<RFDecimal> m_sums = std::vector<RFDecimal>(m_fields.amounts);
     std::vector<int64_t> m_units; // of the last row
     std::vector<size_t> m_turned; // those that have their minus elsewhere in the file
-    std::u16string m_unit;
-    RFByRow<int64_t, 1> m_places;
+    std::u16string m_unit;        // "line"
     int m_firstRow = -1;
 };
