@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
 
 namespace {
 
@@ -135,7 +134,7 @@ public:
             if (paths.all[path].hasElements && found[path] > 0)
                 paths.all[path].isWhole = columns.holdsJson(found[path]);
         RFDocumentRows::findNames(columns);
-        if (m_tables.contains(wanted.row))
+        if (m_lists[wanted.row] > 1)
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
                                    u"it has several lists of rows with such names. Save one alone");
     }
@@ -200,8 +199,8 @@ private:
                 continue;
             }
             if (member.kind == JsonKind::array && isOutline()) {
-                if (paths.all[below].name == u"data" && ++m_lists[below] > 1)
-                    m_tables.insert(below);
+                if (paths.all[below].name == u"data")
+                    ++m_lists[below];
                 paths.all[below].repeats = true;
             }
             for (const JsonNode* inner = firstRowOf(member); inner != member.next(); inner = inner->next())
@@ -240,9 +239,9 @@ private:
     RFJsonPortions m_portions;
     bool m_isTold = false;
     int64_t m_rowCount = 0;
-    uint32_t m_outermost = 0;        // path of the file's own rows
-    std::map<uint32_t, int> m_lists; // called "data"
-    std::set<uint32_t> m_tables;     // databases write each as {"type": "table", "name": "orders", "data": [...]}
+    uint32_t m_outermost = 0; // path of the file's own rows
+    // By path, of those called "data". Databases write {"type": "table", "name": "orders", "data": [...]} for each.
+    std::map<uint32_t, int> m_lists;
 };
 
 } // namespace
