@@ -143,7 +143,8 @@ public:
             askForAmounts();
         m_items.finish();
         discardUnfinishedRow();
-        tellStrangers();
+        warnOf(m_strangers, u"The report has no column for these fields, which are left out: ");
+        warnOf(m_leftOut, u"The select leaves these out: ");
         m_unclear.tellGuesses(m_doubts);
         if (!m_rows.doubtAtEnd.empty())
             m_doubts.add(m_rows.doubtAtEnd);
@@ -235,6 +236,8 @@ private:
                     else if (equals < text.size() && name == beside)
                         answer.sources.push_back({other, text.substr(equals + 1), isTaken});
             }
+            for (const Source& source : answer.sources)
+                std::erase(m_strangers, m_rows.names[source.field]);
             const auto isName = [](const RFSelectAnswer::Part& part) { return !part.text.empty(); };
             if (isNumber && int(answer.sources.size()) != std::ranges::count_if(said->parts, isName))
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
@@ -308,8 +311,7 @@ private:
         m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
         m_questions->askForPair(m_doubts);
         askForUnread();
-        for (size_t amount = 0; amount < m_questions->amountCount(); ++amount)
-            m_questions->askForSigns(m_doubts, amount);
+        m_questions->askForSigns(m_doubts);
     }
 
     // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
@@ -377,21 +379,10 @@ private:
         if ((isBehind || amounts.size() == 1) && m_unclear.holdsOnly(RFValueType::none, field) &&
             rfTellsSide(name, word, m_unclear.hasBothSides(field))) {
             m_sides[amount].push_back(field);
+            std::erase(m_strangers, name);
             if (m_sides[amount].size() == 1)
                 ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
         }
-    }
-
-    // Call this at the end: fields that turned out to tell debit and credit are not left out.
-    void tellStrangers() {
-        for (const auto& [amount, sides] : m_sides)
-            for (const size_t side : sides)
-                std::erase(m_strangers, m_rows.names[side]);
-        for (const auto& [column, answer] : m_answers)
-            for (const Source& source : answer.sources)
-                std::erase(m_strangers, m_rows.names[source.field]);
-        warnOf(m_strangers, u"The report has no column for these fields, which are left out: ");
-        warnOf(m_leftOut, u"The select leaves these out: ");
     }
 
     // In a column without a type, SQLite sorts numbers as texts: "10" comes before "9".

@@ -398,8 +398,7 @@ std::u16string RFRowQuestions::whatWentOut(size_t amount, const std::vector<size
     return {};
 }
 
-void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
-    const Field& field = m_fields.numbers[amount];
+void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
     const auto day = std::ranges::find_if(m_fields.texts, [this](const Field& text) { return isDay(text); });
     const auto isBalance = [this](size_t column) {
         return rfNamesBalance(m_fields.numbers[column].name) || m_amounts.isBalance(column, m_fields.amounts);
@@ -408,8 +407,10 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts, size_t amount) const {
     for (size_t other = 0; other < m_fields.amounts; ++other)
         if (!isBalance(other))
             amounts.push_back(other);
-    if (isRight(field) || amounts.empty() || amount != amounts[0] || m_amounts.rows() == 0)
+    if (amounts.empty() || isRight(m_fields.numbers[amounts[0]]) || m_amounts.rows() == 0)
         return;
+    const size_t amount = amounts[0];
+    const Field& field = m_fields.numbers[amount];
     const bool hasPayments = amounts.size() == 1 && day != m_fields.texts.end();
     for (size_t i = 0; i < m_leftOut.size() && hasPayments; ++i) {
         const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, amount, isNewestFirst(*day));

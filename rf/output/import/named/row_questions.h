@@ -41,7 +41,7 @@ public:
     // Programs write no sums among their records, but for those that are called so.
     void askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const;
     void askForPair(RFImportDoubts& doubts) const;
-    void askForSigns(RFImportDoubts& doubts, size_t amount) const;
+    void askForSigns(RFImportDoubts& doubts) const;
 
 private:
     struct LeftOut {
