@@ -554,6 +554,7 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;C;y\n-3.50;D;z\n500.-;D;u\n", "-85.2|x\n2100|y\n3.5|z\n-500|u\n"},
         {"t.csv", "a;D/C;b\n-85.20;D;x\n2100.00;C;y\n-3.50;D;z\n", "-85.2|x\n2100|y\n-3.5|z\n"},
         {"t.csv", "a;Soll/Haben;b\n85,20;S;x\n1,00;H;y\n", "-85.2|x\n1|y\n"},
+        {"t.csv", "a;D/C;b\n7.00 DR;D;x\n8.00 CR;C;y\n", "-7|x\n8|y\n"}, // said twice
         {"t.csv", "a;Af Bij;b\n85.20;Af;x\n1.00;Bij;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;class;b\n85.20;D;x\n2100.00;C;y\n", "85.2|x\n2100|y\n"},
         {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;A;y\n", "85.2|x\n2100|y\n"},
