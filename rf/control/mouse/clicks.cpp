@@ -155,7 +155,8 @@ RFMouse::Target RFMouse::findPressed(const CVMouseEvent& event, bool isOverEdito
     const auto now = std::chrono::steady_clock::now();
     const bool isQuick = event.action == CVMouseAction::doubleClicked || now - m_press.at < kNextOfSeveral;
     const int scrolled = isQuick && !isOverEditor && isWherePressed(event.point) ? m_press.scrolled : 0;
-    const Target target = bringIntoView({event.point.x, event.point.y + scrolled});
+    Target target = bringIntoView({event.point.x, event.point.y + scrolled});
+    target.itemTop = topOf(target.item);
     m_press = {event.point, now, target.point.y - event.point.y};
     return target;
 }
@@ -302,6 +303,7 @@ bool RFMouse::moveItem(Press& press) {
     if (press.isRefused || press.grip.isEdge())
         return isFlat;
     press.hasMoved = moveTo(press.target);
+    press.event.point = press.target.point;
     const bool wentToItem = press.hasMoved && press.target.item.object;
     if (!isStale(press.target) && (isFlat || wentToItem))
         rfSelectTreeNodeAtPoint(m_instance, press.target.point, wentToItem);
@@ -325,8 +327,29 @@ void RFMouse::beginDrag(const Press& press) {
         beginDrag(rfCellRangeDrag(m_control, event.point, event.held, bool(target.item.object)), event.point);
 }
 
+// Nothing for an item that stands still, or on a page of the 3D view.
+std::optional<int> RFMouse::topOf(const RFObjectInRow& item) const {
+    const RFGob* object = item.object.get();
+    if (!object || rfShows3DView(m_instance) || !m_instance.columns->primary.isRow(item.row))
+        return std::nullopt;
+    const std::optional<CVRect> place = rfInstancePlaceOfObject(m_instance, item.row, *object);
+    return place ? std::optional(place->top) : std::nullopt;
+}
+
+// The text of the item that was left may have made its row higher. The user means what was seen at the press, so the
+// point moves with the clicked item.
+void RFMouse::followItem(Target& target) {
+    m_control.bringUpToDate();
+    const std::optional<int> top = isStale(target) ? std::nullopt : topOf(target.item);
+    if (!top || !target.itemTop)
+        return;
+    const int moved = *top - *target.itemTop;
+    target.point.y += moved;
+    m_press.scrolled += moved;
+}
+
 // False when the current item had to stay.
-bool RFMouse::moveTo(const Target& target) {
+bool RFMouse::moveTo(Target& target) {
     RFRowframe& report = *m_instance.report;
     RFScrollService& scrolling = m_control.scrolling();
     if (m_instance.units.isPreview)
@@ -353,8 +376,10 @@ bool RFMouse::moveTo(const Target& target) {
         return false;
     }
     scrolling.enterPane(rfIsInSecondPane(m_instance, target.point));
-    if (!isCurrent)
+    if (!isCurrent) {
         m_control.editor().closeList(); // of the item that was left
+        followItem(target);
+    }
     if (!target.isLabel)
         actOnItem(target, !isCurrent);
     scrolling.bringPlaceBack(); // accepting the former item's text may have moved the rows
@@ -371,7 +396,7 @@ void RFMouse::actOnItem(const Target& target, bool hasArrived) {
     m_control.bringUpToDate();
     const int choice = choiceAt(target);
     if (choice >= 0 && rfFormHabits(m_instance).choicesWaitForRelease())
-        m_choice = {target.item, choice};
+        m_choice = {target.item, choice, m_instance.columns->rowChanges};
     else if (choice >= 0)
         m_control.choose(choice);
 }
@@ -388,10 +413,10 @@ int RFMouse::choiceAt(const Target& target) const {
 }
 
 void RFMouse::releaseChoice(CVPoint point, const Target& target) {
-    const auto [item, choice] = std::exchange(m_choice, {});
+    const auto [item, choice, rowChanges] = std::exchange(m_choice, {});
     const bool isCurrent = item.object && item.object.get() == rfCurrentObject(*m_instance.report) &&
-                           item.row == m_instance.columns->currentRow;
-    if (isCurrent &&
+                           item.row == m_instance.columns->currentRow && rowChanges == m_instance.columns->rowChanges;
+    if (isCurrent && m_control.scrolling().isPlaceSeen() &&
         (isWherePressed(point) || (item.is(target.item.object.get(), target.item.row) && choiceAt(target) == choice)))
         m_control.choose(choice);
 }

@@ -44,10 +44,11 @@ private:
     // What lies under a point. It stays safe to use after events of the host.
     struct Target {
         CVPoint point;
-        int row = -1;         // in the detail band, from 0
-        RFObjectInRow object; // a column of that row, else whatever is on top
-        RFObjectInRow item;   // the column that a click would edit
-        bool isLabel = false; // of that item
+        int row = -1;               // in the detail band, from 0
+        RFObjectInRow object;       // a column of that row, else whatever is on top
+        RFObjectInRow item;         // the column that a click would edit
+        std::optional<int> itemTop; // of a press, where the user sees that item
+        bool isLabel = false;       // of that item
         bool isBesideGrid = false;
         uint32_t rowChanges = 0;
     };
@@ -79,7 +80,9 @@ private:
     void markFromEditor(const CVMouseEvent& event);
     void beginDrag(const Press& press);
 
-    bool moveTo(const Target& target);
+    std::optional<int> topOf(const RFObjectInRow& item) const;
+    void followItem(Target& target);
+    bool moveTo(Target& target);
     void actOnItem(const Target& target, bool hasArrived);
     int choiceAt(const Target& target) const; // the check box or radio button there; -1: none
     void releaseChoice(CVPoint point, const Target& target);
@@ -103,6 +106,7 @@ private:
     struct {
         RFObjectInRow item;
         int number = -1;
+        uint32_t rowChanges = 0;
     } m_choice;            // the pressed check box or radio button; a click must end on the same one
     RFObjectRef m_heading; // the pressed heading; a click must end on the same one
     struct {

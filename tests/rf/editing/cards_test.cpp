@@ -129,4 +129,33 @@ TEST(Cards, ItemsOfAHighCardComeIntoViewBeforeAnybodyTypesThere) {
     }
 }
 
+// What is typed in the first card makes it higher as soon as somebody clicks on the second one.
+TEST(Cards, AClickChoosesWhatWasSeenThereThoughTheCardAboveGrows) {
+    const std::u16string definition =
+        uR"(release 25; rowframe(units=1) header(height=20) detail(height=60 height.autosize=yes)
+        table(column=(type=char(99) update=yes name=note dbname="note")
+              column=(type=char(1) update=yes name=pay dbname="pay" values="Cash	C/Bank	B/Later	L/")
+              column=(type=long update=yes name=pieces dbname="pieces"))
+        column(band=detail id=1 tabsequence=10 x="4" y="2" width="120" height="18" height.autosize=yes)
+        column(band=detail id=2 tabsequence=20 x="200" y="2" width="80" height="54" radiobuttons.columns=1
+               radiobuttons.scale=no)
+        column(band=detail id=3 tabsequence=30 x="300" y="2" width="60" height="20" editmask.mask="##0"
+               editmask.spin=yes editmask.spinincr=1)
+        data("one", "", 5, "two", "", 5,))";
+    struct {
+        CVPoint place;
+        const char* rows;
+    } const cases[] = {
+        {{208, 91}, "C\t5"}, {{208, 109}, "B\t5"}, {{208, 127}, "L\t5"}, {{353, 86}, "\t6"}, {{353, 98}, "\t4"}};
+    for (const auto& [place, row] : cases)
+        for (const char16_t* typed :
+             {u"x", u"a long text that needs more lines than one of them, and then some more"}) {
+            Form form(definition, 0, RF_EX_FORM_HABITS);
+            form.type(typed);
+            form.click(place);
+            form.send(RFM_ACCEPTTEXT);
+            EXPECT_EQ(form.describe(u"rowframe.data"), ShrToUtf8(typed) + "\t\t5\r\ntwo\t" + row) << place.y;
+        }
+}
+
 } // namespace

@@ -241,6 +241,15 @@ TEST(Choices, ADragOverBoxesTurnsNone) {
     EXPECT_EQ(form.item(1, 1), "Y");
 }
 
+TEST(Choices, ABoxWhoseRowGoesWhileTheButtonIsDownTurnsNoOther) {
+    Form form(kChoices, 0, RF_EX_FORM_HABITS);
+    const std::string next = form.item(2, 1);
+    form.pressMouse(Form::kWindow, cell(1, 1));
+    form.instance->report->DeleteRow(1);
+    form.releaseMouse(Form::kWindow, cell(1, 1));
+    EXPECT_EQ(form.item(1, 1), next);
+}
+
 TEST(Choices, EscTakesBackWhatTheArrowsChoseUntilTheItemIsLeft) {
     Form form(kChoices);
     form.press("Down, Tab, Right, Escape");
