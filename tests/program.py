@@ -557,6 +557,9 @@ quietly("a wide select takes one sheet across", f"{pairs} --title Pairs -o wide.
 works("a wide select's definition gives the same pages",
       f"""{pairs} -o wide.srf && rowframe wide.srf --db sales.db -o again.pdf &&
     cmp <(pdftoppm -r 60 wide.pdf) <(pdftoppm -r 60 again.pdf)""")
+for style in ("group --group-by region", "crosstab"):
+    prints(f"a long format has its room, also in totals: {style}", r"142,453\.60 EUR$", f"""rowframe --db sales.db --style {style} -o euro.pdf \\
+        --select 'select region, product, amount from sales' --modify "amount.format='#,##0.00 EUR'" && pdftotext -layout euro.pdf -""")
 quietly("a wide select takes one sheet across in groups", f"{pairs} --group-by 2 --total none")
 says("a total that is missing says why", "No total of discount: one row of bills may stand in several lines",
      """sqlite3 sales.db "create table bills (id integer primary key, discount integer); create table lines (bill integer references bills, pieces integer);

@@ -62,7 +62,10 @@ Report reportOfSelect(const Options& options, const Login& login) {
     rows.connect(login);
     rows.retrieve(options.arguments, options.shows);
 
-    char16_t* const text = rfSelectDefinition(rows.instance());
+    std::string changes;
+    for (const std::string& change : options.changes)
+        changes += change + '\n';
+    char16_t* const text = rfSelectDefinitionFor(rows.instance(), toUtf16(changes).c_str());
     const Definition definition{"--select", text ? toUtf8(text) : ""};
     rfSyntaxFree(nullptr, text);
     Report page(definition, seen);

@@ -149,6 +149,8 @@ typedef int32_t (*RFTakeRows)(void* context, RFWindow rows);
 RF_API int32_t rfPassRowsOn(RFInstance* instance, RFTakeRows take, void* context);
 /* The definition of a page that fits its rows, to be given back with rfSyntaxFree. Null before they were retrieved. */
 RF_API char16_t* rfSelectDefinition(RFInstance* select);
+/* The same for a page that rfModify will change by this text: its columns have room for the formats that they get. */
+RF_API char16_t* rfSelectDefinitionFor(RFInstance* select, const char16_t* changes);
 /* A report with that definition gets the rows; the select has none afterwards. 0, or RF_FAILED when it had none. */
 RF_API int32_t rfTakeSelectedRows(RFWindow page, RFInstance* select);
 

@@ -293,11 +293,15 @@ int32_t rfPassRowsOn(RFInstance* instance, RFTakeRows take, void* context) {
 }
 
 char16_t* rfSelectDefinition(RFInstance* select) {
+    return rfSelectDefinitionFor(select, nullptr);
+}
+
+char16_t* rfSelectDefinitionFor(RFInstance* select, const char16_t* changes) {
     return newText([&] {
         if (!rfLiveReport(select))
             return rfNoteNoReport(), std::optional<std::u16string>();
         const RFPatience patience(*select, u"Preparing the page");
-        const std::u16string text = rfSelectPage(*select);
+        const std::u16string text = rfSelectPage(*select, rfHostText(changes));
         return text.empty() ? rfRefuse(std::nullopt, u"The select has not been retrieved.") : std::optional(text);
     });
 }

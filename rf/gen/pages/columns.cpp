@@ -128,6 +128,8 @@ std::u16string numberFormat(const RFPageColumn& column, const RFSeenValues& seen
 }
 
 std::u16string formatOf(const RFPageColumn& column, const RFSeenValues& seen) {
+    if (!column.wishedFormat.empty())
+        return column.wishedFormat;
     if (column.hasOwnFormat || !column.words.empty())
         return column.format;
     if (column.isBytes)
@@ -157,15 +159,15 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const RFSeen
         for (const auto& [width, text] : seen.widestTexts)
             texts.push_back(text);
     } else if (column.holdsDates || rfIsDateTime(column.type)) {
-        const bool areDays = column.holdsDates || column.holdsDays;
+        const bool areDays = column.holdsDates || (column.holdsDays && column.wishedFormat.empty());
         const RFValueType type = areDays ? RFValueType::date : column.type;
         for (const std::u16string_view moment :
-             {u"2000-12-28 22:58:58", u"2000-12-28 10:58:58"}) // with either half of the day
+             {u"2000-12-28 22:58:58", u"2000-12-28 10:58:58", u"2000-09-27 22:58:58"}) // the last has the longest names
             texts.push_back(rfFormatted(areDays ? u"[shortdate]" : column.format,
                                         *RFValue::parse(moment, RFValueType::datetime)->convertedTo(type)));
     } else {
-        texts = {rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.least)),
-                 rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.most))};
+        texts = {rfFormatted(column.format, RFValueView::ofNumber(seen.least)),
+                 rfFormatted(column.format, RFValueView::ofNumber(seen.most))};
         if (seen.isEmpty) // no values yet: room for a usual number
             texts = {column.usualNumber()};
     }
@@ -176,7 +178,7 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const RFSeen
 
 std::u16string rfFormatted(std::u16string_view text, const RFValueView& value) {
     std::u16string shown;
-    auto format = ShrDisplayFormat::prepare(text, value.type);
+    auto format = ShrDisplayFormat::prepare(text.substr(0, text.find(u'\t')), value.type);
     if (!format)
         format = ShrDisplayFormat::prepare(u"[general]", value.type);
     format->format(value, shown);
@@ -207,7 +209,7 @@ std::u16string RFPageColumn::shown() const {
 }
 
 std::u16string RFPageColumn::usualNumber() const {
-    return rfFormatted(todaysFormat(), RFValueView::ofNumber(1'234'567.89));
+    return rfFormatted(format, RFValueView::ofNumber(1'234'567.89));
 }
 
 std::u16string RFPageColumn::formatWithNull() const {
@@ -335,7 +337,7 @@ void RFMeasuredRows::describe(std::vector<RFPageColumn>& columns, const RFColumn
         column.format = formatOf(column, seen);
         column.widestTexts = widestTexts(column, seen);
         column.isFromRight = std::ranges::any_of(column.widestTexts, rfHasLettersFromRight);
-        column.total = showsTotal ? rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.total)) : u"";
+        column.total = showsTotal ? rfFormatted(column.format, RFValueView::ofNumber(seen.total)) : u"";
     }
     // Years are keys when there are other columns with amounts or measures. Otherwise they are measures.
     const bool hasOthers = std::ranges::any_of(columns, [](const RFPageColumn& column) {

@@ -23,6 +23,7 @@ struct RFPageColumn {
     std::u16string editing;        // the attributes of its edit style
     std::u16string words;          // its code table
     std::u16string format;         // may have a tab and an expression that finds the format for later rows
+    std::u16string wishedFormat;   // takes its place
     bool hasOwnFormat = false;     // from the database's catalogue
     bool isComputed = false;
     bool hasOpenDecimals = false; // the database does not say how many there will be
@@ -48,12 +49,14 @@ struct RFPageColumn {
     bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0 && !holdsYears; }
     std::u16string shown() const; // an expression for the text that it shows
     std::u16string todaysFormat() const { return format.substr(0, format.find(u'\t')); }
-    std::u16string usualNumber() const;    // a sample that is as wide as most numbers that users will type
+    std::u16string usualNumber() const; // a sample that is as wide as most numbers that users will type
+    std::u16string formatOfTotal() const { return u"[general]\tformatof(" + name + u")"; } // whatever the column gets
     std::u16string formatWithNull() const; // shows null as a dash, so that the header of such a group is not empty
 };
 
-std::u16string rfTextLiteral(std::u16string_view text);                     // for an expression
-std::u16string rfFormatted(std::u16string_view format, const RFValueView&); // an empty format is the type's default
+std::u16string rfTextLiteral(std::u16string_view text); // for an expression
+// As today's rows are shown. An empty format is the type's default.
+std::u16string rfFormatted(std::u16string_view format, const RFValueView&);
 
 // Finds the types of computed columns that the database does not describe, from their expressions.
 void rfFindUnknownTypes(RFSyntaxGenContext&);

@@ -147,6 +147,8 @@ std::u16string CrosstabPage::newName(std::u16string name) const {
 }
 
 std::u16string CrosstabPage::valueFormat() const {
+    if (!value().wishedFormat.empty())
+        return value().wishedFormat;
     if (m_cells == Cells::counts)
         return u"#,##0";
     const std::u16string format = value().todaysFormat();
@@ -407,7 +409,7 @@ void CrosstabPage::ruleAbove(std::u16string_view totals) {
 
 void CrosstabPage::writeTotals(std::u16string_view band, std::u16string_view label, const Column& first,
                                std::u16string_view range) {
-    const std::u16string more = rfFormatAttribute(valueFormat()) + std::u16string(kGrows);
+    const std::u16string more = rfFormatAttribute(value().formatOfTotal()) + std::u16string(kGrows);
     const auto ofRows = [&](const std::u16string& total) {
         return u"sum(" + total + u" for " + std::u16string(range) + u")";
     };
@@ -455,7 +457,7 @@ void CrosstabPage::writeRows() {
                     u" crosstab.repeat=yes name=" + cell.name + std::u16string(kGrows));
     if (hasTotals())
         m_writer.compute(u"detail", shown(totalOfRow()), placeOf(m_total, kPadding), look(true, RFSide::right),
-                         u" name=" + newName(u"grand_total") + rfFormatAttribute(valueFormat()) +
+                         u" name=" + newName(u"grand_total") + rfFormatAttribute(value().formatOfTotal()) +
                              std::u16string(kGrows));
     m_writer.band(u"detail", line() + 2 * kPadding, kGrows);
 }

@@ -23,6 +23,7 @@
 #include "runtime/database/select/select.h"
 #include "runtime/database/select/sql_text.h"
 #include "runtime/log.h"
+#include "runtime/text/scanner.h"
 #include "runtime/text/text.h"
 
 #include <unicode/uloc.h>
@@ -83,7 +84,7 @@ public:
     const RFPageWishes wishes;
 
     RFColumnTable* learn(const RFExtensions& extensions, CVTransaction& transaction, ShrDbStatement& statement);
-    std::u16string page() const;
+    std::u16string page(std::u16string_view changes) const;
     void seeRows() { m_seen.add(m_columns, *rows->columns); }
     RFPassedLook look() const;
 
@@ -265,12 +266,25 @@ void tellOfMissingTotals(std::span<const RFPageColumn> columns) {
                u"No total of " + names + u": " + doubt + u". --total adds up the columns that it names.");
 }
 
-std::u16string Select::page() const {
+// Finds "amount.format='#,##0 EUR'" among the changes that a page will get.
+void takeWishedFormats(std::vector<RFPageColumn>& columns, std::u16string_view changes) {
+    ShrTokenizer scanner(changes);
+    while (scanner.peek() != ShrTokenClass::end) {
+        const std::u16string word(scanner.next(scanner.peek()).value_or(u""));
+        const auto column = std::ranges::find_if(
+            columns, [&](const RFPageColumn& known) { return ShrEqualsIgnoringCase(known.name + u".format", word); });
+        if (column != columns.end() && scanner.accept(u'='))
+            column->wishedFormat = scanner.next(ShrTokenClass::quoted).value_or(u"");
+    }
+}
+
+std::u16string Select::page(std::u16string_view changes) const {
     if (isPassedOn)
         return {};
     if (!style())
         return m_table;
     RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source};
+    takeWishedFormats(request.columns, changes);
     const bool isCrosstab = request.presentation == RFPresentation::crosstab;
     // Totals such as sum(amount) may look like years.
     request.columns.back().isChosen |= isCrosstab && m_columns.back().isComputed;
@@ -332,9 +346,9 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     return opened;
 }
 
-std::u16string rfSelectPage(const RFInstance& instance) {
+std::u16string rfSelectPage(const RFInstance& instance, std::u16string_view changes) {
     const Select* const select = instance.states.find<Select>();
-    return select && select->rows ? select->page() : u"";
+    return select && select->rows ? select->page(changes) : u"";
 }
 
 void rfSeePassingRows(RFInstance& instance) {

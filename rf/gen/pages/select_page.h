@@ -18,8 +18,9 @@ struct RFPageWishes {
 // ":name" of the select.
 std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions&, std::u16string_view sql,
                                          std::span<const RFRetrieveArgument>, const RFPageWishes&);
-// The definition of the page for the retrieved rows. Empty before the retrieve.
-std::u16string rfSelectPage(const RFInstance& select);
+// The definition of the page for the retrieved rows. Empty before the retrieve. Columns have room for the formats that
+// the page will get by these changes.
+std::u16string rfSelectPage(const RFInstance& select, std::u16string_view changes = {});
 // For rows that are written to a workbook in portions: call it for each portion. After the last one,
 // `rfLookOfPassedRows` gives the formats and headings that the page would have.
 void rfSeePassingRows(RFInstance& select);

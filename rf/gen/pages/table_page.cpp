@@ -342,7 +342,7 @@ void TablePage::writeTotals(std::u16string_view band, std::u16string_view range,
             m_writer.compute(band, u"sum(" + column.name + u" for " + std::u16string(range) + u")",
                              {column.x + column.names, y, column.width - column.names, line()},
                              look(true, RFSide::right),
-                             rfFormatAttribute(column.format) + std::u16string(kGrows) +
+                             rfFormatAttribute(column.formatOfTotal()) + std::u16string(kGrows) +
                                  (y > kPadding ? u" slideup=allabove" : u""));
 }
 

@@ -111,6 +111,7 @@ TEST(GeneratingHost, GetsNoPageFromNothing) {
     RFInstance* const unretrieved = rfOpenSelect(u"select 1", nullptr, nullptr);
     ASSERT_NE(unretrieved, nullptr);
     EXPECT_EQ(rfSelectDefinition(unretrieved), nullptr);
+    EXPECT_EQ(rfSelectDefinitionFor(unretrieved, u"= ' '.format=("), nullptr);
     const RFWindow rows = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, unretrieved);
     EXPECT_EQ(rfSaveAs(rows, u"/nowhere/x.csv", RF_SAVE_CSV, RF_UTF8), RF_FAILED);
     EXPECT_THAT(ShrToUtf8(rfGetFailure()), testing::HasSubstr("rfTakeSelectedRows"));

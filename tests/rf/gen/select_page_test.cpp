@@ -714,7 +714,7 @@ TEST_P(SelectPage, AWideGridFitsOnScreensAndOnPaper) {
 // x, y and width of an object in a definition
 std::array<int, 3> placeOf(const std::string& text, const std::string& object) {
     std::smatch found;
-    const std::regex place(object + "[^()]*? x=\"(\\d+)\" y=\"(\\d+)\" width=\"(\\d+)\"");
+    const std::regex place(object + "(?:\"[^\"]*\"|[^()\"])*? x=\"(\\d+)\" y=\"(\\d+)\" width=\"(\\d+)\"");
     EXPECT_TRUE(std::regex_search(text, found, place)) << text;
     return {std::stoi(found[1]), std::stoi(found[2]), std::stoi(found[3])};
 }
@@ -804,6 +804,18 @@ std::string textOf(RFInstance& page) {
         text += cells + "\n";
     });
     return text;
+}
+
+TEST_P(SelectPage, TotalsFollowTheFormatOfTheirColumn) {
+    for (const std::u16string style : {u"group", u"tree", u"gridtree", u"crosstab"}) {
+        Generated page =
+            show(u"select town, kind, amount from sale", {style, style == u"crosstab" ? u"" : u"town", u"", u""});
+        EXPECT_FALSE(rfInstanceModify(page.compiled(), u"amount.format='0.0 EUR'"));
+        const std::string text = textOf(page.compiled());
+        EXPECT_THAT(text, HasSubstr("115.0 EUR")) << "of a town";
+        EXPECT_THAT(text, HasSubstr("305.0 EUR"));
+        EXPECT_THAT(text, Not(HasSubstr(".00")));
+    }
 }
 
 TEST_P(SelectPage, FilesHaveTheNamesOfItsSelectAlsoWhenItWasKept) {

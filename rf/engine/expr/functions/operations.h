@@ -142,7 +142,7 @@ inline constexpr int kAnd = 44, kOr = 45, kNot = 46, kNegate = 47, kNegateDecima
 inline constexpr int kAdd = 49, kDivide = 51, kConcatenate = 94, kLike = 248, kTextColumnEqualsLiteral = 271;
 inline constexpr int kValueList = 250, kRange = 262, kIsEqual = 263; // then >=, >, <=, <, <>
 inline constexpr int kSum = 53, kDecimalSum = 300, kRunningSum = 59, kDecimalRunningSum = 303;
-inline constexpr int kRowNumber = 148, kPage = 168, kPageCount = 169, kPageAbsolute = 276;
+inline constexpr int kRowNumber = 148, kPage = 168, kPageCount = 169, kPageAbsolute = 276, kFormatOf = 362;
 } // namespace rfexpr
 
 inline constexpr std::u16string_view kNullText{};

@@ -106,6 +106,18 @@ std::u16string_view displayText(const RFExprNode& node, RFExprEvaluator& e) {
     return e.texts.copy(e.formatted);
 }
 
+// A total asks for the format of what it adds up.
+std::u16string_view formatOf(const RFExprNode& node, RFExprEvaluator& e) {
+    const RFColumnGob* const object = e.context.table.columns[size_t(node.operands[0]->number)].object;
+    const RFProperty format = object ? object->format : nullptr;
+    if (!format)
+        return u"[general]";
+    const RFNestedEvaluation nested(*format, e.context); // which may ask for its own
+    const RFValue pattern = nested.isAllowed() ? rfExprEvaluate(*format, e.context) : RFValue();
+    e.findRow(); // it may have called the host
+    return rfIsText(pattern.type()) ? e.texts.copy(pattern.view().text) : kNullText;
+}
+
 const RFLetteredGob* letteredObject(const RFExprNode& node, const RFExprEvaluator& e) {
     if (rfExprIsColumn(node))
         return e.context.table.columns[size_t(node.number)].object;
@@ -161,6 +173,7 @@ std::u16string_view paint(const RFExprNode& node, RFExprEvaluator& e) {
 constexpr RFExprOperation kReportFunctions[] = {
     {u"DESCRIBE", 181, "s", kText, call<describe>, kByServer, u"describe( s )", RFExprSyntax::outside},
     {u"FONTHEIGHT", 348, "x", kNumber, fontHeight, kByServer, u"fontheight( s )"},
+    {u"FORMATOF", kFormatOf, "x", kText, formatOf, kByServer, u"formatof( #x )", RFExprSyntax::column},
     {u"GETTEXT", 147, "", kText, call<typedText>, {u"exprCtx.currentText", needsTypedText}, u"gettext()"},
     {u"LOOKUPDISPLAY", 189, "x", kText, displayText, kByServer, u"lookupdisplay( #x )", RFExprSyntax::column},
     {u"PAINT", 349, "x", RFExprType::paint, paint, kByServer, u"paint(s)", RFExprSyntax::paint},
