@@ -43,10 +43,9 @@ public:
                                    place() + u": the file does not name the code page of \"" +
                                        std::u16string(m_reader->doubtfulText()) +
                                        u"\". Save it in UTF-8, or name the code page in the setting CodePage");
-        m_values.clear();
+        values.clear();
         for (const std::u16string& text : m_texts)
-            m_values.push_back({text.empty() ? RFNamedValue::Kind::empty : RFNamedValue::Kind::text, text});
-        values = m_values;
+            values.push_back({text.empty() ? RFNamedValue::Kind::empty : RFNamedValue::Kind::text, text});
         return true;
     }
 
@@ -58,7 +57,6 @@ private:
     int m_result = 0, m_row = 0;
     std::vector<bool> m_isRead; // by field
     std::vector<std::u16string> m_texts;
-    std::vector<RFNamedValue> m_values;
 };
 
 } // namespace

@@ -78,7 +78,7 @@ public:
         while (next() && take())
             ;
     }
-    std::span<const RFNamedValue> values;             // of the row, in the order of the names; it may end before them
+    std::vector<RFNamedValue> values;                 // of the row, in the order of the names; it may end before them
     std::u16string_view trimmed(size_t field) const { // without blanks around it
         return field < values.size() ? ShrTrim(values[field].text) : std::u16string_view();
     }

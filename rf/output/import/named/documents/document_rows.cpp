@@ -209,7 +209,7 @@ void RFDocumentRows::read(const Taker& take) {
     if (wanted.row == kNone || names.empty())
         return;
     const bool isTable = paths.all[wanted.row].isTable;
-    RFSparseRow row;
+    RFSparseRow row(values, names.size());
     const auto add = [&](const Records& records, const Records::Record& record, const Records::Field& field) {
         const uint32_t name = wanted.fields[field.path];
         if (wanted.isOfEntry[field.path] && row.has(name))
@@ -220,7 +220,7 @@ void RFDocumentRows::read(const Taker& take) {
         if (field.kind == kRFUnsoundText)
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has a text with a zero or half a character");
         const std::u16string_view text = records.textOf(field);
-        const bool isUnclear = field.kind == Kind::text && !tellsNulls;
+        const bool isUnclear = field.kind == Kind::text && !paths.tellsNulls;
         row.add(name,
                 {isUnclear && text.empty()                 ? Kind::empty
                  : isUnclear && isTable && text == u"NULL" ? Kind::nullOrWord
@@ -230,11 +230,10 @@ void RFDocumentRows::read(const Taker& take) {
     };
     Records records(paths, wanted, [&](uint32_t number) {
         ++m_row;
-        row.begin(names.size());
+        row.begin();
         for (; number != kNone; number = records.all[number].around)
             for (const Records::Field& field : records.all[number].fields)
                 add(records, records.all[number], field);
-        values = row.values();
         return take();
     });
     rewind();

@@ -35,7 +35,6 @@ protected:
 
     RFFilePaths paths;
     RFRowPaths wanted;
-    bool tellsNulls = true; // the file marks nulls, so an empty text is one
 
 private:
     int64_t m_row = 0;

@@ -13,6 +13,18 @@ uint32_t RFFilePaths::find(uint32_t above, std::u16string_view name, bool isAttr
     return found->second;
 }
 
+uint32_t RFFilePaths::findNext(uint32_t above, uint32_t& next, std::u16string_view name, bool isAttribute) {
+    const std::vector<uint32_t>& below = all[above].below;
+    for (const uint32_t place : {next, next - 1})
+        if (place < below.size() && all[below[place]].isAttribute == isAttribute && all[below[place]].name == name) {
+            next = place + 1;
+            return below[place];
+        }
+    const uint32_t path = find(above, name, isAttribute);
+    next = all[path].place + 1;
+    return path;
+}
+
 bool RFFilePaths::has(uint32_t above, std::u16string_view name) const {
     return m_numbers.contains(keyOf(above, name, false)) || m_numbers.contains(keyOf(above, name, true));
 }

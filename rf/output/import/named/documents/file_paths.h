@@ -29,9 +29,12 @@ class RFFilePaths {
 public:
     // `above` is none for the root. A path that is not there yet is added.
     uint32_t find(uint32_t above, std::u16string_view name, bool isAttribute = false);
+    // The same, beginning at `next`, as most records have the names of the first, in its order.
+    uint32_t findNext(uint32_t above, uint32_t& next, std::u16string_view name, bool isAttribute = false);
     bool has(uint32_t above, std::u16string_view name) const;
 
     std::vector<RFFilePath> all; // that of the root comes first, and each one behind that above it
+    bool tellsNulls = false;     // the file marks nulls, so an empty text is one
 
 private:
     static std::u16string keyOf(uint32_t above, std::u16string_view name, bool isAttribute);

@@ -109,6 +109,7 @@ public:
         if (!root.isContainer())
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is no array of rows");
         paths.find(kNone, u"");
+        paths.tellsNulls = true;
         hasMomentsOfTables = hasNames && isByColumns(root);
         const bool isOfLines = ShrLower(request.file).ends_with(u".jsonl"); // even if it has a single line
         if (isOfLines || root.kind == JsonKind::array) {
@@ -190,9 +191,9 @@ private:
     void tellRow(const JsonNode& row, uint32_t path, int depth, RFElementListener& listener) {
         constexpr int kDeepest = 256;
         listener.begin(path, Kind::text);
-        uint32_t place = 0;
+        uint32_t next = 0;
         for (const JsonNode& member : row) {
-            const uint32_t below = pathBelow(path, member, place);
+            const uint32_t below = pathBelow(path, member, next);
             const bool isField = !hasNames || paths.all[below].isWhole || isWanted(below);
             if (isField || depth == kDeepest || !holdsRows(member)) {
                 tellValue(member, below, listener);
@@ -212,15 +213,13 @@ private:
     bool isOutline() const { return wanted.fields.empty(); }
     bool isWanted(uint32_t path) const { return !isOutline() && wanted.fields[path] != kNone; }
 
-    // Most rows have the names of the first, in its order. Values without a name have their place.
-    uint32_t pathBelow(uint32_t above, const JsonNode& member, uint32_t& place) {
+    // Values without a name have their place.
+    uint32_t pathBelow(uint32_t above, const JsonNode& member, uint32_t& next) {
         const std::u16string_view name = member.GetMemberName();
         const std::vector<uint32_t>& below = paths.all[above].below;
-        if (place < below.size() && (!name.data() || paths.all[below[place]].name == name))
-            return below[place++];
-        const uint32_t path = paths.find(above, name.data() ? name : ShrIntegerText(int64_t(place) + 1));
-        place = paths.all[path].place + 1;
-        return path;
+        if (!name.data() && next < below.size())
+            return below[next++];
+        return paths.findNext(above, next, name.data() ? name : ShrIntegerText(int64_t(next) + 1));
     }
 
     void tellValue(const JsonNode& member, uint32_t path, RFElementListener& listener) const {

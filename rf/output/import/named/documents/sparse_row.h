@@ -24,9 +24,10 @@ private:
 // What a row costs does not grow with the names that others have.
 class RFSparseRow {
 public:
-    void begin(size_t nameCount) {
-        m_values.resize(nameCount);
-        m_sources.resize(nameCount);
+    RFSparseRow(std::vector<RFNamedValue>& values, size_t nameCount) : m_values(values), m_sources(nameCount) {
+        m_values.assign(nameCount, {});
+    }
+    void begin() {
         for (const size_t number : m_given)
             m_values[number] = {};
         m_given.clear();
@@ -44,10 +45,9 @@ public:
         m_given.push_back(number);
     }
     bool has(size_t number) const { return m_values[number].kind != RFNamedValue::Kind::missing; }
-    std::span<const RFNamedValue> values() const { return m_values; }
 
 private:
-    std::vector<RFNamedValue> m_values;
+    std::vector<RFNamedValue>& m_values;
     std::vector<uint32_t> m_sources; // of the last values
     std::vector<size_t> m_given;
 };

@@ -2,6 +2,7 @@
 #include "rf/output/import/xml_rows.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/documents/document_rows.h"
+#include "runtime/text/utf8.h"
 
 #include <algorithm>
 #include <deque>
@@ -10,12 +11,6 @@
 namespace {
 
 using Kind = RFNamedValue::Kind;
-
-struct XmlPaths {
-    RFFilePaths& all;
-    std::vector<std::string> names; // of them all, in UTF-8
-    bool tellsNulls = false;
-};
 
 // Attributes such as xmlns and xsi:nil hold no values.
 bool isAboutXml(std::string_view attribute) {
@@ -31,7 +26,7 @@ bool isFieldOfDatabase(std::string_view name, std::span<const ShrXmlListener::At
 
 class XmlElements final : public RFXMLRowListener {
 public:
-    XmlElements(XmlPaths& paths, RFElementListener& listener) : m_paths(paths), m_listener(listener) {}
+    XmlElements(RFFilePaths& paths, RFElementListener& listener) : m_paths(paths), m_listener(listener) {}
 
 private:
     struct Open {
@@ -76,7 +71,7 @@ private:
         if (table.empty() && m_open.size() > 1)
             table = m_open[m_open.size() - 2].name;
         const uint32_t path = pathBelow(table, false);
-        m_paths.all.all[path].isTable = true;
+        m_paths.all[path].isTable = true;
         m_open.push_back({.path = path, .isTable = true});
         m_listener.begin(path, Kind::text);
     }
@@ -95,33 +90,19 @@ private:
     }
 
     uint32_t pathBelow(std::string_view name, bool isAttribute) {
-        const std::vector<RFFilePath>& all = m_paths.all.all;
-        if (m_open.empty()) // a schema may have stood before the root
-            return find(all.empty() || m_paths.names[0] == name ? RFFilePath::kNone : 0, name, isAttribute);
-        auto& [above, next, own, isTable] = m_open.back();
-        const std::vector<uint32_t>& below = all[above].below;
-        for (const uint32_t place : {next, next - 1})
-            if (place < below.size() && all[below[place]].isAttribute == isAttribute &&
-                m_paths.names[below[place]] == name) {
-                next = place + 1;
-                return below[place];
-            }
-        const uint32_t path = find(above, name, isAttribute);
-        next = all[path].place + 1;
-        return path;
+        m_name.clear();
+        shrAppendUtf16(m_name, name);
+        if (!m_open.empty())
+            return m_paths.findNext(m_open.back().path, m_open.back().next, m_name, isAttribute);
+        const bool isRoot = m_paths.all.empty() || m_paths.all[0].name == m_name; // a schema may have stood before it
+        return m_paths.find(isRoot ? RFFilePath::kNone : 0, m_name);
     }
 
-    uint32_t find(uint32_t above, std::string_view name, bool isAttribute) {
-        const uint32_t path = m_paths.all.find(above, ShrFromUtf8(name), isAttribute);
-        if (path == m_paths.names.size())
-            m_paths.names.emplace_back(name);
-        return path;
-    }
-
-    XmlPaths& m_paths;
+    RFFilePaths& m_paths;
     RFElementListener& m_listener;
     std::vector<Open> m_open;
     std::vector<RFElementListener::Attribute> m_values;
+    std::u16string m_name;
 };
 
 ShrXmlFile open(const RFNamedRequest& request) {
@@ -136,10 +117,7 @@ void hear(const ShrXmlFile& file, ShrXmlListener& listener) {
 
 class XmlRows final : public RFDocumentRows {
 public:
-    explicit XmlRows(const RFNamedRequest& request) : m_file(open(request)) {
-        findPaths();
-        tellsNulls = m_paths.tellsNulls;
-    }
+    explicit XmlRows(const RFNamedRequest& request) : m_file(open(request)) { findPaths(); }
 
     // A report with groups and no rows writes its outermost header all the same.
     void findNames(const Columns& columns) override {
@@ -157,14 +135,13 @@ private:
     bool tell(RFElementListener& listener) override {
         if (std::exchange(m_isTold, true))
             return false;
-        XmlElements elements(m_paths, listener);
+        XmlElements elements(paths, listener);
         hear(m_file, elements);
         return true;
     }
     void rewind() override { m_isTold = false; }
 
     const ShrXmlFile m_file;
-    XmlPaths m_paths{paths};
     bool m_isTold = false;
 };
 
@@ -187,19 +164,17 @@ private:
         if (m_row == m_rows.count())
             return false;
         m_texts.clear();
-        m_values.clear();
+        values.clear();
         for (const RFXMLRows::Field& field : m_rows.row(m_row++)) {
             m_texts.push_back(ShrFromUtf8(std::string_view(m_rows.texts).substr(field.at, field.size)));
-            m_values.push_back({m_texts.back().empty() ? Kind::empty : Kind::text, m_texts.back()});
+            values.push_back({m_texts.back().empty() ? Kind::empty : Kind::text, m_texts.back()});
         }
-        values = m_values;
         return true;
     }
 
     RFXMLRows m_rows;
     size_t m_row = 0;
     std::deque<std::u16string> m_texts;
-    std::vector<RFNamedValue> m_values;
 };
 
 } // namespace

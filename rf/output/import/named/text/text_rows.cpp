@@ -118,12 +118,12 @@ public:
                                                           u" fields, and no end. End the line if it is whole");
         m_hasShortLines |= isShort;
         noteIfShortened();
-        m_values.clear();
+        values.clear();
         for (const RFTextLines::Field& field : m_lines.fields()) {
             const std::u16string_view text = textOf(field);
-            m_values.emplace_back() = {kindOf(field, text), withoutFormula(text)};
+            values.emplace_back() = {kindOf(field, text), withoutFormula(text)};
         }
-        values = std::span(m_values).first(std::min(m_values.size(), names.size()));
+        values.resize(std::min(values.size(), names.size()));
         return true;
     }
 
@@ -243,7 +243,6 @@ private:
     RFTextLines m_lines;
 
     int m_rowLine = 1, m_namesLine = 1;
-    std::vector<RFNamedValue> m_values;
     size_t m_headings = 0; // with the blank ones at their end
     bool m_isHeadlessTold = false;
     bool m_isHeld = false; // the row is still to be given out
