@@ -43,6 +43,11 @@ std::string styleOf(const Options& options) {
     return !style.empty() ? style : options.shows ? "grid" : "tabular"; // a grid's columns can be moved
 }
 
+// New rows belong to those that the select reads, also where it does not show by which column.
+std::string forChanges(const std::string& style, const Options& options) {
+    return style + (style.find('(') == style.npos && (options.shows || options.updates) ? " edited" : "");
+}
+
 } // namespace
 
 Report rowsOfSelect(const Options& options, const Login& login) {
@@ -53,7 +58,7 @@ Report rowsOfSelect(const Options& options, const Login& login) {
 }
 
 Report reportOfSelect(const Options& options, const Login& login) {
-    const std::string style = styleOf(options);
+    const std::string style = forChanges(styleOf(options), options);
     const std::u16string texts[] = {toUtf16(style), toUtf16(options.groupBy), toUtf16(options.title),
                                     toUtf16(options.totals)};
     const RFSelectLook look{texts[0].c_str(), texts[1].c_str(), texts[2].c_str(), texts[3].c_str()};

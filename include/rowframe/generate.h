@@ -131,7 +131,7 @@ RF_API char16_t* rfGenXTableName(void* heap, void* pool, int32_t is_heading, int
  * Null when the text is no select. Without arguments, the words behind its colons are some: their values are what they
  * are compared with. */
 typedef struct {
-    const char16_t* style; /* a word of --style, or a style string */
+    const char16_t* style; /* a word of --style, with " edited" behind it for people who add rows; or a style string */
     const char16_t* group_by;
     const char16_t* title;
     const char16_t* totals;

@@ -259,9 +259,13 @@ char16_t* rfGenXTableName(void*, void*, int32_t isHeading, int32_t index, int32_
 
 RFInstance* rfOpenSelect(const char16_t* sql, const RFArgumentInfo* arguments, const RFSelectLook* look) {
     return rfCaught<RFInstance*>([&] {
-        const RFPageWishes wishes =
+        RFPageWishes wishes =
             look ? RFPageWishes{copied(look->style), copied(look->group_by), copied(look->title), copied(look->totals)}
                  : RFPageWishes();
+        constexpr std::u16string_view kEdited = u" edited";
+        wishes.takesRows = wishes.style.ends_with(kEdited);
+        if (wishes.takesRows)
+            wishes.style.resize(wishes.style.size() - kEdited.size());
         return rfOpenSelect(rfExtensions(), rfHostText(sql), rfArgumentsOfHost(arguments), wishes).release();
     });
 }

@@ -12,6 +12,7 @@
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -49,6 +50,12 @@ constexpr Style kStyles[] = {
     {u"crosstab", RFPresentation::crosstab, rfWriteCrosstabPage},
 };
 
+const Style* styleNamed(std::u16string_view word) {
+    const auto* const found =
+        std::ranges::find_if(kStyles, [&](const Style& known) { return ShrEqualsIgnoringCase(known.word, word); });
+    return found == std::end(kStyles) ? nullptr : found;
+}
+
 // For rich text the generator writes the whole definition. Only margins and colours are given.
 constexpr std::u16string_view kLetter =
     u"style(type=richtext) rowframe(units=3 print.margin.left=1500 print.margin.right=1500 print.margin.top=1500 "
@@ -76,8 +83,8 @@ bool isFromRight(std::span<const RFPageColumn> columns) {
 // The select of one page, from its text to its rows.
 class Select {
 public:
-    Select(std::u16string sql, std::vector<RFRetrieveArgument> arguments, RFPageWishes wishes)
-        : sql(std::move(sql)), arguments(std::move(arguments)), wishes(std::move(wishes)) {}
+    Select(std::u16string sql, size_t hiddenCount, std::vector<RFRetrieveArgument> arguments, RFPageWishes wishes)
+        : sql(std::move(sql)), arguments(std::move(arguments)), wishes(std::move(wishes)), m_hiddenCount(hiddenCount) {}
 
     const std::u16string sql;
     std::vector<RFRetrieveArgument> arguments;
@@ -92,16 +99,13 @@ public:
     bool isPassedOn = false; // the rows go into a file that needs no formats
 
 private:
-    const Style* style() const {
-        const auto* const found = std::ranges::find_if(
-            kStyles, [&](const Style& known) { return ShrEqualsIgnoringCase(known.word, wishes.style); });
-        return found == std::end(kStyles) ? nullptr : found;
-    }
+    const Style* style() const { return styleNamed(wishes.style); }
     bool findGroups(RFSyntaxGenContext& run);
     bool generate(RFSyntaxGenContext& run);
     bool writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts);
     bool markGroupsAndTotals(RFSyntaxGenContext& run);
 
+    const size_t m_hiddenCount;       // of the select's last columns
     std::u16string m_table, m_source; // statements; without a page layout, `m_table` is the whole definition
     std::u16string m_face;
     std::vector<RFPageColumn> m_columns;
@@ -122,21 +126,66 @@ void giveAnswersTheirWords(RFSyntaxGenContext& run) {
             column.editStyleName = kName;
 }
 
-// New rows get the values of the select's conditions: with "where purchase = :order" a new row has that purchase.
-void beginRowsWithArguments(RFSyntaxGenContext& run, std::u16string_view sql,
-                            std::span<const RFRetrieveArgument> arguments) {
-    const ShrSqlTree tree = ShrSqlRead(sql);
-    const auto lastPart = [&](int node) { return ShrSqlSplitName(tree.nodes[size_t(node)].name).back().text; };
-    for (const auto& [column, value] : ShrSqlEquals(tree, tree.selects[size_t(tree.top)].where)) {
-        const auto argument = std::ranges::find_if(arguments, [&](const RFRetrieveArgument& known) {
-            return !known.isList && ShrEqualsIgnoringCase(u':' + known.name, tree.nodes[size_t(value)].name);
-        });
-        if (argument == arguments.end() || tree.nodes[size_t(column)].kind != ShrSqlNode::Kind::column)
-            continue;
+// What all rows of a select have in common: "customer = :customer", "paid = 'N'".
+struct Condition {
+    std::u16string_view name; // of the column, as it is written
+    std::u16string column, initial;
+};
+
+std::vector<Condition> conditionsOf(const ShrSqlTree& tree, std::span<const RFRetrieveArgument> arguments) {
+    using Kind = ShrSqlNode::Kind;
+    std::vector<Condition> conditions;
+    const auto initialFor = [&](const ShrSqlNode& value) -> std::u16string {
+        if (value.kind == Kind::number)
+            return std::u16string(value.name);
+        if (value.kind == Kind::text && value.name.find(u'\'', 1) == value.name.size() - 1)
+            return rfInitialText(value.name.substr(1, value.name.size() - 2));
+        for (const RFRetrieveArgument& known : arguments)
+            if (!known.isList && ShrEqualsIgnoringCase(u':' + known.name, value.name))
+                return u':' + known.name;
+        return {};
+    };
+    for (const auto& [left, right] : ShrSqlEquals(tree, tree.selects[size_t(tree.top)].where))
+        for (const auto& [column, value] : {std::pair(left, right), std::pair(right, left)})
+            if (const ShrSqlNode& named = tree.nodes[size_t(column)]; named.kind == Kind::column)
+                if (std::u16string initial = initialFor(tree.nodes[size_t(value)]); !initial.empty())
+                    conditions.push_back({named.name, ShrSqlSplitName(named.name).back().text, std::move(initial)});
+    return conditions;
+}
+
+// New rows belong to those that the select reads: with "where purchase = :order" a new row has that purchase.
+void beginRowsWithConditions(RFSyntaxGenContext& run, std::u16string_view sql,
+                             std::span<const RFRetrieveArgument> arguments) {
+    for (const Condition& condition : conditionsOf(ShrSqlRead(sql), arguments))
         for (CVColumnDesc& described : run.columns)
-            if (described.initialValue.empty() && ShrEqualsIgnoringCase(rfBaseName(described), lastPart(column)))
-                described.initialValue = u':' + argument->name;
+            if (described.initialValue.empty() && ShrEqualsIgnoringCase(rfBaseName(described), condition.column))
+                described.initialValue = condition.initial;
+}
+
+// They need these columns of the conditions, too, which the select does not show.
+std::vector<std::u16string_view> columnsNotShown(std::u16string_view sql, std::span<const RFRetrieveArgument> arguments,
+                                                 const RFPageWishes& wishes) {
+    const Style* const style = styleNamed(wishes.style);
+    if (!wishes.takesRows || !wishes.groupBy.empty() || !style ||
+        (style->write != rfWriteTablePage && style->write != rfWriteFormPage))
+        return {};
+    const ShrSqlTree tree = ShrSqlRead(sql);
+    const ShrSqlSelect& select = tree.selects[size_t(tree.top)];
+    std::vector<std::u16string_view> missing;
+    if (!select.isUnderstood || select.tables.size() != 1 || select.tables[0].query >= 0 || select.next >= 0 ||
+        select.isGrouped || select.isDistinct)
+        return missing;
+    for (const Condition& condition : conditionsOf(tree, arguments)) {
+        const auto isShown = [&](const ShrSqlColumn& column) {
+            const ShrSqlNode& value = tree.nodes[size_t(column.value)];
+            return value.kind == ShrSqlNode::Kind::everyone ||
+                   (value.kind == ShrSqlNode::Kind::column &&
+                    ShrEqualsIgnoringCase(ShrSqlSplitName(value.name).back().text, condition.column));
+        };
+        if (std::ranges::none_of(select.columns, isShown))
+            missing.push_back(condition.name);
     }
+    return missing;
 }
 
 // What has no name is called by its calculation: "count(*)". PostgreSQL says only "count" of that, and "?column?" of
@@ -194,7 +243,7 @@ bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
         facts.updateTable.clear(); // a changed row might belong to another group
     }
     if (!facts.updateTable.empty())
-        beginRowsWithArguments(run, sql, arguments);
+        beginRowsWithConditions(run, sql, arguments);
     rfFindUnknownTypes(run);
     if (!rfSyntaxGenWriteTable(run, facts))
         return false;
@@ -202,6 +251,7 @@ bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
     if (isPassedOn)
         return true;
     m_columns = rfPageColumns(run);
+    m_columns.resize(m_columns.size() - m_hiddenCount);
     rfSyntaxGenWriteSource(run);
     m_source = run.text;
     const std::shared_ptr<CVTableAttributes>& table = run.columns[0].attributes;
@@ -321,7 +371,11 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     const bool areOpen = declared.empty();
     const std::vector<RFRetrieveArgument> arguments =
         areOpen ? rfArgumentsOfSelect(sql) : std::vector(declared.begin(), declared.end());
-    const RFSyntaxRequest request{sql, arguments};
+    const std::vector<std::u16string_view> hidden = columnsNotShown(sql, arguments, wishes);
+    std::u16string whole(sql);
+    for (const std::u16string_view column : hidden)
+        whole.insert(ShrSqlFindClause(whole, u"from"), u", " + std::u16string(column) + u' ');
+    const RFSyntaxRequest request{whole, arguments};
     RFSyntaxGenContext run(request);
     run.write(u"release 25;\r\ntable(column=(type=long name=unknown dbname=\"unknown\")");
     rfSyntaxGenWriteSource(run);
@@ -329,7 +383,7 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     std::unique_ptr<RFInstance> opened = rfCompile(extensions, run.text + u")", error);
     if (!opened)
         return nullptr;
-    Select& select = opened->states.of<Select>(std::u16string(sql), arguments, wishes);
+    Select& select = opened->states.of<Select>(whole, hidden.size(), arguments, wishes);
     RFInstance& instance = *opened;
     RFOpenColumns& open = instance.states.of<RFOpenColumns>();
     open.readArguments = [&instance, &select, areOpen](CVTransaction& transaction) {

@@ -12,6 +12,7 @@ struct RFPageWishes {
     std::u16string style; // tabular, grid, group, tree, gridtree, form, label, graph, crosstab, richtext, or a string
     std::u16string groupBy, title;
     std::u16string totals; // names of columns to be added up, or "none"; empty: all amounts
+    bool takesRows = false; // people or an import will add some
 };
 
 // A report without rows, to be connected and retrieved like any other. Without declared arguments, it has one for each

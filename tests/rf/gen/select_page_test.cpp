@@ -915,16 +915,26 @@ TEST_P(SelectPage, WhatMustNotBeNullCannotBeEmptiedButMayBeLeftOutOfNewRows) {
 }
 
 TEST_P(SelectPage, ANewRowBelongsToThoseThatWereAskedFor) {
-    for (const auto& [condition, town] : {std::pair{u"town = :t", "Ayr"},
-                                          {u"id > 0 and sale.town=:t", "Ayr"},
-                                          {u"town >= :t", "null"},
-                                          {u"town = :t or id = 3", "null"}}) {
-        Generated page = show(u"select id, town from sale where " + std::u16string(condition), {u"grid"},
-                              {{u"t", RFValueType::string}}, {{.values = {RFValueView::ofText(u"Ayr")}}});
-        const int row = page.compiled().report->InsertRow(0);
-        const RFValueView item = page.compiled().columns->primary.item(row - 1, 2);
-        EXPECT_EQ(item.isNull() ? "null" : ShrToUtf8(item.text), town) << ShrToUtf8(condition);
-    }
+    for (const bool isShown : {true, false}) // where it is not, only a page for new rows has the town
+        for (const auto& [condition, town] : {std::pair{u"town = :t", "Ayr"},
+                                              {u"id > 0 and sale.town=:t", "Ayr"},
+                                              {u":t=town", "Ayr"},
+                                              {u"town = 'Ayr' and kind <> :t", "Ayr"},
+                                              {u"town = 'today' and kind <> :t", "null"},
+                                              {u"town >= :t", "null"},
+                                              {u"town = :t or id = 3", "null"}}) {
+            Generated page = show((isShown ? u"select id, town from sale where " : u"select id from sale where ") +
+                                      std::u16string(condition),
+                                  {.style = u"grid", .takesRows = !isShown}, {{u"t", RFValueType::string}},
+                                  {{.values = {RFValueView::ofText(u"Ayr")}}});
+            const int row = page.compiled().report->InsertRow(0);
+            const RFColumnTable& table = *page.compiled().columns;
+            const bool hasTown = table.count() > 2;
+            EXPECT_TRUE(hasTown || town == std::string_view("null")) << ShrToUtf8(condition);
+            const RFValueView item = hasTown ? table.primary.item(row - 1, 2) : RFValueView();
+            EXPECT_EQ(item.isNull() ? "null" : ShrToUtf8(item.text), town) << ShrToUtf8(condition);
+            EXPECT_EQ(page.answer("town.band"), isShown ? "detail" : hasTown ? "?" : "!");
+        }
 }
 
 TEST_P(SelectPage, AnEmptyColumnHasRoomForWhatIsWrittenThereLater) {

@@ -88,6 +88,10 @@ bool rfIsInitialKnown(const RFColumnTable& table, int column) {
            shrReadPassed(text, definition.type, table.instance.formats.region()).value.has_value();
 }
 
+std::u16string rfInitialText(std::u16string_view value) {
+    return std::u16string(keywordOf(value) == Keyword::literal && !value.starts_with(u':') ? value : u"");
+}
+
 RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind kind, RFEmptyInitial empty) {
     RFDataBuffer& buffer = table.buffer(kind);
     RFRow& row = buffer.NewRow();

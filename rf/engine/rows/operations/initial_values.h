@@ -9,6 +9,8 @@ enum class RFEmptyInitial { isText, isNullWhenEditedSo };
 
 // Whether the column's initial text means anything: a word such as "today", an argument, or a value of its type.
 bool rfIsInitialKnown(const RFColumnTable& table, int column);
+// The initial text for this value. Empty when it would mean something else, as "today" does.
+std::u16string rfInitialText(std::u16string_view value);
 
 // A new row at the end of a buffer, with the initial value of every column that is not calculated.
 RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind buffer,
