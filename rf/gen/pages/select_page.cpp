@@ -171,19 +171,26 @@ std::vector<std::u16string_view> columnsNotShown(std::u16string_view sql, std::s
         return {};
     const ShrSqlTree tree = ShrSqlRead(sql);
     const ShrSqlSelect& select = tree.selects[size_t(tree.top)];
-    std::vector<std::u16string_view> missing;
     if (!select.isUnderstood || select.tables.size() != 1 || select.tables[0].query >= 0 || select.next >= 0 ||
         select.isGrouped || select.isDistinct)
-        return missing;
+        return {};
+    std::vector<std::u16string> shown;
+    for (const ShrSqlColumn& column : select.columns) {
+        const ShrSqlNode& value = tree.nodes[size_t(column.value)];
+        if (value.kind == ShrSqlNode::Kind::everyone)
+            return {};
+        if (value.kind == ShrSqlNode::Kind::column)
+            shown.push_back(ShrSqlSplitName(value.name).back().text);
+    }
+    if (shown.empty()) // such as one sum of all rows
+        return {};
+    std::vector<std::u16string_view> missing;
     for (const Condition& condition : conditionsOf(tree, arguments)) {
-        const auto isShown = [&](const ShrSqlColumn& column) {
-            const ShrSqlNode& value = tree.nodes[size_t(column.value)];
-            return value.kind == ShrSqlNode::Kind::everyone ||
-                   (value.kind == ShrSqlNode::Kind::column &&
-                    ShrEqualsIgnoringCase(ShrSqlSplitName(value.name).back().text, condition.column));
-        };
-        if (std::ranges::none_of(select.columns, isShown))
-            missing.push_back(condition.name);
+        const auto isIt = [&](const std::u16string& name) { return ShrEqualsIgnoringCase(name, condition.column); };
+        if (std::ranges::any_of(shown, isIt))
+            continue;
+        shown.push_back(condition.column);
+        missing.push_back(condition.name);
     }
     return missing;
 }

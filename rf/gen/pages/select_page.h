@@ -11,7 +11,7 @@ struct RFExtensions;
 struct RFPageWishes {
     std::u16string style; // tabular, grid, group, tree, gridtree, form, label, graph, crosstab, richtext, or a string
     std::u16string groupBy, title;
-    std::u16string totals; // names of columns to be added up, or "none"; empty: all amounts
+    std::u16string totals;  // names of columns to be added up, or "none"; empty: all amounts
     bool takesRows = false; // people or an import will add some
 };
 

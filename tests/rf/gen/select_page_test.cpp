@@ -918,7 +918,7 @@ TEST_P(SelectPage, ANewRowBelongsToThoseThatWereAskedFor) {
     for (const bool isShown : {true, false}) // where it is not, only a page for new rows has the town
         for (const auto& [condition, town] : {std::pair{u"town = :t", "Ayr"},
                                               {u"id > 0 and sale.town=:t", "Ayr"},
-                                              {u":t=town", "Ayr"},
+                                              {u":t=town and town = 'Ayr'", "Ayr"},
                                               {u"town = 'Ayr' and kind <> :t", "Ayr"},
                                               {u"town = 'today' and kind <> :t", "null"},
                                               {u"town >= :t", "null"},
@@ -934,7 +934,9 @@ TEST_P(SelectPage, ANewRowBelongsToThoseThatWereAskedFor) {
             const RFValueView item = hasTown ? table.primary.item(row - 1, 2) : RFValueView();
             EXPECT_EQ(item.isNull() ? "null" : ShrToUtf8(item.text), town) << ShrToUtf8(condition);
             EXPECT_EQ(page.answer("town.band"), isShown ? "detail" : hasTown ? "?" : "!");
+            EXPECT_LE(table.count(), 3); // from 0 on
         }
+    show(u"select sum(amount) from sale where town = 'Ayr'", {.style = u"grid", .takesRows = true});
 }
 
 TEST_P(SelectPage, AnEmptyColumnHasRoomForWhatIsWrittenThereLater) {
