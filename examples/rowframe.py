@@ -1,7 +1,7 @@
 """The library for Python, with ctypes alone. It knows no method by name: all are read from the headers.
 
-    rf = rowframe.Library()             # where it is installed; elsewhere it wants the library's file and the headers
-    report = rf.open(definition)
+    rf = rowframe.Library()         # elsewhere than installed or built it wants the library's file and the headers
+    report = rf.select("select customer, amount from sales", "sales.db")
     report.InsertRow(0)             # any slot that takes a report; out-parameters come back as the result
     report.amount.Primary[1] = 12   # property paths
     print(report.Data.value, report.title.text.value)
@@ -241,8 +241,9 @@ class Library:
         if not headers and not homes:
             raise FileNotFoundError("rowframe's headers are not installed: this module reads them")
         headers = headers or homes[0] / "include"
-        installed = [found for home in homes for found in sorted(home.glob("lib*/**/librowframe.so.?"))]
-        self.dll = c.CDLL(str(file or next(iter(installed), "librowframe.so.1")))
+        places = "lib*/**/librowframe.so.?", "build/release/bin/librowframe.so"  # installed, or in the source
+        found = [file for home in homes for place in places for file in sorted(home.glob(place))]
+        self.dll = c.CDLL(str(file or next(iter(found), "librowframe.so.1")))
         self.declarations, self.callbacks, self.signatures, self.lists = {}, {}, {}, {}
         self.kept = {}  # functions that the library may call: Python would forget them
         for path in sorted(pathlib.Path(headers).rglob("*.*")):
@@ -282,13 +283,49 @@ class Library:
         made.slots = slots
         return made
 
-    def open(self, definition, context=None):
-        """A report as a data store."""
-        instance = self.rfCompile(definition, buffer(256), context)
+    def open(self, definition, context=None, inside=None):
+        """A report as a data store, or inside a window of the host that rfAdoptWindow knows."""
+        return self.made(self.rfCompile(definition, buffer(256), context), inside)
+
+    def retrieve(self, file, database, *arguments, inside=None):
+        """The report of a definition's file, with its rows. The database is as for `login`."""
+        place = pathlib.Path(file)
+        report = self.made(self.rfLoadLibrary([str(place.parent)], 1, place.stem, None), inside)
+        return self.filled(report, database, arguments)
+
+    def select(self, sql, database, *arguments, style="", group_by="", title="", total="", inside=None):
+        """A page for the rows of any select, as --select of the program makes it."""
+        rows = self.made(self.rfOpenSelect(sql, None, texts([style, group_by, title, total])))
+        with self.filled(rows, database, arguments):
+            page = self.open(self.rfSelectDefinition(rows), inside=inside)
+            page.SetTransactionTexts(*login(database))
+            self.rfTakeSelectedRows(page.GetWindow(), rows)
+        return page
+
+    def pdf(self, report):
+        """Its pages as bytes."""
+        block, length = report.SaveAsPDFBlob(self.RF_SAVE_PDF, None)
+        if not block:
+            raise Error(self.rfGetFailure())
+        pages = c.string_at(block, length)
+        self.rfFreeBlob(report.GetWindow(), block)
+        return pages
+
+    def made(self, instance, inside=None):
         if not instance:
             raise Error(self.rfGetFailure())
-        self.rfCreateWindow(None, None, self.RF_DATA_STORE, 0, 0, 0, 0, 0, None, None, instance)
+        habits = self.RF_EX_FLAT_CONTROLS | self.RF_EX_FORM_HABITS if inside else 0
+        style = self.RF_VISIBLE | self.RF_VERTICAL_BAR if inside else self.RF_DATA_STORE
+        self.rfCreateWindowEx(habits, None, None, style, 0, 0, 0, 0, inside or 0, None, None, instance)
         return Report(self, instance)
+
+    def filled(self, report, database, arguments):
+        report.SetTransactionTexts(*login(database))
+        if self.rfRetrieve(report.GetWindow(), arguments, len(arguments)) < 0:
+            reason = self.rfGetFailure()
+            self.rfFree(report)
+            raise Error(reason)
+        return report
 
     def call(self, function, *arguments, more=()):
         """Runs a function that takes an RFCall, and gives its result."""

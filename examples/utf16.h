@@ -7,7 +7,7 @@
 
 /* To be freed. */
 static inline char16_t* utf16(const char* text) {
-    char16_t* result = calloc(strlen(text) + 1, sizeof(char16_t));
+    char16_t* result = (char16_t*)calloc(strlen(text) + 1, sizeof(char16_t));
     char16_t* end = result;
     mbstate_t state = {0};
     for (const char* stop = text + strlen(text); text < stop;) {

@@ -144,6 +144,7 @@ def check_page(page, examples):
             continue # it runs with its host
         elif language == "c" and "int main(" in code: # a whole program, which the commands behind it build and run
             pathlib.Path("first.c").write_text(code)
+            run("c++ -std=c++20 -x c++ -fsyntax-only -I. -Iinclude first.c")
         elif language == "c" or code.startswith("RF"):
             check_c(code)
         elif language == "python":

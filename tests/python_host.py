@@ -497,6 +497,30 @@ class Hosts(unittest.TestCase):
             self.assertEqual((rf.rfTransactionCommit(transaction), reader.Retrieve(0, None)), (rf.RF_UNKNOWN, -1))
         others.close()
 
+    def test_a_select_and_a_file_come_with_their_rows(self):
+        folder = pathlib.Path(self.enterContext(tempfile.TemporaryDirectory()))
+        (folder / "sales.srf").write_text(EMPTY.replace(" from sales", " from sales where id >= :least")
+                                          .replace("update=\"sales\"", "arguments=((\"least\", number)) update=\"sales\""))
+        file = str(folder / "sales.db")
+        with contextlib.closing(sqlite3.connect(file)) as others:
+            others.executescript("""create table sales(id integer primary key, city text, amount numeric, day date);
+                insert into sales values(1, 'Bern', 1.5, '2026-01-31'), (2, 'Oslo', 2, null), (3, 'Oslo', 3, null)""")
+        with rf.select("select id, city, day from sales where city = :one or day = :two", file, "Oslo", datetime.date(2026, 1, 31)) as page:
+            self.assertEqual(page.Data.value, [[1, "Bern", datetime.date(2026, 1, 31)], [2, "Oslo", None], [3, "Oslo", None]])
+            self.assertTrue(rf.pdf(page).startswith(b"%PDF"))
+            page.city[2] = "Rome"
+            self.assertEqual(rf.rfUpdate(page.GetWindow()), 0)
+        with rf.retrieve(folder / "sales.srf", file, 2) as report:
+            self.assertEqual(report.city.Primary.value, ["Rome", "Oslo"])
+        with rf.made(rf.rfOpenSelect("select id from sales", None, None)) as rows:
+            rows.SetTransactionTexts(*rowframe.login(file))
+            self.assertEqual(rf.rfRetrieve(rows.GetWindow(), None, 0), 3)
+        for fails, reason in ((lambda: rf.select("select nothing from sales", file), "nothing"),
+                              (lambda: rf.retrieve(folder / "none.srf", file), "none"),
+                              (lambda: rf.retrieve(folder / "sales.srf", file, "many"), "argument 1")):
+            with self.assertRaisesRegex(rowframe.Error, reason):
+                fails()
+
     def test_a_path_leads_to_what_a_rollback_has_left(self):
         transaction = rf.rfCreateTransaction(["SQLite", ":memory:"])
         self.addCleanup(rf.rfFreeTransaction, transaction)

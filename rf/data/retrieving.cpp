@@ -289,7 +289,8 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
             work.leaveRows(owner.table->connection.retrieve);
         if (result == 0) // 0 also means that no rows were found
             work.finish();
-        return result;
+        const RFOpenColumns* const open = owner.instance.states.find<RFOpenColumns>();
+        return open && result == 0 ? open->rowCount() : result;
     } catch (const RFGivenUp&) {
         owner.table->connection.retrieve = nullptr;
         return RF_FAILED;

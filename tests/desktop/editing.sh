@@ -268,6 +268,26 @@ end
   { echo "the orders are other ones"; exit 1; }
 [ "$(query "SELECT id FROM orders WHERE id IN (505, 506)")" = 506 ] || { echo "another order is deleted"; exit 1; }
 
+"$bin/rowframe" --db "$work/sales.db" --style grid -o "$work/grid.srf" --select "SELECT id, customer, quantity FROM sales"
+hosts=("$bin/example-qt-window $work grid")
+[ -n "${ROWFRAME_NO_PYTHON:-}" ] || hosts+=("/usr/bin/python3 -B $sources/examples/"{pyqt,tk}_window.py)
+for host in "${hosts[@]}"; do
+  echo "A table in a window of its host shows what is refused, and closing saves: $host"
+  LD_LIBRARY_PATH=$bin start Sales $host "$work/sales.db"
+  quantity=$((RANDOM % 900 + 13))
+  click 260 60
+  xdotool type --delay 1 $quantity
+  query "ALTER TABLE sales RENAME TO away"
+  xdotool key alt+F4
+  until_true "the refusal is shown" is_active "Rowframe Error"
+  query "ALTER TABLE away RENAME TO sales"
+  xdotool key Return
+  until_true "the window is back" is_active Sales
+  xdotool key alt+F4
+  end
+  [ "$(query "SELECT quantity FROM sales WHERE id = 1002")" = $quantity ] || { echo "it is not saved"; exit 1; }
+done
+
 echo "An Xlib host hands the keys over and gets them back"
 start "Xlib host" "$bin/example-xlib-host"
 until_true "report has the keys" clicked 300 60 "report has the keys"

@@ -404,6 +404,7 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
         select.isPassedOn = statement.isAwaited;
         return select.learn(extensions, transaction, statement);
     };
+    open.rowCount = [&select] { return select.rows ? select.rows->columns->primary.rowCount() : 0; };
     return opened;
 }
 

@@ -18,6 +18,7 @@ struct RFOpenColumns {
     std::function<bool(CVTransaction&)> readArguments;
     // Returns the table that takes the rows. Null when there can be none; the transaction then has the error.
     std::function<RFColumnTable*(CVTransaction&, ShrDbStatement& running)> learn;
+    std::function<int()> rowCount; // of that table
     bool haveListsOneText = false; // what parts the values of an argument depends on their type
     bool areTyped = false;         // into the dialog, as people of the user's region write
 };
