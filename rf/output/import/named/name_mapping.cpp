@@ -3,6 +3,8 @@
 #include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
+#include "runtime/text/readings.h"
+#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -79,10 +81,36 @@ std::u16string alikeKeyOf(std::u16string_view name) {
     return key;
 }
 
-// "Amount" of "Amount (EUR)". Empty without such an end.
-std::u16string_view withoutUnit(std::u16string_view field) {
+using WithoutEnd = std::u16string_view (*)(std::u16string_view name); // empty when it has no such end
+
+// "Amount" of "Amount (EUR)".
+std::u16string_view withoutBrackets(std::u16string_view field) {
     const std::u16string_view name = ShrTrim(field);
     return name.ends_with(u')') ? ShrTrim(name.substr(0, std::min(name.rfind(u'('), name.size()))) : u"";
+}
+
+// "€", "EUR" or "zł". In small letters, "all" and "top" are no codes.
+bool isCurrency(const std::u16string& word) {
+    return shrReadNumberInAnyWay(u"1 " + word, ShrRegion()).currency == word &&
+           (word == ShrUpper(word) || std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0);
+}
+
+// "Amount" of "Amount EUR", "Amount [EUR]" and "Amount in EUR" as well. In other languages, that is "en", "w" or "i".
+std::u16string_view withoutUnit(std::u16string_view field) {
+    constexpr std::u16string_view kGaps = u" /[]";
+    constexpr size_t kLongestIn = 2;
+    const auto takeWord = [&](std::u16string_view& name) {
+        const std::u16string_view word = name.substr(name.find_last_of(kGaps) + 1);
+        name.remove_suffix(word.size());
+        name = name.substr(0, name.find_last_not_of(kGaps) + 1);
+        return word;
+    };
+    std::u16string_view name = field.substr(0, field.find_last_not_of(kGaps) + 1);
+    if (!isCurrency(std::u16string(takeWord(name))))
+        return withoutBrackets(field);
+    std::u16string_view rest = name;
+    const std::u16string_view in = takeWord(rest);
+    return !rest.empty() && in.size() <= kLongestIn && ShrIsLetter(in[0]) ? rest : name;
 }
 
 std::u16string inQuotes(std::u16string_view name) {
@@ -129,13 +157,14 @@ bool rfEndsWithWord(std::u16string_view name, std::u16string_view word) {
 
 namespace {
 
-std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
+std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<const RFColumnNames> columns,
+                             WithoutEnd withoutEnd) {
     const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, alikeKeyOf);
     std::vector<Match> matches;
     for (const std::u16string& name : names) {
         Match& match = matches.emplace_back(find(indexes, keyOf(name), Match::exact));
         for (const auto& [alike, kind] :
-             {std::pair(std::u16string_view(name), Match::alike), std::pair(withoutUnit(name), Match::withoutUnit)})
+             {std::pair(std::u16string_view(name), Match::alike), std::pair(withoutEnd(name), Match::withoutUnit)})
             if (match.column == kNone)
                 if (const Match other = find(plainIndexes, alikeKeyOf(alike), kind); other.column >= 0)
                     match = other;
@@ -146,7 +175,7 @@ std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<co
 } // namespace
 
 std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
-    const std::vector<Match> matches = matchesOf(names, columns);
+    const std::vector<Match> matches = matchesOf(names, columns, withoutBrackets);
     const auto rankOf = [](const Match& match) { return 2 * match.rank + (match.kind != Match::exact); };
     std::vector<size_t> bestRanks(columns.size(), SIZE_MAX);
     for (const Match& match : matches)
@@ -172,7 +201,7 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
                 mapping.columns.push_back(int(column));
         return mapping;
     }
-    const std::vector<Match> matches = matchesOf(fields, columns);
+    const std::vector<Match> matches = matchesOf(fields, columns, withoutUnit);
     const auto refuse = [&](const std::u16string& why) {
         if (mapping.obstacle.empty())
             mapping.obstacle = why;

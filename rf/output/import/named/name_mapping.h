@@ -11,7 +11,7 @@ using RFColumnNames = std::vector<std::u16string>;
 struct RFNameMapping {
     std::vector<int> columns;              // by field, counted from 0 as they were given; below 0 when it fits none
     std::vector<std::u16string> strangers; // the names of those
-    std::vector<std::u16string> guesses;   // "Amount (EUR)", which fits a column but for what stands in brackets
+    std::vector<std::u16string> guesses;   // "Amount (EUR)" or "Amount in EUR", which fit a column but for that end
     std::u16string obstacle;               // why nothing may be imported: a guess would be needed
 };
 

@@ -191,7 +191,8 @@ private:
                                                             (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
         m_strangers = std::move(mapping.strangers);
         m_strangers.insert(m_strangers.end(), m_rows.leftOut.begin(), m_rows.leftOut.end());
-        warnOf(mapping.guesses, u"These fields go to the columns that are called so without the brackets: ");
+        warnOf(mapping.guesses,
+               u"These fields go to the columns that are called so without the brackets or the currency: ");
         for (size_t field = 0; field < mapping.columns.size(); ++field)
             if (const int column = mapping.columns[field]; column > 0)
                 m_targets.push_back({field, column});
