@@ -98,7 +98,7 @@ Report::Report(RFInstance* made, const std::string& name, Seen seen) : m_instanc
     rfSetLibrary(m_instance.get(), libraries, 1);
     listenTo(m_instance.get());
     const uint32_t style =
-        seen == Seen::never ? RF_DATA_STORE : RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING;
+        seen == Seen::never ? RF_DATA_STORE : RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING | RF_SPLIT_PANES;
     m_window = rfCreateWindowEx(RF_EX_FLAT_CONTROLS | RF_EX_FORM_HABITS, nullptr, nullptr, style, 0, 0, 0, 0, 0,
                                 nullptr, nullptr, m_instance.get());
     if (m_window == 0)

@@ -162,17 +162,32 @@ void RFScrollService::showCurrentItem(RFNavigation move) {
     if (!scrolls() || row < 0)
         return;
     UpdateScrollBars();
-    const bool isSecond = isInSecondPane();
-    int32_t x = isSecond ? m_instance.view.secondScrollX : m_instance.view.scrollX, y = positionShowing(row, move);
+    const auto across = [&] { return isInSecondPane() ? m_instance.view.secondScrollX : m_instance.view.scrollX; };
+    int32_t x = across(), y = positionShowing(row, move);
     if (const RFGob* object = currentObject()) {
         const int line = RFStrip(m_instance).lineOf(row), gridLine = rfIsGrid(m_instance.presentation) ? 1 : 0;
         const CVRect item = rfObjectRowRect(m_instance, *object, line).grown(gridLine, gridLine);
-        if (!hasStyle(RF_STAYS_ACROSS) && move != RFNavigation::clickedRow)
-            x = movedToShow(x, paneWidth(isSecond), item.left, item.right);
+        if (!hasStyle(RF_STAYS_ACROSS) && move != RFNavigation::clickedRow) {
+            choosePane(item);
+            x = movedToShow(across(), paneWidth(isInSecondPane()), item.left, item.right);
+        }
         if (object->band->kind == RFBandKind::detail)
             y = positionShowing(item, line, move, y);
     }
-    ScrollView(isSecond, x, y);
+    ScrollView(isInSecondPane(), x, y);
+}
+
+// People split a window to keep its first columns in sight.
+void RFScrollService::choosePane(const CVRect& item) {
+    const RFView& view = m_instance.view;
+    if (view.splitX == 0 || !rfFormHabits(m_instance).firstPaneStays())
+        return;
+    const auto shows = [&](bool isSecond, int32_t x) {
+        return item.left >= x && item.right <= x + paneWidth(isSecond);
+    };
+    const bool isSecond = !shows(false, view.scrollX) || (m_isInSecondPane && shows(true, view.secondScrollX));
+    if (isSecond != m_isInSecondPane)
+        enterPane(isSecond);
 }
 
 // The scroll position that shows the item, in a row that is higher than the window.

@@ -124,6 +124,7 @@ private:
     bool isNotchOver(CVScrollStep step, int32_t from, int sheet) const;
     void leaveRow(bool isBack);
     void ScrollView(bool isSecondPane, int32_t x, int32_t y);
+    void choosePane(const CVRect& item);
 
     using RowIdentity = std::pair<uint64_t, int32_t>; // life of the rows, id
     RowIdentity identityOfRow() const;

@@ -37,6 +37,7 @@ public:
     bool previewsAreRead() const { return m_areOn; }       // the arrow keys scroll, and change nothing in the report
     bool pagesOverlap() const { return m_areOn; }          // by a line of text, within a row
     bool zoomKeepsView() const { return m_areOn; }
+    bool firstPaneStays() const { return m_areOn; } // of a split window: the keys scroll the second one
 
     // Values
     bool datesAreEditedAsShown() const { return m_areOn; }

@@ -265,6 +265,26 @@ TEST(Dragging, SplitsThePanesUnlessItIsRefusedOrLost) {
     EXPECT_EQ(dragTo(500), "0");
 }
 
+// People split a window to keep its first column in sight.
+TEST(Dragging, ASplitFormKeepsItsFirstColumnWhereverTheKeysGo) {
+    Form form(formOf({{"a"}, {"b"}, {"c"}, {"d"}, {"e"}, {"f"}}, R"(data("a", "b", "c", "d", "e", "f",))"),
+              RF_HORIZONTAL_BAR | RF_SPLIT_PANES, RF_EX_FORM_HABITS);
+    form.modify(u"rowframe.horizontalscrollsplit=101");
+    const auto places = [&] {
+        return form.describe(u"rowframe.horizontalscrollposition rowframe.horizontalscrollposition2");
+    };
+    const std::string before = places();
+    for (int column = 2; column <= 6; ++column)
+        form.press("Tab");
+    EXPECT_THAT(places(), testing::StartsWith("0\n"));
+    EXPECT_NE(places(), before);
+    for (int column = 5; column >= 1; --column)
+        form.press("Shift+Tab");
+    EXPECT_EQ(form.at(), At(1, 1));
+    form.type(u"x\n");
+    EXPECT_EQ(form.item(1, 1), "x");
+}
+
 TEST(Dragging, ControlAddsARangeAndShiftStretchesIt) {
     Form form(formOf({kShownA, kShownB, {"c", "char(9)", "tabsequence=0"}}, kRows, "processing=1"));
     constexpr int kShift = 4, kControl = 8;
