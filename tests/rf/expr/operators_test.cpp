@@ -73,6 +73,8 @@ TEST_F(ExprTest, Comparisons) {
         {u"id not between 0 and 1", "0"},
         {u"id not >= 3", "1"},
         {u"ordered between 2024-01-01 and 2024-12-31", "1"},
+        {u"ordered between '2024-01-01' and '2024-12-31'", "1"}, // as in SQL
+        {u"'2024-01-01 10:20:30' > ordered or ordered in ('2023-01-01', '2023-01-02')", "0"},
         {u"at in (10:20:30)", "1"},
     });
     table->comparesTextBinary = true;

@@ -4,6 +4,7 @@
 #include "rf/engine/report/messages.h"
 #include "runtime/stack_room.h"
 #include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
 
@@ -69,6 +70,22 @@ bool isTextColumn(const RFExprNode& node) {
 }
 bool isTextLiteral(const RFExprNode& node) {
     return node.operation->token == kTextLiteral;
+}
+
+// SQL has its days in quotes: '2026-03-01' is one beside a date.
+void readQuotedDay(RFExprNode& value, RFExprType other) {
+    if (other != RFExprType::date || !isTextLiteral(value))
+        return;
+    ShrTokenizer scanner(value.text);
+    const bool isDay = scanner.peek() == ShrTokenClass::date;
+    if (!isDay && scanner.peek() != ShrTokenClass::datetime)
+        return;
+    const std::optional<RFDateTime> moment = rfReadDateTime(*scanner.next(scanner.peek()));
+    if (!moment || scanner.peek() != ShrTokenClass::end)
+        return;
+    value.operation = &rfExprOperation(isDay ? kDateLiteral : kDateTimeLiteral);
+    value.type = RFExprType::date;
+    value.literal = RFValueView::ofDateTime(*moment, isDay ? RFValueType::date : RFValueType::datetime);
 }
 
 } // namespace
@@ -274,6 +291,10 @@ RFExprParser::Node RFExprParser::parseOperand() {
 RFExprParser::Node RFExprParser::combine(const Operator& sign, Node left, Node right) {
     if (!left || !right)
         return nullptr;
+    if (isComparison(sign.name)) {
+        readQuotedDay(*left, right->type);
+        readQuotedDay(*right, left->type);
+    }
     for (const RFExprOperation* row : rfExprFindOperator(sign.name)) {
         if (!rfExprAccepts(row->operands[0], left->type) || !rfExprAccepts(row->operands[1], right->type))
             continue;
@@ -314,7 +335,11 @@ void RFExprParser::explainOperands(std::u16string_view sign, RFExprType left, RF
     remark = std::u16string(rfExprWordFor(left)) + u" stands before \"" + std::u16string(sign) + u"\", and " +
              std::u16string(rfExprWordFor(right)) + u" behind it";
     remark[0] = ShrUpper(remark[0]);
-    remark += hasText && isComparison(sign) ? u": only texts stand in quotes." : u".";
+    if (!hasText || (!isComparison(sign) && precedenceOf(sign) != kSpecialPrecedence))
+        remark += u".";
+    else
+        remark += left == RFExprType::date || right == RFExprType::date ? u": write a day as 2026-03-01."
+                                                                        : u": only texts stand in quotes.";
 }
 
 // The pattern is a whole expression: conditions that follow it belong to it.
@@ -353,6 +378,22 @@ bool fitTogether(RFExprType a, RFExprType b) {
 
 } // namespace
 
+// The first operand is tested against all others.
+RFExprParser::Node RFExprParser::makeMembership(std::u16string_view name, std::vector<Node> operands) {
+    const std::span others = std::span(operands).subspan(1);
+    for (const Node& other : others)
+        readQuotedDay(*other, operands[0]->type);
+    const RFExprOperation* form = formFor(name, others);
+    const auto misfit = std::ranges::find_if_not(
+        others, [&](const Node& other) { return fitTogether(operands[0]->type, other->type); });
+    if (form && misfit == others.end())
+        return makeNode(*form, std::move(operands));
+    fail(RFMessage::expressionNotValid);
+    if (misfit != others.end())
+        explainOperands(name, operands[0]->type, (*misfit)->type);
+    return nullptr;
+}
+
 RFExprParser::Node RFExprParser::parseIn(Node tested) {
     std::vector<Node> operands;
     operands.push_back(std::move(tested));
@@ -365,14 +406,7 @@ RFExprParser::Node RFExprParser::parseIn(Node tested) {
         fail(RFMessage::expressionNotValid);
     if (hasFailed())
         return nullptr;
-
-    const RFExprOperation* form = formFor(u"in", std::span(operands).subspan(1));
-    bool fit = std::ranges::all_of(operands, [&](const Node& o) { return fitTogether(o->type, operands[1]->type); });
-    if (!form || !fit) {
-        fail(RFMessage::expressionNotValid);
-        return nullptr;
-    }
-    return makeNode(*form, std::move(operands));
+    return makeMembership(u"in", std::move(operands));
 }
 
 RFExprParser::Node RFExprParser::parseBetween(Node tested) {
@@ -385,12 +419,5 @@ RFExprParser::Node RFExprParser::parseBetween(Node tested) {
         operands.push_back(require(parseOperators(kSpecialPrecedence + 1), RFMessage::expressionNotValid));
     if (hasFailed())
         return nullptr;
-
-    const RFExprOperation* form = formFor(u"between", std::span(operands).subspan(1));
-    bool fit = std::ranges::all_of(operands, [&](const Node& o) { return fitTogether(o->type, operands[1]->type); });
-    if (!form || !fit) {
-        fail(RFMessage::expressionNotValid);
-        return nullptr;
-    }
-    return makeNode(*form, std::move(operands));
+    return makeMembership(u"between", std::move(operands));
 }

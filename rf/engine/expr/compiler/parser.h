@@ -44,6 +44,7 @@ private:
     Node parseOperators(int lowestPrecedence);
     Node parseOperand();
     Node parseLike(Node subject);
+    Node makeMembership(std::u16string_view name, std::vector<Node> operands);
     Node parseIn(Node tested);
     Node parseBetween(Node tested);
     Node combine(const Operator& sign, Node left, Node right);
