@@ -12,6 +12,7 @@ import decimal
 import os
 import pathlib
 import re
+import threading
 
 PLAIN = c._SimpleCData
 ADDRESSES = c.Array, c._Pointer, c._CFuncPtr, c.c_void_p, type(c.byref(c.c_int()))
@@ -293,14 +294,37 @@ class Library:
         report = self.made(self.rfLoadLibrary([str(place.parent)], 1, place.stem, None), inside)
         return self.filled(report, database, arguments)
 
-    def select(self, sql, database, *arguments, style="", group_by="", title="", total="", inside=None):
-        """A page for the rows of any select, as --select of the program makes it."""
+    def select(self, sql, database, *arguments, style="tabular", group_by="", title="", total="", modify="", inside=None):
+        """A page for the rows of any select. What has a name is as for the program: --style, --group-by, --modify..."""
+        style = "group" if group_by and style in ("tabular", "grid") else style
         rows = self.made(self.rfOpenSelect(sql, None, texts([style, group_by, title, total])))
         with self.filled(rows, database, arguments):
-            page = self.open(self.rfSelectDefinition(rows), inside=inside)
+            page = self.open(self.rfSelectDefinitionFor(rows, modify), inside=inside)
             page.SetTransactionTexts(*login(database))
             self.rfTakeSelectedRows(page.GetWindow(), rows)
+        if mistake := page.Modify(modify):
+            self.rfFree(page)
+            raise Error(mistake)
         return page
+
+    def functions(self, *offered):
+        """A context for `open`: expressions may call these functions, whose hints say what they take and give."""
+        types = {int: self.RF_TYPE_LONG, float: self.RF_TYPE_DOUBLE, decimal.Decimal: self.RF_TYPE_DECIMAL,
+                 str: self.RF_TYPE_TEXT, bool: self.RF_TYPE_BOOLEAN, datetime.date: self.RF_TYPE_DATE,
+                 datetime.time: self.RF_TYPE_TIME, datetime.datetime: self.RF_TYPE_DATETIME}
+        context, last = self.rfCreateContext(), threading.local()
+
+        def calling(function):
+            def run(_, address):
+                call = Call.from_address(address)
+                last.memory = []  # the library copies the result once we have returned
+                given = [self.from_value(call.arguments[number]) for number in range(call.count)]
+                call.result = self.to_value(function(*given), last.memory)
+            return run
+        for each in offered:
+            *arguments, result = (types[hint] for hint in each.__annotations__.values())
+            self.rfContextAddFunction(context, each.__name__, None, result, arguments, len(arguments), calling(each), None)
+        return context
 
     def pdf(self, report):
         """Its pages as bytes."""

@@ -74,7 +74,7 @@ def check_c(code):
 def check_python(code):
     if "ROWFRAME_NO_PYTHON" not in os.environ:
         pathlib.Path("shown.py").write_text(PYTHON_SURROUNDINGS + code)
-        run(f"QT_QPA_PLATFORM=offscreen python3 shown.py # {squeezed(code)[:60]}") # nobody would close a window
+        run(f"QT_QPA_PLATFORM=offscreen LD_LIBRARY_PATH={programs} python3 shown.py # {squeezed(code)[:60]}") # nobody would close a window
 
 
 def check_licences():
@@ -224,7 +224,7 @@ with tempfile.TemporaryDirectory() as work:
     examples = sorted((source / "examples").rglob("*.srf"))
     for example in examples:
         check_example(example)
-    hosts = sorted((source / "examples/shop").glob("*.[chp]*"))
+    hosts = [file for file in (source / "examples").rglob("*") if file.suffix in (".c", ".cpp", ".h", ".py")]
     quotable = squeezed(" ".join(example.read_text() for example in [*examples, *hosts]))
     pages = [source / "README.md", source / "examples/README.md", *sorted((source / "docs").rglob("*.md"))]
     for page in pages:

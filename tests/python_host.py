@@ -412,6 +412,16 @@ class Hosts(unittest.TestCase):
             rf.rfFreeContext(context)
             self.assertEqual(report.twice[2], None)
 
+    def test_expressions_call_functions_by_their_hints(self):
+        def gross(amount: float) -> float:
+            return amount and amount * 2
+
+        def due(day: datetime.date, days: int) -> str:
+            return f"until {day + datetime.timedelta(days)}"
+        with rf.open(SALES.replace("id * 2", "gross(amount) + gross(1)"), rf.functions(gross, due)) as report:
+            self.assertEqual(report.twice.Primary.value, [2403, 16, 2.2])
+            self.assertEqual(report.Describe("evaluate(\"due(day, 2) + due(2026-12-31, 1)\", 1)"), "until 2024-02-02until 2027-01-01")
+
     def test_shared_rows_stay_while_a_page_is_made_of_them(self):
         context, answers = rf.rfCreateContext(), []
         self.addCleanup(rf.rfFreeContext, context)
@@ -508,6 +518,7 @@ class Hosts(unittest.TestCase):
         with rf.select("select id, city, day from sales where city = :one or day = :two", file, "Oslo", datetime.date(2026, 1, 31)) as page:
             self.assertEqual(page.Data.value, [[1, "Bern", datetime.date(2026, 1, 31)], [2, "Oslo", None], [3, "Oslo", None]])
             self.assertTrue(rf.pdf(page).startswith(b"%PDF"))
+            self.assertEqual(page.id_t.text.value, "ID")
             page.city[2] = "Rome"
             self.assertEqual(rf.rfUpdate(page.GetWindow()), 0)
         with rf.retrieve(folder / "sales.srf", file, 2) as report:
@@ -516,6 +527,7 @@ class Hosts(unittest.TestCase):
             rows.SetTransactionTexts(*rowframe.login(file))
             self.assertEqual(rf.rfRetrieve(rows.GetWindow(), None, 0), 3)
         for fails, reason in ((lambda: rf.select("select nothing from sales", file), "nothing"),
+                              (lambda: rf.select("select id from sales", file, modify="id.nothing=1"), "syntax"),
                               (lambda: rf.retrieve(folder / "none.srf", file), "none"),
                               (lambda: rf.retrieve(folder / "sales.srf", file, "many"), "argument 1")):
             with self.assertRaisesRegex(rowframe.Error, reason):
