@@ -318,7 +318,7 @@ bool RFInPlaceEditor::changeValueByArrow(int direction, CVHeldKeys held) {
         held.alt ? toggleList() : stepList(direction);
     else if (m_mask && m_plan.mask->spins && changesValue)
         spin(-direction);
-    else if (m_mask && m_plan.mask->hasCalendar && held.alt)
+    else if (m_plan.hasCalendar && held.alt)
         openCalendar();
     else
         return false;

@@ -138,12 +138,11 @@ void RFInPlaceEditor::toggleList() {
 }
 
 bool RFInPlaceEditor::toggleDropDown() {
-    const bool hasCalendar = m_mask && m_plan.mask->hasCalendar;
     if (m_list)
         toggleList();
-    else if (hasCalendar)
+    else if (m_plan.hasCalendar)
         openCalendar();
-    return m_list || hasCalendar;
+    return m_list || m_plan.hasCalendar;
 }
 
 void RFInPlaceEditor::endSearch() {
@@ -170,7 +169,7 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
         toggleList();
     else if (m_mask && isOnButton && m_plan.mask->spins)
         spin(point.y < (button.top + button.bottom) / 2 ? 1 : -1);
-    else if (m_mask && isOnButton && m_plan.mask->hasCalendar)
+    else if (isOnButton && m_plan.hasCalendar)
         openCalendar();
     else
         clickText(point, hasArrived);

@@ -114,10 +114,29 @@ void RFInPlaceEditor::spin(int steps) {
         m_field.select({m_text.size(), 0});
 }
 
+// What stands in the field; nothing while that is no day.
+std::optional<RFValue> RFInPlaceEditor::valueAtHand() const {
+    return m_mask ? m_mask->value()
+                  : rfReadTypedText(m_instance, m_instance.columns->currentRow, column(), m_field.text());
+}
+
+void RFInPlaceEditor::takeDay(const RFDateTime& day) {
+    if (m_mask)
+        return changeMask([&](ShrEditMask& mask) { return mask.pickDate(day); });
+    const RFValueType type = m_instance.columns->columns[size_t(column().column)].type;
+    const std::optional<RFValue> before = valueAtHand();
+    const RFDateTime picked = before && !before->isNull() ? day.withTimeOf(before->view().dateTime) : day.dateOnly();
+    replace({0, m_field.text().size()},
+            rfInstanceFormatItem(m_instance, m_instance.columns->currentRow,
+                                 RFValueView::ofDateTime(picked.withMidnight(), type), column()));
+}
+
 void RFInPlaceEditor::openCalendar() {
-    if (m_rect.isEmpty() || m_plan.mask->settings.isReadOnly)
+    if (m_rect.isEmpty())
         return;
-    const RFEditMaskSettings& settings = *column().editAs<RFEditMaskSettings>();
+    static const RFEditMaskSettings kUsual;
+    const auto* const own = column().editAs<RFEditMaskSettings>();
+    const RFEditMaskSettings& settings = own ? *own : kUsual;
     const auto color = [](int32_t stored) { return rfResolveColor(uint32_t(stored)); };
     const RFCalendarColors& colors = settings.calendar;
     const int32_t all[] = {colors.text, colors.background, colors.titleText, colors.titleBackground,
@@ -126,9 +145,8 @@ void RFInPlaceEditor::openCalendar() {
     const CVDesktopColors onDesktop(std::ranges::all_of(all, rfIsSystemColor));
     const auto picked = [window = m_control.handle(), item = m_item, this](CVDay day) {
         rfWithoutExceptions([&] {
-            if (rfFindWindow(window) && staysAt(item) && m_mask)
-                changeMask(
-                    [&](ShrEditMask& mask) { return mask.pickDate(RFDateTime::date(day.year, day.month, day.day)); });
+            if (rfFindWindow(window) && staysAt(item) && m_plan.hasCalendar)
+                takeDay(RFDateTime::date(day.year, day.month, day.day));
         });
     };
     m_calendar = std::make_unique<CVCalendar>(*m_control.window(),
@@ -137,7 +155,7 @@ void RFInPlaceEditor::openCalendar() {
                                                                color(colors.trailingText)},
                                               picked);
     std::optional<CVDay> shown;
-    if (const std::optional<RFValue> value = m_mask->value(); value && !value->isNull()) {
+    if (const std::optional<RFValue> value = valueAtHand(); value && !value->isNull()) {
         const RFDateTime date = value->view().dateTime;
         shown = CVDay{date.year(), date.month + 1, date.day};
     }

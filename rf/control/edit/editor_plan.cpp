@@ -114,8 +114,7 @@ void planMask(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& colum
     RFMaskPlan mask{{std::u16string(rfInstanceEvalStringProperty(instance, row, edit.mask)), type, plan.look.isReadOnly,
                      edit.spinIncrement, edit.spinRange},
                     column.edit.has(autoSkip),
-                    spins,
-                    !spins && column.edit.has(calendar) && rfIsDateTime(type) && type != RFValueType::time};
+                    spins};
     if (column.edit.has(codeTable))
         for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
             mask.settings.choices.push_back({entry.display, entry.value});
@@ -123,6 +122,14 @@ void planMask(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& colum
         return;
     plan.mask = std::move(mask);
     plan.look.kind = CVEditorLook::Kind::guided;
+}
+
+bool hasCalendar(RFInstance& instance, const RFColumnGob& column, const RFEditorPlan& plan) {
+    const RFValueType type = instance.columns->columns[size_t(column.column)].type;
+    if (!rfIsDateTime(type) || type == RFValueType::time || plan.look.isReadOnly || instance.isQueryMode)
+        return false;
+    return plan.mask ? !plan.mask->spins && column.edit.has(calendar)
+                     : !plan.list && rfFormHabits(instance).datesHaveCalendars();
 }
 
 void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& column, int row) {
@@ -225,6 +232,7 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
         planForm(plan, column.edit);
     if (const auto* mask = column.editAs<RFEditMaskSettings>(); mask && !instance.isQueryMode)
         planMask(plan, instance, column, row, *mask);
+    plan.hasCalendar = hasCalendar(instance, column, plan);
     if (rfShowsRichText(instance, column) && instance.states.of<RFHostSettings>().hasRichTextEditors)
         planRichText(plan, instance);
     plan.growsToLines = plan.look.kind == CVEditorLook::Kind::lines && column.flags.has(RFObjectFlag::heightAutosize) &&

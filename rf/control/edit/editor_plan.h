@@ -22,7 +22,7 @@ struct RFListPlan {
 
 struct RFMaskPlan {
     ShrMaskSettings settings;
-    bool skipsWhenFilled = false, spins = false, hasCalendar = false;
+    bool skipsWhenFilled = false, spins = false;
 
     bool operator==(const RFMaskPlan&) const = default;
 };
@@ -35,7 +35,8 @@ struct RFEditorPlan {
     bool takesEnter = false;   // as a new line
     bool growsToLines = false; // one line high at first, grows with its text
     bool isNote = false;       // a click puts the cursor into the text
-    bool hasButton = false;    // an arrow, or two for spinning
+    bool hasCalendar = false;
+    bool hasButton = false; // an arrow, or two for spinning
     bool isButtonAtLeft = false;
     bool startsAtRight = false; // and so do its list and its calendar
 };

@@ -148,6 +148,8 @@ private:
     void runInMask(CVEditCommand command);
     void pasteIntoMask(const std::u16string& text);
     void spin(int steps);
+    std::optional<RFValue> valueAtHand() const;
+    void takeDay(const RFDateTime& day);
     void openCalendar();
 
     RFRowframeCtrl& m_control;

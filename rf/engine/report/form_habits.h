@@ -41,6 +41,7 @@ public:
 
     // Values
     bool datesAreEditedAsShown() const { return m_areOn; }
+    bool datesHaveCalendars() const { return m_areOn; }   // by a key: no arrow takes room from the text
     bool goingOnAcceptsText() const { return m_areOn; }   // also where there is nothing to go to
     bool newNumbersAreClosed() const { return m_areOn; }  // that the database gives when a row is saved
     bool missingValuesMayWait() const { return m_areOn; } // until somebody saves

@@ -93,6 +93,20 @@ TEST(Masks, TheCalendarPicksADay) {
     EXPECT_FALSE(QApplication::activePopupWidget());
 }
 
+TEST(Masks, APlainDateHasACalendarInAWindowWithTheHabitsOfForms) {
+    for (const auto& [column, before, keys, after] :
+         {std::tuple{FormColumn{"day", "date", "format=\"dd.mm.yy\""}, "2026-03-14", "F4, Right, Down, Return",
+                     "3/22/2026"},
+          {{"at", "datetime"}, "2026-03-14 18:30:00", "Alt+Down, Left, Return", "3/13/2026 18:30:00"},
+          {{"at", "time"}, "18:30:00", "F4, Left, Return", "18:30:00"}}) {
+        Form form(formOf({column, {"b"}}, "data(" + std::string(before) + ", \"\",)"), 0, RF_EX_FORM_HABITS);
+        form.press(keys);
+        EXPECT_FALSE(QApplication::activePopupWidget());
+        form.press("Tab");
+        EXPECT_EQ(form.item(1, 1), after);
+    }
+}
+
 TEST(Masks, SpinWithAltInAWindowWithTheHabitsOfForms) {
     for (const auto& [habits, keys, first, row] : {std::tuple{0u, "Up, Up", "7", 1},
                                                    {uint32_t(RF_EX_FORM_HABITS), "Down, Up", "5", 1},
