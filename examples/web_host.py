@@ -9,7 +9,7 @@ under any path; its names, by which visitors know it, are the last words.
 
 Each tab of a browser has a report of its own, which lasts until 500 others were used after it, or fewer with long pages; its
 changes then come back with the page. A post is answered with the address of the page: so Back and Reload show the page as it is now, and send
-nothing twice.
+nothing twice. What the select asks for, such as ":since", stands in the address, too: ?since=2026-10-15.
 """
 import binascii
 import collections
@@ -60,10 +60,11 @@ html { scroll-padding: 8px 8px 128px }
     overflow: auto; margin: 8px 0; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
 [role=alert]:empty { display: none }
 .foot { position: fixed; inset: auto 0 0; padding: 10px 24px; text-align: center; background: #fff; border-top: 1px solid #ccc } /* it hides no half of a row */
+.asked { margin: 8px 16px; font: 16px sans-serif } .asked * { font: inherit; margin: 8px 8px 0 0 } .asked label { display: inline-block }
 .none { margin-left: 12px; color: #666; font: 14px sans-serif }
 .save { padding: 8px 24px; font: 16px sans-serif; color: #fff; background: #0067c0; border: 0; border-radius: 4px; cursor: pointer }
 @media (max-width: 600px) { .foot { padding: 10px } .save { width: 100%% } }
-@media print { [role=alert], .foot { display: none } }
+@media print { [role=alert], .foot, .asked { display: none } }
 </style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
 const bands = document.querySelector("main .rfbands"), larger = 1.2; // than on paper, where there is room
 if (bands && innerWidth > 600 && bands.offsetWidth * larger + 48 < innerWidth)
@@ -132,6 +133,21 @@ def split_address(address):
         return urllib.parse.urlsplit("")
 
 
+def answers_in(address):
+    """What a visitor has chosen, by the names of the arguments."""
+    return dict(urllib.parse.parse_qsl(split_address(address).query, keep_blank_values=True))
+
+
+def questions(address):
+    """The fields in which visitors choose."""
+    given, kinds = answers_in(address), {"date": "date", "datetime": "datetime-local", "time": "time"}
+    return "<form class=asked>%s<button>Show</button></form>" % "".join(
+        "<label>%s <input name='%s' type=%s value='%s'%s></label>" % (
+            html.escape(name.replace("_", " ").capitalize()), html.escape(name), kinds.get(kind, "text"), html.escape(given.get(name, "")),
+            " placeholder='several, with commas'" if kind.endswith("list") else "" if kind == "string" else " required")
+        for name, kind in ASKED) if ASKED else ""
+
+
 class Unreadable(Exception):
     """The table cannot be read: an empty one would look the same."""
 
@@ -157,7 +173,9 @@ def open_report(address, browser):
         rf.rfSetPropertyText(report, "rowframe.htmlgen.%sjsfile" % group, SCRIPT_NAME)
     rf.rfSetPropertyText(report, "rowframe.htmlgen.selflink", address)  # what visitors send is a text, and never more
     rf.rfSetPropertyText(report, "rowframe.htmlgen.browser", browser)
-    if report.Retrieve(0, None) < 0:
+    given = answers_in(address)
+    arguments = [given.get(name, "") for name, _ in ASKED]
+    if rf.rfRetrieve(report.GetWindow(), arguments, len(arguments)) < 0:
         reason = rf.rfGetFailure()
         rf.rfFree(report)
         raise Unreadable(reason)
@@ -211,11 +229,9 @@ class Tab:
     def page(self):
         self.told = message = self.message
         self.message, self.is_new = "", False
-        name = self.report.Describe("rowframe.print.documentname")
-        title = name if name != "?" else pathlib.Path(definition).stem
-        page = self.report.Describe("rowframe.data.html")
+        page = questions(self.address) + self.report.Describe("rowframe.data.html")
         self.length = len(page)
-        return FRAME % (html.escape(message), html.escape(title), page, html.escape(message))
+        return FRAME % (html.escape(message), TITLE, page, html.escape(message))
 
 
 class Handler(http.server.BaseHTTPRequestHandler):
@@ -256,8 +272,8 @@ class Handler(http.server.BaseHTTPRequestHandler):
     def send_reason(self, reason, more=""):
         """The log alone tells it. Reload tries it again, a post as well."""
         self.log_error("rowframe: %s: %s", definition, " ".join(str(reason).split()))
-        words = "This page cannot be shown just now. Please try it again later." + more
-        self.send_page(503, FRAME % (words, "", "", words))
+        words = "This page cannot be shown just now. %s try it again later.%s" % ("Choose something else, or" if ASKED else "Please", more)
+        self.send_page(503, FRAME % (words, "", questions(self.path), words))
 
     def send_picture(self):
         name = urllib.parse.unquote(self.path)[1:]
@@ -273,12 +289,15 @@ class Handler(http.server.BaseHTTPRequestHandler):
     def do_GET(self):
         if not self.is_called_by_name():
             return self.send_error(421, explain="Start the host with the name by which it is to be known")
-        if self.path == "/":
-            return self.send(303, {"Location": secrets.token_urlsafe(8)})
+        path, mark, query = self.path.partition("?")
+        if path == "/":
+            return self.send(303, {"Location": secrets.token_urlsafe(8) + mark + query})
         if self.path == "/" + SCRIPT_NAME:
             return self.send(200, {"Content-Type": "text/javascript", "Cache-Control": "max-age=31536000, immutable"}, SCRIPT)
-        if not NAME_OF_TAB.fullmatch(self.path):
+        if not NAME_OF_TAB.fullmatch(path):
             return self.send_picture()
+        if any(name not in answers_in(self.path) for name, _ in ASKED):
+            return self.send(200, {"Content-Type": "text/html; charset=utf-8"}, (FRAME % ("", TITLE, questions(self.path), "")).encode())
         try:
             self.send_page(200, self.answer(Tab.page))
         except Unreadable as reason:
@@ -287,7 +306,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
     def do_POST(self):
         """Only from pages of this host: any other page could make its visitors' browsers post here."""
         length, origin = self.headers.get("Content-Length", ""), split_address(self.headers.get("Origin", ""))
-        if not self.is_called_by_name() or origin.netloc != self.headers["Host"] or not NAME_OF_TAB.fullmatch(self.path):
+        if not self.is_called_by_name() or origin.netloc != self.headers["Host"] or not NAME_OF_TAB.fullmatch(self.path.partition("?")[0]):
             return self.send_error(403)
         if not length.isdecimal() or len(length) > 9 or int(length) > LONGEST_POST:
             return self.send_error(413)
@@ -306,6 +325,10 @@ class Server(http.server.ThreadingHTTPServer):
 try:
     first = load_report()  # what is wrong with the definition is told to who starts this, not to visitors
     first.Describe("rowframe.data.html")
+    name = first.Describe("rowframe.print.documentname")
+    TITLE = html.escape(name if name != "?" else pathlib.Path(definition).stem)
+    asked = first.Describe("rowframe.table.arguments")
+    ASKED = [line.split("\t") for line in asked.split("\n")] if "\t" in asked else []  # names and types
     rf.rfFree(first)
 except Unreadable as reason:
     sys.exit(str(reason))

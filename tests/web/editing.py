@@ -1214,6 +1214,22 @@ class Application(unittest.TestCase):
                 return [said.height > 0 && said.bottom <= innerHeight, ...[...document.querySelectorAll("[rfaction]")].map(each => each.getBoundingClientRect())
                     .filter(box => box.left < said.right && said.left < box.right && box.top < said.bottom && said.top < box.bottom)]"""), [True], height)
 
+    def test_a_visitor_chooses_what_the_select_asks_for_and_saves(self):
+        kept = FOLDER / "asked.srf"
+        subprocess.run([LIBRARY.parent / "rowframe", "--db", self.file, "-o", kept, "--arg", "2026-01-01", "--arg", "x", "--select",
+                        "select id, product, quantity from orders where ordered >= :since and product <> :not_this"], check=True)
+        self.start(definition=kept)
+        chromium.get(self.address + "?not_this=R%26D")
+        day = chromium.find_element(By.NAME, "since")
+        self.assertEqual(day.get_property("type"), "date")
+        chromium.execute_script("arguments[0].value = '2026-01-01'", day)
+        self.act(chromium.find_element(By.CSS_SELECTOR, ".asked button").click)
+        self.type("quantity_0", "77")
+        self.act(chromium.find_element(By.CSS_SELECTOR, ".save").click)
+        self.assertEqual(self.database.execute("select count(*) from orders where quantity = 77").fetchone(), (1,))
+        self.assertTrue(chromium.current_url.endswith("?since=2026-01-01&not_this=R%26D"), chromium.current_url)
+        self.assertEqual(chromium.find_element(By.NAME, "quantity_0").get_property("value"), "77")
+
     def test_a_heading_sorts(self):
         for order in "asc", "desc":
             self.act(chromium.find_element(By.CSS_SELECTOR, "[gobname=price_t]").click)
