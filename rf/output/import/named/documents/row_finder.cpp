@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
 #include <set>
 
 namespace {
@@ -186,30 +185,6 @@ private:
         return own > 0 ? around : kNone;
     }
 
-    // What would be found with another name. Nothing where that is refused, too.
-    static std::optional<RFRowPaths> tryOut(const RFFilePaths& paths, const RFNamedRows::Columns& columns) {
-        try {
-            RowFinder other(paths, columns);
-            other.m_isTrial = true;
-            return other.find();
-        } catch (const RFUnreadableFile&) {
-            return {};
-        }
-    }
-
-    // Whether the rows would be found in a file that is called like the table.
-    bool isClearIfNamed() const {
-        RFFilePaths named = m_document;
-        bool isOther = false;
-        for (const uint32_t path : named.all[0].below)
-            if (named.all[path].saysNothing && named.all[path].title != m_columns.table) {
-                named.all[path].title = m_columns.table;
-                isOther = true;
-            }
-        const std::optional<RFRowPaths> found = isOther ? tryOut(named, m_columns) : std::nullopt;
-        return found && found->row != kNone;
-    }
-
     // A column of the select that is called by its list may decide: select total as "line_items total".
     std::u16string selectFor(uint32_t row) const {
         for (const auto& [column, offer] : m_offers.of(row)) {
@@ -226,8 +201,13 @@ private:
             };
             if (m_paths[offer.fields[0]].above != row || m_columns.isKey(column))
                 continue;
-            if (const auto found = tryOut(m_document, called); found && found->row == row && found->foreign.empty())
-                return m_columns.selectAs(column, name);
+            RowFinder other(m_document, called);
+            other.m_isTrial = true;
+            try {
+                if (const RFRowPaths found = other.find(); found.row == row && found.foreign.empty())
+                    return m_columns.selectAs(column, name);
+            } catch (const RFUnreadableFile&) { // it is as open as before
+            }
         }
         return {};
     }
@@ -240,7 +220,7 @@ private:
         bool isClear = false;
         for (const uint32_t row : rows) {
             names.push_back(m_paths[row].name.empty() ? u"the outermost" : m_paths[row].name);
-            isClear |= m_paths[row].saysNothing && isClearIfNamed();
+            isClear |= m_paths[row].saysNothing && !m_columns.table.empty();
             if (select.empty() && !m_offers.hasTables)
                 select = selectFor(row);
         }
