@@ -24,9 +24,10 @@ private:
         uint32_t path, number;
     };
 
-    void begin(uint32_t number, Kind, std::span<const Attribute> attributes) override {
+    void begin(uint32_t number, Kind kind, std::span<const Attribute> attributes) override {
         RFFilePath& path = m_paths.all[number];
         ++path.count;
+        path.isJson |= kind == Kind::json;
         path.hasAttributes |= !attributes.empty();
         m_lastAround.resize(m_paths.all.size());
         if (!m_open.empty()) {
@@ -84,11 +85,10 @@ public:
                                });
     }
 
-    // False when the taker wants no more rows. Its exceptions cannot pass through the parser, and are thrown here.
-    bool goesOn() const {
+    // What the taker has thrown cannot pass through the parser, and is thrown here.
+    void finish() const {
         if (m_error)
             std::rethrow_exception(m_error);
-        return m_goesOn;
     }
     std::u16string_view textOf(const Field& field) const {
         return std::u16string_view(m_texts).substr(field.at, field.size);
@@ -121,6 +121,7 @@ private:
 
     bool takesText() const override { return m_textDepth > 0; }
     void addText(std::u16string_view piece) override { append(piece); }
+    bool goesOn() const override { return m_goesOn; }
 
     void end() override {
         if (m_textDepth == m_depth)
@@ -193,8 +194,7 @@ private:
 
 void RFDocumentRows::findPaths() {
     Outline outline(paths);
-    while (tell(outline))
-        ;
+    tell(outline);
 }
 
 void RFDocumentRows::findNames(const Columns& columns) {
@@ -236,7 +236,6 @@ void RFDocumentRows::read(const Taker& take) {
                 add(records, records.all[number], field);
         return take();
     });
-    rewind();
-    while (records.goesOn() && tell(records))
-        ;
+    tell(records);
+    records.finish();
 }

@@ -19,6 +19,7 @@ public:
     virtual bool takesText() const = 0;
     virtual void addText(std::u16string_view piece) = 0;
     virtual void end() = 0;
+    virtual bool goesOn() const { return true; }
 };
 
 class RFDocumentRows : public RFNamedRows {
@@ -28,10 +29,8 @@ public:
     Place at() const override { return {u"row", m_row}; }
 
 protected:
-    // Tells the elements, or a portion of them. False when there are no more.
-    virtual bool tell(RFElementListener& listener) = 0;
-    virtual void rewind() = 0;
-    void findPaths(); // before the names
+    virtual void tell(RFElementListener& listener) = 0; // all elements, each time
+    void findPaths();                                   // before the names
 
     RFFilePaths paths;
     RFRowPaths wanted;

@@ -19,7 +19,7 @@ struct RFFilePath {
     uint32_t count = 0; // how often it is there
     bool isAttribute = false;
     bool isTable = false; // it stands for the rows of a database's table, and is called like that
-    bool isWhole = false; // a single value, even with elements inside
+    bool isJson = false;  // a column may keep it whole
     bool hasText = false, hasElements = false, hasAttributes = false;
     bool repeats = false; // in one element around it
     bool isSide = true;   // all its texts are "debit" or "credit"

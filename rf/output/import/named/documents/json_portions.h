@@ -13,7 +13,6 @@ public:
     const JsonNode& root() const { return m_parser->GetRoot(); } // until the next portion
     bool next();                                                 // false behind the last one
     void rewind();                                               // to the first one
-    bool isWhole() const { return m_portion == 1 && m_isLast; }
 
 private:
     bool readOn(std::string& bytes);

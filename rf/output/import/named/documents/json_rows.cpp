@@ -127,13 +127,6 @@ public:
     }
 
     void findNames(const Columns& columns) override {
-        std::vector<std::u16string> all;
-        for (const RFFilePath& path : paths.all)
-            all.push_back(path.name);
-        const std::vector<int> found = columns.find(all);
-        for (size_t path = 0; path < found.size(); ++path)
-            if (paths.all[path].hasElements && found[path] > 0)
-                paths.all[path].isWhole = columns.holdsJson(found[path]);
         RFDocumentRows::findNames(columns);
         if (m_lists[wanted.row] > 1)
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
@@ -152,24 +145,22 @@ private:
         }
     }
 
-    bool tell(RFElementListener& listener) override {
-        if (m_isTold)
-            return false;
-        const JsonNode& root = m_portions.root();
+    void tell(RFElementListener& listener) override {
+        m_portions.rewind();
+        do
+            tellPortion(m_portions.root(), listener);
+        while (listener.goesOn() && m_portions.next());
+    }
+
+    void tellPortion(const JsonNode& root, RFElementListener& listener) {
         if (hasMomentsOfTables)
-            tellColumns(root, listener);
-        for (const JsonNode* row = firstRowOf(root); row != root.next() && !hasMomentsOfTables; row = row->next()) {
+            return tellColumns(root, listener);
+        for (const JsonNode* row = firstRowOf(root); row != root.next(); row = row->next()) {
             ++m_rowCount;
             if (row->kind != JsonKind::object && (hasNames || row->kind != JsonKind::array))
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"row " + ShrIntegerText(m_rowCount) + u" has no names");
             tellRow(*row, m_outermost, 0, listener);
         }
-        m_isTold = !m_portions.next();
-        return true;
-    }
-    void rewind() override {
-        m_portions.rewind();
-        m_isTold = false;
     }
 
     void tellColumns(const JsonNode& root, RFElementListener& listener) {
@@ -190,11 +181,11 @@ private:
 
     void tellRow(const JsonNode& row, uint32_t path, int depth, RFElementListener& listener) {
         constexpr int kDeepest = 256;
-        listener.begin(path, Kind::text);
+        listener.begin(path, Kind::json);
         uint32_t next = 0;
         for (const JsonNode& member : row) {
             const uint32_t below = pathBelow(path, member, next);
-            const bool isField = !hasNames || paths.all[below].isWhole || isWanted(below);
+            const bool isField = !hasNames || isWanted(below);
             if (isField || depth == kDeepest || !holdsRows(member)) {
                 tellValue(member, below, listener);
                 continue;
@@ -236,7 +227,6 @@ private:
     }
 
     RFJsonPortions m_portions;
-    bool m_isTold = false;
     int64_t m_rowCount = 0;
     uint32_t m_outermost = 0; // path of the file's own rows
     // By path, of those called "data". Databases write {"type": "table", "name": "orders", "data": [...]} for each.

@@ -108,9 +108,11 @@ RFOffers::ByColumn RFOffers::to(uint32_t row, Around around) const {
 // <name>Chair<br/>red</name>.
 bool RFOffers::holdsValue(uint32_t path) const {
     const RFFilePath& element = m_paths[path];
-    if (element.isWhole || element.isTable || isOwnGroup(path))
-        return element.isWhole;
     const int column = names.column(path);
+    if (element.isJson && element.hasElements && column > 0 && m_columns.holdsJson(column))
+        return true;
+    if (element.isTable || isOwnGroup(path))
+        return false;
     const bool isKnown =
         column != kNoColumn && (element.hasText || std::ranges::none_of(element.below, [&](uint32_t inner) {
                                     return names.calledColumn(inner) == column;

@@ -1,6 +1,5 @@
 #include "rf/output/import/named/documents/path_names.h"
 
-#include "rf/output/import/named/documents/sparse_row.h"
 #include "rf/output/import/named/name_mapping.h"
 
 #include <algorithm>
@@ -24,17 +23,18 @@ bool isListOf(std::u16string_view list, std::u16string_view one) {
 
 RFPathNames::RFPathNames(const RFFilePaths& paths, const RFNamedRows::Columns& columns)
     : m_all(paths), m_table(columns.table), m_own(m_paths.size(), kNoColumn), m_called(m_paths.size()) {
-    RFNameList names;
+    std::vector<std::u16string> names;
     for (uint32_t path = 0; path < m_paths.size(); ++path) {
-        names.numberOf(m_paths[path].name);
+        names.push_back(m_paths[path].name);
         for (const Call& call : callsFor(path))
-            names.numberOf(call.name);
+            names.push_back(call.name);
     }
-    const std::vector<int> found = columns.find(names.names);
+    const std::vector<int> found = columns.find(names);
+    auto column = found.begin();
     for (uint32_t path = 0; path < m_paths.size(); ++path) {
-        m_own[path] = found[names.numberOf(m_paths[path].name)];
+        m_own[path] = *column++;
         for (Call& call : callsFor(path)) {
-            call.column = found[names.numberOf(call.name)];
+            call.column = *column++;
             const bool fits = call.kind == Call::whole || (call.kind == Call::ofGroup && m_own[path] == kNoColumn) ||
                               (call.kind == Call::ofGroupForNumbers && columns.isNumber(call.column));
             if (call.column > 0 && fits && m_called[path].column == kNoColumn)

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <deque>
-#include <utility>
 
 namespace {
 
@@ -132,17 +131,12 @@ public:
     }
 
 private:
-    bool tell(RFElementListener& listener) override {
-        if (std::exchange(m_isTold, true))
-            return false;
+    void tell(RFElementListener& listener) override {
         XmlElements elements(paths, listener);
         hear(m_file, elements);
-        return true;
     }
-    void rewind() override { m_isTold = false; }
 
     const ShrXmlFile m_file;
-    bool m_isTold = false;
 };
 
 class XmlRowsByPlace final : public RFNamedRows {
