@@ -6,18 +6,26 @@
     report.amount.Primary[1] = 12   # property paths
     print(report.Data.value, report.title.text.value)
 """
+import contextlib
 import ctypes as c
 import datetime
 import decimal
+import numbers
 import os
 import pathlib
 import re
+import sqlite3
+import tempfile
 import threading
 
 PLAIN = c._SimpleCData
 ADDRESSES = c.Array, c._Pointer, c._CFuncPtr, c.c_void_p, type(c.byref(c.c_int()))
 NUMBERS = {"int16_t": c.c_int16, "uint16_t": c.c_uint16, "int32_t": c.c_int32, "uint32_t": c.c_uint32,
            "int64_t": c.c_int64, "uint8_t": c.c_uint8, "double": c.c_double, "float": c.c_float, "RFWindow": c.c_uint32}
+# A value of Python, what a table calls its column, and how it is stored there.
+STORED = ((bool, "boolean", int), (numbers.Integral, "integer", int), (decimal.Decimal, "numeric", str),
+          (numbers.Real, "real", float), (datetime.datetime, "timestamp", str), (datetime.date, "date", str),
+          (datetime.time, "time", str), (object, "text", str))
 
 
 def text(value):
@@ -306,6 +314,32 @@ class Library:
             self.rfFree(page)
             raise Error(mistake)
         return page
+
+    def rows(self, records, **look):
+        """A page for dictionaries. The look is as for `select`."""
+        records = list(records)
+        kinds = {name: set() for record in records for name in record}
+        if not kinds:
+            raise Error("Without a row nobody knows the columns.")
+
+        def stored(name, value):
+            if value is None or value != value:  # as pandas has it where nothing is
+                return None
+            kind, give = next(row[1:] for row in STORED if isinstance(value, row[0]))
+            is_long = kind == "numeric" and len(value.as_tuple().digits) > 15  # SQLite would round it
+            kinds[name].add("text" if is_long else kind)
+            return give(value)
+        table = [[stored(name, record.get(name)) for name in kinds] for record in records]
+        columns = []
+        for name, found in kinds.items():
+            kind = "real" if found <= {"boolean", "integer", "numeric", "real"} else "text"
+            columns.append('"%s" %s' % (name.replace('"', '""'), found.pop() if len(found) == 1 else kind))
+        with tempfile.TemporaryDirectory() as folder:
+            file = folder + "/rows.db"
+            with contextlib.closing(sqlite3.connect(file)) as database, database:
+                database.execute("create table rows(%s)" % ", ".join(columns))
+                database.executemany("insert into rows values(%s)" % ", ".join("?" * len(kinds)), table)
+            return self.select("select * from rows", file, **look)
 
     def functions(self, *offered):
         """A context for `open`: expressions may call these functions, whose hints say what they take and give."""

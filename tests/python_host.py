@@ -533,6 +533,18 @@ class Hosts(unittest.TestCase):
             with self.assertRaisesRegex(rowframe.Error, reason):
                 fails()
 
+    def test_dictionaries_become_a_page_and_lose_nothing(self):
+        day = datetime.date(2026, 1, 2)
+        for name, given, expected in (("days", [day, None], [day, None]), ("amounts", [Decimal("747.5"), 2], [747.5, 2]),
+                                      ("long ones", [Decimal("12345678901234567.89")], ["12345678901234567.89"]),
+                                      ("many kinds", [day, 3, "x"], ["2026-01-02", "3", "x"]), ("gaps", [float("nan"), 1.5], [None, 1.5]),
+                                      ('a "name"', [datetime.datetime(2026, 1, 2, 3, 4)], [datetime.datetime(2026, 1, 2, 3, 4)])):
+            with self.subTest(name), rf.rows({name: each} for each in given) as page:
+                self.assertEqual(page.Data.value, [[each] for each in expected])
+        with rf.rows([{"id": 1}, {"id": 2, "city": "Bern"}], title="Cities") as page:
+            self.assertEqual(page.Data.value, [[1, None], [2, "Bern"]])
+        self.assertRaises(rowframe.Error, rf.rows, [])
+
     def test_a_path_leads_to_what_a_rollback_has_left(self):
         transaction = rf.rfCreateTransaction(["SQLite", ":memory:"])
         self.addCleanup(rf.rfFreeTransaction, transaction)
