@@ -4,9 +4,15 @@
 
 #include "rf/engine/objects/gob.h"
 
+#include <set>
 #include <string>
 
 struct RFInstance;
+
+// Those to which a request gave no height: nobody will miss what stands there.
+struct RFBandsLeftOut {
+    std::set<const RFBand*> bands;
+};
 
 // Reads the texts of the definition that compile later, or never: formats, names, orders and initial values.
 void rfTellDoubtfulTexts(RFInstance&);

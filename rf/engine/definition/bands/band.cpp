@@ -2,6 +2,7 @@
 #include "platform/rows_by.h"
 
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/mistakes.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/report/above/display.h"
@@ -145,7 +146,9 @@ const RFAttributeTable& RFBand::attributes() const {
     return hasText ? withText : withoutText;
 }
 
-void RFBand::afterChange(RFModifyContext& context, const RFAttribute&) {
+void RFBand::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
+    if (attribute.name == u"height" && height <= 0)
+        instance.states.of<RFBandsLeftOut>().bands.insert(this);
     instance.tracksPointer |= pointer != nullptr;
     context.effects.set(RFModifyEffect::repaint);
 }

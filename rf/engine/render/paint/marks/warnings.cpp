@@ -2,6 +2,7 @@
 
 #include "platform/draw/text/font.h"
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/mistakes.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/expr/node.h"
@@ -35,9 +36,10 @@ void warn(const RFInstance& instance, const RFGob& object, const std::u16string&
     ShrLog(ShrLogSeverity::warning, rfNameForAuthors(instance, object) + u": " + text);
 }
 
-bool isWithoutHeight(const RFBand& band) {
-    return band.height <= 0 && !band.heightAutosize && band.kind != RFBandKind::background &&
-           band.kind != RFBandKind::foreground;
+bool lacksHeight(const RFBand& band) {
+    const RFBandsLeftOut* const leftOut = band.instance.states.find<RFBandsLeftOut>();
+    return band.height <= 0 && !(leftOut && leftOut->bands.contains(&band)) && !band.heightAutosize &&
+           band.kind != RFBandKind::background && band.kind != RFBandKind::foreground;
 }
 
 bool countsSheetsAcross(RFRowframe& report) {
@@ -154,7 +156,7 @@ void rfWarnOfDefinition(RFInstance& instance) {
             if (isNewFault(property) && !isCopy)
                 warn(instance, object, faultOf(attribute.name, property));
         });
-        if (isWithoutHeight(*object.band) && !rfIsHiddenByDesign(object) && !isCopy && !isPart)
+        if (lacksHeight(*object.band) && !rfIsHiddenByDesign(object) && !isCopy && !isPart)
             warn(instance, object, u"Its band has no height, so it is not shown.");
     });
     if (isEmpty)
