@@ -4,6 +4,7 @@
 
 The same view serves in Django: with @csrf_exempt, since it looks at the Origin itself, request.POST and HttpResponse.
 """
+from datetime import date
 from html import escape
 from urllib.parse import urlencode
 
@@ -25,12 +26,12 @@ def sales():
     if request.method == "POST" and request.origin != request.host_url[:-1]:
         abort(403)  # a page of somebody else sent it
     days = {"first": request.args.get("first", "2026-11-01"), "last": request.args.get("last", "2026-11-30")}
-    address = "/sales?" + urlencode(days)
     try:
-        report = rf.select(SALES, DATABASE, *days.values())
-    except rowframe.Error as reason:
-        abort(400, reason)
-    with report:
+        arguments = [date.fromisoformat(day) for day in days.values()]
+    except ValueError:
+        abort(400)
+    address = "/sales?" + urlencode(days)
+    with rf.select(SALES, DATABASE, *arguments) as report:
         report.rowframe.htmlrf = "yes"
         rf.rfSetPropertyText(report, "rowframe.htmlgen.selflink", address)
         rf.rfSetPropertyText(report, "rowframe.htmlgen.browser", request.user_agent.string)
@@ -42,4 +43,4 @@ def sales():
                 said = rf.rfGetFailure()
             elif action == "Update":
                 return redirect(address + "&saved=", 303)  # so that Reload saves nothing twice
-        return PAGE % (*map(escape, days.values()), escape(said), report.Describe("rowframe.data.html"))
+        return PAGE % (*arguments, escape(said), report.Describe("rowframe.data.html"))

@@ -369,6 +369,11 @@ class Library:
         self.rfFreeBlob(report.GetWindow(), block)
         return pages
 
+    def json(self, report):
+        """Its rows as a text, each with the names of its columns."""
+        writer = self.CreateRowframeInterface(report, self.RF_EXTENDED_INTERFACE)
+        return self.interface("IRowframeEx", writer).ExportJson16()
+
     def made(self, instance, inside=None):
         if not instance:
             raise Error(self.rfGetFailure())

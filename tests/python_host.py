@@ -542,7 +542,7 @@ class Hosts(unittest.TestCase):
             with self.subTest(name), rf.rows({name: each} for each in given) as page:
                 self.assertEqual(page.Data.value, [[each] for each in expected])
         with rf.rows([{"id": 1}, {"id": 2, "city": "Bern"}], title="Cities") as page:
-            self.assertEqual(page.Data.value, [[1, None], [2, "Bern"]])
+            self.assertEqual(json.loads(rf.json(page)), [{"id": 1, "city": None}, {"id": 2, "city": "Bern"}])
         self.assertRaises(rowframe.Error, rf.rows, [])
 
     def test_a_path_leads_to_what_a_rollback_has_left(self):
