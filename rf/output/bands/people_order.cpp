@@ -1,6 +1,7 @@
 #include "rf/output/bands/people_order.h"
 
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/rowframe.h"
@@ -49,6 +50,22 @@ std::u16string withNamesOfColumns(const RFRowframe& report, std::u16string_view 
     return keys;
 }
 
+// "sum(amount for group 1) d" is the same in all rows of a group: it is the order of the groups.
+void takeOrderOfGroups(RFRowframe& report, std::vector<RFSortKey>& keys) {
+    for (size_t level = 0; level < report.groups.size(); ++level) {
+        std::u16string order;
+        std::erase_if(keys, [&](const RFSortKey& key) {
+            const std::shared_ptr<RFAggregate> total = key.key->tree ? key.key->tree->aggregate : nullptr;
+            const bool isOfGroups = total && total->range == int(level);
+            if (isOfGroups)
+                order.append(order.empty() ? u"" : u", ").append(key.key->source + (key.isDescending ? u" d" : u" a"));
+            return isOfGroups;
+        });
+        if (!order.empty())
+            report.groups[level]->sort = order;
+    }
+}
+
 } // namespace
 
 std::span<const RFSortKey> rfShownOrder(const RFInstance& instance) {
@@ -82,6 +99,7 @@ std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view typed) {
     std::vector<RFSortKey> wanted = rfReadSortKeys(owner, text, false, message);
     if (wanted.empty() && !ShrTrim(text).empty())
         return text; // the sort itself reports the error
+    takeOrderOfGroups(report, wanted);
     std::u16string order;
     const auto add = [&](const std::u16string& key, bool isDescending) {
         const std::u16string words = rfSortKeyOf(owner, key);
