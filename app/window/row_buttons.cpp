@@ -19,6 +19,7 @@ constexpr Button kButtons[] = {
     {"rowframe_delete", "&Delete Row", kDeleteRow, Button::changesRows},
     {"rowframe_save", "&Save", kSave, Button::saves},
     {"rowframe_find", "&Find", kNoAction, Button::looks}, // the program does it
+    {"rowframe_filter", "F&ilter", kSearch, Button::looks},
     {"rowframe_sort", "S&ort", kSort, Button::looks},
     {"rowframe_reload", "&Reload", kRetrieve, Button::looks}, // asks for arguments again
 };
@@ -38,6 +39,15 @@ std::vector<std::string> ownActions(const Report& report) {
         if (report.answerTo(name + ".type") == "button")
             actions.push_back(report.answerTo(name + ".action"));
     return actions;
+}
+
+// A report that takes new rows, and has no button to delete some, is meant so.
+bool hasItself(const std::vector<std::string>& own, const Button& button) {
+    const auto has = [&](const char* action) { return std::ranges::count(own, action) > 0; };
+    if (button.kind == Button::changesRows)
+        return has(kAppendRow) || has(kInsertRow) || has(kDeleteRow);
+    return button.action != std::string_view(kNoAction) &&
+           (has(button.action) || (button.action == std::string_view(kRetrieve) && has(kRetrieveTellingRows)));
 }
 
 // Where the first column begins, so that the buttons stand below it.
@@ -70,8 +80,7 @@ RowButtons::RowButtons(Report& report) : m_report(report) {
     std::string change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
     int x = leftOfColumns(report, pixel.across);
     for (const Button& button : kButtons) {
-        const bool isOfReport = button.kind == Button::changesRows && !own.empty(); // which has its own
-        if (isOfReport || (button.kind != Button::looks && !canSave))
+        if ((button.kind != Button::looks && !canSave) || hasItself(own, button))
             continue;
         std::string text = button.text;
         if (!own.empty()) // these may have the same letters

@@ -132,7 +132,8 @@ bool takeButton(RFWindow window, const RFObjectInfo& button) {
         return rfFindText(window, nullptr), true;
     if (action == kSave && saveFileOfWindow(window))
         return true;
-    if (!windowInput().hasDatabase && (action == kRetrieveTellingRows || action == kRetrieve || action == kSave))
+    if (!windowInput().hasDatabase &&
+        (action == kRetrieveTellingRows || action == kRetrieve || action == kSave || action == kSearch))
         return rfAskUser(window, u"These rows have no database here: name it with --db.", nullptr), true;
     if (action == kSaveRowsAs)
         return saveAs(window), true;

@@ -5,12 +5,14 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/rows/deleted_rows.h"
+#include "rf/data/database/retrieve/arguments.h"
 #include "rf/data/patience.h"
 #include "rf/data/updating.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
@@ -80,15 +82,44 @@ bool mayReplaceRows(In in) {
                                 rfFormatMessage(text, {changes})));
 }
 
-template <bool TellsEveryRow>
-int retrieve(In in) {
+// The criteria that the rows fit.
+struct SearchedFor {
+    std::u16string criteria;
+};
+
+int retrieveWith(In in, bool tellsEveryRow, const RFRetrieveArgList* arguments) {
     if (in.instance.isQueryMode || !mayReplaceRows(in) || !mayTakeAllRows(in))
         return 0;
-    const int rows = in.alive(in.report.Retrieve(TellsEveryRow));
+    const std::u16string criteria = RFQueryMode::of(in.instance).criteriaText();
+    const int rows = in.alive(in.report.Retrieve(tellsEveryRow, arguments));
+    if (rows >= 0)
+        in.instance.states.of<SearchedFor>().criteria = criteria;
     // While more rows can be fetched on demand, there is no commit, because it would close their cursor.
     if (in.transaction() && in.report.RowCount() != 0 && !in.report.rowOwner().table->connection.retrieve)
         in.alive(ShrDbCommit(*in.transaction()));
     return rows;
+}
+
+template <bool TellsEveryRow>
+int retrieve(In in) {
+    return retrieveWith(in, TellsEveryRow, nullptr);
+}
+
+bool hasDatabase(In in) {
+    return in.transaction() || in.report.rowOwner().table->connection.login.isComplete();
+}
+
+// Among the rows that somebody has asked for already: the arguments stay.
+int retrieveSearched(In in) {
+    if (!hasDatabase(in) ||
+        in.instance.states.of<SearchedFor>().criteria == RFQueryMode::of(in.instance).criteriaText())
+        return 0;
+    const RFArgumentsLeftEmpty leftEmpty = in.instance.states.of<RFArgumentsLeftEmpty>();
+    RFRetrieveArgList same;
+    for (const RFRetrievalArgument& known : in.instance.columns->arguments)
+        same.push_back({known.type, known.isArray, known.values, leftEmpty.contains(same.size())});
+    const bool areKnown = std::ranges::none_of(same, [](const auto& value) { return value.values.empty(); });
+    return retrieveWith(in, false, areKnown ? &same : nullptr);
 }
 
 int cancel(In in) {
@@ -242,8 +273,7 @@ bool hasChanges(In in) {
 int writeChanges(In in) {
     if (!in.hasColumns())
         return kNoColumns;
-    const RFTable& table = *in.report.rowOwner().table;
-    if ((!in.transaction() && !table.connection.login.isComplete()) || in.instance.isQueryMode)
+    if (!hasDatabase(in) || in.instance.isQueryMode)
         return 0;
     if (rfInstanceDescribe(in.report.rowOwner().instance, u"rowframe.table.updatetable").starts_with(u'?')) {
         rfShowMessage(in.instance, rfLoadMessage(RFMessage::notUpdatable));
@@ -297,9 +327,21 @@ int switchRulers(In in) {
 int switchQueryMode(In in) {
     if (!mayTakeAllRows(in))
         return 0;
-    in.ModifyKeepingSyntaxFlag(u"querymode", !in.instance.isQueryMode);
-    if (in.instance.isQueryMode) // an empty item alone does not tell that all are
-        in.control.accessible().say(u"Search form");
+    const bool wasOpen = in.instance.isQueryMode;
+    in.ModifyKeepingSyntaxFlag(u"querymode", !wasOpen);
+    const RFFormHabits& habits = rfFormHabits(in.instance);
+    if (in.instance.isQueryMode == wasOpen) {
+        if (!wasOpen && habits.refusalsExplain())
+            rfShowMessage(in.instance, u"These rows have no search form. Their select must take the condition itself.",
+                          rfLoadMessage(RFMessage::plainTitle));
+        return in.alive(0);
+    }
+    if (wasOpen)
+        return habits.searchesFindRows() ? retrieveSearched(in) : 0;
+    in.control.accessible().say(u"Search form"); // an empty item alone does not tell that all are
+    if (habits.searchesFindRows())
+        in.control.editor().explain(
+            u"Type what you look for, such as > 5 or like A%, and click the same button again.");
     return 0;
 }
 

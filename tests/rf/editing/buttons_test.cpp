@@ -134,6 +134,28 @@ TEST(Buttons, ANewRecordOfAFormIsNoCriterion) {
     EXPECT_EQ(form.rows(), "x y");
 }
 
+// With the argument that they were asked for, and only when something else is looked for.
+TEST(Buttons, AFormFindsItsRowsWhenTheSearchFormIsLeft) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE t (a INTEGER); INSERT INTO t VALUES (1), (2), (3), (4)");
+    const auto transaction = database.connect();
+    std::u16string definition = formOf({{"a", "long"}}, button("find", 18, "header", 100));
+    definition.insert(definition.find(u") column(band"),
+                      uR"(retrieve="SELECT a FROM t WHERE a > :least" arguments=(("least", number)))");
+    Form form(definition, 0, RF_EX_FORM_HABITS);
+    rfSetTrans(form.window, transaction.get());
+    const char16_t* const least[] = {u"1"};
+    ASSERT_EQ(rfRetrieve(form.window, least, 1), 3);
+    form.press("Alt+F");
+    form.type(u"< 4");
+    form.press("Alt+F");
+    EXPECT_EQ(form.rows(), "2 3");
+    database.run(u"DELETE FROM t");
+    form.press("Alt+F, Alt+F");
+    EXPECT_EQ(form.rows(), "2 3");
+    EXPECT_THAT(form.messages, testing::IsEmpty());
+}
+
 TEST(Buttons, ALetterOfTwoButtonsPressesNeither) {
     Form form(
         formOf({{"a"}}, R"(data("x", "y",) )" + button("delete", 10, "header", 60) + button("drop", 10, "header", 120)),
