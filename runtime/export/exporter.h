@@ -12,11 +12,12 @@
 struct ShrExportColumn {
     std::u16string name;
     RFValueType type = RFValueType::string;
-    int length = 0;        // of texts: the characters that were declared; 0 when there is no limit
-    int scale = 0;         // of decimals
-    bool isMoment = false; // its times have a zone
-    bool isKey = false;    // finds a row in the table that it came from
-    std::u16string format; // of numbers, as spreadsheets spell it: "#,##0.00". Workbooks alone keep it
+    int length = 0;          // of texts: the characters that were declared; 0 when there is no limit
+    int scale = 0;           // of decimals
+    bool isMoment = false;   // its times have a zone
+    bool isKey = false;      // finds a row in the table that it came from
+    bool isNumbered = false; // by the database, when a row is new
+    std::u16string format;   // of numbers, as spreadsheets spell it: "#,##0.00". Workbooks alone keep it
 };
 
 // Writers read the rows in order, some of them twice.

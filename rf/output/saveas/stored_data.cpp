@@ -146,7 +146,8 @@ public:
                  .length = std::max(int(column.length) - 1, 0),
                  .scale = scale,
                  .isMoment = hasZones && table.rows().moments.contains(number),
-                 .isKey = rfIsKey(column)});
+                 .isKey = rfIsKey(column),
+                 .isNumbered = column.flags.has(RFColumnFlag::identity)});
             columns.back().format = isWorkbook ? formatOfAnswers(column) : u"";
             m_showsAnswers.push_back(!columns.back().format.empty());
             if (!m_showsAnswers.back())

@@ -38,6 +38,8 @@ TEST_P(SqlScript, MakesAndFillsATableNamedAfterTheFile) {
     const Folder folder;
     SavedReport report(tableOf(u"long id, char(3) note, decimal(2) price, datetime moment, date order, long id2"));
     report.instance->columns->columns[6].databaseName = u"other.id";
+    report.instance->columns->columns[1].flags.set(RFColumnFlag::key);
+    report.instance->columns->columns[1].flags.set(RFColumnFlag::identity);
     report.add({u"1", u"it's \\'); --\nΩ", u"-0.05", u"2024-01-31 10:20:30.000125", u"1850-01-02", u"7"});
     report.add({u"2", nullptr, nullptr, u"1965-01-31 10:20:30.000125", nullptr, nullptr});
     ASSERT_EQ(report.save(folder / "my \"sales\".sql", -RF_SAVE_SQL), 2);
@@ -54,6 +56,8 @@ TEST_P(SqlScript, MakesAndFillsATableNamedAfterTheFile) {
                                  from "my ""sales""" order by id)"),
               "1|it's \\'); --\nΩ|-0.05|2024-01-31 10:20:30.000125|1850-01-02|7\n2|null|null|1965-01-31 "
               "10:20:30.000125|null|null\n");
+    database.run(uR"(insert into "my ""sales""" (note) values ('new'))");
+    EXPECT_EQ(database.query(uR"(select id from "my ""sales""" where note = 'new')"), "3\n");
 }
 
 TEST_F(Files, TextsThatLookLikeEscapesSurviveInXlsx) {
