@@ -25,7 +25,7 @@ NUMBERS = {"int16_t": c.c_int16, "uint16_t": c.c_uint16, "int32_t": c.c_int32, "
 # A value of Python, what a table calls its column, and how it is stored there.
 STORED = ((bool, "boolean", int), (numbers.Integral, "integer", int), (decimal.Decimal, "numeric", str),
           (numbers.Real, "real", float), (datetime.datetime, "timestamp", str), (datetime.date, "date", str),
-          (datetime.time, "time", str), (object, "text", str))
+          (datetime.time, "time", str), ((bytes, memoryview), "blob", bytes), (object, "text", str))
 
 
 def text(value):
