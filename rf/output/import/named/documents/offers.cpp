@@ -25,12 +25,12 @@ RFOffers::RFOffers(const RFFilePaths& paths, const RFNamedRows::Columns& columns
     for (uint32_t path = 1; path < m_paths.size(); ++path)
         m_isThing[path] = !m_isMark[path] && findThing(path);
     for (uint32_t path = uint32_t(m_paths.size()) - 1; path > 0; --path)
-        if (!m_paths[path].repeats && !m_paths[path].below.empty())
+        if (!m_paths[path].repeats)
             for (const auto& [column, offer] : offersOf(path, Taker::around))
                 take(m_inner[m_paths[path].above], column,
                      {offer.fields, offer.distance + 1, offer.isCalled, offer.isOpen});
     for (uint32_t path = 0; path < m_paths.size(); ++path)
-        m_inwards.push_back(m_paths[path].below.empty() ? ByColumn() : offersOf(path, Taker::inside));
+        m_inwards.push_back(offersOf(path, Taker::inside));
 }
 
 void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
@@ -50,7 +50,7 @@ void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
 // Whether a row has only one of the two fields: a bank names who pays or who is paid, and seldom both.
 bool RFOffers::areInTurn(uint32_t field, uint32_t other) const {
     const uint32_t group = m_paths[field].above, otherGroup = m_paths[other].above, around = m_paths[group].above;
-    return group == otherGroup || (around != kNone && around == m_paths[otherGroup].above &&
+    return group == otherGroup || (around == m_paths[otherGroup].above &&
                                    m_paths[group].count + m_paths[otherGroup].count <= m_paths[around].count);
 }
 
@@ -59,10 +59,9 @@ bool RFOffers::areInTurn(uint32_t field, uint32_t other) const {
 bool RFOffers::sayTheSame(uint32_t field, uint32_t other) const {
     constexpr size_t kMostWays = 4;
     const uint32_t around = m_paths[m_paths[field].above].above;
-    return around != kNone && around == m_paths[m_paths[other].above].above &&
-           m_paths[around].below.size() <= kMostWays && std::ranges::all_of(m_paths[around].below, [&](uint32_t group) {
-               return m_all.has(group, m_paths[field].name);
-           });
+    return around == m_paths[m_paths[other].above].above && m_paths[around].below.size() <= kMostWays &&
+           std::ranges::all_of(m_paths[around].below,
+                               [&](uint32_t group) { return m_all.has(group, m_paths[field].name); });
 }
 
 RFOffers::ByColumn RFOffers::offersOf(uint32_t path, Taker taker) const {

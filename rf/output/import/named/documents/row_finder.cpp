@@ -74,9 +74,8 @@ private:
     bool mayBeRow(uint32_t path) const {
         if (m_offers.hasTables)
             return m_paths[path].isTable;
-        return m_offers.isField(path)
-                   ? m_paths[path].repeats && m_paths[path].above == 0
-                   : !m_offers.isMark(path) && !m_paths[path].below.empty() && !m_offers.holdsOwnGroups(path);
+        return m_offers.isField(path) ? m_paths[path].repeats && m_paths[path].above == 0
+                                      : !m_offers.holdsOwnGroups(path);
     }
 
     // Of elements that fit alike, the outermost is the row: an order is one row, however many parts it has.
@@ -89,7 +88,7 @@ private:
                 most = fit;
                 best = path;
                 rival = kNone;
-            } else if (fit == most && best != kNone && !m_offers.isInside(path, best)) {
+            } else if (fit == most && !m_offers.isInside(path, best)) {
                 rival = path;
             }
             if (fit.isNamed && fit > mostNamed && (m_offers.isOfList(path) || m_offers.hasTables)) {
@@ -147,7 +146,7 @@ private:
     // Whether the list of rows is empty, as in {"orders": [], "total": 0}. What stands around it is no row then.
     bool isPlaceOfRowsEmpty(uint32_t row) const {
         bool isEmpty = isStatementEmpty(row);
-        for (uint32_t path = 1; path < m_paths.size() && (row == 0 || !m_offers.isOfList(row)); ++path) {
+        for (uint32_t path = 1; path < m_paths.size() && !m_offers.isOfList(row); ++path) {
             const RFFilePath& element = m_paths[path];
             const bool isNamed = !element.isAttribute && m_offers.names.isLikeTable(path),
                        isFilled = element.hasText || element.hasElements || element.hasAttributes ||
@@ -165,8 +164,7 @@ private:
     uint32_t otherRowAround(uint32_t row) const {
         const RFOffers::ByColumn offers = m_offers.of(row);
         uint32_t around = m_paths[row].above;
-        const auto isOutermost = [&] { return m_paths[around].above == 0 || around == 0; };
-        while (around != 0 && !(m_offers.isOfList(row) ? isOutermost() : m_offers.isThing(around)))
+        while (around != 0 && !(m_offers.isOfList(row) ? m_paths[around].above == 0 : m_offers.isThing(around)))
             around = m_paths[around].above;
         size_t shared = 0, own = 0, lost = 0;
         bool hasIdentity = false;
@@ -313,7 +311,7 @@ private:
     // Lists what is not read. A group is listed by its name alone, and remarks of a database about its tables are not.
     void listOthers(uint32_t around, RFRowPaths& found) const {
         for (const uint32_t path : m_paths[around].below)
-            if (found.isRead[path] || (found.row != kNone && m_offers.isInside(found.row, path)))
+            if (found.isRead[path] || m_offers.isInside(found.row, path))
                 listOthers(path, found);
             else if (!m_offers.isMark(path) && !(m_offers.hasTables && !m_paths[path].isTable) &&
                      !(around == 0 && m_paths[path].isAttribute))
