@@ -2,7 +2,6 @@
 
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/book_sides.h"
-#include "rf/output/import/named/documents/sparse_row.h"
 
 #include <algorithm>
 #include <exception>
@@ -209,10 +208,10 @@ void RFDocumentRows::read(const Taker& take) {
     if (wanted.row == kNone || names.empty())
         return;
     const bool isTable = paths.all[wanted.row].isTable;
-    RFSparseRow row(values, names.size());
+    std::vector<uint32_t> sources(names.size()); // of the values
     const auto add = [&](const Records& records, const Records::Record& record, const Records::Field& field) {
         const uint32_t name = wanted.fields[field.path];
-        if (wanted.isOfEntry[field.path] && row.has(name))
+        if (wanted.isOfEntry[field.path] && values[name].kind != Kind::missing)
             return;
         if (wanted.isOfEntry[field.path] && record.rowCount > 1) // several payments share this amount
             throw RFUnreadableFile(RF_IMPORT_REJECTED, place() + u" has no " + names[name] +
@@ -221,16 +220,21 @@ void RFDocumentRows::read(const Taker& take) {
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has a text with a zero or half a character");
         const std::u16string_view text = records.textOf(field);
         const bool isUnclear = field.kind == Kind::text && !paths.tellsNulls;
-        row.add(name,
-                {isUnclear && text.empty()                 ? Kind::empty
-                 : isUnclear && isTable && text == u"NULL" ? Kind::nullOrWord
-                                                           : field.kind,
-                 text},
-                field.path);
+        const RFNamedValue value = {isUnclear && text.empty()                 ? Kind::empty
+                                    : isUnclear && isTable && text == u"NULL" ? Kind::nullOrWord
+                                                                              : field.kind,
+                                    text};
+        // Two fields may give the same value under one name. Different values, or one field twice, fit no item.
+        RFNamedValue& known = values[name];
+        if (known.kind == Kind::missing)
+            known = value;
+        else if (known.kind != value.kind || known.text != value.text || sources[name] == field.path)
+            known = {Kind::several};
+        sources[name] = field.path;
     };
     Records records(paths, wanted, [&](uint32_t number) {
         ++m_row;
-        row.begin();
+        values.assign(names.size(), {});
         for (; number != kNone; number = records.all[number].around)
             for (const Records::Field& field : records.all[number].fields)
                 add(records, records.all[number], field);

@@ -2,12 +2,12 @@
 
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/documents/offers.h"
-#include "rf/output/import/named/documents/sparse_row.h"
 #include "rf/output/import/named/name_mapping.h"
 
 #include <algorithm>
 #include <map>
 #include <set>
+#include <unordered_map>
 
 namespace {
 
@@ -22,30 +22,28 @@ public:
         : m_document(paths), m_paths(paths.all), m_columns(columns), m_offers(paths, columns) {}
 
     RFRowPaths find() {
-        RFRowPaths found{.row = findRow(),
-                         .fields = std::vector(m_paths.size(), kNone),
-                         .isRead = std::vector<bool>(m_paths.size()),
-                         .isOfEntry = std::vector<bool>(m_paths.size())};
-        RFNameList names;
-        if (found.row != kNone) {
-            RFOffers::ByColumn offers = m_offers.to(found.row);
+        m_found = {.row = findRow(),
+                   .fields = std::vector(m_paths.size(), kNone),
+                   .isRead = std::vector<bool>(m_paths.size()),
+                   .isOfEntry = std::vector<bool>(m_paths.size())};
+        if (m_found.row != kNone) {
+            RFOffers::ByColumn offers = m_offers.to(m_found.row);
             std::erase_if(offers, [](const auto& offer) { return offer.second.isOpen; });
             for (const auto& [column, offer] : offers)
                 if (offer.fields.size() > 1)
-                    found.inTurn[column] = namesOf(offer.fields);
-            readOffers(offers, names, found);
-            readSides(offers, names, found);
-            readEntry(offers, found);
-            listForeign(offers, found);
+                    m_found.inTurn[column] = namesOf(offer.fields);
+            readOffers(offers);
+            readSides(offers);
+            readEntry(offers);
+            listForeign(offers);
         } else if (!isPlaceOfRowsEmpty(0)) { // all fields are listed, so that the import can say that no name fits
             for (uint32_t path = 1; path < m_paths.size(); ++path)
                 if (m_offers.isField(path))
-                    names.numberOf(m_paths[path].name);
+                    numberOf(m_paths[path].name);
         }
-        found.names = std::move(names.names);
-        if (found.row != kNone || found.names.empty())
-            listOthers(0, found);
-        return found;
+        if (m_found.row != kNone || m_found.names.empty())
+            listOthers(0);
+        return std::move(m_found);
     }
 
 private:
@@ -259,42 +257,49 @@ private:
         return withGroup && !group.empty() ? group + u' ' + name : name;
     }
 
-    void read(uint32_t path, size_t number, RFRowPaths& found) const {
-        found.fields[path] = uint32_t(number);
+    // In the order in which they are met
+    uint32_t numberOf(const std::u16string& name) {
+        const auto [found, isNew] = m_numbers.try_emplace(name, uint32_t(m_numbers.size()));
+        if (isNew)
+            m_found.names.push_back(name);
+        return found->second;
+    }
+
+    void read(uint32_t path, uint32_t number) {
+        m_found.fields[path] = number;
         for (; path != kNone; path = m_paths[path].above)
-            found.isRead[path] = true;
+            m_found.isRead[path] = true;
     }
 
     // Fields around the row come first, as in the document.
-    void readOffers(const RFOffers::ByColumn& offers, RFNameList& names, RFRowPaths& found) const {
+    void readOffers(const RFOffers::ByColumn& offers) {
         std::map<std::pair<bool, uint32_t>, const RFOffer*> inOrder;
         for (const auto& [column, offer] : offers)
             for (const uint32_t field : offer.fields)
                 inOrder[{offer.distance < RFOffer::kAround, field}] = &offer;
         for (const auto& [place, offer] : inOrder) {
             const uint32_t first = offer->fields[0]; // a day and a moment fill one column in turn
-            if (found.fields[place.second] == kNone)
-                read(place.second, names.numberOf(offer->isCalled ? m_offers.names.called(first) : m_paths[first].name),
-                     found);
+            if (m_found.fields[place.second] == kNone)
+                read(place.second, numberOf(offer->isCalled ? m_offers.names.called(first) : m_paths[first].name));
         }
     }
 
     // <Amt>5</Amt><CdtDbtInd>DBIT</CdtDbtInd>: whether an amount was taken is said beside it, or around.
-    void readSides(const RFOffers::ByColumn& offers, RFNameList& names, RFRowPaths& found) const {
+    void readSides(const RFOffers::ByColumn& offers) {
         for (const auto& [column, offer] : offers)
             for (uint32_t path = offer.fields[0]; path != 0; path = m_paths[path].above)
                 for (const uint32_t beside : m_paths[m_paths[path].above].below)
                     if (m_offers.isField(beside) && m_paths[beside].hasText && m_paths[beside].isSide &&
-                        m_offers.names.column(beside) == kNoColumn && found.fields[beside] == kNone)
-                        read(beside, names.numberOf(nameOf(beside, !m_offers.isInside(beside, found.row))), found);
+                        m_offers.names.column(beside) == kNoColumn && m_found.fields[beside] == kNone)
+                        read(beside, numberOf(nameOf(beside, !m_offers.isInside(beside, m_found.row))));
     }
 
     // The amount of a bank's entry is read as well, for entries without payments:
     // <Ntry><Amt>9</Amt><CdtDbtInd>DBIT</CdtDbtInd><TxDtls><Amt>4</Amt></TxDtls><TxDtls>...
-    void readEntry(const RFOffers::ByColumn& offers, RFRowPaths& found) const {
+    void readEntry(const RFOffers::ByColumn& offers) {
         const auto isSide = [this](uint32_t field) { return m_offers.isField(field) && m_paths[field].isSide; };
-        uint32_t entry = found.row;
-        while (entry != 0 && (entry == found.row || std::ranges::none_of(m_paths[entry].below, isSide)))
+        uint32_t entry = m_found.row;
+        while (entry != 0 && (entry == m_found.row || std::ranges::none_of(m_paths[entry].below, isSide)))
             entry = m_paths[entry].above;
         for (const uint32_t field : m_paths[entry].below) {
             const auto offer = std::ranges::find_if(offers, [&](const auto& known) {
@@ -302,52 +307,49 @@ private:
             });
             if (entry == 0 || offer == offers.end())
                 continue;
-            found.entry = entry;
-            found.isOfEntry[field] = true;
-            read(field, found.fields[offer->second.fields[0]], found);
+            m_found.entry = entry;
+            m_found.isOfEntry[field] = true;
+            read(field, m_found.fields[offer->second.fields[0]]);
         }
     }
 
     // Lists what is not read. A group is listed by its name alone, and remarks of a database about its tables are not.
-    void listOthers(uint32_t around, RFRowPaths& found) const {
+    void listOthers(uint32_t around) {
         for (const uint32_t path : m_paths[around].below)
-            if (found.isRead[path] || m_offers.isInside(found.row, path))
-                listOthers(path, found);
+            if (m_found.isRead[path] || m_offers.isInside(m_found.row, path))
+                listOthers(path);
             else if (!m_offers.isMark(path) && !(m_offers.hasTables && !m_paths[path].isTable) &&
                      !(around == 0 && m_paths[path].isAttribute))
-                found.leftOut.push_back(nameOf(path, around != found.row && around != 0));
+                m_found.leftOut.push_back(nameOf(path, around != m_found.row && around != 0));
     }
 
     // Fields that fit a column which nothing else fills, by their own name or by that of their group. Keys are left
     // out, as the database may fill them.
-    void listForeign(const RFOffers::ByColumn& filled, RFRowPaths& found) const {
+    void listForeign(const RFOffers::ByColumn& filled) {
         std::map<int, std::vector<uint32_t>> fields;
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
             const uint32_t group = m_paths[path].above;
-            if (!m_offers.isField(path) || found.fields[path] != kNone || m_paths[group].name.empty())
+            if (!m_offers.isField(path) || m_found.fields[path] != kNone || m_paths[group].name.empty())
                 continue;
             for (const int column :
                  {m_offers.names.column(path), m_offers.names.calledColumn(path), m_offers.names.column(group)})
                 if (column > 0 && !filled.contains(column) && !m_columns.isKey(column) &&
-                    mayBelongTo(found.row, group)) {
+                    (m_offers.isInside(group, m_found.row) || isOnce(group))) {
                     fields[column].push_back(path);
                     break;
                 }
         }
         for (auto& [column, paths] : fields) {
-            std::ranges::stable_partition(paths, [&](uint32_t path) { return m_offers.isInside(path, found.row); });
+            std::ranges::stable_partition(paths, [&](uint32_t path) { return m_offers.isInside(path, m_found.row); });
             constexpr size_t kMostTold = 8;
-            found.foreign[column] = {namesOf(std::span(paths).first(std::min(paths.size(), kMostTold))),
-                                     isOnceIn(found.row, paths[0])};
+            m_found.foreign[column] = {namesOf(std::span(paths).first(std::min(paths.size(), kMostTold))),
+                                       isOnce(paths[0])};
         }
     }
 
-    // Whether the group is in the row, or there is one for all rows.
-    bool mayBelongTo(uint32_t row, uint32_t group) const {
-        return m_offers.isInside(group, row) || isOnceIn(row, group);
-    }
-    bool isOnceIn(uint32_t row, uint32_t path) const {
-        for (; !m_offers.isInside(row, path); path = m_paths[path].above)
+    // Whether a row has no more than one.
+    bool isOnce(uint32_t path) const {
+        for (; !m_offers.isInside(m_found.row, path); path = m_paths[path].above)
             if (m_paths[path].repeats)
                 return false;
         return true;
@@ -379,7 +381,9 @@ private:
     const std::vector<RFFilePath>& m_paths;
     const RFNamedRows::Columns& m_columns;
     const RFOffers m_offers;
-    bool m_isTrial = false; // of an answer, which needs no advice
+    RFRowPaths m_found;
+    std::unordered_map<std::u16string, uint32_t> m_numbers; // of the names
+    bool m_isTrial = false;                                 // of an answer, which needs no advice
 };
 
 } // namespace

@@ -96,7 +96,7 @@ void RFTextLines::readFields() {
     do {
         const size_t begin = m_texts.size();
         const bool isText = marks == Marks::quotes ? readQuoted() : readEscaped();
-        if (!isText && marks == Marks::quotes)
+        if (!isText)
             m_texts += m_text.take(lengthOfField());
         addField({begin, m_texts.size() - begin, isText});
     } while (m_text.accept(m_separator));

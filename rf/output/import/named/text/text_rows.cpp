@@ -202,12 +202,8 @@ private:
     // The next line with a value. Empty lines are rows where there is one column alone.
     bool findRow() {
         while (!m_lines.isAtEndOfFile()) {
-            if (names.size() > 1 && m_lines.isAtLineEnd()) {
-                m_lines.takeLineEnd();
-                continue;
-            }
             readLine();
-            const bool isHeading = hasNames && names.size() > 1 && m_lines.textOf(m_lines.fields()[0]) == names[0] &&
+            const bool isHeading = names.size() > 1 && m_lines.textOf(m_lines.fields()[0]) == names[0] &&
                                    lineAsNames() == names; // once more, as on each page
             if ((m_lines.filled() > 0 && !isHeading) || names.size() < 2)
                 return true;
@@ -224,8 +220,6 @@ private:
     Kind kindOf(const RFTextLines::Field& field, std::u16string_view text) const {
         if (m_habits.marks == RFTextLines::Marks::backslashes)
             return field.isText ? Kind::text : Kind::null;
-        if (m_habits.marks == RFTextLines::Marks::backslashesInQuotes)
-            return field.isText ? Kind::text : Kind::empty;
         if (field.isText || !shrStandsForNoValue(text))
             return field.isText || !text.empty() ? Kind::text : Kind::empty;
         if (text != kShrNoValueOfDatabases)
