@@ -250,6 +250,7 @@ class Library:
         if not headers and not homes:
             raise FileNotFoundError("rowframe's headers are not installed: this module reads them")
         headers = headers or homes[0] / "include"
+        self.home = pathlib.Path(headers).resolve().parent
         places = "lib*/**/librowframe.so.?", "build/release/bin/librowframe.so"  # installed, or in the source
         found = [file for home in homes for place in places for file in sorted(home.glob(place))]
         self.dll = c.CDLL(str(file or next(iter(found), "librowframe.so.1")))

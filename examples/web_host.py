@@ -1,4 +1,4 @@
-"""Serves one report as a live page:  web_host.py LIBRARY HEADERS REPORT.srf DATABASE [PORT [NAME...]]
+"""Serves one report as a live page:  web_host.py [LIBRARY HEADERS] REPORT.srf DATABASE [PORT [NAME...]]
 
 The database is a SQLite file, an ODBC connection string, or "@FILE" with one; its password comes from that file or from
 ROWFRAME_PASSWORD.
@@ -26,8 +26,10 @@ import zlib
 
 import rowframe
 
-library, headers, definition, database, port, *names = sys.argv[1:] + ["0"] * (len(sys.argv) == 5)
-rf = rowframe.Library(library, headers)
+words = sys.argv[1:]
+place = words[:2] if pathlib.Path(words[1]).is_dir() else []
+definition, database, port, *names = words[len(place):] + ["0"] * (len(words) == len(place) + 2)
+rf = rowframe.Library(*place)
 rf.rfInitLog(lambda severity, text: print(text, file=sys.stderr, flush=True))
 with tempfile.TemporaryDirectory() as folder:  # else it would stand in each page, and be most of it
     rf.tools.GenerateScriptFile(folder + "/script", 15, 1)
@@ -42,8 +44,7 @@ LONGEST_NAME = 100
 NAME_OF_TAB = re.compile(r"/[\w-]{11}", re.ASCII)
 OWN_NAMES = {"127.0.0.1", "localhost", *names}  # whoever leads another name here wants to read along
 FOLDER = pathlib.Path(definition).resolve().parent
-HOME = pathlib.Path(headers).resolve().parent
-PICTURES = [FOLDER, HOME / "share/rowframe/web", HOME / "resources/web"]  # those of buttons: installed, or in the source
+PICTURES = [FOLDER, rf.home / "share/rowframe/web", rf.home / "resources/web"]  # those of buttons: installed, or in the source
 PICTURE_TYPES = {".png": "image/png", ".gif": "image/gif", ".jpg": "image/jpeg", ".jpeg": "image/jpeg", ".bmp": "image/bmp"}
 
 # The heading "price_t" is a button that sorts by the price, and then the other way round.

@@ -74,7 +74,7 @@ def check_c(code):
 def check_python(code):
     if "ROWFRAME_NO_PYTHON" not in os.environ:
         pathlib.Path("shown.py").write_text(PYTHON_SURROUNDINGS + code)
-        run(f"QT_QPA_PLATFORM=offscreen LD_LIBRARY_PATH={programs} python3 shown.py # {squeezed(code)[:60]}") # nobody would close a window
+        run(f"QT_QPA_PLATFORM=offscreen python3 shown.py # {squeezed(code)[:60]}") # nobody would close a window
 
 
 def check_licences():
@@ -90,7 +90,7 @@ def check_session(session):
     """What follows "> " is typed. The hosts in C and in Python answer alike."""
     typed = "".join(re.findall("^> (.*\n)", session, re.M))
     answers = re.sub("^> .*\n", "> ", session, flags=re.M) + "> \n"
-    hosts = ["example-shop", "python3 examples/shop/shop.py build/release/bin/librowframe.so include"]
+    hosts = ["example-shop", "python3 examples/shop/shop.py"]
     for host in hosts[:1 if "ROWFRAME_NO_PYTHON" in os.environ else 2]:
         subprocess.run(["python3", "examples/make_sales.py", "out/session.db"], check=True)
         done = subprocess.run(f"{host} examples/shop out/session.db", shell=True, text=True, capture_output=True, input=typed)
@@ -216,6 +216,7 @@ def check_example(example):
 with tempfile.TemporaryDirectory() as work:
     os.chdir(work)
     os.environ["PATH"] = f"{programs}:{os.environ['PATH']}"
+    os.environ["LD_LIBRARY_PATH"] = str(programs)
     for folder in ("examples", "include"):
         os.symlink(source / folder, folder)
     os.makedirs("build/release")

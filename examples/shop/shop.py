@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """Customers, and the orders of the one that you find. docs/hosts.md builds this program step by step.
 
-    python3 shop.py LIBRARY INCLUDE FOLDER DATABASE
+    python3 shop.py [LIBRARY INCLUDE] FOLDER DATABASE
 """
 import pathlib
 import sys
@@ -9,8 +9,8 @@ import sys
 sys.path.insert(0, str(pathlib.Path(__file__).parent.parent))
 import rowframe
 
-library, headers, folder, database = sys.argv[1:]
-rf = rowframe.Library(library, headers)
+*place, folder, database = sys.argv[1:]
+rf = rowframe.Library(*place)
 # A connection string leads to a server.
 transaction = rf.rfCreateTransaction(["ODBC"] + [None] * 6 + [database] if "=" in database else ["SQLite", database])
 
