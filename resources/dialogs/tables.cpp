@@ -74,19 +74,19 @@ constexpr CVControl kCriteriaControls[] = {
     kOk, kCancel, {criteriaDialog::help, button, u"&Help"},
 };
 
-constexpr auto kArgumentControls = [] {
+constexpr auto argumentControls(int widthOfTypes) {
     using namespace argumentsDialog;
     std::array<CVControl, 11 + 6 * rows> table = {{
         {frame, group, u"Argument", {0, 0}, 0, 1, 1},
-        {kNoId, label, u"Position", {0, 1}, frame}, {kNoId, label, u"Name", {0, 2}, frame},
-        {kNoId, label, u"Type", {0, 3}, frame},     {kNoId, label, u"Value", {0, 4}, frame},
+        {positionTitle, label, u"Position", {0, 1}, frame}, {kNoId, label, u"Name", {0, 2}, frame},
+        {typeTitle, label, u"Type", {0, 3}, frame},         {kNoId, label, u"Value", {0, 4}, frame},
     }};
     auto next = table.begin() + 5;
     for (int row = 1, offset = 0; row <= rows; ++row, offset += step) {
         *next++ = {marker + offset, picture, u"", {row, 0}, frame, 2};
         *next++ = {position + offset, field, u"", {row, 1}, frame};
         *next++ = {name + offset, field, u"", {row, 2}, frame, 16};
-        *next++ = {type + offset, field, u"", {row, 3}, frame, 16};
+        *next++ = {type + offset, field, u"", {row, 3}, frame, widthOfTypes};
         *next++ = {value + offset, edit, u"", {row, 4}, frame, 28};
         *next++ = {isNull + offset, checkBox, u"Null", {row, 5}, frame};
     }
@@ -97,7 +97,8 @@ constexpr auto kArgumentControls = [] {
     *next++ = {cancelAll, button, u"Cancel All"};
     *next++ = {help, button, u"&Help"};
     return table;
-}();
+}
+constexpr auto kArgumentControls = argumentControls(16), kPlainArgumentControls = argumentControls(0);
 
 constexpr CVControl kPrintControls[] = {
     {kNoId, label, u"&Printer:", {0, 0}},     {printDialog::printer, dropList, u"", {0, 1, 1, 4}, 0, 44},
@@ -142,6 +143,7 @@ const CVDialogTemplate crosstabDialog::kTable = {u"Crosstab Definition", kCrosst
 const CVDialogTemplate criteriaDialog::kTable = {u"Specify Retrieval Criteria", kCriteriaControls};
 const CVDialogTemplate criteriaDialog::kPage = {u"", std::span(kCriteriaControls).first(4)};
 const CVDialogTemplate argumentsDialog::kTable = {u"Specify Retrieval Arguments", kArgumentControls};
+const CVDialogTemplate argumentsDialog::kPlainTable = {u"Specify Retrieval Arguments", kPlainArgumentControls};
 
 const CVDialogTemplate printDialog::kTable = {u"Print", kPrintControls};
 

@@ -36,7 +36,8 @@ extern const CVDialogTemplate kTable, kPage;
 namespace argumentsDialog {
 enum { marker = 110, position, name, type, value, isNull = 135, step = 5, rows = 4 };
 enum { bar = 130, help, frame, cancelAll, remember };
-extern const CVDialogTemplate kTable;
+enum { positionTitle = 200, typeTitle };
+extern const CVDialogTemplate kTable, kPlainTable; // the second has no room for types
 } // namespace argumentsDialog
 
 namespace printDialog {

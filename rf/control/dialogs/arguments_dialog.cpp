@@ -7,6 +7,7 @@
 #include "rf/control/dialogs/report_dialog.h"
 #include "rf/data/database/retrieve/arguments.h"
 #include "rf/engine/report/above/questions.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "runtime/text/text.h"
 
@@ -31,10 +32,16 @@ bool isBeingDeveloped() {
     return targetName && targetName();
 }
 
+// Who know neither places nor types.
+bool isForPeople(const RFInstance& instance) {
+    return rfFormHabits(instance).dialogsShowHeadings();
+}
+
 class ArgumentsDialog final : public RFReportDialog {
 public:
     explicit ArgumentsDialog(RFInstance& instance)
-        : RFReportDialog(instance, kTable, help, &RFHelpSettings::retrieveArgument),
+        : RFReportDialog(instance, isForPeople(instance) ? kPlainTable : kTable, help,
+                         &RFHelpSettings::retrieveArgument),
           m_arguments(instance.columns->arguments), m_texts(m_arguments.size()) {
         if (!instance.isNestedChild && !instance.messageTitle.empty() && isBeingDeveloped())
             m_key = u"RetrieveArg\\" + instance.messageTitle;
@@ -44,6 +51,10 @@ public:
             std::copy_n(remembered->begin(), std::min(remembered->size(), m_texts.size()), m_texts.begin());
             m_dialog.setValue(remember, true);
         }
+        for (const int title : {positionTitle, typeTitle})
+            m_dialog.setShown(title, !m_isForPeople);
+        for (int row = 0; row < rows && m_isForPeople; ++row)
+            m_dialog.setText(isNull + row * step, u"No value");
         m_dialog.setShown(bar, count() > rows);
         m_dialog.setRange(bar, 0, lastFirst(), 1, rows);
         fill();
@@ -66,7 +77,8 @@ private:
             const size_t index = size_t(m_first + row);
             const int offset = row * step;
             for (const int id : {position, name, type, value, isNull})
-                m_dialog.setShown(id + offset, index < m_arguments.size());
+                m_dialog.setShown(id + offset,
+                                  index < m_arguments.size() && !(m_isForPeople && (id == position || id == type)));
             if (index >= m_arguments.size())
                 continue;
             m_dialog.setText(position + offset, ShrIntegerText(int(index) + 1));
@@ -190,6 +202,7 @@ private:
         end(1);
     }
 
+    const bool m_isForPeople = isForPeople(m_instance);
     const std::vector<RFRetrievalArgument> m_arguments;
     std::vector<std::optional<std::u16string>> m_texts; // nothing: null
     std::u16string m_key;                               // under which they are remembered; empty: they are not
