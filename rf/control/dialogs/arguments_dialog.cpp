@@ -6,6 +6,7 @@
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/report_dialog.h"
 #include "rf/data/database/retrieve/arguments.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
@@ -37,6 +38,17 @@ bool isForPeople(const RFInstance& instance) {
     return rfFormHabits(instance).dialogsShowHeadings();
 }
 
+// What was chosen the last time, as its user types it.
+std::optional<std::u16string> lastChoice(RFInstance& instance, const RFRetrievalArgument& argument) {
+    if (argument.isArray || argument.values.empty() || argument.values[0].isNull())
+        return std::nullopt;
+    const RFValueView last = argument.values[0].view();
+    const std::u16string text = rfIsDateTime(last.type) ? rfInstanceDateTimeText(instance, last, true)
+                                                        : rfInstanceValueDataText(instance, last);
+    const std::optional<RFValue> again = rfReadTypedArgument(text, argument.type);
+    return again && rfCompareValues(again->view(), last) == 0 ? std::optional(text) : std::nullopt;
+}
+
 class ArgumentsDialog final : public RFReportDialog {
 public:
     explicit ArgumentsDialog(RFInstance& instance)
@@ -55,6 +67,8 @@ public:
             m_dialog.setShown(title, !m_isForPeople);
         for (int row = 0; row < rows && m_isForPeople; ++row)
             m_dialog.setText(isNull + row * step, u"No value");
+        for (size_t index = 0; index < m_arguments.size() && m_isForPeople; ++index)
+            m_texts[index] = lastChoice(instance, m_arguments[index]);
         m_dialog.setShown(bar, count() > rows);
         m_dialog.setRange(bar, 0, lastFirst(), 1, rows);
         fill();

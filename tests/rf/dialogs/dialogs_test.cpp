@@ -344,6 +344,25 @@ TEST_P(Asking, ArgumentsAreTypedCheckedAndScrolled) {
     EXPECT_EQ(form.rows(), "2 3 6");
 }
 
+TEST_P(Asking, PeopleFindWhatTheyChoseTheLastTime) {
+    using namespace argumentsDialog;
+    Form form(withArguments(R"(("low", number), ("day", date), ("name", string))",
+                            "id >= :low and name <> :name and :day is not null"),
+              0, RF_EX_FORM_HABITS);
+    connect(form);
+    form.inNextDialog([&] {
+        EXPECT_TRUE(form.isTicked(isNull) && !form.sees(type));
+        form.type(u"2\t2026-03-01\tBo\n");
+    });
+    const std::string rows = found(form);
+    form.inNextDialog([&] {
+        EXPECT_EQ(form.text(value) + form.text(value + 2 * step), "2Bo");
+        EXPECT_FALSE(form.isTicked(isNull + step));
+        form.press("Return");
+    });
+    EXPECT_EQ(found(form), rows);
+}
+
 TEST_P(Asking, ArgumentsAreRememberedAndCancelledForAll) {
     const OwnSettings settings;
     const std::u16string definition = withArguments(R"(("low", number))", "id >= :low");
