@@ -111,7 +111,7 @@ std::string Login::databaseName() const {
 Login readLogin(const std::string& target) {
     const bool isInFile = target.starts_with('@');
     std::string text = isInFile ? trimmed(readFile(target.substr(1))) : target;
-    if (access(text.c_str(), R_OK) == 0)
+    if (text == ":memory:" || access(text.c_str(), R_OK) == 0) // SQLite's name for a database without a file
         return {.vendor = "SQLite", .database = text};
     if (errno == EACCES)
         throw std::runtime_error("cannot read " + (isInFile ? "the database of " + target.substr(1) : text) + ": " +

@@ -551,6 +551,7 @@ says("a message under its own title", "^rowframe: stored.srf: XML Web Rowframe E
 
 # Pages for a select
 customers = "--db sales.db --select 'select region, customer, sold, amount from sales'"
+prints("a database without a file", "^Ann\t5$", "rowframe --db :memory: --select \"select 'Ann' as name, 5 as n\"")
 prints("a report from a select", '142,453.60|"Q~1"', f"""rowframe {customers} --group-by REGION --title '"Q~1"' -o made.pdf &&
     pdftotext -layout made.pdf made.txt && grep -o '"Q~1"' made.txt | sed 1q && grep -o 142,453.60 made.txt | sed 1q""", times=2)
 pairs = "rowframe --db sales.db --select 'select * from sales a join sales b on a.id = b.id + 1' -o wide.pdf"
