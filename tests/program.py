@@ -243,6 +243,8 @@ works("XML in UTF-8 comes back", """rowframe sales.srf --db sales.db -o rows.xml
     rowframe sales.srf --import rows.xml | grep 'Birch & Sons'""")
 prints("letters of the code page that the country's office programs use", "Иван",
        "LC_ALL=ru_RU.UTF-8 rowframe stored.srf --import ansi.csv")
+prints("letters of a language that shares its code page with others", "Viðtakandi", r"""printf 'city\nVi\360takandi\nver\360\n' >is.csv &&
+    LC_ALL=is_IS.UTF-8 rowframe stored.srf --import is.csv""")
 refuses("dBASE letters that may be others", 'row 1: the file does not name the code page of "Caf',
         "rowframe stored.srf --import dos.dbf")
 prints("dBASE letters of a code page", "Café", "ROWFRAME_SETTINGS=dos.ini rowframe stored.srf --import dos.dbf")

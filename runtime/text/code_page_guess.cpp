@@ -225,12 +225,14 @@ ShrCodePageGuess shrGuessCodePage(std::string_view bytes) {
 
     // Files of other countries are rarer than one's own, and those of DOS rarer than others.
     constexpr int kOfDos = 2, kOfUnix = 1, kForeign = 1;
+    const std::string ownLanguages = std::string(own.languages) + ' ' + language; // also one that no list has
     std::vector<Reading> readings;
     const auto add = [&](const CodePages& pages, int unlikely) {
-        readings.push_back(read(words, pages.usual, language, pages.languages, unlikely));
-        readings.push_back(read(words, pages.ofDos, language, pages.languages, unlikely + kOfDos));
+        const std::string_view languages = &pages == &own ? ownLanguages : pages.languages;
+        readings.push_back(read(words, pages.usual, language, languages, unlikely));
+        readings.push_back(read(words, pages.ofDos, language, languages, unlikely + kOfDos));
         if (pages.ofUnix != 0)
-            readings.push_back(read(words, pages.ofUnix, language, pages.languages, unlikely + kOfUnix));
+            readings.push_back(read(words, pages.ofUnix, language, languages, unlikely + kOfUnix));
     };
     add(own, 0);
     if (readings[0].cost == 0)
