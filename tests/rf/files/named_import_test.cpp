@@ -614,10 +614,11 @@ TEST_F(NamedImport, DebitIsBelowZero) {
 }
 
 // Columns day, item, qty and amount. Some have another name in the select.
-std::u16string bookOf(const std::map<std::u16string, std::u16string>& names) {
+std::u16string bookOf(const std::map<std::u16string, std::u16string>& names,
+                      const std::u16string& amount = u"decimal(2)") {
     std::u16string columns;
     for (const auto& [name, type] :
-         {std::pair(u"day", u"date"), {u"item", u"char(20)"}, {u"qty", u"long"}, {u"amount", u"decimal(2)"}}) {
+         {std::pair(u"day", u"date"), {u"item", u"char(20)"}, {u"qty", u"long"}, {u"amount", amount.c_str()}}) {
         const auto alias = names.find(name);
         columns += std::u16string(u"column=(type=") + type + u" name=" + name + u" dbname=\"" + name + u"\"" +
                    (alias == names.end() ? u"" : u" dbalias=\"" + alias->second + u"\"") + u") ";
@@ -629,6 +630,7 @@ std::u16string bookOf(const std::map<std::u16string, std::u16string>& names) {
 TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     const struct {
         const char *text, *doubt, *rows;
+        const char16_t* amount = u"decimal(2)";
     } cases[] = {
         {"item;qty;amount\nTea;1;10.43\nCup;2;24.12\nRazem;;34.55\n", "Line 4, \"Razem\", adds up lines 2 to 3",
          "null|Tea|1|10.43\nnull|Cup|2|24.12\n"},
@@ -655,18 +657,36 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"day;item;amount;Name\n2026-01-01;Hasiera;900.10;\n2026-01-02;Rent;-500.05;Ann\n2026-01-02;Wage;20;Bob\n"
          "2026-01-31;Guztira;-480.05;\n2026-01-31;Amaiera;420.05;\n",
          "Line 6, \"Amaiera\", adds up lines 2 to 4", "2026-01-02|Rent|null|-500.05\n2026-01-02|Wage|null|20\n"},
+        // A total that includes the tax, or stands above its rows, and one for each way
+        {"item;qty;amount\nTea;1;10.43\nCup;2;24.12\n\u00C1n VSK;;29.03\nVSK;;5.52\nSamtals;;34.55\n",
+         "Line 6, \"Samtals\", adds up lines 2 to 3", "null|Tea|1|10.43\nnull|Cup|2|24.12\n"},
+        {"item;qty;amount\nSamtals;;34.55\nTea;1;10.43\nCup;2;24.12\n", "Line 2, \"Samtals\", adds up lines 3 to 4",
+         "null|Tea|1|10.43\nnull|Cup|2|24.12\n"},
+        {"day;item;amount\n2026-01-01;Ann;100.10\n2026-01-02;Shop;-20.57\n2026-01-02;Gas;-30.33\n"
+         "2026-01-03;Bob;50.05\n;\u00DAt;-50.90\n;Inn;150.15\n",
+         "Line 6, \"\u00DAt\", adds up lines 2 to 5",
+         "2026-01-01|Ann|null|100.1\n2026-01-02|Shop|null|-20.57\n2026-01-02|Gas|null|-30.33\n"
+         "2026-01-03|Bob|null|50.05\n"},
+        // Tomorrow it has another name
+        {"day;item;amount\n2026-01-01;Tea;10.43\n2026-01-01;Cup;24.12\n;Samtals 1.1.;34.55\n", "each without day",
+         "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\n"},
+        // Whole numbers may add up, too
+        {"day;item;qty;amount\n2026-01-01;Skyr;1;1290\n2026-01-01;Gos;2;840\n2026-01-02;Kaffi;4;2500\n;Samtals;7;4630"
+         "\n",
+         "Line 5, \"Samtals\", adds up lines 2 to 4",
+         "2026-01-01|Skyr|1|1290\n2026-01-01|Gos|2|840\n2026-01-02|Kaffi|4|2500\n", u"long"},
     };
-    for (const auto& [text, doubt, rows] : cases) {
+    for (const auto& [text, doubt, rows, amount] : cases) {
         std::map<std::u16string, std::u16string> names;
         const std::u16string path = folder.write("t.csv", text);
-        SavedReport asked(bookOf(names));
+        SavedReport asked(bookOf(names, amount));
         rfImportByName(asked.window, path.c_str(), 1);
         std::string doubts = asked.describe(u"rowframe.import.doubts");
         EXPECT_NE(doubts.find(doubt), doubts.npos) << text << doubts;
         std::smatch answer;
         ASSERT_TRUE(std::regex_search(doubts, answer, std::regex("(\\w+) as \"([^\"]*[^+\"])\""))) << doubts;
         names[ShrFromUtf8(answer[1].str())] = ShrFromUtf8(answer[2].str());
-        SavedReport answered(bookOf(names));
+        SavedReport answered(bookOf(names, amount));
         rfImportByName(answered.window, path.c_str(), 1);
         EXPECT_EQ(answered.values(), rows) << answer[2];
         EXPECT_EQ(answered.describe(u"rowframe.import.doubts"), "") << answer[2];
@@ -743,6 +763,7 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "item;amount\nAnn;25\nBob;25\n",
              "item;amount\nSmall;1\nMedium;2\nLarge;3\n",
              "item;amount\nAnn Lee;25\nBob Summers;25\n",
+             "item;amount;note\nAnn;20;new\nKim;20;\nJo Total;20;\n",
              "item;qty\nHome;1\nGuest;2\nBoth;3\n",
              "day;item;amount;note\n2026-01-01;Ann;4;build\n2026-01-01;Bob;4;build\n2026-01-02;Ann;8;\n",
              "day;item;amount;Paid by\n2026-01-01;Tea;4;Ann\n2026-01-01;Cup;5;Bob\n",

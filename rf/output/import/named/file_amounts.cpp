@@ -134,10 +134,11 @@ public:
         m_common &= m_amounts->m_filled[row];
         for (size_t i = 0; i < m_columns.size(); ++i)
             if (m_amounts->isAmount(row, i)) {
+                const int64_t amount = m_amounts->at(row, i);
                 Column& column = m_columns[i];
-                column.sum = plus(column.sum, m_amounts->at(row, i));
-                column.step = std::gcd(column.step, m_amounts->at(row, i));
-                ++column.summands;
+                column.step = std::gcd(column.step, amount);
+                for (Sum* const sum : {&column.all, amount > 0 ? &column.in : &column.out})
+                    *sum = {plus(sum->amount, amount), sum->summands + 1};
             }
     }
 
@@ -147,21 +148,23 @@ public:
         double most = 0;     // of one column
         bool isWhole = true; // else a tax was rounded, or a number is an average
     };
-    // Quantities alone are no sums.
-    Match compare(size_t row, size_t amounts) const {
+    // Quantities alone are no sums. Behind the rows, what came in and what went out may be added up apart.
+    Match compare(size_t row, size_t amounts, bool isBehind) const {
         Match match;
         bool hasAmount = amounts == 0;
         for (size_t i = 0; i < m_columns.size(); ++i) {
-            const auto& [sum, step, summands] = m_columns[i];
             if (!m_amounts->isAmount(row, i))
                 continue;
-            if (sum != m_amounts->at(row, i)) {
+            const auto& [all, in, out, step] = m_columns[i];
+            const int64_t amount = m_amounts->at(row, i);
+            const Sum& sum = !isBehind || amount == all.amount ? all : amount > 0 ? in : out;
+            if (sum.amount != amount) {
                 match.isWhole = false;
                 continue;
             }
             hasAmount |= i < amounts;
-            match.summands = std::max(match.summands, summands);
-            const double steps = std::abs(double(sum) / double(step));
+            match.summands = std::max(match.summands, sum.summands);
+            const double steps = std::abs(double(amount) / double(step));
             match.steps *= steps;
             match.most = std::max(match.most, i < amounts ? steps : 0);
         }
@@ -174,9 +177,13 @@ public:
     size_t first;
 
 private:
-    struct Column {
-        int64_t sum = 0, step = 0;
+    struct Sum {
+        int64_t amount = 0;
         int summands = 0;
+    };
+    struct Column {
+        Sum all, in, out;
+        int64_t step = 0;
     };
     const RFFileAmounts* m_amounts;
     std::vector<Column> m_columns;
@@ -203,20 +210,51 @@ static bool hasSumOfAll(const RFFileAmounts& file, size_t columns, size_t amount
     return false;
 }
 
+// Some people write the sum above the rows.
+bool RFFileAmounts::beginsWithSum(size_t columns, size_t amounts) const {
+    constexpr double kFewSteps = 100;
+    uint64_t lacking = rows() < 3 ? 0 : ~m_filled[0];
+    for (size_t row = 1; row < rows() && lacking != 0; ++row)
+        lacking &= m_filled[row];
+    if (lacking == 0)
+        return false;
+    Tally below(*this, columns, 1);
+    for (size_t row = 1; row < rows(); ++row)
+        below.add(row);
+    const Tally::Match match = below.compare(0, amounts, false);
+    return match.summands > 1 && match.isWhole && match.steps >= kFewSteps;
+}
+
+// Lines behind them have less than the first row, or lack what all rows have.
+size_t RFFileAmounts::endOfRows() const {
+    size_t end = rows();
+    uint64_t common = end > 0 ? m_filled[0] : 0, behind = common;
+    for (size_t row = 1; row < rows(); ++row) {
+        behind &= m_filled[row];
+        if ((common & ~m_filled[row]) != 0 || std::popcount(m_filled[row]) < std::popcount(m_filled[0])) {
+            end = std::min(end, row);
+            continue;
+        }
+        common = behind;
+        end = rows();
+    }
+    return end;
+}
+
 std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t amounts,
                                                         const std::function<Named(size_t row)>& nameOf) const {
-    if (m_breaks.empty() && !hasSumOfAll(*this, columns, amounts, nameOf))
+    if (rows() > 0 && nameOf(0) != Named::other && beginsWithSum(columns, amounts))
+        return {{0, 1, rows() - 1, false}};
+    const size_t end = endOfRows();
+    if (m_breaks.empty() && end == rows() && !hasSumOfAll(*this, columns, amounts, nameOf))
         return {};
     constexpr double kStepsBeyondChance = 1000, kFewSteps = 100;
-    size_t end = rows(); // of the rows that have as much as the first
-    while (end > 1 && std::popcount(m_filled[end - 1]) < std::popcount(m_filled[0]))
-        --end;
     const auto isSum = [&](size_t row, const Tally& above) {
-        const auto [summands, steps, most, isWhole] = above.compare(row, amounts);
+        const auto [summands, steps, most, isWhole] = above.compare(row, amounts, row >= end);
         if (summands == 0)
             return false;
-        const bool isLast = row + 1 == rows(), isAtEnd = isLast || row + 1 == end;
         const int lacking = above.countLacking(row);
+        const bool isLast = row + 1 == rows(), isBehind = row >= end && lacking > 0, isAtEnd = isLast || isBehind;
         const Named name = nameOf(row);
         if (!isWhole)
             return summands > 1 && (name == Named::sum || (isLast && most >= kStepsBeyondChance));
@@ -226,25 +264,33 @@ std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t a
             return false;
         if (name == Named::other && isLast && amounts > 0)
             return steps >= kStepsBeyondChance;
-        if (name == Named::sum || name == Named::other || amounts == 0)
+        if (name == Named::sum || name == Named::other)
             return name == Named::sum;
+        if (amounts == 0)
+            return isBehind && steps >= kFewSteps;
         return (name == Named::dayless && (summands > 2 || steps >= kFewSteps)) || steps >= kStepsBeyondChance ||
-               (steps >= kFewSteps && (lacking > 0 || isAtEnd)) || (isAtEnd && summands > 2);
+               (steps >= kFewSteps && (lacking > 0 || isAtEnd || row + 1 == end)) || (isAtEnd && summands > 2);
     };
     std::vector<Sum> sums;
-    Tally all(*this, columns, 0), sinceLast = all;
+    Tally all(*this, columns, 0), sinceLast = all, rowsAlone = all;
     for (size_t row = 0; row < rows(); ++row) {
         if (std::ranges::binary_search(m_breaks, row))
             sinceLast = Tally(*this, columns, row);
-        const bool isOfLast = isSum(row, sinceLast), isFound = isOfLast || isSum(row, all);
+        if (row == end)
+            rowsAlone = all;
+        const bool isOfLast = isSum(row, sinceLast), isOfAll = isOfLast || isSum(row, all),
+                   isFound = isOfAll || (end > 1 && row > end && isSum(row, rowsAlone));
+        if (isFound && !isOfAll) // what stands between the rows and their sum is none
+            for (size_t line = std::max(end, sums.empty() ? 0 : sums.back().row + 1); line < row; ++line)
+                sums.push_back({line, line, line, false});
         const bool isBehindSum = (row >= end && !sums.empty() && sums.back().row + 1 == row) ||
                                  (!m_breaks.empty() && m_breaks.back() > 0 && row >= m_breaks.back());
         const bool isBelow = !isFound && isBehindSum && nameOf(row) != Named::other;
         // It is not proven, as the sum of a week with one row, but the next one does not add it up.
-        const auto sum = sinceLast.compare(row, amounts);
+        const auto sum = sinceLast.compare(row, amounts, false);
         const bool isLikely = sum.summands > 0 && sum.isWhole && sinceLast.countLacking(row) > 0;
         if (isFound || isBelow)
-            sums.push_back({row, isBelow ? row : isOfLast ? sinceLast.first : 0, isBelow});
+            sums.push_back({row, isBelow ? row : isOfLast ? sinceLast.first : 0, isOfAll ? row - 1 : end - 1, isBelow});
         else
             all.add(row);
         sinceLast.add(row);

@@ -48,10 +48,10 @@ public:
     Balances findBalances() const;
 
     // A row that may be the sum of those above it, since the last such row or from the first one on.
-    // What only stands below the last of them, as a tax does, adds up nothing.
+    // What only stands beside one, as a tax does, adds up nothing: then it is the first itself.
     struct Sum {
-        size_t row, first;
-        bool isBelow;
+        size_t row, first, last;
+        bool isBelow; // and may be a row
     };
     // It calls itself a sum; has one text at most, and no day where the first row has one, or where no row has; has
     // more.
@@ -63,6 +63,8 @@ private:
     class Tally;
     enum class Order { oldestFirst, newestFirst };
     int64_t amountAt(size_t row, size_t column) const { return isAmount(row, column) ? at(row, column) : 0; }
+    size_t endOfRows() const;
+    bool beginsWithSum(size_t columns, size_t amounts) const;
     bool isBalanceOf(size_t column, size_t amount, size_t other, Order order) const;
     Balances findBalances(Order order) const;
 

@@ -239,9 +239,23 @@ std::u16string RFRowQuestions::leaveOutNamed(const std::vector<size_t>& rows) co
         named = &*field;
         names.insert(textAt(row, *field));
     }
+    const auto isRecord = [&](size_t row) { return !std::ranges::binary_search(rows, row); };
     for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (named && names.contains(textAt(row, *named)) && !std::ranges::binary_search(rows, row))
+        if (named && isRecord(row) && names.contains(textAt(row, *named)))
             return leaveOut({}, {});
+    const auto changes = [](std::u16string_view name) { // "Total 1 June", but not "VAT 20%"
+        return name.find(u'%') == name.npos && std::ranges::any_of(name, ShrIsDigit) &&
+               std::ranges::any_of(name, ShrIsAlphabetic);
+    };
+    if (std::ranges::any_of(names, changes))
+        for (const std::vector<Field>* const fields : {&m_fields.texts, &m_fields.numbers})
+            for (const Field& field : *fields) {
+                size_t row = 0;
+                while (row < m_amounts.rows() && m_amounts.isFilled(row, field.number) == isRecord(row))
+                    ++row;
+                if (row == m_amounts.rows())
+                    return leaveOutWithout(field);
+            }
     std::vector<RFSelectAnswer::Part> parts;
     std::u16string list;
     for (const std::u16string_view name : names) {
@@ -358,7 +372,8 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
             sums = amounts->findSums(m_fields.numbers.size(), m_fields.amounts, nameOfSum);
     if (sums.empty())
         return;
-    const auto [row, first, isBelow] = sums.front();
+    const auto proof = std::ranges::find_if(sums, [](const auto& sum) { return sum.first != sum.row; });
+    const auto [row, first, last, isBelow] = proof == sums.end() ? sums.front() : *proof;
     std::vector<size_t> rows;
     for (const RFFileAmounts::Sum& sum : sums)
         if (!sum.isBelow || isBelow)
@@ -366,9 +381,9 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
     if (first == 0 && row > 0 && nameOf(0) == Named::sum) // a bank's list begins with a balance, and ends with one
         rows.insert(rows.begin(), 0);
     add(row,
-        isBelow            ? u" stands below a sum"
-        : first + 1 == row ? u" has the number of " + m_unit + u' ' + numberOf(first)
-                           : addsUp(first, row - 1),
+        isBelow         ? u" stands below a sum"
+        : first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
+                        : addsUp(first, last),
         rows);
 }
 
