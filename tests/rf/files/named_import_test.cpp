@@ -670,11 +670,21 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         // Tomorrow it has another name
         {"day;item;amount\n2026-01-01;Tea;10.43\n2026-01-01;Cup;24.12\n;Samtals 1.1.;34.55\n", "each without day",
          "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\n"},
-        // Whole numbers may add up, too
+        // Whole numbers are amounts where they add up, or a balance follows them
         {"day;item;qty;amount\n2026-01-01;Skyr;1;1290\n2026-01-01;Gos;2;840\n2026-01-02;Kaffi;4;2500\n;Samtals;7;4630"
          "\n",
          "Line 5, \"Samtals\", adds up lines 2 to 4",
          "2026-01-01|Skyr|1|1290\n2026-01-01|Gos|2|840\n2026-01-02|Kaffi|4|2500\n", u"long"},
+        {"day;item;qty;\u00DAt;Inn;Sta\u00F0a\n2026-01-01;Laun;1;;350000;1350000\n"
+         "2026-01-01;Gos;1;450;;1349550\n"
+         "2026-01-02;Leiga;1;180000;;1169550\n",
+         "amount stays empty, and the amounts may be in \u00DAt and Inn",
+         "2026-01-01|Laun|1|350000\n2026-01-01|Gos|1|-450\n2026-01-02|Leiga|1|-180000\n", u"long"},
+        {"day;item;amount;Sta\u00F0a;Tegund\n2026-01-01;Laun;350000;1350000;Inn\n2026-01-02;Leiga;180000;1170000;"
+         "\u00DAt\n"
+         "2026-01-03;Laun;450;1170450;Inn\n",
+         "Line 3, \"Leiga\", has an amount whose sign does not go with",
+         "2026-01-01|Laun|null|350000\n2026-01-02|Leiga|null|-180000\n2026-01-03|Laun|null|450\n", u"long"},
     };
     for (const auto& [text, doubt, rows, amount] : cases) {
         std::map<std::u16string, std::u16string> names;
@@ -756,6 +766,42 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     for (const char* const text : {"item;day\nClean;2026-02-30\n", "day;item\n5 Jan 2026 x;Clean\n"})
         EXPECT_EQ(importAs(u"amount", u"In -Out", text).find(" -Clean"), std::string::npos) << text;
     EXPECT_EQ(importAs(u"day", u"Order - Date", "Order - Date;amount\n2026-01-01;3\n"), "2026-01-01|null|null|3\n");
+}
+
+// The select names one of two columns: the other payments would have no amount.
+TEST_F(NamedImport, HalfOfTheAmountsIsAskedAbout) {
+    const struct {
+        const char16_t* name;
+        const char *text, *answer;
+    } cases[] = {
+        {u"Paid in", "day;Paid in;Paid out\n2026-01-01;500;\n2026-01-02;;900\n", "amount as \"Paid in -Paid out\""},
+        {u"Paid out", "day;Paid in;Paid out\n2026-01-01;500;\n2026-01-02;;900\n", "amount as \"Paid in -Paid out\""},
+        {u"Zu", "day;Zu;Ab;Rest\n2026-01-01;;20.50;79.50\n2026-01-02;;30.25;49.25\n2026-01-02;;9.25;40\n",
+         "amount as \"Zu -Ab\""},
+        {u"Zu", "day;Zu;Ab;Rest\n2026-01-01;50;;80\n2026-01-02;;30.25;39.25\n", nullptr}, // no balance
+        {u"Paid in +", "day;Paid in;Paid out\n2026-01-01;500;\n2026-01-02;;900\n", nullptr},
+        {u"Paid in -Paid out", "day;Paid in;Paid out\n2026-01-01;500;\n2026-01-02;;900\n", nullptr},
+    };
+    for (const auto& [name, text, answer] : cases) {
+        SavedReport report(bookOf({{u"amount", name}}));
+        rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1);
+        const std::string doubts = report.describe(u"rowframe.import.doubts");
+        EXPECT_TRUE(answer ? doubts.find(answer) != doubts.npos : doubts.empty()) << text << doubts;
+    }
+}
+
+TEST_F(NamedImport, OrdinaryWholeNumbersRaiseNoQuestion) {
+    for (const char* const text : {
+             "item;amount\nHome;1\nGuest;2\nBoth;3\n",
+             "day;item;amount\n2026-01-01;Ann;1980\n2026-01-02;Bob;1975\n;Cy;2001\n",
+             "day;item;amount;Left\n2026-01-01;Seats;2;8\n2026-01-02;Seats;3;5\n",
+             "item;amount;Spare\nBolt;20;\nNut;;30\nPin;10;\n",
+             "day;item;qty;amount\n2026-01-01;a;1;5\n2026-01-01;b;2;10\n2026-01-02;;3;15\n",
+         }) {
+        SavedReport report(bookOf({}, u"long"));
+        EXPECT_GT(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 0) << text;
+        EXPECT_EQ(report.describe(u"rowframe.import.doubts"), "") << text;
+    }
 }
 
 TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {

@@ -37,7 +37,7 @@ constexpr std::u16string_view kIn =
     u"entree recette entrata prijem uplata inkomst bevetel gelir приход ";
 constexpr std::u16string_view kOut =
     u" - out moneyout paidout outgoing expense withdrawal auszahlung ausgabe ausgang wyplata rozchod saida despesa "
-    u"egreso sortie depense uscita vydaj isplata utgift kiadas gider расход gasto salida ";
+    u"egreso sortie depense uscita vydaj isplata utgift kiadas gider расход разход gasto salida ";
 
 } // namespace
 

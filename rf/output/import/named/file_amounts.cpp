@@ -39,10 +39,14 @@ bool RFFileAmounts::isBalance(size_t column, size_t count) const {
             amounts.push_back(amount);
     for (const size_t amount : amounts)
         for (const size_t other : amounts)
-            if (other >= amount && (isBalanceOf(column, amount, other, Order::oldestFirst) ||
-                                    isBalanceOf(column, amount, other, Order::newestFirst)))
+            if (other >= amount && isBalanceOf(column, amount, other))
                 return true;
     return false;
+}
+
+bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other) const {
+    return isBalanceOf(column, amount, other, Order::oldestFirst) ||
+           isBalanceOf(column, amount, other, Order::newestFirst);
 }
 
 bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other, Order order) const {

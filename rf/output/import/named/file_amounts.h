@@ -27,10 +27,12 @@ public:
 
     // A sum that is known already stands here, and is no row.
     void addBreak() { m_breaks.push_back(rows()); }
+    bool hasBreaks() const { return !m_breaks.empty(); }
 
     // From row to row it changes by another amount, or by one of two: what came in, and what went out.
     // They are among the first columns.
     bool isBalance(size_t column, size_t amounts) const;
+    bool isBalanceOf(size_t column, size_t amount, size_t other) const;
     // Rows whose amount it follows, and those that it has with the other sign. None where it is no balance. Without an
     // order, that one counts which fits better.
     struct Course {

@@ -294,6 +294,9 @@ private:
                     fields.emptyAmount = column;
                     fields.isEmptyForCertain = isForAmounts && fields.amounts == 0;
                 }
+        fields.areWhole = fields.amounts == 0;
+        if (fields.areWhole)
+            fields.amounts = fields.numbers.size();
         return fields;
     }
 
@@ -509,7 +512,7 @@ private:
         for (size_t amount = 0; amount < amounts; ++amount) {
             const int column = m_questions->amount(amount).column;
             const std::u16string name = m_answers.contains(column) ? rfStoredName(columnOf(column)) : nameOf(column);
-            if (!m_questions->amounts().isBalance(amount, amounts))
+            if (!m_questions->amounts().isBalance(amount, amounts) && m_questions->isMoney(amount))
                 m_doubts.sums.push_back(name + u' ' + textOfSum(m_questions->sum(amount), m_items.digitsKept(column)));
         }
     }

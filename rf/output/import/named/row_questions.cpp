@@ -315,7 +315,7 @@ void RFRowQuestions::askForLoneWords(RFImportDoubts& doubts, const Field& named)
             fields.push_back(&field);
     std::ranges::sort(fields, {}, &Field::number);
     const auto isFirst = [&](const Field& field) { return &field == fields[0]; }; // a quantity is no code
-    if (m_fields.amounts == 0 || std::ranges::any_of(m_fields.numbers, isFirst))
+    if (m_fields.amounts == 0 || m_fields.areWhole || std::ranges::any_of(m_fields.numbers, isFirst))
         return;
     std::vector<size_t> lone;
     for (size_t row = 0; row < m_amounts.rows(); ++row) {
@@ -369,7 +369,7 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
     std::vector<RFFileAmounts::Sum> sums;
     for (const RFFileAmounts* const amounts : {&m_written, &m_amounts})
         if (sums.empty())
-            sums = amounts->findSums(m_fields.numbers.size(), m_fields.amounts, nameOfSum);
+            sums = amounts->findSums(m_fields.numbers.size(), m_fields.areWhole ? 0 : m_fields.amounts, nameOfSum);
     if (sums.empty())
         return;
     const auto proof = std::ranges::find_if(sums, [](const auto& sum) { return sum.first != sum.row; });
@@ -413,6 +413,22 @@ std::u16string RFRowQuestions::whatWentOut(size_t amount, const std::vector<size
     return {};
 }
 
+// Whole numbers may be years, codes or pieces. None of them is below 0, no balance follows them, and nobody adds them
+// up.
+bool RFRowQuestions::isMoney(size_t number) const {
+    if (!m_fields.areWhole || m_amounts.hasBreaks())
+        return true;
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (m_amounts.isAmount(row, number) && m_amounts.at(row, number) < 0)
+            return true;
+    for (size_t i = 0; i < m_leftOut.size(); ++i) {
+        const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, number, {});
+        if (with.size() + against.size() > 0)
+            return true;
+    }
+    return false;
+}
+
 void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
     const auto day = std::ranges::find_if(m_fields.texts, [this](const Field& text) { return isDay(text); });
     const auto isBalance = [this](size_t column) {
@@ -420,7 +436,7 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
     };
     std::vector<size_t> amounts; // more than one are in and out, or an amount and its tax
     for (size_t other = 0; other < m_fields.amounts; ++other)
-        if (!isBalance(other))
+        if (!isBalance(other) && isMoney(other))
             amounts.push_back(other);
     if (amounts.empty() || isRight(m_fields.numbers[amounts[0]]) || m_amounts.rows() == 0)
         return;
@@ -506,41 +522,61 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
                ifRight(m_fields.numbers[amount]));
 }
 
-// Two fields of which each row fills one, for a column that has none. The other one is blank or 0.00.
+// Two fields of which each row fills one, for a column that has none of them, or one alone. The other is blank or 0.00.
 void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
-    const auto isPair = [&](size_t one, size_t other) {
-        const std::optional<bool> side = rfSideNamed(m_fields.leftOut[one].name);
-        const bool areNamed = side && rfSideNamed(m_fields.leftOut[other].name) == !*side;
-        if (!areNamed && !(m_fields.isEmptyForCertain && !m_days.empty() && m_leftOut[one].isNumber() &&
-                           m_leftOut[other].isNumber()))
-            return false;
-        const size_t begin = m_fields.numbers.size();
-        size_t filled = 0, both = 0; // a sum may have both, or a fee that came back
-        for (size_t row = 0; row < m_amounts.rows() && (areNamed ? 2 * both <= m_amounts.rows() : both == 0); ++row) {
-            const bool hasOne = m_amounts.isAmount(row, begin + one), hasOther = m_amounts.isAmount(row, begin + other);
-            filled += hasOne || hasOther;
-            if (const Named name = hasOne && hasOther ? nameOf(row) : Named::sum; name != Named::sum)
-                both += name != Named::dayless;
-        }
-        return areNamed ? filled > 0 && 2 * both <= filled
-                        : both == 0 && 3 * filled >= m_amounts.rows(); // also beside balances
+    const size_t begin = m_fields.numbers.size();
+    const auto ask = [&](int column, size_t one, size_t other) {
+        const std::u16string &first = fieldOf(one).name, &second = fieldOf(other).name;
+        const auto whereOut = [&](const std::u16string& given, const std::u16string& taken) {
+            const std::u16string pair = select({0, column, given}, {{taken, true}});
+            return pair.empty() ? u". Put them into one column of the file"
+                                : u". Where " + taken + u" went out: " + pair;
+        };
+        const bool isFirst = rfSideNamed(first) == true || rfSideNamed(second) == false,
+                   isSecond = rfSideNamed(second) == true || rfSideNamed(first) == false;
+        doubts.add(rfStoredName(m_table.columns[size_t(column)]) + u" stays empty" +
+                   (one < begin ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + first +
+                   u" and " + second + (isSecond ? u"" : whereOut(second, first)) +
+                   (isFirst ? u"" : whereOut(first, second)) + (one < begin ? ifRight(m_fields.numbers[one]) : u""));
     };
     for (size_t one = 0; one < m_leftOut.size() && m_fields.emptyAmount != 0; ++one)
-        for (size_t other = one + 1; other < m_leftOut.size(); ++other) {
-            if (!isPair(one, other))
-                continue;
-            const std::u16string &first = m_fields.leftOut[one].name, &second = m_fields.leftOut[other].name;
-            const auto whereOut = [&](const std::u16string& given, const std::u16string& taken) {
-                const std::u16string pair = select({0, m_fields.emptyAmount, given}, {{taken, true}});
-                return pair.empty() ? u". Put them into one column of the file"
-                                    : u". Where " + taken + u" went out: " + pair;
-            };
-            const bool isFirst = rfSideNamed(first) == true || rfSideNamed(second) == false,
-                       isSecond = rfSideNamed(second) == true || rfSideNamed(first) == false;
-            return doubts.add(rfStoredName(m_table.columns[size_t(m_fields.emptyAmount)]) +
-                              u" stays empty, and the amounts may be in " + first + u" and " + second +
-                              (isSecond ? u"" : whereOut(second, first)) + (isFirst ? u"" : whereOut(first, second)));
-        }
+        for (size_t other = one + 1; other < m_leftOut.size(); ++other)
+            if (isPair(begin + one, begin + other))
+                return ask(m_fields.emptyAmount, begin + one, begin + other);
+    for (size_t amount = 0; amount < m_fields.amounts; ++amount)
+        for (size_t other = 0; other < m_leftOut.size() && !rfReadAnswer(m_fields.numbers[amount].name); ++other)
+            if (isPair(amount, begin + other))
+                return ask(m_fields.numbers[amount].column, amount, begin + other);
+}
+
+bool RFRowQuestions::isPair(size_t one, size_t other) const {
+    const size_t begin = m_fields.numbers.size();
+    const bool isHalf = one < begin; // the report has one of them
+    const std::optional<bool> side = rfSideNamed(fieldOf(one).name), otherSide = rfSideNamed(fieldOf(other).name);
+    const bool areNamed = side && otherSide == !*side;
+    const auto isNumber = [&](size_t number) { return number < begin || m_leftOut[number - begin].isNumber(); };
+    if (!areNamed && (!isNumber(one) || !isNumber(other)))
+        return false;
+    const bool mayHaveBoth = areNamed && !isHalf; // as a sum has, or a fee that came back
+    size_t filled = 0, both = 0, ofOther = 0;
+    for (size_t row = 0; row < m_amounts.rows() && (mayHaveBoth ? 2 * both <= m_amounts.rows() : both == 0); ++row) {
+        const bool hasOne = m_amounts.isAmount(row, one), hasOther = m_amounts.isAmount(row, other);
+        filled += hasOne || hasOther;
+        ofOther += !hasOne && hasOther;
+        if (const Named name = hasOne && hasOther ? nameOf(row) : Named::sum; name != Named::sum)
+            both += name != Named::dayless;
+    }
+    if (mayHaveBoth)
+        return filled > 0 && 2 * both <= filled;
+    if (both > 0 || (isHalf && ofOther == 0) || 3 * filled < m_amounts.rows()) // also beside balances
+        return false;
+    if (areNamed || (!isHalf && m_fields.isEmptyForCertain && !m_days.empty()))
+        return true;
+    constexpr size_t kFewestRows = 3; // two may fit by chance
+    for (size_t balance = 0; balance < begin + m_leftOut.size() && m_amounts.rows() >= kFewestRows; ++balance)
+        if (balance != one && balance != other && m_amounts.isBalanceOf(balance, one, other))
+            return true;
+    return false;
 }
 
 // By the days. Nothing where they are the same.

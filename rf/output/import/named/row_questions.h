@@ -21,6 +21,7 @@ public:
     struct Fields {
         std::vector<Field> numbers, texts, leftOut;
         size_t amounts = 0;
+        bool areWhole = false;          // and may be something else
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
         bool isOfAccount = false;       // the lines above the headings say so
@@ -34,6 +35,7 @@ public:
     size_t amountCount() const { return m_fields.amounts; }
     int emptyAmount() const { return m_fields.emptyAmount; }
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
+    bool isMoney(size_t amount) const;
 
     // For a line that was refused, and is no row: it calls itself a sum, or has no day. Else empty.
     std::u16string selectWithout(const RFNamedRows& rows) const;
@@ -54,6 +56,11 @@ private:
     };
     using Named = RFFileAmounts::Named;
 
+    // Numbers, and behind them the fields that are left out.
+    const Field& fieldOf(size_t number) const {
+        const size_t count = m_fields.numbers.size();
+        return number < count ? m_fields.numbers[number] : m_fields.leftOut[number - count];
+    }
     RFValueView itemAt(size_t row, const Field& field) const;
     std::u16string_view textAt(size_t row, const Field& field) const;
     bool isDay(const Field& field) const;
@@ -69,6 +76,7 @@ private:
     void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForLoneWords(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
+    bool isPair(size_t one, size_t other) const;
     bool goesBothWays(const Field& amount) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
