@@ -140,7 +140,8 @@ public:
             if (m_amounts->isAmount(row, i)) {
                 const int64_t amount = m_amounts->at(row, i);
                 Column& column = m_columns[i];
-                column.step = std::gcd(column.step, amount);
+                if (column.step == 0 || amount % column.step != 0) // which is rare, and slow
+                    column.step = std::gcd(column.step, amount);
                 for (Sum* const sum : {&column.all, amount > 0 ? &column.in : &column.out})
                     *sum = {plus(sum->amount, amount), sum->summands + 1};
             }
@@ -194,26 +195,6 @@ private:
     uint64_t m_common = ~uint64_t(0);
 };
 
-// The first sum of a file has all rows above it. Most files have none, which is known soon.
-// By chance one number may be such a sum: then the row must say so, or be the last.
-static bool hasSumOfAll(const RFFileAmounts& file, size_t columns, size_t amounts,
-                        const std::function<RFFileAmounts::Named(size_t row)>& nameOf) {
-    std::vector<int64_t> sums(columns);
-    for (size_t row = 0; row < file.rows(); ++row) {
-        bool isSum = false, isWhole = true;
-        for (size_t i = 0; i < columns; ++i)
-            if (file.isAmount(row, i)) {
-                const bool isSame = file.at(row, i) == sums[i];
-                isSum |= isSame && (i < amounts || amounts == 0);
-                isWhole &= isSame;
-                sums[i] = plus(sums[i], file.at(row, i));
-            }
-        if (isSum && (isWhole || row + 1 == file.rows() || nameOf(row) == RFFileAmounts::Named::sum))
-            return true;
-    }
-    return false;
-}
-
 // Some people write the sum above the rows.
 bool RFFileAmounts::beginsWithSum(size_t columns, size_t amounts) const {
     constexpr double kFewSteps = 100;
@@ -250,15 +231,13 @@ std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t a
     if (rows() > 0 && nameOf(0) != Named::other && beginsWithSum(columns, amounts))
         return {{0, 1, rows() - 1, false}};
     const size_t end = endOfRows();
-    if (m_breaks.empty() && end == rows() && !hasSumOfAll(*this, columns, amounts, nameOf))
-        return {};
     constexpr double kStepsBeyondChance = 1000, kFewSteps = 100;
     const auto isSum = [&](size_t row, const Tally& above) {
         const auto [summands, steps, most, isWhole] = above.compare(row, amounts, row >= end);
         if (summands == 0)
             return false;
         const int lacking = above.countLacking(row);
-        const bool isLast = row + 1 == rows(), isBehind = row >= end && lacking > 0, isAtEnd = isLast || isBehind;
+        const bool isLast = row + 1 == rows(), isBehind = row >= end && lacking > 0;
         const Named name = nameOf(row);
         if (!isWhole)
             return summands > 1 && (name == Named::sum || (isLast && most >= kStepsBeyondChance));
@@ -272,8 +251,9 @@ std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t a
             return name == Named::sum;
         if (amounts == 0)
             return isBehind && steps >= kFewSteps;
-        return (name == Named::dayless && (summands > 2 || steps >= kFewSteps)) || steps >= kStepsBeyondChance ||
-               (steps >= kFewSteps && (lacking > 0 || isAtEnd || row + 1 == end)) || (isAtEnd && summands > 2);
+        const bool isApart = name == Named::dayless || isLast || isBehind;
+        return steps >= kStepsBeyondChance || (summands > 2 && isApart) ||
+               (steps >= kFewSteps && (isApart || lacking > 0 || row + 1 == end));
     };
     std::vector<Sum> sums;
     Tally all(*this, columns, 0), sinceLast = all, rowsAlone = all;
