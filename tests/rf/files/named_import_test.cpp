@@ -667,8 +667,15 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "Line 6, \"\u00DAt\", adds up lines 2 to 5",
          "2026-01-01|Ann|null|100.1\n2026-01-02|Shop|null|-20.57\n2026-01-02|Gas|null|-30.33\n"
          "2026-01-03|Bob|null|50.05\n"},
+        // The answer leaves out no record: a refund is none of an account, and who has not paid yet is no part of a sum
+        {"item;amount\nTea;10.43\nCup;24.12\nBack;-10.43\nPan;31.07\nSamtals;55.19\n",
+         "Line 6, \"Samtals\", adds up lines 2 to 5",
+         "null|Tea|null|10.43\nnull|Cup|null|24.12\nnull|Back|null|-10.43\nnull|Pan|null|31.07\n"},
+        {"item;amount;day\nAnn;10.43;2026-01-01\nBob;24.12;2026-01-01\nCy;20.20;\nDora;7.07;\nSamtals;34.55;\n",
+         "Line 6, \"Samtals\", adds up lines 2 to 3",
+         "2026-01-01|Ann|null|10.43\n2026-01-01|Bob|null|24.12\nnull|Cy|null|20.2\nnull|Dora|null|7.07\n"},
         // Tomorrow it has another name
-        {"day;item;amount\n2026-01-01;Tea;10.43\n2026-01-01;Cup;24.12\n;Samtals 1.1.;34.55\n", "each without day",
+        {"day;item;amount\n2026-01-01;Tea;10.43\n2026-01-01;Cup;24.12\n;Samtals 1.1.;34.55\n", "each \"Samtals ...\"",
          "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\n"},
         // Whole numbers are amounts where they add up, or a balance follows them
         {"day;item;qty;amount\n2026-01-01;Skyr;1;1290\n2026-01-01;Gos;2;840\n2026-01-02;Kaffi;4;2500\n;Samtals;7;4630"
@@ -779,6 +786,7 @@ TEST_F(NamedImport, HalfOfTheAmountsIsAskedAbout) {
         {u"Zu", "day;Zu;Ab;Rest\n2026-01-01;;20.50;79.50\n2026-01-02;;30.25;49.25\n2026-01-02;;9.25;40\n",
          "amount as \"Zu -Ab\""},
         {u"Zu", "day;Zu;Ab;Rest\n2026-01-01;50;;80\n2026-01-02;;30.25;39.25\n", nullptr}, // no balance
+        {u"In stock", "day;In stock;Out on loan\n2026-01-01;4.50;\n2026-01-02;;3.20\n", nullptr},
         {u"Paid in +", "day;Paid in;Paid out\n2026-01-01;500;\n2026-01-02;;900\n", nullptr},
         {u"Paid in -Paid out", "day;Paid in;Paid out\n2026-01-01;500;\n2026-01-02;;900\n", nullptr},
     };
@@ -834,11 +842,18 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "day;item;qty;amount\n2026-01-01;a;1;5\n2026-01-01;;;\n2026-01-02;b;2;7\n",
              "item;qty;amount\nZoe;;\nAnn;1;4\nBob;;\nCy;2;5\n",
              "item;day;amount\nPaint;2026-01-01;1\nClean;2026-01-02;1\nCook;;2\n",
+             "item;amount\nAnn;30\nBob;30\nCy;60\nDee;120\n",
+             "item;amount;Klasse\nIda;40;D\nTom;60;H\n",
+             "day;item;amount;Card\n2026-01-01;Tea;5;Debit\n2026-01-01;Cup;-4;Debit\n2026-01-01;Pot;9;Credit\n",
          }) {
         SavedReport report(bookOf({}));
         EXPECT_GT(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 0) << text;
         EXPECT_EQ(report.describe(u"rowframe.import.doubts"), "") << text;
     }
+    SavedReport tree(tableOf(u"char(9) town, char(9) part, decimal(2) people"));
+    rfImportByName(tree.window,
+                   folder.write("t.csv", "town;part;people\nAll;;34.55\nUlm;All;10.43\nBonn;All;24.12\n").c_str(), 1);
+    EXPECT_EQ(tree.describe(u"rowframe.import.doubts"), "");
 }
 
 // The balance that a table keeps has no side.
@@ -881,6 +896,7 @@ TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
          "-1250.5|-12.5|null\n2.5|3.5|null\n4.5|-5|null\n-500|5|null\n"},
         {american, "a;b\n\"1,23,456.00 Dr\";2 Cr\n", "-123456|2|null\n"},
         {german, "a;b\n-12,50 S;1\n", "line 2: \"-12,50 S\" is not valid for a: numbers are written like 1.234,5 here"},
+        {german, "a;b\n -   ;-\n2,5;- \u20AC\n", "0|0|null\n2.5|0|null\n"}, // as spreadsheets show it
         {german, "a;b\n19%;1\n7%;0,5\n", "0.19|1|null\n0.07|0.5|null\n"},
         {german, "a\n19%\n7\n",
          "line 2: \"19%\" is not valid for a: it may be 0,19 or 19, as others of its column have no %"},

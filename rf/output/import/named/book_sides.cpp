@@ -54,6 +54,7 @@ namespace {
 
 struct NamedSides {
     bool taken = false, given = false;
+    std::u16string others = {}; // words that name none
 };
 
 // "Soll/Haben", "CreditDebitIndicator"
@@ -65,6 +66,8 @@ NamedSides sidesIn(std::u16string_view heading, std::optional<bool> (*isTakenOf)
         if (!ShrIsAlphabetic(c) || (isCapital(c) && i > 0 && !isCapital(heading[i - 1]))) {
             if (const std::optional<bool> isTaken = isTakenOf(word))
                 (*isTaken ? named.taken : named.given) = true;
+            else
+                named.others += word;
             word.clear();
         }
         if (ShrIsAlphabetic(c))
@@ -79,13 +82,19 @@ bool rfNamesSides(std::u16string_view heading) {
     // Turkish and Italian headings, and signs. Where they mean something else the values are no sides, and the user is
     // asked.
     constexpr std::u16string_view kPairs[] = {u"B/A", u"D/A", u"+/-"};
-    const auto [taken, given] = sidesIn(heading, rfIsTaken);
+    const auto [taken, given, others] = sidesIn(heading, rfIsTaken);
     return std::ranges::count(kPairs, ShrTrim(heading)) > 0 || (taken && given);
 }
 
 std::optional<bool> rfSideNamed(std::u16string_view heading) {
-    const auto [taken, given] = sidesIn(heading, rfMayGoOut);
+    const auto [taken, given, others] = sidesIn(heading, rfMayGoOut);
     return taken != given && ShrTrim(heading).size() > 1 ? std::optional(taken) : std::nullopt;
+}
+
+bool rfArePair(std::u16string_view one, std::u16string_view other) {
+    const std::optional<bool> side = rfSideNamed(one), opposite = rfSideNamed(other);
+    return side && opposite && *side != *opposite &&
+           shrIsSameText(sidesIn(one, rfMayGoOut).others, sidesIn(other, rfMayGoOut).others);
 }
 
 bool rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {

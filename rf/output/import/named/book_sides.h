@@ -17,6 +17,8 @@ bool rfTellsSide(std::u16string_view heading, std::u16string_view word, bool has
 bool rfNamesSides(std::u16string_view heading);
 // Of a field with amounts: true for "Debit Amount".
 std::optional<bool> rfSideNamed(std::u16string_view heading);
+// "Paid in" and "Paid out", but not "In stock" and "Out on loan".
+bool rfArePair(std::u16string_view one, std::u16string_view other);
 
 // "Balance after payment": it has no side.
 bool rfNamesBalance(std::u16string_view heading);

@@ -1,7 +1,9 @@
 #include "rf/output/import/named/file_amounts.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
+#include <cmath>
 #include <cstdlib>
 #include <numeric>
 
@@ -26,22 +28,26 @@ int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
     return units && scale <= kDigits && std::abs(*units) < kLargest / kSteps[scale] ? *units * kSteps[scale] : kNone;
 }
 
-bool RFFileAmounts::isBalance(size_t column, size_t count) const {
-    const auto isEmpty = [this](size_t amount) {
-        for (size_t row = 0; row < rows(); ++row)
-            if (isAmount(row, amount))
-                return false;
-        return true;
-    };
-    std::vector<size_t> amounts;
-    for (size_t amount = 0; amount < count && !isEmpty(column); ++amount)
-        if (amount != column && !isEmpty(amount))
-            amounts.push_back(amount);
-    for (const size_t amount : amounts)
-        for (const size_t other : amounts)
-            if (other >= amount && isBalanceOf(column, amount, other))
-                return true;
-    return false;
+// Whether the balance of the row has changed by what went in or out there, or, where the newest row comes first, above.
+bool RFFileAmounts::follows(size_t row, size_t column, size_t amount, size_t other, Order order) const {
+    const int64_t before = at(row - 1, column), after = at(row, column);
+    const size_t changed = order == Order::oldestFirst ? row : row - 1;
+    const int64_t change = amountAt(changed, amount) - (other == amount ? 0 : amountAt(changed, other));
+    return before != kNone && after != kNone && std::abs(after - before) == std::abs(change);
+}
+
+size_t RFFileAmounts::firstChange(size_t column) const {
+    size_t row = 1;
+    while (row < rows() && at(row, column) == at(row - 1, column))
+        ++row;
+    return row;
+}
+
+bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other, Order order) const {
+    size_t row = 1;
+    while (row < rows() && follows(row, column, amount, other, order))
+        ++row;
+    return row >= rows() && firstChange(column) < rows();
 }
 
 bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other) const {
@@ -49,17 +55,16 @@ bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other) cons
            isBalanceOf(column, amount, other, Order::newestFirst);
 }
 
-bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other, Order order) const {
-    bool hasChanged = false;
-    for (size_t row = 1; row < rows(); ++row) {
-        const int64_t before = at(row - 1, column), after = at(row, column);
-        const size_t changed = order == Order::oldestFirst ? row : row - 1;
-        const int64_t change = amountAt(changed, amount) - (other == amount ? 0 : amountAt(changed, other));
-        if (before == kNone || after == kNone || std::abs(after - before) != std::abs(change))
-            return false;
-        hasChanged |= change != 0;
-    }
-    return hasChanged;
+bool RFFileAmounts::isBalance(size_t column, size_t amounts) const {
+    const size_t change = firstChange(column); // where most pairs show that it is none of theirs
+    for (size_t amount = 0; amount < amounts && change < rows(); ++amount)
+        for (size_t other = amount; other < amounts; ++other)
+            if (amount != column && other != column &&
+                (follows(change, column, amount, other, Order::oldestFirst) ||
+                 follows(change, column, amount, other, Order::newestFirst)) &&
+                isBalanceOf(column, amount, other))
+                return true;
+    return false;
 }
 
 RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount,
@@ -86,59 +91,19 @@ RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount,
     return best;
 }
 
-RFFileAmounts::Balances RFFileAmounts::findBalances() const {
-    if (rows() < 3 || m_columns == 0)
-        return {};
-    const Balances found = findBalances(Order::oldestFirst);
-    return found.rows.empty() ? findBalances(Order::newestFirst) : found;
-}
-
-RFFileAmounts::Balances RFFileAmounts::findBalances(Order order) const {
-    constexpr int64_t kStepsBeyondChance = 1000;
-    const size_t last = rows() - 1; // all rows are counted from the oldest one
-    const auto place = [&](size_t row) { return order == Order::oldestFirst ? row : last - row; };
-    const auto amountOf = [&](size_t row) { return at(place(row), 0); };
-    if (amountOf(0) == kNone || !isAmount(place(last), 0))
-        return {};
-    uint64_t common = ~uint64_t(0); // that all payments have
-    int64_t sum = amountOf(0), step = sum;
-    bool isIn = sum > 0, isOut = sum < 0;
-    const auto hasLess = [&](size_t row) { return (common & ~m_filled[place(row)]) != 0; };
-    for (size_t end = 1; end < last; ++end) {
-        const int64_t amount = amountAt(place(end), 0);
-        common &= m_filled[place(end)];
-        sum = plus(sum, amount);
-        step = std::gcd(step, amount);
-        isIn |= amount > 0;
-        isOut |= amount < 0;
-        if (sum != amountOf(last))
-            continue;
-        std::vector<size_t> balances = {place(0)};
-        while (end + balances.size() <= last && hasLess(end + balances.size()))
-            balances.push_back(place(end + balances.size()));
-        const bool haveLess = end + balances.size() > last && hasLess(0);
-        if ((!haveLess && end + 1 < last) ||
-            haveLess + (isIn && isOut) + (std::abs(sum / step) >= kStepsBeyondChance) < 2)
-            continue;
-        if (!haveLess)
-            balances = {place(0), place(last)};
-        std::ranges::sort(balances);
-        return {balances, place(last), std::min(place(0), place(end)), std::max(place(0), place(end))};
-    }
-    return {};
-}
-
-// What some rows add up to.
+// What some lines add up to.
 class RFFileAmounts::Tally {
 public:
-    Tally(const RFFileAmounts& amounts, size_t columns, size_t first)
-        : first(first), m_amounts(&amounts), m_columns(columns) {}
+    Tally(const RFFileAmounts& amounts, size_t columns) : m_amounts(&amounts), m_columns(columns) {}
 
-    void add(size_t row) {
-        m_common &= m_amounts->m_filled[row];
+    void add(size_t line) {
+        if (m_count == 0)
+            first = line;
+        const uint64_t filled = m_amounts->m_filled[line];
+        m_common = m_count++ < 2 ? filled : m_common & filled; // an account may begin with a balance, which has less
         for (size_t i = 0; i < m_columns.size(); ++i)
-            if (m_amounts->isAmount(row, i)) {
-                const int64_t amount = m_amounts->at(row, i);
+            if (m_amounts->isAmount(line, i)) {
+                const int64_t amount = m_amounts->at(line, i);
                 Column& column = m_columns[i];
                 if (column.step == 0 || amount % column.step != 0) // which is rare, and slow
                     column.step = std::gcd(column.step, amount);
@@ -147,39 +112,48 @@ public:
             }
     }
 
-    struct Match {
-        int summands = 0;
-        double steps = 1;    // 10, 20 and 30 are 1, 2 and 3 steps: the fewer, the more likely is chance
-        double most = 0;     // of one column
-        bool isWhole = true; // else a tax was rounded, or a number is an average
-    };
-    // Quantities alone are no sums. Behind the rows, what came in and what went out may be added up apart.
-    Match compare(size_t row, size_t amounts, bool isBehind) const {
-        Match match;
-        bool hasAmount = amounts == 0;
-        for (size_t i = 0; i < m_columns.size(); ++i) {
-            if (!m_amounts->isAmount(row, i))
-                continue;
-            const auto& [all, in, out, step] = m_columns[i];
-            const int64_t amount = m_amounts->at(row, i);
-            const Sum& sum = !isBehind || amount == all.amount ? all : amount > 0 ? in : out;
-            if (sum.amount != amount) {
-                match.isWhole = false;
-                continue;
-            }
-            hasAmount |= i < amounts;
-            match.summands = std::max(match.summands, sum.summands);
-            const double steps = std::abs(double(amount) / double(step));
-            match.steps *= steps;
-            match.most = std::max(match.most, i < amounts ? steps : 0);
-        }
-        return hasAmount ? match : Match();
+    // How many values the line lacks that all of these have. Two say as much as twenty.
+    int countLacking(size_t line) const { return std::min(std::popcount(m_common & ~m_amounts->m_filled[line]), 2); }
+    bool goesBothWays() const {
+        return std::ranges::any_of(m_columns, [](const Column& c) { return c.in.summands > 0 && c.out.summands > 0; });
     }
 
-    // Values that each of the rows has.
-    int countLacking(size_t row) const { return std::popcount(m_common & ~m_amounts->m_filled[row]); }
+    // How sure it is that the line adds these up. Each digit of the sum makes chance less likely, and whatever else
+    // tells the line from a record counts like one. Of quantities alone there are no sums.
+    double evidence(size_t line, size_t amounts, bool isAtEnd, const NameOf& nameOf) const {
+        constexpr double kMostDigits = 3, kOfManySummands = 1.3; // 10, 20 and 30 may be prices, and so may 1, 2 and 3
+        double digits = 0;
+        int summands = 0;
+        bool hasAmount = amounts == 0, fitsAll = amounts > 0, isOfAll = true;
+        for (size_t i = 0; i < m_columns.size(); ++i) {
+            if (!m_amounts->isAmount(line, i))
+                continue;
+            const auto& [all, in, out, step] = m_columns[i];
+            const int64_t amount = m_amounts->at(line, i);
+            const bool isAll = amount == all.amount ||
+                               (m_amounts->m_withoutSigns.contains(i) && std::abs(amount) == in.amount - out.amount);
+            const Sum& sum = isAll ? all : std::abs(amount) == in.amount ? in : out;
+            if (!isAll && !(isAtEnd && std::abs(amount) == std::abs(sum.amount))) { // rounded tax, or an average
+                fitsAll = false;
+                continue;
+            }
+            isOfAll &= isAll;
+            hasAmount |= i < amounts;
+            summands = std::max(summands, sum.summands);
+            digits = std::max(digits, std::log10(std::abs(double(amount) / double(step))));
+        }
+        if (summands == 0 || !hasAmount)
+            return 0;
+        const Named name = nameOf(line);
+        const int unlike = countLacking(line) + (name == Named::sum ? 3 : name != Named::other);
+        if (!isOfAll && unlike < 2) // what came in, or went out, is added up apart behind the records alone
+            return 0;
+        return std::min(digits, kMostDigits) + unlike + (isAtEnd || name == Named::dayless) +
+               (summands > 2 && name != Named::other ? kOfManySummands : 0) - !fitsAll -
+               (summands == 1 && nameOf(first) != Named::sum);
+    }
 
-    size_t first;
+    size_t first = 0;
 
 private:
     struct Sum {
@@ -192,94 +166,81 @@ private:
     };
     const RFFileAmounts* m_amounts;
     std::vector<Column> m_columns;
-    uint64_t m_common = ~uint64_t(0);
+    uint64_t m_common = 0;
+    int m_count = 0;
 };
 
-// Some people write the sum above the rows.
-bool RFFileAmounts::beginsWithSum(size_t columns, size_t amounts) const {
-    constexpr double kFewSteps = 100;
-    uint64_t lacking = rows() < 3 ? 0 : ~m_filled[0];
-    for (size_t row = 1; row < rows() && lacking != 0; ++row)
-        lacking &= m_filled[row];
-    if (lacking == 0)
-        return false;
-    Tally below(*this, columns, 1);
-    for (size_t row = 1; row < rows(); ++row)
-        below.add(row);
-    const Tally::Match match = below.compare(0, amounts, false);
-    return match.summands > 1 && match.isWhole && match.steps >= kFewSteps;
+RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, const NameOf& nameOf,
+                                            bool isNewestFirst) const {
+    constexpr double kEnough = 4; // totals seldom stand above their records
+    const Order order = isNewestFirst ? Order::newestFirst : Order::oldestFirst,
+                other = isNewestFirst ? Order::oldestFirst : Order::newestFirst;
+    const Sums found = findSums(columns, amounts, nameOf, order, kEnough);
+    return found.lines.empty() ? findSums(columns, amounts, nameOf, other, kEnough + 1) : found;
 }
 
-// Lines behind them have less than the first row, or lack what all rows have.
-size_t RFFileAmounts::endOfRows() const {
+// Behind the records, counted from the oldest one, lines lack what all of these have.
+size_t RFFileAmounts::endOfRecords(Order order) const {
     size_t end = rows();
-    uint64_t common = end > 0 ? m_filled[0] : 0, behind = common;
+    uint64_t common = end > 1 ? m_filled[lineAt(1, order)] : 0, behind = common;
     for (size_t row = 1; row < rows(); ++row) {
-        behind &= m_filled[row];
-        if ((common & ~m_filled[row]) != 0 || std::popcount(m_filled[row]) < std::popcount(m_filled[0])) {
+        const uint64_t filled = m_filled[lineAt(row, order)];
+        behind &= filled;
+        if ((common & ~filled) != 0) {
             end = std::min(end, row);
             continue;
         }
         common = behind;
         end = rows();
     }
-    return end;
+    return std::min(end, lastBreak(order));
 }
 
-std::vector<RFFileAmounts::Sum> RFFileAmounts::findSums(size_t columns, size_t amounts,
-                                                        const std::function<Named(size_t row)>& nameOf) const {
-    if (rows() > 0 && nameOf(0) != Named::other && beginsWithSum(columns, amounts))
-        return {{0, 1, rows() - 1, false}};
-    const size_t end = endOfRows();
-    constexpr double kStepsBeyondChance = 1000, kFewSteps = 100;
-    const auto isSum = [&](size_t row, const Tally& above) {
-        const auto [summands, steps, most, isWhole] = above.compare(row, amounts, row >= end);
-        if (summands == 0)
-            return false;
-        const int lacking = above.countLacking(row);
-        const bool isLast = row + 1 == rows(), isBehind = row >= end && lacking > 0;
-        const Named name = nameOf(row);
-        if (!isWhole)
-            return summands > 1 && (name == Named::sum || (isLast && most >= kStepsBeyondChance));
-        if (summands == 1 && name == Named::sum) // of one sale, or the balance of a month without payments
-            return isLast && (lacking > 0 || nameOf(above.first) == Named::sum);
-        if (summands == 1)
-            return false;
-        if (name == Named::other && isLast && amounts > 0)
-            return steps >= kStepsBeyondChance;
-        if (name == Named::sum || name == Named::other)
-            return name == Named::sum;
-        if (amounts == 0)
-            return isBehind && steps >= kFewSteps;
-        const bool isApart = name == Named::dayless || isLast || isBehind;
-        return steps >= kStepsBeyondChance || (summands > 2 && isApart) ||
-               (steps >= kFewSteps && (isApart || lacking > 0 || row + 1 == end));
-    };
-    std::vector<Sum> sums;
-    Tally all(*this, columns, 0), sinceLast = all, rowsAlone = all;
+RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, const NameOf& nameOf, Order order,
+                                            double enough) const {
+    const size_t end = endOfRecords(order);
+    Sums found;
+    const Tally none(*this, columns);
+    Tally all = none, sinceLast = none, records = none, behind = none;
     for (size_t row = 0; row < rows(); ++row) {
+        const size_t line = lineAt(row, order);
         if (std::ranges::binary_search(m_breaks, row))
-            sinceLast = Tally(*this, columns, row);
-        if (row == end)
-            rowsAlone = all;
-        const bool isOfLast = isSum(row, sinceLast), isOfAll = isOfLast || isSum(row, all),
-                   isFound = isOfAll || (end > 1 && row > end && isSum(row, rowsAlone));
-        if (isFound && !isOfAll) // what stands between the rows and their sum is none
-            for (size_t line = std::max(end, sums.empty() ? 0 : sums.back().row + 1); line < row; ++line)
-                sums.push_back({line, line, line, false});
-        const bool isBehindSum = (row >= end && !sums.empty() && sums.back().row + 1 == row) ||
-                                 (!m_breaks.empty() && m_breaks.back() > 0 && row >= m_breaks.back());
-        const bool isBelow = !isFound && isBehindSum && nameOf(row) != Named::other;
+            sinceLast = none;
+        const auto evidence = [&, isAtEnd = row >= end || row + 1 == rows()](const Tally& above) {
+            return above.evidence(line, amounts, isAtEnd, nameOf);
+        };
+        const std::array above = {&sinceLast, &all, &records};
+        const auto sum = std::ranges::find_if(above, [&](const Tally* tally) { return evidence(*tally) >= enough; });
+        const bool isSum = sum != above.end();
+        if (isSum && found.first == found.sum)
+            found = {found.lines, line, (*sum)->first,
+                     lineAt((*sum == &records ? std::min(end, row) : row) - 1, order)};
+        const bool isBelow =
+            !isSum && row >= end && (!found.lines.empty() || row >= lastBreak(order)) && nameOf(line) != Named::other;
         // It is not proven, as the sum of a week with one row, but the next one does not add it up.
-        const auto sum = sinceLast.compare(row, amounts, false);
-        const bool isLikely = sum.summands > 0 && sum.isWhole && sinceLast.countLacking(row) > 0;
-        if (isFound || isBelow)
-            sums.push_back({row, isBelow ? row : isOfLast ? sinceLast.first : 0, isOfAll ? row - 1 : end - 1, isBelow});
+        const bool isLikely = evidence(sinceLast) > 0 && sinceLast.countLacking(line) > 0;
+        if (isSum && evidence(behind) > 0) // as net and tax
+            for (size_t part = end; part < row; ++part)
+                found.lines.insert(lineAt(part, order));
+        if (isSum || isBelow)
+            found.lines.insert(line);
         else
-            all.add(row);
-        sinceLast.add(row);
-        if (isFound || isBelow || isLikely)
-            sinceLast = Tally(*this, columns, row + 1);
+            for (Tally* const tally : {&all, row < end ? &records : &behind})
+                tally->add(line);
+        sinceLast.add(line);
+        if (isSum || isBelow || isLikely)
+            sinceLast = none;
     }
-    return sums;
+    const size_t first = rows() > 0 ? lineAt(0, order) : 0;
+    if (found.lines.empty() || found.first != first || found.sum == first)
+        return found;
+    // An account begins with a balance, too, which has no more than the last one. What stands beside that is no
+    // payment.
+    const bool isBalance = all.goesBothWays() && (m_filled[first] & ~m_filled[found.sum]) == 0 &&
+                           (nameOf(found.sum) == Named::other || records.countLacking(first) > 0);
+    if (isBalance || nameOf(first) == Named::sum)
+        found.lines.insert(first);
+    for (size_t row = end; row < rows() && isBalance; ++row)
+        found.lines.insert(lineAt(row, order));
+    return found;
 }

@@ -4,9 +4,11 @@
 #include "runtime/value/decimal.h"
 
 #include <cstdint>
+#include <cstdlib>
 #include <deque>
 #include <functional>
 #include <optional>
+#include <set>
 #include <vector>
 
 class RFFileAmounts {
@@ -18,17 +20,23 @@ public:
     size_t rows() const { return m_filled.size(); }
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
     bool isAmount(size_t row, size_t column) const { return at(row, column) != kNone && at(row, column) != 0; }
-    bool isFilled(size_t row, size_t field) const { return field < 64 && (m_filled[row] >> field & 1) != 0; }
-    // With a bit for each field that has a value.
+    bool isFilled(size_t row, size_t field) const { return (m_filled[row] >> field % kBits & 1) != 0; }
+    // With a bit for each field that has a value. Of more than these some share one.
+    static constexpr size_t kBits = 64;
     void add(const std::vector<int64_t>& row, uint64_t filled) {
         m_units.insert(m_units.end(), row.begin(), row.end());
         m_filled.push_back(filled);
     }
 
+    // Something else in the file tells what went out.
+    void addWithoutSign(size_t column) { m_withoutSigns.insert(column); }
     // A sum that is known already stands here, and is no row.
     void addBreak() { m_breaks.push_back(rows()); }
     bool hasBreaks() const { return !m_breaks.empty(); }
 
+    bool isDifference(size_t row, size_t column, size_t one, size_t other) const {
+        return std::abs(amountAt(row, column)) == std::abs(amountAt(row, one) - amountAt(row, other));
+    }
     // From row to row it changes by another amount, or by one of two: what came in, and what went out.
     // They are among the first columns.
     bool isBalance(size_t column, size_t amounts) const;
@@ -40,38 +48,36 @@ public:
     };
     Course followBalance(size_t column, size_t amount, std::optional<bool> isNewestFirst) const;
 
-    // What an account had before its first payment and behind the last one, in rows of their own, also with its
-    // turnover beside the last. Two of three must say so: they lack a value that all payments have, money came in and
-    // went out, and the sum is no chance.
-    struct Balances {
-        std::vector<size_t> rows; // empty when there are none
-        size_t sum, first, last;  // it adds up these rows
-    };
-    Balances findBalances() const;
-
-    // A row that may be the sum of those above it, since the last such row or from the first one on.
-    // What only stands beside one, as a tax does, adds up nothing: then it is the first itself.
-    struct Sum {
-        size_t row, first, last;
-        bool isBelow; // and may be a row
-    };
     // It calls itself a sum; has one text at most, and no day where the first row has one, or where no row has; has
     // more.
     enum class Named { sum, dayless, alone, other };
+    using NameOf = std::function<Named(size_t row)>;
+    // Lines that are no records, as they add up others, or stand beside such a line. One is named with the first and
+    // the last that it adds up; where a sum is left out already, there may be none.
+    struct Sums {
+        std::set<size_t> lines;
+        size_t sum = 0, first = 0, last = 0;
+    };
     // Only the first columns are added up: amounts, and behind them quantities.
-    std::vector<Sum> findSums(size_t columns, size_t amounts, const std::function<Named(size_t row)>& nameOf) const;
+    Sums findSums(size_t columns, size_t amounts, const NameOf& nameOf, bool isNewestFirst) const;
 
 private:
     class Tally;
     enum class Order { oldestFirst, newestFirst };
+    size_t lineAt(size_t row, Order order) const { return order == Order::oldestFirst ? row : rows() - 1 - row; }
+    size_t lastBreak(Order order) const { // or the end
+        return order == Order::oldestFirst && !m_breaks.empty() && m_breaks.back() > 0 ? m_breaks.back() : rows();
+    }
+    size_t endOfRecords(Order order) const;
+    Sums findSums(size_t columns, size_t amounts, const NameOf& nameOf, Order order, double enough) const;
     int64_t amountAt(size_t row, size_t column) const { return isAmount(row, column) ? at(row, column) : 0; }
-    size_t endOfRows() const;
-    bool beginsWithSum(size_t columns, size_t amounts) const;
+    size_t firstChange(size_t column) const;
+    bool follows(size_t row, size_t column, size_t amount, size_t other, Order order) const;
     bool isBalanceOf(size_t column, size_t amount, size_t other, Order order) const;
-    Balances findBalances(Order order) const;
 
     size_t m_columns;
     std::deque<int64_t> m_units; // of millions of rows, which no list should move
     std::deque<uint64_t> m_filled;
+    std::set<size_t> m_withoutSigns;
     std::vector<size_t> m_breaks; // rows behind them
 };

@@ -258,7 +258,8 @@ private:
                 if (text.empty() && source.word.empty())
                     text = m_rows.trimmed(source.field);
             const auto isIt = [&](const RFSelectAnswer::Part& part) {
-                return part.isTaken && part.text == text && (text.empty() || answer->second.sources.empty());
+                return part.isTaken && rfIsLineNamed(text, part.text) &&
+                       (text.empty() || answer->second.sources.empty());
             };
             if (std::ranges::any_of(answer->second.said.parts, isIt)) {
                 m_leftOut.push_back(m_rows.place());
@@ -302,13 +303,20 @@ private:
 
     // Documents name such fields alone: {"paidOut": 12.30, "paidIn": 0}.
     void askForUnread() {
-        std::u16string taken, given;
+        std::map<std::u16string, int> sides; // with the column that takes one of them, or 0
         for (const std::u16string& name : m_rows.leftOut)
-            if (const std::optional<bool> side = rfSideNamed(name))
-                (*side ? taken : given) = name;
-        if (const int column = m_questions->emptyAmount(); column > 0 && !taken.empty() && !given.empty())
-            m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + taken + u" and " + given +
-                         u". Put them into one field of the file");
+            if (rfSideNamed(name))
+                sides.emplace(name, 0);
+        for (const auto& [field, column] : m_targets)
+            if (!sides.empty() && rfIsNumeric(typeOf(column)) && rfSideNamed(m_rows.names[field]))
+                sides.emplace(m_rows.names[field], column);
+        for (const auto& [out, outColumn] : sides)
+            for (const auto& [in, inColumn] : sides) {
+                const int column = outColumn + inColumn == 0 ? m_questions->emptyAmount() : outColumn + inColumn;
+                if (rfSideNamed(out) == true && rfArePair(out, in) && column > 0 && (outColumn == 0 || inColumn == 0))
+                    m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + out + u" and " + in +
+                                 u". Put them into one field of the file");
+            }
     }
 
     void askForAmounts() {

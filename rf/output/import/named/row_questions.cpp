@@ -1,11 +1,9 @@
 #include "rf/output/import/named/row_questions.h"
 
-#include "rf/data/database/told_columns.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
-#include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/readings.h"
@@ -79,8 +77,7 @@ bool isRight(const RFRowQuestions::Field& field) {
 
 RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
     : m_report(report), m_table(*report.instance.columns), m_fields(std::move(fields)),
-      m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()),
-      m_written(m_fields.numbers.size()) {
+      m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
     for (const Field& field : m_fields.texts)
         if (const RFValueType type = m_table.columns[size_t(field.column)].type;
             type == RFValueType::date || type == RFValueType::datetime)
@@ -88,7 +85,6 @@ RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
 }
 
 void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
-    constexpr size_t kMostFields = 64;
     if (m_firstRow < 0) {
         m_firstRow = row;
         for (const Field& field : m_fields.texts) // SQLite keeps days as texts
@@ -97,7 +93,6 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     }
     m_unit = rows.at().unit;
     m_units.clear();
-    m_turned.clear();
     for (size_t i = 0; i < m_fields.numbers.size(); ++i) {
         const RFValueView item = m_table.primary.item(row, m_fields.numbers[i].column);
         const RFDecimal number = item.isNull() ? RFDecimal::null() : item.asDecimal();
@@ -105,29 +100,20 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
             m_sums[i] = m_sums[i] + number;
         m_units.push_back(RFFileAmounts::unitsOf(number));
         if (m_units[i] < 0 && m_units[i] != kNone && !rfHasSign(rows.trimmed(m_fields.numbers[i].number)))
-            m_turned.push_back(i);
+            m_amounts.addWithoutSign(i);
     }
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         m_units.push_back(m_leftOut[i].read(rows.trimmed(m_fields.leftOut[i].number)));
     uint64_t filled = 0;
-    for (size_t field = 0; field < std::min(rows.values.size(), kMostFields); ++field)
-        filled |= uint64_t(!rows.values[field].text.empty()) << field;
-    if (m_written.rows() == 0 && !m_turned.empty())
-        m_written = m_amounts;
+    for (size_t field = 0; field < rows.values.size(); ++field)
+        filled |= uint64_t(!rows.values[field].text.empty()) << field % RFFileAmounts::kBits;
     m_amounts.add(m_units, filled);
-    if (m_written.rows() == 0 && m_turned.empty())
-        return;
-    for (const size_t number : m_turned)
-        m_units[number] = -m_units[number];
-    m_written.add(m_units, filled);
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows) {
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
-    if (std::ranges::all_of(m_fields.numbers, isBlank)) // the heading of a group
-        return;
-    m_amounts.addBreak();
-    m_written.addBreak();
+    if (!std::ranges::all_of(m_fields.numbers, isBlank)) // the heading of a group
+        m_amounts.addBreak();
 }
 
 // Numbers, or a few words.
@@ -224,43 +210,33 @@ static std::u16string leaveOut(const std::u16string& each, const std::u16string&
 }
 
 std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
-    return leaveOut(u"without " + rfStoredName(m_table.columns[size_t(field.column)]), select(field, {{u"", true}}));
+    std::vector<RFSelectAnswer::Part> parts = {{u"", true}};
+    for (const Field& other : m_fields.leftOut) // its payments are rows
+        if (rfArePair(field.name, other.name))
+            parts.insert(parts.begin(), {other.name, true});
+    return leaveOut(u"without " + rfStoredName(m_table.columns[size_t(field.column)]), select(field, parts));
 }
 
 // By their names, where no record has one of these.
-std::u16string RFRowQuestions::leaveOutNamed(const std::vector<size_t>& rows) const {
+std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& rows) const {
     const Field* named = nullptr;
-    std::set<std::u16string_view> names;
+    std::set<std::u16string> names;
     for (const size_t row : rows) {
         const auto hasName = [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); };
         const auto field = std::ranges::find_if(m_fields.texts, hasName);
         if (field == m_fields.texts.end() || (named && named != &*field))
             return leaveOut({}, {});
         named = &*field;
-        names.insert(textAt(row, *field));
+        names.insert(rfNameOfLines(textAt(row, *field)));
     }
-    const auto isRecord = [&](size_t row) { return !std::ranges::binary_search(rows, row); };
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (named && isRecord(row) && names.contains(textAt(row, *named)))
-            return leaveOut({}, {});
-    const auto changes = [](std::u16string_view name) { // "Total 1 June", but not "VAT 20%"
-        return name.find(u'%') == name.npos && std::ranges::any_of(name, ShrIsDigit) &&
-               std::ranges::any_of(name, ShrIsAlphabetic);
-    };
-    if (std::ranges::any_of(names, changes))
-        for (const std::vector<Field>* const fields : {&m_fields.texts, &m_fields.numbers})
-            for (const Field& field : *fields) {
-                size_t row = 0;
-                while (row < m_amounts.rows() && m_amounts.isFilled(row, field.number) == isRecord(row))
-                    ++row;
-                if (row == m_amounts.rows())
-                    return leaveOutWithout(field);
-            }
     std::vector<RFSelectAnswer::Part> parts;
     std::u16string list;
-    for (const std::u16string_view name : names) {
-        parts.push_back({std::u16string(name), true});
-        list += (list.empty() ? u"\"" : u" and \"") + std::u16string(name) + u'"';
+    for (const std::u16string& name : names) {
+        for (size_t row = 0; row < m_amounts.rows(); ++row)
+            if (!rows.contains(row) && rfIsLineNamed(textAt(row, *named), name))
+                return leaveOut({}, {});
+        parts.push_back({name, true});
+        list += (list.empty() ? u"\"" : u" and \"") + name + u'"';
     }
     return leaveOut(list, select(*named, parts));
 }
@@ -285,9 +261,9 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
     if (!named || !(callsItselfSum(name) || (isDayless && !hasDay)))
         return {};
     for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (textAt(row, *named) == name) // a record has it, too
+        if (rfIsLineNamed(textAt(row, *named), rfNameOfLines(name))) // a record has it, too
             return {};
-    return select(*named, {{std::u16string(name), true}});
+    return select(*named, {{rfNameOfLines(name), true}});
 }
 
 void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const {
@@ -353,38 +329,39 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const Field& named) 
     }
 }
 
+// "Company" is a record where the departments say that they are part of it.
+bool RFRowQuestions::isNamedByOthers(size_t line) const {
+    const auto names = [&](std::u16string_view name, const Field& field) {
+        size_t row = 0;
+        while (row < m_amounts.rows() && textAt(row, field) != name)
+            ++row;
+        return row < m_amounts.rows();
+    };
+    for (const Field& named : m_fields.texts)
+        for (const Field& field : m_fields.texts)
+            if (const std::u16string_view name = textAt(line, named);
+                &field != &named && !isDay(named) && !name.empty())
+                if (names(name, field))
+                    return true;
+    return false;
+}
+
 void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const {
     const auto nameOfSum = [&](size_t row) {
         const Named kind = nameOf(row);
         return isWrittenByHand || kind == Named::sum ? kind : Named::other;
     };
-    const auto add = [&](size_t row, const std::u16string& what, const std::vector<size_t>& rows) {
-        doubts.add(placeOf(row) + what + leaveOutNamed(rows) + ifRight(named));
-    };
-    const auto addsUp = [&](size_t first, size_t last) {
-        return u" adds up " + m_unit + u"s " + numberOf(first) + u" to " + numberOf(last);
-    };
-    if (const auto [rows, sum, first, last] = m_amounts.findBalances(); isWrittenByHand && !rows.empty())
-        return add(sum, addsUp(first, last), rows);
-    std::vector<RFFileAmounts::Sum> sums;
-    for (const RFFileAmounts* const amounts : {&m_written, &m_amounts})
-        if (sums.empty())
-            sums = amounts->findSums(m_fields.numbers.size(), m_fields.areWhole ? 0 : m_fields.amounts, nameOfSum);
-    if (sums.empty())
+    const auto [lines, sum, first, last] = m_amounts.findSums(
+        m_fields.numbers.size(), m_fields.areWhole ? 0 : m_fields.amounts, nameOfSum, isNewestFirst().value_or(false));
+    if (lines.empty() || isNamedByOthers(sum))
         return;
-    const auto proof = std::ranges::find_if(sums, [](const auto& sum) { return sum.first != sum.row; });
-    const auto [row, first, last, isBelow] = proof == sums.end() ? sums.front() : *proof;
-    std::vector<size_t> rows;
-    for (const RFFileAmounts::Sum& sum : sums)
-        if (!sum.isBelow || isBelow)
-            rows.push_back(sum.row);
-    if (first == 0 && row > 0 && nameOf(0) == Named::sum) // a bank's list begins with a balance, and ends with one
-        rows.insert(rows.begin(), 0);
-    add(row,
-        isBelow         ? u" stands below a sum"
-        : first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
-                        : addsUp(first, last),
-        rows);
+    const bool isProven = first != sum || last != sum;
+    doubts.add(placeOf(isProven ? sum : *lines.begin()) +
+               (!isProven       ? u" stands below a sum"
+                : first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
+                                : u" adds up " + m_unit + u"s " + numberOf(std::min(first, last)) + u" to " +
+                                      numberOf(std::max(first, last))) +
+               leaveOutNamed(lines) + ifRight(named));
 }
 
 std::u16string RFRowQuestions::selectSides(size_t amount, size_t side,
@@ -430,7 +407,6 @@ bool RFRowQuestions::isMoney(size_t number) const {
 }
 
 void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
-    const auto day = std::ranges::find_if(m_fields.texts, [this](const Field& text) { return isDay(text); });
     const auto isBalance = [this](size_t column) {
         return rfNamesBalance(m_fields.numbers[column].name) || m_amounts.isBalance(column, m_fields.amounts);
     };
@@ -442,9 +418,9 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
         return;
     const size_t amount = amounts[0];
     const Field& field = m_fields.numbers[amount];
-    const bool hasPayments = amounts.size() == 1 && day != m_fields.texts.end();
+    const bool hasPayments = amounts.size() == 1 && !m_days.empty();
     for (size_t i = 0; i < m_leftOut.size() && hasPayments; ++i) {
-        const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, amount, isNewestFirst(*day));
+        const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, amount, isNewestFirst());
         if (against.empty() || with.empty()) // what one owes, or has left, always goes the other way
             continue;
         const std::u16string out = whatWentOut(amount, with, against);
@@ -465,12 +441,13 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
 // nothing has a day, or there are several amounts, only debit and credit are.
 bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
-    const bool isBlank = words.size() == 1 && (words[0].size() == 1 || words[0] == u"DB"); // "-", or a railway
+    const std::u16string& heading = m_fields.leftOut[side].name;
     const auto isTaken = [](const std::u16string& word) { return rfIsTaken(word) == true; };
     const auto isGiven = [](const std::u16string& word) { return rfIsTaken(word) == false; };
     const auto isDebit = [&](const std::u16string& word) { return isTaken(word) && word.size() > 1; }; // no country
-    const bool isOfBook = rfNamesSides(m_fields.leftOut[side].name) || std::ranges::all_of(words, isDebit) ||
-                          (std::ranges::any_of(words, isTaken) && std::ranges::any_of(words, isGiven));
+    const bool isBlank = words.size() == 1 && (words[0].size() == 1 || words[0] == u"DB"), // "-", or a railway
+        hasBoth = std::ranges::any_of(words, isTaken) && std::ranges::any_of(words, isGiven),
+               isOfBook = rfNamesSides(heading) || std::ranges::all_of(words, isDebit) || (hasBoth && !m_days.empty());
     if (!isRead || hasNumbers || words.empty() || isBlank || !(hasPayments || isOfBook))
         return false;
     std::vector<int> above(words.size() + 1); // by word: there may be a refund among them
@@ -480,6 +457,8 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
             above[byRow[row]] += m_amounts.at(row, amount) > 0 ? 1 : -1;
             hasSigns |= m_amounts.at(row, amount) < 0;
         }
+    if (hasSigns && hasBoth) // of cards, or of ladies and gentlemen
+        return false;
     if (std::ranges::all_of(words, isKnownSide) || (isOfBook && std::ranges::any_of(words, isKnownSide))) {
         int wrong = 0;
         for (size_t word = 0; word < words.size(); ++word)
@@ -489,21 +468,17 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
     return words.size() == 2 && !hasSigns && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
            !std::ranges::all_of(words, isAnswer) &&
-           (isOfBook || rfNamesBoth(m_fields.leftOut[side].name, words[0], words[1]) ||
-            goesBothWays(m_fields.numbers[amount]));
+           (isOfBook || rfNamesBoth(heading, words[0], words[1]) || goesBothWays());
 }
 
-// Amounts went in and out where a text is called "Payer/Buyer", where the file is of one account, or where the table
-// has both.
-bool RFRowQuestions::goesBothWays(const Field& amount) const {
+// Amounts went in and out where a text is called "Payer/Buyer", or where the file is of one account.
+bool RFRowQuestions::goesBothWays() const {
     const auto isOfTwo = [this](const Field& field) { return !isDay(field) && rfNamesTwoPeople(field.name); };
     const auto isAccount = [](const LeftOut& field) {
         return field.isRead && field.words.size() == 1 && rfHasAccountNumber(field.words[0]);
     };
-    RFToldColumns spent(
-        [](CVTransaction& transaction, std::u16string_view table) { return ShrDbSpendingColumns(transaction, table); });
     return m_fields.isOfAccount || std::ranges::any_of(m_fields.texts, isOfTwo) ||
-           std::ranges::any_of(m_leftOut, isAccount) || spent.has(m_report, amount.column);
+           std::ranges::any_of(m_leftOut, isAccount);
 }
 
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
@@ -549,28 +524,40 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
                 return ask(m_fields.numbers[amount].column, amount, begin + other);
 }
 
+// Whether the report has the amounts already, in one column.
+bool RFRowQuestions::hasDifference(size_t one, size_t other) const {
+    for (size_t amount = 0; amount < m_fields.amounts; ++amount) {
+        size_t row = 0;
+        while (row < m_amounts.rows() && m_amounts.isDifference(row, amount, one, other))
+            ++row;
+        if (row == m_amounts.rows())
+            return true;
+    }
+    return false;
+}
+
 bool RFRowQuestions::isPair(size_t one, size_t other) const {
     const size_t begin = m_fields.numbers.size();
     const bool isHalf = one < begin; // the report has one of them
-    const std::optional<bool> side = rfSideNamed(fieldOf(one).name), otherSide = rfSideNamed(fieldOf(other).name);
-    const bool areNamed = side && otherSide == !*side;
+    const bool areNamed = rfArePair(fieldOf(one).name, fieldOf(other).name);
     const auto isNumber = [&](size_t number) { return number < begin || m_leftOut[number - begin].isNumber(); };
     if (!areNamed && (!isNumber(one) || !isNumber(other)))
         return false;
-    const bool mayHaveBoth = areNamed && !isHalf; // as a sum has, or a fee that came back
-    size_t filled = 0, both = 0, ofOther = 0;
-    for (size_t row = 0; row < m_amounts.rows() && (mayHaveBoth ? 2 * both <= m_amounts.rows() : both == 0); ++row) {
+    size_t filled = 0, both = 0, ofOther = 0; // a sum has both, and so may a fee that came back
+    for (size_t row = 0; row < m_amounts.rows() && (areNamed || both == 0); ++row) {
         const bool hasOne = m_amounts.isAmount(row, one), hasOther = m_amounts.isAmount(row, other);
         filled += hasOne || hasOther;
         ofOther += !hasOne && hasOther;
         if (const Named name = hasOne && hasOther ? nameOf(row) : Named::sum; name != Named::sum)
             both += name != Named::dayless;
     }
-    if (mayHaveBoth)
-        return filled > 0 && 2 * both <= filled;
-    if (both > 0 || (isHalf && ofOther == 0) || 3 * filled < m_amounts.rows()) // also beside balances
+    if (filled == 0 || (isHalf && ofOther == 0) || (!isHalf && hasDifference(one, other)))
         return false;
-    if (areNamed || (!isHalf && m_fields.isEmptyForCertain && !m_days.empty()))
+    if (areNamed)
+        return 2 * both <= filled;
+    if (both > 0 || 3 * filled < m_amounts.rows()) // also beside balances
+        return false;
+    if (!isHalf && m_fields.isEmptyForCertain && !m_days.empty())
         return true;
     constexpr size_t kFewestRows = 3; // two may fit by chance
     for (size_t balance = 0; balance < begin + m_leftOut.size() && m_amounts.rows() >= kFewestRows; ++balance)
@@ -580,7 +567,11 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
 }
 
 // By the days. Nothing where they are the same.
-std::optional<bool> RFRowQuestions::isNewestFirst(const Field& day) const {
-    const std::u16string first = itemAt(0, day).asText(), last = itemAt(m_amounts.rows() - 1, day).asText();
-    return first.empty() || last.empty() || first == last ? std::nullopt : std::optional(last < first);
+std::optional<bool> RFRowQuestions::isNewestFirst() const {
+    for (const Field& day : m_fields.texts)
+        if (isDay(day)) {
+            const std::u16string first = itemAt(0, day).asText(), last = itemAt(m_amounts.rows() - 1, day).asText();
+            return first.empty() || last.empty() || first == last ? std::nullopt : std::optional(last < first);
+        }
+    return {};
 }

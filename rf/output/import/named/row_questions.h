@@ -71,17 +71,19 @@ private:
     std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string ifRight(const Field& field) const;
-    std::u16string leaveOutNamed(const std::vector<size_t>& rows) const;
+    std::u16string leaveOutNamed(const std::set<size_t>& rows) const;
     std::u16string leaveOutWithout(const Field& field) const;
     void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForLoneWords(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
+    bool isNamedByOthers(size_t line) const;
+    bool hasDifference(size_t one, size_t other) const;
     bool isPair(size_t one, size_t other) const;
-    bool goesBothWays(const Field& amount) const;
+    bool goesBothWays() const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
     std::u16string selectSides(size_t amount, size_t side, const std::function<bool(size_t word)>& isOut) const;
-    std::optional<bool> isNewestFirst(const Field& day) const;
+    std::optional<bool> isNewestFirst() const;
     std::u16string whatWentOut(size_t amount, const std::vector<size_t>& with,
                                const std::vector<size_t>& against) const;
 
@@ -91,11 +93,8 @@ private:
     std::set<int> m_days; // columns
     std::vector<LeftOut> m_leftOut;
     RFFileAmounts m_amounts; // numbers, and behind them the fields that are left out
-    // The numbers as the file has them: a side beside them changes no sum. Empty where they are the same.
-    RFFileAmounts m_written;
     std::vector<RFDecimal> m_sums = std::vector<RFDecimal>(m_fields.amounts);
     std::vector<int64_t> m_units; // of the last row
-    std::vector<size_t> m_turned; // those that have their minus elsewhere in the file
     std::u16string m_unit;        // "line"
     int m_firstRow = -1;
 };

@@ -5,7 +5,10 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
+
+#include <algorithm>
 
 std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
     constexpr std::u16string_view kRight = u" +";
@@ -29,6 +32,19 @@ std::u16string RFSelectAnswer::name() const {
     for (const auto& [text, isTaken] : parts)
         name += (isTaken ? u" -" : u" +") + text;
     return name + (isRight ? u" +" : u"");
+}
+
+static constexpr std::u16string_view kAnything = u"...";
+
+std::u16string rfNameOfLines(std::u16string_view text) {
+    const std::u16string_view name = text.substr(0, text.find_first_of(u"0123456789"));
+    const bool changes =
+        name.size() < text.size() && name.ends_with(u' ') && std::ranges::any_of(name, ShrIsAlphabetic);
+    return std::u16string(changes ? name : text) + std::u16string(changes ? kAnything : u"");
+}
+
+bool rfIsLineNamed(std::u16string_view text, std::u16string_view name) {
+    return name.ends_with(kAnything) ? text.starts_with(name.substr(0, name.size() - kAnything.size())) : text == name;
 }
 
 std::u16string rfStoredName(const RFColumnDef& column) {

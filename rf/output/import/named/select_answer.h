@@ -1,6 +1,7 @@
 // What the name of a column in a select answers, where a file leaves it open. A minus takes off what stands behind it:
 //
 //     item as "Item -Total"                     lines with Total for an item are no rows
+//     item as "Item -Total ..."                 the same where the name begins so, as "Total 1 June" does
 //     price as "Price -"                        lines without a price are no rows
 //     item as "Item +"                          all lines are rows
 //     amount as "Paid in -Paid out"             the amounts have two fields
@@ -32,6 +33,10 @@ struct RFSelectAnswer {
 
 // Nothing for an ordinary name.
 std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name);
+
+// How an answer names a line and those like it: tomorrow "Total 1 June" has another day.
+std::u16string rfNameOfLines(std::u16string_view text);
+bool rfIsLineNamed(std::u16string_view text, std::u16string_view name);
 
 // A column's name in the database: the select that is there may call it something else.
 std::u16string rfStoredName(const RFColumnDef& column);
