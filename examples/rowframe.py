@@ -361,11 +361,29 @@ class Library:
             self.rfContextAddFunction(context, each.__name__, None, result, arguments, len(arguments), calling(each), None)
         return context
 
+    def update(self, report):
+        """Saves its changes in the database."""
+        self.require(self.rfUpdate(report.GetWindow()) == 0)
+
+    def write(self, report, file):
+        """A file for other programs, by its ending. Of pictures there is one for each page."""
+        types = {".pdf": self.RF_SAVE_PDF, ".xlsx": -self.RF_SAVE_XLSX, ".csv": -self.RF_SAVE_CSV, ".txt": -self.RF_SAVE_TEXT}
+        window, ending = report.GetWindow(), pathlib.Path(file).suffix.lower()
+        if ending == ".png":
+            return self.require(self.rfSavePictures(window, str(file), 144) >= 0)
+        if ending not in types:
+            raise Error("%s: the endings are .png, %s" % (file, ", ".join(types)))
+        fields = self.RF_WITH_FIELDS if ending == ".xlsx" else 0
+        self.require(self.rfSaveAs(window, str(file), types[ending], self.RF_UTF8 | fields) >= 0)
+
+    def require(self, is_done):
+        if not is_done:
+            raise Error(self.rfGetFailure())
+
     def pdf(self, report):
         """Its pages as bytes."""
         block, length = report.SaveAsPDFBlob(self.RF_SAVE_PDF, None)
-        if not block:
-            raise Error(self.rfGetFailure())
+        self.require(block)
         pages = c.string_at(block, length)
         self.rfFreeBlob(report.GetWindow(), block)
         return pages
@@ -376,8 +394,7 @@ class Library:
         return self.interface("IRowframeEx", writer).ExportJson16()
 
     def made(self, instance, inside=None):
-        if not instance:
-            raise Error(self.rfGetFailure())
+        self.require(instance)
         habits = self.RF_EX_FLAT_CONTROLS | self.RF_EX_FORM_HABITS if inside else 0
         style = self.RF_VISIBLE | self.RF_VERTICAL_BAR if inside else self.RF_DATA_STORE
         self.rfCreateWindowEx(habits, None, None, style, 0, 0, 0, 0, inside or 0, None, None, instance)

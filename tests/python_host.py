@@ -520,7 +520,13 @@ class Hosts(unittest.TestCase):
             self.assertTrue(rf.pdf(page).startswith(b"%PDF"))
             self.assertEqual(page.id_t.text.value, "ID")
             page.city[2] = "Rome"
-            self.assertEqual(rf.rfUpdate(page.GetWindow()), 0)
+            rf.update(page)
+            for name in "sales.pdf", "sales.png", "sales.xlsx":
+                rf.write(page, folder / name)
+                self.assertGreater((folder / name).stat().st_size, 1000)
+            rf.write(page, folder / "sales.csv")
+            self.assertEqual((folder / "sales.csv").read_text("utf-8").splitlines()[2], "2,Rome,")
+            self.assertRaisesRegex(rowframe.Error, "nowhere", rf.write, page, "/nowhere/sales.pdf")
         with rf.retrieve(folder / "sales.srf", file, 2) as report:
             self.assertEqual(report.city.Primary.value, ["Rome", "Oslo"])
         with rf.made(rf.rfOpenSelect("select id from sales", None, None)) as rows:
@@ -543,6 +549,7 @@ class Hosts(unittest.TestCase):
                 self.assertEqual(page.Data.value, [[each] for each in expected])
         with rf.rows([{"id": 1}, {"id": 2, "city": "Bern"}], title="Cities") as page:
             self.assertEqual(json.loads(rf.json(page)), [{"id": 1, "city": None}, {"id": 2, "city": "Bern"}])
+            self.assertRaisesRegex(rowframe.Error, "UPDATE", rf.update, page)
         self.assertRaises(rowframe.Error, rf.rows, [])
 
     def test_a_path_leads_to_what_a_rollback_has_left(self):
