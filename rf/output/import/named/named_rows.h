@@ -35,10 +35,7 @@ struct RFUnreadableFile : std::exception {
     std::u16string reason;
 };
 
-class RFNamedRows {
-public:
-    virtual ~RFNamedRows() = default;
-
+struct RFFieldNames {
     std::vector<std::u16string> names;   // of the fields; as many as there are values when only places count
     std::vector<std::u16string> leftOut; // other fields, and groups of them
     // By column that nothing else fills: fields with its name that may belong to something else than the row.
@@ -48,10 +45,16 @@ public:
     };
     std::map<int, Foreign> foreign;
     std::map<int, std::vector<std::u16string>> inTurn; // fields that fill one column, of which a row has one
-    std::u16string remark;                             // about the file, for the user
-    std::u16string doubt;                              // the same, where something else may be meant
-    std::u16string doubtAtEnd;                         // the same, known behind the last row
-    std::u16string hint;                               // why its names may look strange
+};
+
+class RFNamedRows : public RFFieldNames {
+public:
+    virtual ~RFNamedRows() = default;
+
+    std::u16string remark;     // about the file, for the user
+    std::u16string doubt;      // the same, where something else may be meant
+    std::u16string doubtAtEnd; // the same, known behind the last row
+    std::u16string hint;       // why its names may look strange
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
     bool hasCommas = false;      // between the fields: whoever writes them so mostly has points in the numbers

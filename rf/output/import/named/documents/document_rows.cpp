@@ -128,8 +128,6 @@ private:
         if (m_open != kNone && all[m_open].depth == m_depth) {
             if (m_open == m_entry && all[m_entry].rowCount == 0)
                 addRow(m_entry);
-            if (m_open == m_entry)
-                m_entry = kNone;
             m_open = all[m_open].around;
             if (m_open == kNone)
                 giveRows();
@@ -198,10 +196,7 @@ void RFDocumentRows::findPaths() {
 
 void RFDocumentRows::findNames(const Columns& columns) {
     wanted = rfFindRows(paths, columns);
-    names = wanted.names;
-    leftOut = wanted.leftOut;
-    foreign = wanted.foreign;
-    inTurn = wanted.inTurn;
+    RFFieldNames::operator=(wanted);
 }
 
 void RFDocumentRows::read(const Taker& take) {

@@ -135,10 +135,8 @@ public:
 
 private:
     void takeAll() {
-        wanted = {.row = m_outermost,
-                  .fields = std::vector(paths.all.size(), kNone),
-                  .isRead = std::vector(paths.all.size(), true),
-                  .isOfEntry = std::vector(paths.all.size(), false)};
+        wanted = RFRowPaths(paths.all.size());
+        wanted.row = m_outermost;
         for (const uint32_t path : paths.all[m_outermost].below) {
             wanted.fields[path] = uint32_t(names.size());
             names.push_back(paths.all[path].name);

@@ -22,10 +22,7 @@ public:
         : m_document(paths), m_paths(paths.all), m_columns(columns), m_offers(paths, columns) {}
 
     RFRowPaths find() {
-        m_found = {.row = findRow(),
-                   .fields = std::vector(m_paths.size(), kNone),
-                   .isRead = std::vector<bool>(m_paths.size()),
-                   .isOfEntry = std::vector<bool>(m_paths.size())};
+        m_found.row = findRow();
         if (m_found.row != kNone) {
             RFOffers::ByColumn offers = m_offers.to(m_found.row);
             std::erase_if(offers, [](const auto& offer) { return offer.second.isOpen; });
@@ -381,7 +378,7 @@ private:
     const std::vector<RFFilePath>& m_paths;
     const RFNamedRows::Columns& m_columns;
     const RFOffers m_offers;
-    RFRowPaths m_found;
+    RFRowPaths m_found{m_paths.size()};
     std::unordered_map<std::u16string, uint32_t> m_numbers; // of the names
     bool m_isTrial = false;                                 // of an answer, which needs no advice
 };

@@ -5,19 +5,16 @@
 #include "rf/output/import/named/documents/file_paths.h"
 #include "rf/output/import/named/named_rows.h"
 
-#include <map>
+struct RFRowPaths : RFFieldNames {
+    explicit RFRowPaths(size_t pathCount = 0)
+        : fields(pathCount, RFFilePath::kNone), isRead(pathCount), isOfEntry(pathCount) {}
 
-struct RFRowPaths {
     uint32_t row = RFFilePath::kNone;
-    std::vector<std::u16string> names = {}; // of the fields
-    std::vector<uint32_t> fields = {};      // by path: its number among them
-    std::vector<bool> isRead = {};          // by path: it is one, or has one inside
+    std::vector<uint32_t> fields; // by path: its number among the names
+    std::vector<bool> isRead;     // by path: it is one, or has one inside
     // A bank's entry has one payment, several or none. Its amount is that of the only one.
     uint32_t entry = RFFilePath::kNone;
-    std::vector<bool> isOfEntry = {}; // by path: the amount, which is read under the name that the payments have for it
-    std::vector<std::u16string> leftOut = {};
-    std::map<int, RFNamedRows::Foreign> foreign = {};
-    std::map<int, std::vector<std::u16string>> inTurn = {};
+    std::vector<bool> isOfEntry; // by path: the amount, which is read under the name that the payments have for it
 };
 // Throws an RFUnreadableFile when two records fit alike.
 RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns& columns);
