@@ -72,6 +72,19 @@ std::u16string unknownOwner(RFInstance& instance, std::u16string_view name, std:
 }
 
 // Empty when the path is good, so that something else must be wrong.
+// Of an attribute that there is: who sets the format of a column wants it on the axis of a chart, too.
+std::u16string whyRefused(RFInstance& instance, std::u16string_view owner, std::u16string_view attribute) {
+    const int column = instance.columns->numberOf(owner);
+    if (column == 0 || instance.columns->columns[size_t(column)].object || instance.report->FindObjectByName(owner))
+        return {};
+    std::u16string why = u"No object shows the column " + ShrNamed(owner) + u".";
+    instance.report->forEachObject([&](const RFGob& object) {
+        if (object.kind == RFObjectKind::graph && !object.name.empty() && attribute == u"format")
+            why += u" The axis of the chart has " + ShrNamed(object.name + u".values.dispattr.format") + u".";
+    });
+    return why;
+}
+
 std::u16string mistakeInPath(RFInstance& instance, std::u16string_view path) {
     if (path == u"evaluate" || path == u"create" || path == u"destroy")
         return {};
@@ -94,7 +107,7 @@ std::u16string mistakeInPath(RFInstance& instance, std::u16string_view path) {
     ShrGuess guess(meantBy(attribute));
     for (const std::u16string& name : attributesOf(instance, owner)) {
         if (name == attribute)
-            return {};
+            return whyRefused(instance, owner, attribute);
         guess.consider(name);
     }
     return ShrNamed(owner) + u" has no attribute " + ShrNamed(attribute) + guess.endOfSentence();
