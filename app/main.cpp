@@ -4,6 +4,7 @@
 #include "app/file_types.h"
 #include "app/files.h"
 #include "app/options.h"
+#include "app/piped_file.h"
 #include "app/progress.h"
 #include "app/report.h"
 #include "app/rows/generate.h"
@@ -366,13 +367,15 @@ int main(int count, char** words) {
     std::setlocale(LC_CTYPE, "C.UTF-8"); // tells how wide characters are on a terminal
     listenToLibrary();
     try {
-        const Options options = readOptions(count, words);
+        Options options = readOptions(count, words);
+        const PipedFile piped(options);
         if (options.wantsHelp)
             printHelp();
         else if (options.wantsVersion)
             std::cout << "rowframe " ROWFRAME_VERSION "\n";
         else
             run(options);
+        piped.pass();
         sayWaitingErrors();
         requirePrinted();
         endBySignal();

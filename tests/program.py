@@ -555,6 +555,9 @@ says("a message under its own title", "^rowframe: stored.srf: XML Web Rowframe E
 customers = "--db sales.db --select 'select region, customer, sold, amount from sales'"
 refuses("a chart whose column gets a format", "The axis of the chart has .gr_1.values.dispattr.format",
         """rowframe --db sales.db --style graph --select 'select region, amount from sales' --modify "amount.format='0'" -o chart.pdf""")
+prints("a file into a pipe", "^142453.60$", "rowframe sales.srf --db sales.db -o -.json | python3 -c 'import json, sys; print(\"%.2f\" % sum(row[\"amount\"] for row in json.load(sys.stdin)))'")
+refuses("pages into a pipe", "only one can be passed on", "TMPDIR=$PWD/pipes; export TMPDIR; mkdir pipes; rowframe sales.srf --db sales.db -o -.png | cat; exit 1")
+works("a pipe leaves no file", "export TMPDIR=$PWD/pipe; mkdir pipe; rowframe sales.srf --db sales.db -o -.pdf | pdftotext - - | grep -c Aurora && ! ls pipe | grep rowframe")
 prints("a database without a file", "^Ann\t5$", "rowframe --db :memory: --select \"select 'Ann' as name, 5 as n\"")
 prints("a report from a select", '142,453.60|"Q~1"', f"""rowframe {customers} --group-by REGION --title '"Q~1"' -o made.pdf &&
     pdftotext -layout made.pdf made.txt && grep -o '"Q~1"' made.txt | sed 1q && grep -o 142,453.60 made.txt | sed 1q""", times=2)
