@@ -33,34 +33,15 @@ bool callsItselfSum(std::u16string_view text) {
     });
 }
 
-// "1 234,50 €", "EUR 12" and "12kg" are numbers, and "A12" and "12A" codes.
-std::u16string_view withoutUnit(std::u16string_view text) {
-    constexpr size_t kLongestUnit = 4; // with its blank
-    const size_t first = text.find_first_of(u"-0123456789"), end = text.find_last_of(u"0123456789") + 1;
-    const bool isCode = (first < end && first > 0 && ShrIsAlphabetic(text[first - 1])) ||
-                        (end + 1 == text.size() && ShrIsAlphabetic(text.back()));
-    return first >= end || isCode || text.size() - (end - first) > kLongestUnit ? text
-                                                                                : text.substr(first, end - first);
-}
-
-// "-1.234,50" and "1,234.5" alike: the last sign parts the fraction, unless three digits follow. It is only compared.
+// "1.250" may be more or less than two. It is only compared.
 int64_t unitsOf(std::u16string_view text) {
-    constexpr size_t kMostDigits = 12, kKept = 6;
-    text = withoutUnit(text);
-    const bool isNegative = text.starts_with(u'-');
-    text.remove_prefix(isNegative);
-    const size_t sign = std::min(text.find_last_of(u".,"), text.size()),
-                 behind = text.size() - std::min(sign + 1, text.size()), decimals = behind == 3 ? 0 : behind;
-    int64_t units = 0;
-    size_t digits = 0;
-    for (const char16_t c : text)
-        if (ShrIsDigit(c) && ++digits <= kMostDigits)
-            units = units * 10 + (c - u'0');
-        else if (std::u16string_view(u".,'").find(c) == std::u16string_view::npos && !ShrIsBlank(c))
-            return kNone;
-    for (size_t digit = decimals; digit < kKept; ++digit)
-        units *= 10;
-    return digits == 0 || decimals > kKept ? kNone : isNegative ? -units : units;
+    const ShrNumberReadings readings = shrReadNumberInAnyWay(text, ShrRegion());
+    const auto isWhole = [](const std::optional<std::u16string>& number) {
+        return number && number->find(u'.') == number->npos;
+    };
+    const std::optional<std::u16string>& number =
+        isWhole(readings.withComma) || !readings.withPoint ? readings.withComma : readings.withPoint;
+    return number ? RFFileAmounts::unitsOf(RFDecimal::fromText(*number)) : kNone;
 }
 
 bool isKnownSide(const std::u16string& word) {
@@ -175,13 +156,17 @@ std::u16string RFRowQuestions::numberOf(size_t row) const {
     return place.substr(place.rfind(u' ') + 1);
 }
 
+const RFRowQuestions::Field* RFRowQuestions::nameFieldOf(size_t row) const {
+    const auto hasName = [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); };
+    const auto field = std::ranges::find_if(m_fields.texts, hasName);
+    return field == m_fields.texts.end() ? nullptr : &*field;
+}
+
 // "Line 7, "Total","
 std::u16string RFRowQuestions::placeOf(size_t row) const {
     const std::u16string place = ShrUpper(m_unit.substr(0, 1)) + m_unit.substr(1) + u' ' + numberOf(row);
-    for (const Field& field : m_fields.texts)
-        if (const std::u16string_view text = textAt(row, field); !text.empty() && !isDay(field))
-            return place + u", \"" + ShrOnOneLine(text) + u"\",";
-    return place;
+    const Field* const named = nameFieldOf(row);
+    return named ? place + u", \"" + ShrOnOneLine(textAt(row, *named)) + u"\"," : place;
 }
 
 std::u16string RFRowQuestions::nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
@@ -218,52 +203,48 @@ std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
 }
 
 // By their names, where no record has one of these.
-std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& rows) const {
-    const Field* named = nullptr;
+std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines) const {
+    const Field* const named = nameFieldOf(*lines.begin());
     std::set<std::u16string> names;
-    for (const size_t row : rows) {
-        const auto hasName = [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); };
-        const auto field = std::ranges::find_if(m_fields.texts, hasName);
-        if (field == m_fields.texts.end() || (named && named != &*field))
+    for (const size_t line : lines) {
+        if (!named || nameFieldOf(line) != named)
             return leaveOut({}, {});
-        named = &*field;
-        names.insert(rfNameOfLines(textAt(row, *field)));
+        names.insert(rfNameOfLines(textAt(line, *named)));
     }
     std::vector<RFSelectAnswer::Part> parts;
     std::u16string list;
     for (const std::u16string& name : names) {
-        for (size_t row = 0; row < m_amounts.rows(); ++row)
-            if (!rows.contains(row) && rfIsLineNamed(textAt(row, *named), name))
-                return leaveOut({}, {});
+        if (hasRecord(*named, name, lines))
+            return leaveOut({}, {});
         parts.push_back({name, true});
         list += (list.empty() ? u"\"" : u" and \"") + name + u'"';
     }
     return leaveOut(list, select(*named, parts));
 }
 
+bool RFRowQuestions::hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const {
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (!others.contains(row) && rfIsLineNamed(textAt(row, field), name))
+            return true;
+    return false;
+}
+
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
     const Field* named = nullptr;
-    std::u16string_view name;
-    bool hasDay = false, isDayless = false;
+    bool hasDay = false;
     for (const Field& field : m_fields.texts) {
         const std::u16string_view text = rows.trimmed(field.number);
-        const bool isText = std::ranges::any_of(text, ShrIsAlphabetic);
         if (isDay(field) && std::ranges::any_of(text, ShrIsDigit)) { // also one that is mistyped
             hasDay = true;
-            continue;
+        } else if (std::ranges::any_of(text, ShrIsAlphabetic)) {
+            if (named)
+                return {};
+            named = &field;
         }
-        isDayless |= isDay(field);
-        if (isText && named)
-            return {};
-        if (isText)
-            named = &field, name = text;
     }
-    if (!named || !(callsItselfSum(name) || (isDayless && !hasDay)))
-        return {};
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (rfIsLineNamed(textAt(row, *named), rfNameOfLines(name))) // a record has it, too
-            return {};
-    return select(*named, {{rfNameOfLines(name), true}});
+    const std::u16string name = named ? rfNameOfLines(rows.trimmed(named->number)) : u"";
+    const bool isSum = callsItselfSum(name) || (!m_days.empty() && !hasDay);
+    return named && isSum && !hasRecord(*named, name, {}) ? select(*named, {{name, true}}) : u"";
 }
 
 void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const {
@@ -285,21 +266,17 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
 // Headings of groups, and texts that go on in a line of their own. Where each row begins with a code or a day, and has
 // an amount, a line with a word alone is none.
 void RFRowQuestions::askForLoneWords(RFImportDoubts& doubts, const Field& named) const {
-    std::vector<const Field*> fields;
-    for (const std::vector<Field>* const kind : {&m_fields.texts, &m_fields.numbers})
-        for (const Field& field : *kind)
-            fields.push_back(&field);
-    std::ranges::sort(fields, {}, &Field::number);
-    const auto isFirst = [&](const Field& field) { return &field == fields[0]; }; // a quantity is no code
-    if (m_fields.amounts == 0 || m_fields.areWhole || std::ranges::any_of(m_fields.numbers, isFirst))
+    const auto first = std::ranges::min_element(m_fields.texts, {}, &Field::number);
+    const auto isBefore = [&](const Field& number) { return number.number < first->number; }; // a quantity is no code
+    if (first == m_fields.texts.end() || m_fields.amounts == 0 || m_fields.areWhole ||
+        std::ranges::any_of(m_fields.numbers, isBefore))
         return;
     std::vector<size_t> lone;
     for (size_t row = 0; row < m_amounts.rows(); ++row) {
-        const auto isFilled = [&](const Field* field) { return !itemAt(row, *field).isNull(); };
-        const bool hasCode = std::ranges::any_of(itemAt(row, *fields[0]).asText(), ShrIsDigit);
-        if (!hasCode && std::ranges::count_if(fields, isFilled) == 1)
+        const bool hasCode = std::ranges::any_of(itemAt(row, *first).asText(), ShrIsDigit);
+        if (!hasCode && m_amounts.countFilled(row) == 1)
             lone.push_back(row);
-        else if (!hasCode || !isFilled(&m_fields.numbers[0]))
+        else if (!hasCode || m_amounts.at(row, 0) == kNone)
             return;
     }
     if (!lone.empty() && lone.size() + 1 < m_amounts.rows())
@@ -308,42 +285,27 @@ void RFRowQuestions::askForLoneWords(RFImportDoubts& doubts, const Field& named)
 
 // Accounts begin and end with a line that has no payment.
 void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const Field& named) const {
-    for (size_t i = 0; i < m_leftOut.size() && m_fields.amounts > 0 && !m_days.empty(); ++i) {
-        const size_t balance = m_fields.numbers.size() + i;
-        const auto isNamed = [&](size_t row) { // a meter that was read has no name
-            return std::ranges::any_of(
-                m_fields.texts, [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); });
-        };
-        const auto isPayment = [&](size_t row) {
-            for (size_t amount = 0; amount < m_fields.amounts; ++amount)
-                if (m_amounts.at(row, amount) != kNone)
-                    return true;
-            return m_amounts.at(row, balance) == kNone || !isNamed(row);
-        };
-        size_t row = 0;
-        while (row < m_amounts.rows() && isPayment(row))
-            ++row;
-        if (row < m_amounts.rows() && m_leftOut[i].isNumber() && m_amounts.isBalance(balance, m_fields.amounts))
-            return doubts.add(placeOf(row) + u" has a balance and no payment" + leaveOutWithout(m_fields.numbers[0]) +
-                              ifRight(named));
+    const size_t begin = m_fields.numbers.size();
+    for (size_t balance = begin; balance < begin + m_leftOut.size() && !m_days.empty(); ++balance) {
+        if (!m_leftOut[balance - begin].isNumber() || !m_amounts.isBalance(balance, m_fields.amounts))
+            continue;
+        for (size_t row = 0; row < m_amounts.rows(); ++row) {
+            size_t amount = 0;
+            while (amount < m_fields.amounts && m_amounts.at(row, amount) == kNone)
+                ++amount;
+            if (amount == m_fields.amounts && nameFieldOf(row)) // a meter that was read has no name
+                return doubts.add(placeOf(row) + u" has a balance and no payment" +
+                                  leaveOutWithout(m_fields.numbers[0]) + ifRight(named));
+        }
     }
 }
 
 // "Company" is a record where the departments say that they are part of it.
 bool RFRowQuestions::isNamedByOthers(size_t line) const {
-    const auto names = [&](std::u16string_view name, const Field& field) {
-        size_t row = 0;
-        while (row < m_amounts.rows() && textAt(row, field) != name)
-            ++row;
-        return row < m_amounts.rows();
-    };
-    for (const Field& named : m_fields.texts)
-        for (const Field& field : m_fields.texts)
-            if (const std::u16string_view name = textAt(line, named);
-                &field != &named && !isDay(named) && !name.empty())
-                if (names(name, field))
-                    return true;
-    return false;
+    const Field* const named = nameFieldOf(line);
+    return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
+        return named && &field != named && hasRecord(field, textAt(line, *named), {line});
+    });
 }
 
 void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const {

@@ -66,12 +66,14 @@ private:
     bool isDay(const Field& field) const;
     Named nameOf(size_t row) const;
     std::u16string numberOf(size_t row) const;
+    const Field* nameFieldOf(size_t row) const; // or null
     std::u16string placeOf(size_t row) const;
     // With more parts in the name of the column. Empty where it would not be read like that.
     std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string ifRight(const Field& field) const;
-    std::u16string leaveOutNamed(const std::set<size_t>& rows) const;
+    std::u16string leaveOutNamed(const std::set<size_t>& lines) const;
+    bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
     std::u16string leaveOutWithout(const Field& field) const;
     void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForLoneWords(RFImportDoubts& doubts, const Field& named) const;
