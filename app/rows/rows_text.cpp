@@ -82,7 +82,8 @@ std::vector<bool> shownValues(RFWindow report, size_t firstValue, size_t count) 
 
 std::vector<Column> columnsOf(RFWindow report) {
     std::vector<Column> columns;
-    const std::vector<std::string> names = columnNames(report);
+    std::vector<std::string> names = columnNames(report);
+    std::erase_if(names, [](const std::string& name) { return name.starts_with("rowframe_column"); }); // for new rows
     const Line keys = isCrosstab(report) ? crosstabKeys(report) : Line();
     const auto valueCount =
         size_t(std::ranges::find_if(keys, [&](auto& key) { return key != keys[0]; }) - keys.begin());

@@ -1,5 +1,6 @@
 #include "rf/json/export.h"
 
+#include "rf/engine/definition/generated_names.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/query/query_mode.h"
@@ -30,7 +31,8 @@ public:
                 continue;
             const std::u16string& selected = table.columns[size_t(number)].databaseAlias;
             const bool isFree = !selected.empty() && selectedNames.insert(selected).second;
-            m_cells.push_back({number, keyOf(name), keyOf(isFree ? std::u16string_view(selected) : name)});
+            m_cells.push_back({number, keyOf(name), keyOf(isFree ? std::u16string_view(selected) : name),
+                               name.starts_with(kUnseenColumn)});
         }
     }
 
@@ -53,6 +55,8 @@ public:
     void writePlainRow(CJsonSaxGenerator& out, const RFDataBuffer& buffer, int index) const {
         out.StartObject();
         for (const Cell& cell : m_cells) {
+            if (cell.isUnseen)
+                continue;
             out.WriteRaw(cell.plainKey);
             out.WriteValue(m_table.forOthers(cell.column, buffer.item(index, cell.column)));
         }
@@ -122,6 +126,7 @@ private:
         int column;
         std::u16string key;
         std::u16string plainKey; // for documents without a header: the name in the select
+        bool isUnseen = false;   // not in those
     };
     void writeItem(CJsonSaxGenerator& out, const Cell& cell, const RFValueView& value, bool isChanged,
                    const RFValueView& original) const {

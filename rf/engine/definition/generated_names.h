@@ -17,6 +17,9 @@ struct RFNameSource {
     bool isWhole = false; // a point in the name does not end the name of a table
 };
 
+// Columns that a select reads for new rows alone are called so. People do not see them, nor does any file of rows.
+inline constexpr std::u16string_view kUnseenColumn = u"rowframe_column";
+
 // In lower case, of letters, digits, "_" and "$".
 std::u16string rfGenTableName(const RFNameSource& source);
 // The first of "base_1", "base_2" ... that is not taken.

@@ -5,6 +5,7 @@
 #include "rf/data/database/retrieve/result_columns.h"
 #include "rf/data/retrieving.h"
 #include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/generated_names.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/direction.h"
@@ -158,7 +159,8 @@ void beginRowsWithConditions(RFSyntaxGenContext& run, std::u16string_view sql,
                              std::span<const RFRetrieveArgument> arguments) {
     for (const Condition& condition : conditionsOf(ShrSqlRead(sql), arguments))
         for (CVColumnDesc& described : run.columns)
-            if (described.initialValue.empty() && ShrEqualsIgnoringCase(rfBaseName(described), condition.column))
+            if (!described.isComputed && described.initialValue.empty() &&
+                ShrEqualsIgnoringCase(rfBaseName(described), condition.column))
                 described.initialValue = condition.initial;
 }
 
@@ -184,6 +186,8 @@ std::vector<std::u16string_view> columnsNotShown(std::u16string_view sql, std::s
     }
     if (shown.empty()) // such as one sum of all rows
         return {};
+    for (const ShrSqlColumn& column : select.columns) // some databases take these names in conditions, too
+        shown.push_back(ShrSqlWithoutQuotes(column.name));
     std::vector<std::u16string_view> missing;
     for (const Condition& condition : conditionsOf(tree, arguments)) {
         const auto isIt = [&](const std::u16string& name) { return ShrEqualsIgnoringCase(name, condition.column); };
@@ -380,8 +384,10 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
         areOpen ? rfArgumentsOfSelect(sql) : std::vector(declared.begin(), declared.end());
     const std::vector<std::u16string_view> hidden = columnsNotShown(sql, arguments, wishes);
     std::u16string whole(sql);
-    for (const std::u16string_view column : hidden)
-        whole.insert(ShrSqlFindClause(whole, u"from"), u", " + std::u16string(column) + u' ');
+    for (size_t i = 0; i < hidden.size(); ++i)
+        whole.insert(ShrSqlFindClause(whole, u"from"), u", " + std::u16string(hidden[i]) + u" as " +
+                                                           std::u16string(kUnseenColumn) + ShrIntegerText(int64_t(i)) +
+                                                           u' ');
     const RFSyntaxRequest request{whole, arguments};
     RFSyntaxGenContext run(request);
     run.write(u"release 25;\r\ntable(column=(type=long name=unknown dbname=\"unknown\")");

@@ -1,5 +1,6 @@
 // The loop of an import by position: the fields of each row go to the columns in their order.
 #include "rf/data/patience.h"
+#include "rf/engine/definition/generated_names.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/import/import.h"
@@ -89,7 +90,7 @@ private:
 
 bool rfIsImportable(const RFColumnDef& column) {
     return !column.isDeleted() && !column.compute && column.type != RFValueType::blob &&
-           !column.flags.has(RFColumnFlag::notFetched);
+           !column.flags.has(RFColumnFlag::notFetched) && !column.name.starts_with(kUnseenColumn);
 }
 
 int rfImportRun(RFRowframe& report, RFImportData& reader) {

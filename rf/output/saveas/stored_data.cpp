@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "rf/data/database/retrieve/open_columns.h"
+#include "rf/engine/definition/generated_names.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/format_of_all_rows.h"
 #include "rf/engine/expr/shared_fields.h"
@@ -37,7 +38,7 @@ namespace {
 
 bool isSaved(const RFColumnDef& column) {
     return !column.isDeleted() && !column.flags.has(RFColumnFlag::notFetched) && !column.isBlob() &&
-           column.type != RFValueType::timestamp;
+           column.type != RFValueType::timestamp && !column.name.starts_with(kUnseenColumn);
 }
 
 // The column's own format where spreadsheets understand it: names in brackets mean other things there. Otherwise all

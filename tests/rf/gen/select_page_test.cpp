@@ -933,10 +933,16 @@ TEST_P(SelectPage, ANewRowBelongsToThoseThatWereAskedFor) {
             EXPECT_TRUE(hasTown || town == std::string_view("null")) << ShrToUtf8(condition);
             const RFValueView item = hasTown ? table.primary.item(row - 1, 2) : RFValueView();
             EXPECT_EQ(item.isNull() ? "null" : ShrToUtf8(item.text), town) << ShrToUtf8(condition);
-            EXPECT_EQ(page.answer("town.band"), isShown ? "detail" : hasTown ? "?" : "!");
+            EXPECT_EQ(page.answer(isShown ? "town.band" : "rowframe_column0.band"), isShown   ? "detail"
+                                                                                    : hasTown ? "?"
+                                                                                              : "!");
             EXPECT_LE(table.count(), 3); // from 0 on
         }
-    show(u"select sum(amount) from sale where town = 'Ayr'", {.style = u"grid", .takesRows = true});
+    for (const char16_t* select : {u"select sum(amount) from sale where town = 'Ayr'",
+                                   u"select id, town as place from sale where place = 'Ayr'"})
+        if (isSqlite() ||
+            std::u16string_view(select).find(u"place") == std::u16string::npos) // others know no such word
+            show(select, {.style = u"grid", .takesRows = true});
 }
 
 TEST_P(SelectPage, AnEmptyColumnHasRoomForWhatIsWrittenThereLater) {
