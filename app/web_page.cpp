@@ -44,7 +44,7 @@ void saveWebPage(Report& report, const std::string& file, const std::string& fol
     for (const std::string& object : split(report.answerTo("rowframe.visualobjects"), '\t'))
         if (report.answerTo(object + ".type") == "report")
             report.modify(object + ".visible='0' " + object + ".height.autosize=no " + object + ".height='0'");
-    showFootOfPages(report.window(), Foot::ofWebPage);
+    showAs(report.window(), Medium::webPage);
     report.saveAs(file, RF_SAVE_HTML_PAGE);
-    showFootOfPages(report.window(), Foot::ofPaper);
+    showAs(report.window(), Medium::paper);
 }

@@ -167,7 +167,7 @@ void showWindow(Report& report, AtClosing aim) {
         rfSendMessage(report.window(), RF_RT_SETSETTING, RF_RT_SAVE_BUTTON, 1);
     if (isLetter || !hasSaveButton(report)) // which Ctrl+S would press
         input.saveShown = [&] { closing.saveShown(); };
-    showFootOfPages(report.window(), Foot::ofWindow);
+    showAs(report.window(), Medium::window);
     do {
         events().wasEdited = false;
         if (rfShowWindow(report.window()) < 0)
@@ -176,7 +176,9 @@ void showWindow(Report& report, AtClosing aim) {
     input.saveShown = nullptr;
     events().isShowing = false;
     rfSendMessage(report.window(), RF_WM_SHOWWINDOW, 0, 0);
-    showFootOfPages(report.window(), Foot::ofPaper);
+    if (report.answerTo("rowframe.querymode") == "yes") // files want the rows
+        report.modify("rowframe.querymode=no");
+    showAs(report.window(), Medium::paper);
     if (report.answerTo("rowframe.zoom") != input.zoom)
         report.modify("rowframe.zoom=" + input.zoom);
     events().areErrorsKnown = !closing.failure().empty();

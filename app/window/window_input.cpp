@@ -45,6 +45,24 @@ void print(RFWindow window, uint32_t message) {
     rfSendMessage(window, message, 0, 0);
 }
 
+// Yes and no are words on paper, and boxes to tick in a window. Of these columns the select's page has named the edit
+// style so.
+std::string changeOfAnswers(RFWindow window, Medium medium) {
+    static std::string asWords;
+    if (medium != Medium::window)
+        return std::exchange(asWords, "");
+    std::string change;
+    for (const std::string& name : split(answerTo(window, "rowframe.objects"), '\t')) {
+        const auto answer = [&](const char* attribute) { return answerTo(window, name + attribute); };
+        if (answer(".edit.name") != "yes or no" || answer(".edit.style") != "edit" || answer(".tabsequence") == "0")
+            continue;
+        change += name + ".checkbox.text='' " + name + ".checkbox.on='1' " + name + ".checkbox.off='0' ";
+        asWords += name + ".edit.codetable=yes " + name + ".edit.validatecode=yes " + name +
+                   ".edit.focusrectangle=no " + name + ".values='" + answer(".values") + "' ";
+    }
+    return change;
+}
+
 } // namespace
 
 WindowInput& windowInput() {
@@ -52,27 +70,28 @@ WindowInput& windowInput() {
     return input;
 }
 
-void showFootOfPages(RFWindow window, Foot foot) {
+void showAs(RFWindow window, Medium medium) {
     const std::string text =
-        foot != Foot::ofWindow ? "today()" : "rowcount() + if(rowcount() = 1, ~' row~', ~' rows~')";
+        medium != Medium::window ? "today()" : "rowcount() + if(rowcount() = 1, ~' row~', ~' rows~')";
     std::string change, sheet;
     const auto has = [&](const std::string& name) { return answerTo(window, name + sheet + ".type") == "compute"; };
     for (int next = 1; has("rowframe_page"); sheet = "_" + std::to_string(next++)) {
-        change += "rowframe_page" + sheet + ".visible=" + (foot == Foot::ofPaper ? "1 " : "0 ");
+        change += "rowframe_page" + sheet + ".visible=" + (medium == Medium::paper ? "1 " : "0 ");
         if (has("rowframe_day"))
             change += "rowframe_day" + sheet + ".expression='" + text + "' ";
     }
+    change += changeOfAnswers(window, medium);
     if (!change.empty())
         modify(window, change);
 }
 
 OwnSize::OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, "rowframe.zoom")) {
     zoomTo(m_window, windowInput().zoom);
-    showFootOfPages(m_window, Foot::ofPaper);
+    showAs(m_window, Medium::paper);
 }
 
 OwnSize::~OwnSize() {
-    showFootOfPages(m_window, Foot::ofWindow);
+    showAs(m_window, Medium::window);
     zoomTo(m_window, m_before);
 }
 

@@ -27,11 +27,11 @@ struct WindowInput {
 WindowInput& windowInput();
 
 // Pages that are made for a select have their number and the day at their foot. A window tells how many rows there are,
-// and a web page is one long page.
-enum class Foot { ofPaper, ofWindow, ofWebPage };
-void showFootOfPages(RFWindow window, Foot foot);
+// and has boxes to tick for yes and no. A web page is one long page.
+enum class Medium { paper, window, webPage };
+void showAs(RFWindow window, Medium medium);
 
-// While this lives, the report has its own zoom and foot again, for paper and files: those of the window are for it
+// While this lives, the report has its own zoom and look again, for paper and files: those of the window are for it
 // alone.
 class OwnSize {
 public:

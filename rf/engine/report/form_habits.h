@@ -77,7 +77,7 @@ public:
     // What people see and hear
     bool openFieldsHaveFrames() const { return m_areOn; }   // in a window, where the definition draws none
     bool fieldsKeepTheirHeight() const { return m_areOn; }  // when they are empty, for there somebody may write
-    bool newBoxesAreUndecided() const { return m_areOn; }   // in a new row: the database may have a default
+    bool emptyBoxesAreUndecided() const { return m_areOn; } // whoever is not asked has not said no
     bool branchesOpenForNewRows() const { return m_areOn; } // somebody is about to write there
     bool branchesOpenForPlace() const { return m_areOn; }   // when the current row moves into a closed branch
     bool branchesOutlastSorting() const { return m_areOn; } // as somebody has opened and closed them

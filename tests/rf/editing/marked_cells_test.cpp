@@ -447,6 +447,18 @@ TEST(MarkedCells, OfAnyKindAreCutOneByOne) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "\tY\t") << "a box has no empty state";
 }
 
+TEST(MarkedCells, AreTickedAsSpreadsheetsSayIt) {
+    Form form(formOf({{"paid", "long", R"(checkbox.text="" checkbox.on="1" checkbox.off="0")"}},
+                     "data(null, null, null, 1, 0,)", "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    cvSetClipboardText(u"TRUE\nYes\n1\nFALSE\nmaybe");
+    form.press("Ctrl+V");
+    EXPECT_EQ(form.rows(), "null null null 1 0") << "all or nothing";
+    cvSetClipboardText(u"TRUE\nYes\n1\nFALSE");
+    form.press("Ctrl+V");
+    EXPECT_EQ(form.rows(), "1 1 1 0 0");
+}
+
 TEST(MarkedCells, OfASearchAreCriteria) {
     Form form(formOf({{"n", "long"}, {"a"}}, R"(data(1, "x",))", "processing=1"), 0, RF_EX_FORM_HABITS);
     form.modify(u"rowframe.querymode=yes");

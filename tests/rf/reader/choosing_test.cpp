@@ -216,15 +216,15 @@ TEST(Choosing, TheBranchThatIsMarkedIsHeard) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "Ann\tAyr\r\nBob\tAyr\r\nCy\tRye");
 }
 
-TEST(Choosing, ABoxOfANewRowIsNeitherOnNorOffUntilItHasAValue) {
+TEST(Choosing, ABoxIsNeitherOnNorOffUntilItHasAValue) {
     const auto box = [](const char* initial) {
         return FormColumn{"a", "char(1)", R"(checkbox.text="Box" checkbox.on="Y" checkbox.off="N")", initial};
     };
-    ReadForm form(formOf({box(""), box("initial=\"N\"")}, "data(null, null,)"), 0, RF_EX_FORM_HABITS);
+    ReadForm form(formOf({box(""), box("initial=\"N\"")}, "data(null, \"N\",)"), 0, RF_EX_FORM_HABITS);
     rfInsertRow(form.window, 0);
     form.wait();
     const auto isMixed = [&](int element) { return bool(form[element]->state().checkStateMixed); };
-    EXPECT_EQ(std::vector({isMixed(0), isMixed(1), isMixed(2), isMixed(3)}), std::vector({false, false, true, false}));
+    EXPECT_EQ(std::vector({isMixed(0), isMixed(1), isMixed(2), isMixed(3)}), std::vector({true, false, true, false}));
     form.act(form[2]);
     EXPECT_TRUE(form[2]->state().checked && !isMixed(2));
 }
@@ -383,9 +383,9 @@ TEST(Notes, TellThatAReportHasBecomeASearchForm) {
     ReadForm form(definition.insert(definition.find(u") column(band"), u"retrieve=\"SELECT a FROM t\""), 0,
                   RF_EX_FORM_HABITS);
     form.press("Alt+F");
-    EXPECT_THAT(form.news(), Contains("focus Search form="));
+    EXPECT_THAT(form.news(), Contains(testing::StartsWith("focus Search form")));
     form.press("Alt+F");
-    EXPECT_THAT(form.news(), testing::Not(Contains("focus Search form=")));
+    EXPECT_THAT(form.news(), testing::Not(Contains(testing::StartsWith("focus Search form"))));
 }
 
 TEST(Notes, AreHeardWhenNoRowIsLeft) {

@@ -225,7 +225,13 @@ std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumn
     const std::optional<std::u16string> code =
         usesCodeTable(instance, column) ? codeInTable(instance, column, row, word) : std::nullopt;
     const bool isClear = rfFormHabits(instance).wordsHaveAnyLetters() && takesNoOtherWords(column);
-    return code || !isClear ? code : rfCodeInOtherLetters(instance, column, word);
+    if (code || !isClear)
+        return code;
+    const std::optional<std::u16string> inOtherLetters = rfCodeInOtherLetters(instance, column, word);
+    const bool isTicked = column.editAs<RFCheckBoxSettings>(); // spreadsheets copy a tick as "TRUE"
+    return inOtherLetters || !isTicked
+               ? inOtherLetters
+               : std::optional<std::u16string>(rfCodeOfAnswer(column.codeTable(instance), word));
 }
 
 std::optional<std::u16string> rfCodeInOtherLetters(RFInstance& instance, const RFColumnGob& column,

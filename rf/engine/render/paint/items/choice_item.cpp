@@ -53,12 +53,12 @@ bool isEmptyCriterion(const RFInstance& instance, const RFColumnGob& column, int
     return instance.isQueryMode && (item.isNull() || item.text.empty());
 }
 
-// A null item of a new row. The INSERT leaves it out, and the database fills in its default, so the box is shown as
-// undecided.
-bool isLeftToDatabase(const RFInstance& instance, const RFColumnGob& column, int row) {
+// A null item is neither yes nor no: a search for either does not find it, and in a new row the database may fill in a
+// default.
+bool isUndecided(const RFInstance& instance, const RFColumnGob& column, int row) {
     const RFDataBuffer& rows = instance.columns->primary;
-    return rfFormHabits(instance).newBoxesAreUndecided() && !instance.units.isOnPaper() && rows.isRow(row) &&
-           rows.row(row).flags.has(RFRowFlag::isNew) && rows.item(row, column.column).isNull();
+    return rfFormHabits(instance).emptyBoxesAreUndecided() && !instance.units.isOnPaper() && rows.isRow(row) &&
+           rows.item(row, column.column).isNull();
 }
 
 int middleOf(const CVRect& rect, int height) {
@@ -138,7 +138,7 @@ RFChoiceState rfCheckBoxState(const RFInstance& instance, const RFColumnGob& col
         return RFChoiceState::open;
     if (!box.other.empty() && holds(box.other))
         return RFChoiceState::other;
-    if (isLeftToDatabase(instance, column, row))
+    if (isUndecided(instance, column, row))
         return RFChoiceState::undecided;
     return box.off.empty() ? RFChoiceState::chosen : RFChoiceState::open;
 }
