@@ -22,6 +22,7 @@
 #include "rf/gen/pages/layouts.h"
 #include "rf/gen/select_source.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/select/scanner.h"
 #include "runtime/database/select/select.h"
 #include "runtime/database/select/sql_text.h"
 #include "runtime/log.h"
@@ -133,13 +134,18 @@ struct Condition {
     std::u16string column, initial;
 };
 
-std::vector<Condition> conditionsOf(const ShrSqlTree& tree, std::span<const RFRetrieveArgument> arguments) {
+std::vector<Condition> conditionsOf(std::u16string_view sql, const ShrSqlTree& tree,
+                                    std::span<const RFRetrieveArgument> arguments) {
     using Kind = ShrSqlNode::Kind;
     std::vector<Condition> conditions;
     const auto initialFor = [&](const ShrSqlNode& value) -> std::u16string {
         if (value.kind == Kind::number)
             return std::u16string(value.name);
-        if (value.kind == Kind::text && value.name.find(u'\'', 1) == value.name.size() - 1)
+        if (value.isIn(u" true false "))
+            return value.isIn(u" true ") ? u"1" : u"0";
+        // What follows a word at once, or holds one of these signs, means something else in some databases.
+        const bool hasSign = value.name.data() > sql.data() && ShrIsInSqlName(value.name.data()[-1]);
+        if (value.kind == Kind::text && !hasSign && value.name.find_first_of(u"'\\", 1) == value.name.size() - 1)
             return rfInitialText(value.name.substr(1, value.name.size() - 2));
         for (const RFRetrieveArgument& known : arguments)
             if (!known.isList && ShrEqualsIgnoringCase(u':' + known.name, value.name))
@@ -154,13 +160,25 @@ std::vector<Condition> conditionsOf(const ShrSqlTree& tree, std::span<const RFRe
     return conditions;
 }
 
+bool takes(const CVColumnDesc& column, std::u16string_view initial) {
+    using enum CVColumnType;
+    const RFValueType type = column.isNumeric()        ? RFValueType::decimal
+                             : column.type == date     ? RFValueType::date
+                             : column.type == datetime ? RFValueType::datetime
+                             : column.type == time     ? RFValueType::time
+                                                       : RFValueType::string;
+    const bool isRounded = type == RFValueType::decimal && column.decimals == 0 && !column.hasOpenDecimals &&
+                           initial.find(u'.') != initial.npos;
+    return initial.starts_with(u':') || (!isRounded && RFValue::parse(initial, type).has_value());
+}
+
 // New rows belong to those that the select reads: with "where purchase = :order" a new row has that purchase.
 void beginRowsWithConditions(RFSyntaxGenContext& run, std::u16string_view sql,
                              std::span<const RFRetrieveArgument> arguments) {
-    for (const Condition& condition : conditionsOf(ShrSqlRead(sql), arguments))
+    for (const Condition& condition : conditionsOf(sql, ShrSqlRead(sql), arguments))
         for (CVColumnDesc& described : run.columns)
-            if (!described.isComputed && described.initialValue.empty() &&
-                ShrEqualsIgnoringCase(rfBaseName(described), condition.column))
+            if (!described.isComputed && !described.isIdentity && described.initialValue.empty() &&
+                takes(described, condition.initial) && ShrEqualsIgnoringCase(rfBaseName(described), condition.column))
                 described.initialValue = condition.initial;
 }
 
@@ -189,7 +207,7 @@ std::vector<std::u16string_view> columnsNotShown(std::u16string_view sql, std::s
     for (const ShrSqlColumn& column : select.columns) // some databases take these names in conditions, too
         shown.push_back(ShrSqlWithoutQuotes(column.name));
     std::vector<std::u16string_view> missing;
-    for (const Condition& condition : conditionsOf(tree, arguments)) {
+    for (const Condition& condition : conditionsOf(sql, tree, arguments)) {
         const auto isIt = [&](const std::u16string& name) { return ShrEqualsIgnoringCase(name, condition.column); };
         if (std::ranges::any_of(shown, isIt))
             continue;

@@ -921,6 +921,7 @@ TEST_P(SelectPage, ANewRowBelongsToThoseThatWereAskedFor) {
                                               {u":t=town and town = 'Ayr'", "Ayr"},
                                               {u"town = 'Ayr' and kind <> :t", "Ayr"},
                                               {u"town = 'today' and kind <> :t", "null"},
+                                              {u"town = 'a\\b' and kind <> :t", "null"},
                                               {u"town >= :t", "null"},
                                               {u"town = :t or id = 3", "null"}}) {
             Generated page = show((isShown ? u"select id, town from sale where " : u"select id from sale where ") +
