@@ -17,9 +17,8 @@ constexpr int kNone = -1, kSeveral = -2;
 
 // Headings stand in several lines on a page.
 std::u16string keyOf(std::u16string_view name) {
-    const std::u16string line = ShrOnOneLine(name);
     std::u16string key;
-    for (const char16_t c : ShrTrim(line))
+    for (const char16_t c : ShrTrim(name))
         if (!ShrIsBlank(c))
             key += c;
         else if (!key.ends_with(u' '))
@@ -59,8 +58,8 @@ Match find(const std::vector<Index>& indexes, const std::u16string& key, Match::
 // Columns are mostly called in ASCII: "libelle", "empfaenger".
 std::u16string withoutMarks(char16_t letter) {
     constexpr std::pair<char16_t, std::u16string_view> kLetters[] = {
-        {u'\u00E4', u"ae"}, {u'\u00F6', u"oe"}, {u'\u00FC', u"ue"}, {u'\u00DF', u"ss"}, // German
-        {u'\u0142', u"l"},  {u'\u00F8', u"o"},  {u'\u0111', u"d"},  {u'\u0131', u"i"},  // have no mark of their own
+        {u'\u00E4', u"ae"}, {u'\u00F6', u"oe"}, {u'\u00FC', u"ue"}, // German
+        {u'\u0142', u"l"},  {u'\u00F8', u"o"},  {u'\u0111', u"d"},  // have no mark of their own
         {u'\u00E6', u"ae"}, {u'\u0153', u"oe"}, {u'\u00F0', u"d"},  {u'\u00FE', u"th"}, {u'\u0127', u"h"}};
     for (const auto& [other, letters] : kLetters)
         if (letter == other)
