@@ -390,8 +390,11 @@ class Library:
 
     def json(self, report):
         """Its rows as a text, each with the names of its columns."""
-        writer = self.CreateRowframeInterface(report, self.RF_EXTENDED_INTERFACE)
-        return self.interface("IRowframeEx", writer).ExportJson16()
+        writer = self.interface("IRowframeEx", self.CreateRowframeInterface(report, self.RF_EXTENDED_INTERFACE))
+        rows = writer.ExportJson16()
+        writer.DeleteThis()
+        self.require(rows is not None)
+        return rows or "[]"
 
     def made(self, instance, inside=None):
         self.require(instance)

@@ -527,6 +527,8 @@ class Hosts(unittest.TestCase):
             rf.write(page, folder / "sales.csv")
             self.assertEqual((folder / "sales.csv").read_text("utf-8").splitlines()[2], "2,Rome,")
             self.assertRaisesRegex(rowframe.Error, "nowhere", rf.write, page, "/nowhere/sales.pdf")
+        with rf.select("select id from sales where id > 9", file) as none:
+            self.assertEqual(rf.json(none), "[]")
         with rf.retrieve(folder / "sales.srf", file, 2) as report:
             self.assertEqual(report.city.Primary.value, ["Rome", "Oslo"])
         with rf.made(rf.rfOpenSelect("select id from sales", None, None)) as rows:
