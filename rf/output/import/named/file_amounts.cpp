@@ -27,67 +27,53 @@ int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
     return units && scale <= kDigits && std::abs(*units) < kLargest / kSteps[scale] ? *units * kSteps[scale] : kNone;
 }
 
-// Whether the balance of the row has changed by what went in or out there, or, where the newest row comes first, above.
-bool RFFileAmounts::follows(size_t row, size_t column, size_t amount, size_t other, Order order) const {
-    const int64_t before = at(row - 1, column), after = at(row, column);
-    const size_t changed = order == Order::oldestFirst ? row : row - 1;
-    const int64_t change = amountAt(changed, amount) - (other == amount ? 0 : amountAt(changed, other));
-    return before != kNone && after != kNone && std::abs(after - before) == std::abs(change);
+void RFFileAmounts::add(const std::vector<int64_t>& row, uint64_t filled) {
+    m_units.insert(m_units.end(), row.begin(), row.end());
+    m_filled.push_back(filled);
+    for (size_t column = 0; column < m_columns && rows() > 1; ++column)
+        if (m_firstChange[column] == 0 && row[column] != at(rows() - 2, column))
+            m_firstChange[column] = rows() - 1;
 }
 
-size_t RFFileAmounts::firstChange(size_t column) const {
-    size_t row = 1;
-    while (row < rows() && at(row, column) == at(row - 1, column))
-        ++row;
-    return row;
+RFFileAmounts::Course RFFileAmounts::courseOf(size_t column, size_t amount, size_t other, Order order) const {
+    Course course;
+    bool isNumbered = true; // 1, 2, 3 is no balance
+    const auto follow = [&](size_t row) {
+        const bool isDown = order == Order::oldestFirst;
+        const int64_t above = at(row - 1, column), here = at(row, column);
+        const size_t changed = isDown ? row : row - 1;
+        const int64_t paid = amountAt(changed, amount) - (other == amount ? 0 : amountAt(changed, other));
+        if (above == kNone || here == kNone || std::abs(here - above) != std::abs(paid))
+            return false;
+        isNumbered &= std::abs(paid) == kOne;
+        if (paid != 0)
+            (isDown == (here - above == paid) ? course.with : course.against).push_back(changed);
+        return true;
+    };
+    const size_t first = m_firstChange[column]; // where most columns show that they are none
+    if (first == 0 || !follow(first))
+        return {};
+    course = {};
+    for (size_t row = 1; row < rows(); ++row)
+        if (!follow(row))
+            return {};
+    return isNumbered ? Course() : course;
 }
 
-bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other, Order order) const {
-    size_t row = 1;
-    while (row < rows() && follows(row, column, amount, other, order))
-        ++row;
-    return row >= rows() && firstChange(column) < rows();
-}
-
-bool RFFileAmounts::isBalanceOf(size_t column, size_t amount, size_t other) const {
-    return isBalanceOf(column, amount, other, Order::oldestFirst) ||
-           isBalanceOf(column, amount, other, Order::newestFirst);
+RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount, size_t other,
+                                                   std::optional<bool> isNewestFirst) const {
+    const Course down = courseOf(column, amount, other, Order::oldestFirst),
+                 up = courseOf(column, amount, other, Order::newestFirst);
+    const bool isUp = down.isEmpty() || (!up.isEmpty() && up.against.size() < down.against.size());
+    return isNewestFirst.value_or(isUp) ? up : down;
 }
 
 bool RFFileAmounts::isBalance(size_t column, size_t amounts) const {
-    const size_t change = firstChange(column); // where most pairs show that it is none of theirs
-    for (size_t amount = 0; amount < amounts && change < rows(); ++amount)
+    for (size_t amount = 0; amount < amounts; ++amount)
         for (size_t other = amount; other < amounts; ++other)
-            if (amount != column && other != column &&
-                (follows(change, column, amount, other, Order::oldestFirst) ||
-                 follows(change, column, amount, other, Order::newestFirst)) &&
-                isBalanceOf(column, amount, other))
+            if (amount != column && other != column && !followBalance(column, amount, other, {}).isEmpty())
                 return true;
     return false;
-}
-
-RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount,
-                                                   std::optional<bool> isNewestFirst) const {
-    Course best;
-    for (const bool isReverse : {false, true}) {
-        if (isNewestFirst.value_or(isReverse) != isReverse ||
-            !isBalanceOf(column, amount, amount, isReverse ? Order::newestFirst : Order::oldestFirst))
-            continue;
-        Course course;
-        bool isNumbered = true; // 1, 2, 3 is no balance
-        for (size_t row = 1; row < rows(); ++row) {
-            const size_t changed = row - isReverse, before = row - !isReverse;
-            const int64_t change = at(changed, column) - at(before, column);
-            isNumbered &= std::abs(change) == kOne;
-            if (change != 0)
-                (change == at(changed, amount) ? course.with : course.against).push_back(changed);
-        }
-        if (isNumbered)
-            continue;
-        if (best.with.size() + best.against.size() == 0 || course.against.size() < best.against.size())
-            best = std::move(course);
-    }
-    return best;
 }
 
 // What some lines add up to.

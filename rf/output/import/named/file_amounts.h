@@ -17,7 +17,7 @@ public:
     static constexpr int64_t kNone = INT64_MIN;
     static int64_t unitsOf(const RFDecimal& number); // millionths
 
-    explicit RFFileAmounts(size_t columns = 0) : m_columns(columns) {}
+    explicit RFFileAmounts(size_t columns) : m_columns(columns), m_firstChange(columns) {}
     size_t rows() const { return m_filled.size(); }
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
     bool isAmount(size_t row, size_t column) const { return at(row, column) != kNone && at(row, column) != 0; }
@@ -25,10 +25,7 @@ public:
     int countFilled(size_t row) const { return std::popcount(m_filled[row]); }
     // With a bit for each field that has a value. Of more than these some share one.
     static constexpr size_t kBits = 64;
-    void add(const std::vector<int64_t>& row, uint64_t filled) {
-        m_units.insert(m_units.end(), row.begin(), row.end());
-        m_filled.push_back(filled);
-    }
+    void add(const std::vector<int64_t>& row, uint64_t filled);
 
     // Something else in the file tells what went out.
     void addWithoutSign(size_t column) { m_withoutSigns.insert(column); }
@@ -39,16 +36,15 @@ public:
     bool isDifference(size_t row, size_t column, size_t one, size_t other) const {
         return std::abs(amountAt(row, column)) == std::abs(amountAt(row, one) - amountAt(row, other));
     }
-    // From row to row it changes by another amount, or by one of two: what came in, and what went out.
-    // They are among the first columns.
-    bool isBalance(size_t column, size_t amounts) const;
-    bool isBalanceOf(size_t column, size_t amount, size_t other) const;
-    // Rows whose amount it follows, and those that it has with the other sign. None where it is no balance. Without an
+    // A balance changes from row to row by an amount, or by one of two: what came in, and what went out. These are the
+    // rows whose amount it follows, and those that it has with the other sign: none where it is no balance. Without an
     // order, that one counts which fits better.
     struct Course {
         std::vector<size_t> with, against;
+        bool isEmpty() const { return with.empty() && against.empty(); }
     };
-    Course followBalance(size_t column, size_t amount, std::optional<bool> isNewestFirst) const;
+    Course followBalance(size_t column, size_t amount, size_t other, std::optional<bool> isNewestFirst) const;
+    bool isBalance(size_t column, size_t amounts) const; // of any of the first columns
 
     // It calls itself a sum; has one text at most, and no day where the first row has one, or where no row has; has
     // more.
@@ -73,13 +69,12 @@ private:
     size_t endOfRecords(Order order) const;
     Sums findSums(size_t columns, size_t amounts, const NameOf& nameOf, Order order, double enough) const;
     int64_t amountAt(size_t row, size_t column) const { return isAmount(row, column) ? at(row, column) : 0; }
-    size_t firstChange(size_t column) const;
-    bool follows(size_t row, size_t column, size_t amount, size_t other, Order order) const;
-    bool isBalanceOf(size_t column, size_t amount, size_t other, Order order) const;
+    Course courseOf(size_t column, size_t amount, size_t other, Order order) const;
 
     size_t m_columns;
     std::deque<int64_t> m_units; // of millions of rows, which no list should move
     std::deque<uint64_t> m_filled;
+    std::vector<size_t> m_firstChange; // by column: the row that has another value than the first ones, or 0
     std::set<size_t> m_withoutSigns;
     std::vector<size_t> m_breaks; // rows behind them
 };

@@ -58,18 +58,15 @@ bool isNotZero(std::u16string_view amount) {
     return shrWithPlainSigns(amount).find_first_of(u"123456789") != std::u16string::npos;
 }
 
-// Between the parts of "31.1.2026" and "1/31/2026". Nothing for any other text.
+// Between the parts of "31.1.2026" and "1/31/2026". Nothing for most other texts.
 char16_t signOfDay(std::u16string_view text) {
     constexpr size_t kShortest = 8, kLongest = 10, kYear = 4;
     if (text.size() < kShortest || text.size() > kLongest)
         return 0;
-    const size_t year = text.size() - kYear, month = text.find_first_of(u"./") + 1;
-    const auto isPart = [&](size_t begin, size_t end) {
-        return end > begin && end - begin <= 2 && std::ranges::all_of(text.substr(begin, end - begin), ShrIsDigit);
-    };
-    const bool isDay = month > 0 && text[month - 1] == text[year - 1] && isPart(0, month - 1) &&
-                       isPart(month, year - 1) && std::ranges::all_of(text.substr(year), ShrIsDigit);
-    return isDay ? text[month - 1] : u'\0';
+    const char16_t sign = text[text.size() - kYear - 1];
+    const bool isDay = (sign == u'.' || sign == u'/') && std::ranges::count(text, sign) == 2 &&
+                       size_t(std::ranges::count_if(text, ShrIsDigit)) == text.size() - 2;
+    return isDay ? sign : u'\0';
 }
 
 // The columns of the database's table that stay empty when an INSERT leaves them out.

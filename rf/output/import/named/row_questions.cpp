@@ -254,50 +254,41 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
     const Field& named = name == m_fields.texts.end() ? m_fields.numbers[0] : *name;
     if (isRight(named))
         return;
-    const size_t before = doubts.all().size();
     if (isWrittenByHand)
-        askForLoneWords(doubts, named);
-    if (isWrittenByHand && doubts.all().size() == before)
-        askForBalances(doubts, named);
+        askForLinesWithoutAmount(doubts, named);
     if (!m_fields.numbers.empty())
         askForSums(doubts, named, isWrittenByHand);
 }
 
-// Headings of groups, and texts that go on in a line of their own. Where each row begins with a code or a day, and has
-// an amount, a line with a word alone is none.
-void RFRowQuestions::askForLoneWords(RFImportDoubts& doubts, const Field& named) const {
+// Accounts begin and end with a balance, groups with a heading, and long texts go on in a line of their own. Where each
+// record begins with a code or a day, and has an amount, a line with a word alone is none.
+void RFRowQuestions::askForLinesWithoutAmount(RFImportDoubts& doubts, const Field& named) const {
     const auto first = std::ranges::min_element(m_fields.texts, {}, &Field::number);
-    const auto isBefore = [&](const Field& number) { return number.number < first->number; }; // a quantity is no code
-    if (first == m_fields.texts.end() || m_fields.amounts == 0 || m_fields.areWhole ||
-        std::ranges::any_of(m_fields.numbers, isBefore))
+    if (first == m_fields.texts.end() || m_fields.amounts == 0)
         return;
-    std::vector<size_t> lone;
+    const size_t begin = m_fields.numbers.size(), end = begin + m_leftOut.size();
+    size_t balance = m_days.empty() ? end : begin;
+    while (balance < end && !(m_leftOut[balance - begin].isNumber() && m_amounts.isBalance(balance, m_fields.amounts)))
+        ++balance;
+    const auto isBefore = [&](const Field& number) { return number.number < first->number; }; // a quantity is no code
+    bool haveCodes = !m_fields.areWhole && std::ranges::none_of(m_fields.numbers, isBefore);
+    std::vector<size_t> balances, words;
     for (size_t row = 0; row < m_amounts.rows(); ++row) {
-        const bool hasCode = std::ranges::any_of(itemAt(row, *first).asText(), ShrIsDigit);
-        if (!hasCode && m_amounts.countFilled(row) == 1)
-            lone.push_back(row);
-        else if (!hasCode || m_amounts.at(row, 0) == kNone)
-            return;
+        size_t amount = 0;
+        while (amount < m_fields.amounts && m_amounts.at(row, amount) == kNone)
+            ++amount;
+        const bool hasCode = std::ranges::any_of(itemAt(row, *first).asText(), ShrIsDigit),
+                   isEmpty = amount == m_fields.amounts;
+        if (isEmpty && balance < end && m_amounts.at(row, balance) != kNone && nameFieldOf(row)) // a meter has no name
+            balances.push_back(row);
+        else if (isEmpty && !hasCode && m_amounts.countFilled(row) == 1)
+            words.push_back(row);
+        else
+            haveCodes &= hasCode && !isEmpty;
     }
-    if (!lone.empty() && lone.size() + 1 < m_amounts.rows())
-        doubts.add(placeOf(lone[0]) + u" has one value alone" + ifRight(named) + leaveOutWithout(m_fields.numbers[0]));
-}
-
-// Accounts begin and end with a line that has no payment.
-void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const Field& named) const {
-    const size_t begin = m_fields.numbers.size();
-    for (size_t balance = begin; balance < begin + m_leftOut.size() && !m_days.empty(); ++balance) {
-        if (!m_leftOut[balance - begin].isNumber() || !m_amounts.isBalance(balance, m_fields.amounts))
-            continue;
-        for (size_t row = 0; row < m_amounts.rows(); ++row) {
-            size_t amount = 0;
-            while (amount < m_fields.amounts && m_amounts.at(row, amount) == kNone)
-                ++amount;
-            if (amount == m_fields.amounts && nameFieldOf(row)) // a meter that was read has no name
-                return doubts.add(placeOf(row) + u" has a balance and no payment" +
-                                  leaveOutWithout(m_fields.numbers[0]) + ifRight(named));
-        }
-    }
+    const std::vector<size_t>& lines = balances.empty() && haveCodes ? words : balances;
+    if (!lines.empty() && lines.size() + 1 < m_amounts.rows())
+        doubts.add(placeOf(lines[0]) + u" has no amount" + leaveOutWithout(m_fields.numbers[0]) + ifRight(named));
 }
 
 // "Company" is a record where the departments say that they are part of it.
@@ -326,28 +317,29 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
                leaveOutNamed(lines) + ifRight(named));
 }
 
-std::u16string RFRowQuestions::selectSides(size_t amount, size_t side,
-                                           const std::function<bool(size_t word)>& isOut) const {
+// ". Where OUT went out: select ...", with the numbers of such words, from 1.
+std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const std::set<size_t>& out) const {
     const std::u16string& heading = m_fields.leftOut[side].name;
+    const std::vector<std::u16string>& words = m_leftOut[side].words;
     std::vector<RFSelectAnswer::Part> parts;
-    for (size_t word = 0; word < m_leftOut[side].words.size() && !heading.empty(); ++word)
-        parts.push_back({heading + u'=' + m_leftOut[side].words[word], isOut(word)});
-    return parts.empty() ? u"" : select(m_fields.numbers[amount], parts);
+    for (size_t word = 0; word < words.size(); ++word)
+        parts.push_back({heading + u'=' + words[word], out.contains(word + 1)});
+    const std::u16string answer = heading.empty() || out.empty() ? u"" : select(m_fields.numbers[amount], parts);
+    return answer.empty() ? u"" : u". Where " + words[*out.begin() - 1] + u" went out: " + answer;
 }
 
-// A field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
-std::u16string RFRowQuestions::whatWentOut(size_t amount, const std::vector<size_t>& with,
-                                           const std::vector<size_t>& against) const {
+// By a field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
+std::u16string RFRowQuestions::selectSides(size_t amount, const RFFileAmounts::Course& course) const {
     for (size_t i = 0; i < m_leftOut.size(); ++i) {
         const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[i];
         if (!isRead || words.size() < 2 || words.size() >= m_amounts.rows())
             continue;
         std::set<size_t> out;
-        for (const size_t row : against)
+        for (const size_t row : course.against)
             out.insert(byRow[row]);
-        if (out.size() < words.size() &&
-            std::ranges::none_of(with, [&](size_t row) { return out.contains(byRow[row]); }))
-            return selectSides(amount, i, [&](size_t word) { return out.contains(word + 1); });
+        if (!out.contains(0) && out.size() < words.size() &&
+            std::ranges::none_of(course.with, [&](size_t row) { return out.contains(byRow[row]); }))
+            return selectSides(amount, i, out);
     }
     return {};
 }
@@ -360,11 +352,9 @@ bool RFRowQuestions::isMoney(size_t number) const {
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if (m_amounts.isAmount(row, number) && m_amounts.at(row, number) < 0)
             return true;
-    for (size_t i = 0; i < m_leftOut.size(); ++i) {
-        const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, number, {});
-        if (with.size() + against.size() > 0)
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        if (!m_amounts.followBalance(m_fields.numbers.size() + i, number, number, {}).isEmpty())
             return true;
-    }
     return false;
 }
 
@@ -382,14 +372,13 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
     const Field& field = m_fields.numbers[amount];
     const bool hasPayments = amounts.size() == 1 && !m_days.empty();
     for (size_t i = 0; i < m_leftOut.size() && hasPayments; ++i) {
-        const auto [with, against] = m_amounts.followBalance(m_fields.numbers.size() + i, amount, isNewestFirst());
-        if (against.empty() || with.empty()) // what one owes, or has left, always goes the other way
+        const auto course = m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount, isNewestFirst());
+        if (course.against.empty() || course.with.empty()) // what one owes, or has left, always goes the other way
             continue;
-        const std::u16string out = whatWentOut(amount, with, against);
-        return doubts.add(
-            placeOf(against[0]) + u" has an amount whose sign does not go with \"" + m_fields.leftOut[i].name + u'"' +
-            (out.empty() ? u". Give the amounts their signs in the file" : u". A select tells what went out: " + out) +
-            ifRight(field));
+        const std::u16string out = selectSides(amount, course);
+        return doubts.add(placeOf(course.against[0]) + u" has an amount whose sign does not go with \"" +
+                          m_fields.leftOut[i].name + u'"' +
+                          (out.empty() ? u". Give the amounts their signs in the file" : out) + ifRight(field));
     }
     for (size_t i = 0; i < m_leftOut.size() && !rfReadAnswer(field.name); ++i)
         if (tellsSides(amount, i, hasPayments)) {
@@ -446,13 +435,13 @@ bool RFRowQuestions::goesBothWays() const {
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
     const std::u16string& heading = m_fields.leftOut[side].name;
     const std::vector<std::u16string>& words = m_leftOut[side].words;
-    const bool areKnown = std::ranges::all_of(words, isKnownSide);
-    std::u16string ways; // one, or for other words each of them
-    for (size_t out = 0; out < words.size() && (ways.empty() || !areKnown); ++out) {
-        const auto isOut = [&](size_t word) { return areKnown ? rfMayGoOut(words[word]) == true : word == out; };
-        if (const std::u16string way = isOut(out) ? selectSides(amount, side, isOut) : u""; !way.empty())
-            ways += u". Where " + words[out] + u" went out: " + way;
-    }
+    std::set<size_t> out;
+    for (size_t word = 0; word < words.size(); ++word)
+        if (rfMayGoOut(words[word]) == true)
+            out.insert(word + 1);
+    std::u16string ways = std::ranges::all_of(words, isKnownSide) ? selectSides(amount, side, out) : u"";
+    for (size_t word = 0; word < words.size() && !std::ranges::all_of(words, isKnownSide); ++word)
+        ways += selectSides(amount, side, {word + 1});
     doubts.add((heading.empty() ? u"A column without a heading" : heading) +
                u" may tell what went out, and is left out: the amounts have no sign" +
                (ways.empty() ? u". Call it \"D/C\" if it says nothing else, or give the amounts their signs" : ways) +
@@ -476,14 +465,14 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
                    u" and " + second + (isSecond ? u"" : whereOut(second, first)) +
                    (isFirst ? u"" : whereOut(first, second)) + (one < begin ? ifRight(m_fields.numbers[one]) : u""));
     };
-    for (size_t one = 0; one < m_leftOut.size() && m_fields.emptyAmount != 0; ++one)
-        for (size_t other = one + 1; other < m_leftOut.size(); ++other)
-            if (isPair(begin + one, begin + other))
-                return ask(m_fields.emptyAmount, begin + one, begin + other);
-    for (size_t amount = 0; amount < m_fields.amounts; ++amount)
-        for (size_t other = 0; other < m_leftOut.size() && !rfReadAnswer(m_fields.numbers[amount].name); ++other)
-            if (isPair(amount, begin + other))
-                return ask(m_fields.numbers[amount].column, amount, begin + other);
+    for (size_t one = 0; one < begin + m_leftOut.size(); ++one) {
+        const int column = one < begin ? m_fields.numbers[one].column : m_fields.emptyAmount;
+        const bool isAsked =
+            column != 0 && !(one < begin && (one >= m_fields.amounts || rfReadAnswer(fieldOf(one).name)));
+        for (size_t other = std::max(one + 1, begin); other < begin + m_leftOut.size() && isAsked; ++other)
+            if (isPair(one, other))
+                return ask(column, one, other);
+    }
 }
 
 // Whether the report has the amounts already, in one column.
@@ -523,7 +512,7 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
         return true;
     constexpr size_t kFewestRows = 3; // two may fit by chance
     for (size_t balance = 0; balance < begin + m_leftOut.size() && m_amounts.rows() >= kFewestRows; ++balance)
-        if (balance != one && balance != other && m_amounts.isBalanceOf(balance, one, other))
+        if (balance != one && balance != other && !m_amounts.followBalance(balance, one, other, {}).isEmpty())
             return true;
     return false;
 }

@@ -75,8 +75,7 @@ private:
     std::u16string leaveOutNamed(const std::set<size_t>& lines) const;
     bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
     std::u16string leaveOutWithout(const Field& field) const;
-    void askForBalances(RFImportDoubts& doubts, const Field& named) const;
-    void askForLoneWords(RFImportDoubts& doubts, const Field& named) const;
+    void askForLinesWithoutAmount(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool isNamedByOthers(size_t line) const;
     bool hasDifference(size_t one, size_t other) const;
@@ -84,10 +83,9 @@ private:
     bool goesBothWays() const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
-    std::u16string selectSides(size_t amount, size_t side, const std::function<bool(size_t word)>& isOut) const;
+    std::u16string selectSides(size_t amount, size_t side, const std::set<size_t>& out) const;
+    std::u16string selectSides(size_t amount, const RFFileAmounts::Course& course) const;
     std::optional<bool> isNewestFirst() const;
-    std::u16string whatWentOut(size_t amount, const std::vector<size_t>& with,
-                               const std::vector<size_t>& against) const;
 
     RFRowframe& m_report;
     const RFColumnTable& m_table;
