@@ -44,11 +44,8 @@ std::u16string plainNameOf(const RFColumnDef& column, const std::u16string& save
     return isNumbered ? plain : column.name;
 }
 
-std::vector<std::u16string> cutNames(const std::vector<std::u16string>& names) {
-    std::vector<std::u16string> cut;
-    for (const std::u16string& name : names)
-        cut.push_back(dbase::fieldNames({name}).front());
-    return cut;
+std::u16string cutName(const std::u16string& name) {
+    return dbase::fieldNames({name}).front();
 }
 
 } // namespace
@@ -57,7 +54,8 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
                                             std::span<const std::u16string> fields) {
     const RFColumnTable& table = *report.instance.columns;
     std::vector<int> filled;
-    std::vector<std::u16string> saved, own, plain;
+    std::vector<std::u16string> saved, own, plain, cut;
+    std::vector<std::u16string> stored; // a select may rename a column, and the file may have its name in the table
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[size_t(number)];
         if (!rfIsImportable(column))
@@ -66,14 +64,12 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
         saved.push_back(rfSavedName(column, number));
         own.push_back(column.name);
         plain.push_back(plainNameOf(column, saved.back()));
+        cut.push_back(cutName(saved.back()));
+        stored.push_back(ShrLower(rfStoredName(column)));
     }
     own = certainNames(own, plain, fields);
     if (format == RFFileFormat::dbase)
-        saved = certainNames(dbase::fieldNames(saved), cutNames(saved), fields);
-
-    std::vector<std::u16string> stored; // a select may rename a column, and the file may have its name in the table
-    for (const int number : filled)
-        stored.push_back(ShrLower(ShrSqlSplitName(table.columns[size_t(number)].databaseName).back().text));
+        saved = certainNames(dbase::fieldNames(saved), cut, fields);
 
     const std::u16string& updated = report.rowOwner().table->updateTable;
     const std::vector<std::u16string> rows =
@@ -92,7 +88,7 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
             if (!name.empty() && format == RFFileFormat::xml)
                 name = ShrXmlName(name);
             else if (!name.empty() && format == RFFileFormat::dbase)
-                name = dbase::fieldNames({name}).front();
+                name = cutName(name);
         if (format == RFFileFormat::xml)
             all.push_back(ShrXmlCodedName(saved[i]));
         for (const std::u16string& row : rows) // "order date" for the column "date" of the table "orders"
