@@ -674,6 +674,10 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"item;amount;day\nAnn;10.43;2026-01-01\nBob;24.12;2026-01-01\nCy;20.20;\nDora;7.07;\nSamtals;34.55;\n",
          "Line 6, \"Samtals\", adds up lines 2 to 3",
          "2026-01-01|Ann|null|10.43\n2026-01-01|Bob|null|24.12\nnull|Cy|null|20.2\nnull|Dora|null|7.07\n"},
+        {"item;amount;day\nTea;10.43;2026-01-01\nCup;24.12;2026-01-01\nAzpi;34.55;\nPan;5.07;\nPot;6.01;\nAzpi;11.08;"
+         "\n",
+         "Line 4, \"Azpi\", adds up lines 2 to 3",
+         "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\nnull|Pan|null|5.07\nnull|Pot|null|6.01\n"},
         // Tomorrow it has another name
         {"day;item;amount\n2026-01-01;Tea;10.43\n2026-01-01;Cup;24.12\n;Samtals 1.1.;34.55\n", "each \"Samtals ...\"",
          "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\n"},

@@ -185,6 +185,12 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
                                             double enough) const {
     const size_t end = endOfRecords(order);
     Sums found;
+    size_t rest = end; // lines that may stand beside a sum, as net, tax and cash do
+    const auto leaveOutRest = [&](size_t until) {
+        for (; rest < until; ++rest)
+            if (nameOf(lineAt(rest, order)) != Named::other)
+                found.lines.insert(lineAt(rest, order));
+    };
     const Tally none(*this, columns);
     Tally all = none, sinceLast = none, records = none, behind = none;
     for (size_t row = 0; row < rows(); ++row) {
@@ -196,26 +202,27 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
         };
         const std::array above = {&sinceLast, &all, &records};
         const auto sum = std::ranges::find_if(above, [&](const Tally* tally) { return evidence(*tally) >= enough; });
-        const bool isSum = sum != above.end();
-        if (isSum && found.first == found.sum)
+        if (sum == above.end()) {
+            // It is not proven, as the sum of a week with one row, but the next one does not add it up.
+            const bool isLikely = evidence(sinceLast) > 0 && sinceLast.countLacking(line) > 0;
+            for (Tally* const tally : {&all, &sinceLast, row < end ? &records : &behind})
+                tally->add(line);
+            if (isLikely)
+                sinceLast = none;
+            continue;
+        }
+        if (*sum != &sinceLast && (!found.lines.empty() || evidence(behind) > 0))
+            leaveOutRest(row);
+        if (found.first == found.sum)
             found = {found.lines, line, (*sum)->first,
                      lineAt((*sum == &records ? std::min(end, row) : row) - 1, order)};
-        const bool isBelow =
-            !isSum && row >= end && (!found.lines.empty() || row >= lastBreak(order)) && nameOf(line) != Named::other;
-        // It is not proven, as the sum of a week with one row, but the next one does not add it up.
-        const bool isLikely = evidence(sinceLast) > 0 && sinceLast.countLacking(line) > 0;
-        if (isSum && evidence(behind) > 0) // as net and tax
-            for (size_t part = end; part < row; ++part)
-                found.lines.insert(lineAt(part, order));
-        if (isSum || isBelow)
-            found.lines.insert(line);
-        else
-            for (Tally* const tally : {&all, row < end ? &records : &behind})
-                tally->add(line);
-        sinceLast.add(line);
-        if (isSum || isBelow || isLikely)
-            sinceLast = none;
+        found.lines.insert(line);
+        rest = std::max(end, row + 1);
+        sinceLast = none;
     }
+    if (found.lines.empty())
+        rest = std::max(rest, lastBreak(order));
+    leaveOutRest(rows());
     const size_t first = rows() > 0 ? lineAt(0, order) : 0;
     if (found.lines.empty() || found.first != first || found.sum == first)
         return found;
