@@ -9,6 +9,7 @@
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -113,12 +114,16 @@ void RFScrollService::limitAcross(bool isSecondPane, bool fits) {
     int32_t& position = isSecondPane ? view.secondScrollX : view.scrollX;
     int32_t& limit = isSecondPane ? view.limits.secondX : view.limits.x;
     const bool isUnused = fits || (isSecondPane && view.splitX == 0);
-    const int32_t before = std::exchange(limit, isUnused ? 0 : std::max(0, contentWidth() - paneWidth(isSecondPane)));
     // Reports that are read from the right are scrolled by their distance from the right end, and begin there.
     const bool isFromRight = rfRunsFromRight(m_instance);
+    // What stays in sight in the first pane is not shown again in the second one.
+    const bool goesOn = isSecondPane && rfFormHabits(m_instance).firstPaneStays() && !isFromRight;
+    const int32_t least = goesOn && !isUnused ? view.scrollX + view.splitX : 0;
+    const int32_t before =
+        std::exchange(limit, isUnused ? 0 : std::max(least, contentWidth() - paneWidth(isSecondPane)));
     if (hasStyle(RF_RIGHT_TO_LEFT) || isFromRight)
         position += limit - before;
-    position = std::clamp(position, 0, limit);
+    position = std::clamp(position, least, limit);
     if (isFromRight && !rfIsMirrored(m_instance) && view.splitX == 0) // what is narrower stands at the right edge, too
         position += std::min(contentWidth() - view.width, 0);
 }
@@ -212,7 +217,7 @@ void RFScrollService::SetSplitPosition(int32_t x) {
     const bool splits = hasStyle(RF_SPLIT_PANES) && hasStyle(RF_HORIZONTAL_BAR) && x > 1 && x < view.width;
     // The new pane goes on where the first one ends.
     if (splits && view.splitX == 0 && !hasStyle(RF_RIGHT_TO_LEFT))
-        view.secondScrollX = view.scrollX + x - 1 + rfSplitBarWidth();
+        view.secondScrollX = view.scrollX + x - 1 + (rfFormHabits(m_instance).firstPaneStays() ? 0 : rfSplitBarWidth());
     view.splitX = splits ? x - 1 : 0;
     m_isInSecondPane &= splits;
     UpdateScrollBars();

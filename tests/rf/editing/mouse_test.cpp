@@ -281,6 +281,7 @@ TEST(Dragging, ASplitFormKeepsItsFirstColumnWhereverTheKeysGo) {
     for (int column = 5; column >= 1; --column)
         form.press("Shift+Tab");
     EXPECT_EQ(form.at(), At(1, 1));
+    EXPECT_EQ(places(), "0\n100") << "what stays in sight is not shown twice";
     form.type(u"x\n");
     EXPECT_EQ(form.item(1, 1), "x");
 }
