@@ -71,8 +71,9 @@ WindowInput& windowInput() {
 }
 
 void showAs(RFWindow window, Medium medium) {
-    const std::string text =
-        medium != Medium::window ? "today()" : "rowcount() + if(rowcount() = 1, ~' row~', ~' rows~')";
+    constexpr char kRowCount[] = "if(describe(~'rowframe.querymode~') = ~'yes~', ~'~', "
+                                 "string(rowcount()) + if(rowcount() = 1, ~' row~', ~' rows~'))";
+    const std::string text = medium != Medium::window ? "today()" : kRowCount;
     std::string change, sheet;
     const auto has = [&](const std::string& name) { return answerTo(window, name + sheet + ".type") == "compute"; };
     for (int next = 1; has("rowframe_page"); sheet = "_" + std::to_string(next++)) {

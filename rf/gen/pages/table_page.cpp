@@ -11,6 +11,9 @@ namespace {
 constexpr double kPadding = CVLook::kRowPadding, kGap = CVLook::kColumnGap, kWidestGap = CVLook::kWidestColumnGap;
 constexpr double kLongestWords[] = {130, 80}; // width of words that are not broken; links may have no blank at all
 constexpr std::u16string_view kGrows = u" height.autosize=yes";
+// While people type what they look for, there are no rows to be counted.
+constexpr std::u16string_view kRowCount =
+    u"if(describe('rowframe.querymode') = 'yes', '', string(rowcount()) + if(rowcount() = 1, ' row', ' rows'))";
 
 // Orientation, font size and wrapping, tried in this order until all columns fit. The font never gets too small to
 // read.
@@ -425,8 +428,8 @@ void TablePage::writeFooterOfGrid() {
             ofRows = &column;
     }
     if (ofRows)
-        m_writer.compute(u"footer", u"rowcount() + if(rowcount() = 1, ' row', ' rows')",
-                         {ofRows->x, height, ofRows->width, height}, {kFooterPoints, false, RFSide::begin, true});
+        m_writer.compute(u"footer", kRowCount, {ofRows->x, height, ofRows->width, height},
+                         {kFooterPoints, false, RFSide::begin, true});
     const double below = ofRows == ofPages ? 2 * height : height; // a window shows the number of rows alone
     m_writer.pageNumber({ofPages->x, below, ofPages->width, height}, RFSide::end);
     m_writer.band(u"footer", below + height + 1);
