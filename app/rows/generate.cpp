@@ -48,6 +48,13 @@ std::string forChanges(const std::string& style, const Options& options) {
     return style + (style.find('(') == style.npos && (options.shows || options.updates) ? " edited" : "");
 }
 
+// The database takes an empty field of a file as an empty text. Nobody shall have to fill all of them in.
+void allowEmptyTexts(Report& page) {
+    for (const std::string& name : split(page.answerTo("rowframe.objects"), '\t'))
+        if (page.answerTo(name + ".edit.required") == "yes")
+            page.modify(name + ".edit.required=no");
+}
+
 } // namespace
 
 Report rowsOfSelect(const Options& options, const Login& login) {
@@ -76,6 +83,8 @@ Report reportOfSelect(const Options& options, const Login& login) {
     Report page(definition, seen);
     if (!options.title.empty()) // letters have no other place for it
         page.modify("rowframe.print.documentname=" + inQuotes(options.title));
+    if (!options.imports.empty())
+        allowEmptyTexts(page);
     page.connect(login);
     rfTakeSelectedRows(page.window(), rows.instance());
     return page;

@@ -75,6 +75,7 @@ struct RFSeenValues {
         areDates = areDates && text.size() == 10 && text[4] == u'-' && RFValue::parse(text, RFValueType::date);
         constexpr size_t kKept = 4, kLongest = 200; // several, because only the font tells which is the widest
         isEmpty = isEmpty && ShrTrim(text).empty();
+        areFilled = areFilled && !text.empty();
         text = text.substr(0, kLongest);
         const int width = ShrRoughWidth(text);
         if (widestTexts.size() == kKept && width <= widestTexts.begin()->first)
@@ -94,7 +95,7 @@ struct RFSeenValues {
         total += number;
     }
 
-    bool isEmpty = true, areMidnights = true, areYears = true, areDates = true;
+    bool isEmpty = true, areFilled = true, areMidnights = true, areYears = true, areDates = true;
     std::set<std::pair<int, std::u16string>> widestTexts; // each once
     ShrCommonFormat numbers;
     double least = 0, most = 0, total = 0;
@@ -331,6 +332,7 @@ void RFMeasuredRows::describe(std::vector<RFPageColumn>& columns, const RFColumn
         column.holdsYears = isWhole && !column.isChosen && !seen.isEmpty && seen.areYears;
         column.holdsDays = column.type == RFValueType::datetime && !seen.isEmpty && seen.areMidnights;
         column.holdsDates = rfIsText(column.type) && column.isComputed && !seen.isEmpty && seen.areDates;
+        column.isRequired = column.isRequired && seen.areFilled; // else people may leave such a text empty
         const bool showsTotal = showsTotals && column.hasTotal();
         if (showsTotal)
             seen.widest = std::max(std::abs(seen.total), seen.widest);

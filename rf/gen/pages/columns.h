@@ -30,6 +30,7 @@ struct RFPageColumn {
     bool isCalculated = false;    // by a division, for example: most of its decimals are not significant
     bool isBytes = false;
     bool isEdited = false;
+    bool isRequired = false; // before a row is saved
     int alignment = 0;
     double ownWidth = 0; // in points, from the database's catalogue; 0: by its values
     RFColumnRole role = RFColumnRole::label;

@@ -21,6 +21,7 @@
 #include "rf/gen/pages/argument_types.h"
 #include "rf/gen/pages/layouts.h"
 #include "rf/gen/select_source.h"
+#include "runtime/database/describe/table_columns.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/select/scanner.h"
 #include "runtime/database/select/select.h"
@@ -105,6 +106,7 @@ private:
     bool findGroups(RFSyntaxGenContext& run);
     bool generate(RFSyntaxGenContext& run);
     bool writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts);
+    void askForValues(RFSyntaxGenContext& run, const std::u16string& table);
     bool markGroupsAndTotals(RFSyntaxGenContext& run);
 
     const size_t m_hiddenCount;       // of the select's last columns
@@ -281,11 +283,32 @@ bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
         return true;
     m_columns = rfPageColumns(run);
     m_columns.resize(m_columns.size() - m_hiddenCount);
+    if (wishes.takesRows && !facts.updateTable.empty() &&
+        (style()->presentation == RFPresentation::grid || style()->write == rfWriteFormPage))
+        askForValues(run, facts.updateTable);
     rfSyntaxGenWriteSource(run);
     m_source = run.text;
     const std::shared_ptr<CVTableAttributes>& table = run.columns[0].attributes;
     m_face = table && table->dataFont ? table->dataFont->face : u"Arial";
     return markGroupsAndTotals(run);
+}
+
+// Before they save, people are asked for what must not be null and has no default.
+void Select::askForValues(RFSyntaxGenContext& run, const std::u16string& table) {
+    const auto isOpen = [&](const RFPageColumn& column) {
+        const CVColumnDesc& described = run.columns[size_t(column.number) - 1];
+        return column.isEdited && !described.allowsNulls && !described.isFlag && described.editStyleName.empty();
+    };
+    if (std::ranges::none_of(m_columns, isOpen))
+        return;
+    const auto filled = ShrDbFilledColumns(*run.transaction, table);
+    if (!filled || std::ranges::any_of(*filled, [](const auto& known) { return known.name.empty(); }))
+        return; // a trigger may do so
+    for (RFPageColumn& column : m_columns)
+        column.isRequired = isOpen(column) && std::ranges::none_of(*filled, [&](const ShrDbFilledColumn& known) {
+                                return known.filling != ShrDbFilling::respelled &&
+                                       known.name == rfBaseName(run.columns[size_t(column.number) - 1]);
+                            });
 }
 
 bool Select::markGroupsAndTotals(RFSyntaxGenContext& run) {

@@ -112,7 +112,8 @@ void RFPageWriter::column(std::u16string_view band, const RFPageColumn& column, 
                           const RFPageLook& look, std::u16string_view more) {
     const std::u16string format = column.format.empty() ? u"" : rfFormatAttribute(column.format);
     object(u"column", band, place, look,
-           u" id=" + ShrIntegerText(column.number) + u" " + column.editing + format +
+           u" id=" + ShrIntegerText(column.number) + u" " + column.editing +
+               (column.isRequired ? u"edit.required=yes" : u"") + format +
                (isFromRight && column.isFromRight ? u" righttoleft=1" : u"") + std::u16string(more));
 }
 

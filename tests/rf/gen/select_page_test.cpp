@@ -914,6 +914,20 @@ TEST_P(SelectPage, WhatMustNotBeNullCannotBeEmptiedButMayBeLeftOutOfNewRows) {
     EXPECT_EQ(page.answer("id.validation name.validation"), "?\n?");
 }
 
+// What the database fills in itself may wait, and a text that is empty in other rows.
+TEST_P(SelectPage, PeopleAreAskedForWhatMustNotBeNull) {
+    database.run(u"create table job (id " + identityType() +
+                 u" primary key, name varchar(9) not null, remark varchar(9) not null, hours integer not null, "
+                 u"rate integer default 3 not null, day date);"
+                 u"insert into job (name, remark, hours) values ('Ann', '', 1)");
+    for (const auto& [takesRows, required] :
+         {std::pair{true, "no\nyes\nno\nyes\nno\nno"}, {false, "no\nno\nno\nno\nno\nno"}})
+        EXPECT_EQ(show(u"select * from job", {.style = u"grid", .takesRows = takesRows})
+                      .answer("id.edit.required name.edit.required remark.edit.required hours.edit.required "
+                              "rate.edit.required day.edit.required"),
+                  required);
+}
+
 TEST_P(SelectPage, ANewRowBelongsToThoseThatWereAskedFor) {
     for (const bool isShown : {true, false}) // where it is not, only a page for new rows has the town
         for (const auto& [condition, town] : {std::pair{u"town = :t", "Ayr"},
