@@ -142,7 +142,8 @@ def answers_in(address):
 def questions(address):
     """The fields in which visitors choose."""
     given, kinds = answers_in(address), {"date": "date", "datetime": "datetime-local", "time": "time"}
-    return "<form class=asked>%s<button>Show</button></form>" % "".join(
+    return """<form class=asked onsubmit="return !window.htmlrf || !htmlrf.HasChanges() || confirm('What is not saved will be dropped. Go on?')">
+        %s<button>Show</button></form>""" % "".join(
         "<label>%s <input name='%s' type=%s value='%s'%s></label>" % (
             html.escape(name.replace("_", " ").capitalize()), html.escape(name), kinds.get(kind, "text"), html.escape(given.get(name, "")),
             " placeholder='several, with commas'" if kind.endswith("list") else "" if kind == "string" else " required")

@@ -1229,6 +1229,10 @@ class Application(unittest.TestCase):
         self.assertEqual(self.database.execute("select count(*) from orders where quantity = 77").fetchone(), (1,))
         self.assertTrue(chromium.current_url.endswith("?since=2026-01-01&not_this=R%26D"), chromium.current_url)
         self.assertEqual(chromium.find_element(By.NAME, "quantity_0").get_property("value"), "77")
+        self.type("quantity_0", "78")
+        chromium.find_element(By.CSS_SELECTOR, ".asked button").click()
+        chromium.switch_to.alert.dismiss()
+        self.assertEqual(chromium.find_element(By.NAME, "quantity_0").get_property("value"), "78")
 
     def test_a_heading_sorts(self):
         for order in "asc", "desc":
