@@ -35,8 +35,8 @@ std::vector<Index> indexesOf(std::span<const RFColumnNames> columns, KeyOf keyOf
     for (size_t column = 0; column < columns.size(); ++column)
         for (size_t rank = 0; rank < columns[column].size(); ++rank) {
             indexes.resize(std::max(indexes.size(), rank + 1));
-            const std::u16string key = keyOf(columns[column][rank]);
-            if (const auto [known, isNew] = indexes[rank].try_emplace(key, int(column)); !isNew && !key.empty())
+            const auto [known, isNew] = indexes[rank].try_emplace(keyOf(columns[column][rank]), int(column));
+            if (!isNew)
                 known->second = kSeveral;
         }
     return indexes;
@@ -211,7 +211,7 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
         const auto isRival = [&](const Match& other) {
             return &other != &match && other.column == match.column && other.kind <= match.kind;
         };
-        const auto rival = match.column >= 0 ? std::ranges::find_if(matches, isRival) : matches.end();
+        const auto rival = std::ranges::find_if(matches, isRival);
         const bool isTaken = match.column >= 0 && rival == matches.end();
         mapping.columns.push_back(isTaken ? match.column : kNone);
         if (match.column == kSeveral)

@@ -6,8 +6,6 @@
 #include "runtime/text/no_value.h"
 #include "runtime/text/text.h"
 
-#include <algorithm>
-
 namespace {
 
 using Marks = RFTextLines::Marks;
