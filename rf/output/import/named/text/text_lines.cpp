@@ -64,7 +64,6 @@ void RFTextLines::findSeparator(const ShrRegion& region) {
 void RFTextLines::readLine() {
     m_texts.clear();
     m_fields.clear();
-    m_filled = 0;
     if (marks != Marks::quotes || !readPlainLine())
         readFields();
     m_hasEnd = m_text.has(1);
@@ -84,7 +83,7 @@ bool RFTextLines::readPlainLine() {
         if (isText ? end == line.size() || (++end < line.size() && line[end] != m_separator)
                    : field.starts_with(u' ') && field.find(u'"') != field.npos)
             return false;
-        addField({begin + isText, field.size(), isText});
+        m_fields.push_back({begin + isText, field.size(), isText});
     }
     m_texts = m_text.take(line.size());
     return true;
@@ -92,20 +91,20 @@ bool RFTextLines::readPlainLine() {
 
 void RFTextLines::readFields() {
     m_fields.clear(); // some may have been plain
-    m_filled = 0;
     do {
         const size_t begin = m_texts.size();
         const bool isText = marks == Marks::quotes ? readQuoted() : readEscaped();
         if (!isText)
             m_texts += m_text.take(lengthOfField());
-        addField({begin, m_texts.size() - begin, isText});
+        m_fields.push_back({begin, m_texts.size() - begin, isText});
     } while (m_text.accept(m_separator));
 }
 
-void RFTextLines::addField(Field field) {
-    m_fields.emplace_back() = field;
-    if (field.size > 0)
-        m_filled = m_fields.size();
+size_t RFTextLines::filled() const {
+    size_t count = m_fields.size();
+    while (count > 0 && m_fields[count - 1].size == 0)
+        --count;
+    return count;
 }
 
 bool RFTextLines::isAtFieldEnd(size_t at) {

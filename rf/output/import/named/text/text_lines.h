@@ -33,8 +33,8 @@ public:
     std::u16string_view textOf(const Field& field) const {
         return std::u16string_view(m_texts).substr(field.at, field.size);
     }
-    size_t filled() const { return m_filled; } // fields up to the last that has a value
-    bool hasEnd() const { return m_hasEnd; }   // the line: the last one of a file may have none
+    size_t filled() const;                   // fields up to the last that has a value
+    bool hasEnd() const { return m_hasEnd; } // the line: the last one of a file may have none
     const ShrBrokenLetters& brokenLetters() const { return m_text.brokenLetters(); } // of the file
     int line() const { return m_line; }                                              // that comes next, counted from 1
 
@@ -47,7 +47,6 @@ private:
     bool readSeparator();
     bool readPlainLine();
     void readFields();
-    void addField(Field field);
     bool isAtFieldEnd(size_t at);
     size_t lengthOfField();
     bool readEscaped();
@@ -60,6 +59,5 @@ private:
     int m_line = 1;
     std::u16string m_texts; // without quotes
     std::vector<Field> m_fields;
-    size_t m_filled = 0;
     bool m_hasEnd = true;
 };

@@ -53,7 +53,8 @@ public:
             names.assign(m_lines.fields().size(), {});
         if (hasTabs && names.size() == 1 && names[0].find_first_of(u",;") != names[0].npos)
             hint = u". A .txt has tabs between its fields: with commas, call it .csv";
-        m_isHeld = !hasNames;
+        if (!hasNames)
+            m_lines = open();
     }
 
     // Banks and registries write a few lines about the file above its headings, and spreadsheets a line that groups
@@ -104,7 +105,7 @@ public:
     }
 
     bool next() override {
-        if (!std::exchange(m_isHeld, false) && !findRow())
+        if (!findRow())
             return false;
         noteHeadless();
         if (!m_lines.hasEnd() && m_lines.textOf(m_lines.fields().back()).ends_with(u'\uFFFD'))
@@ -239,7 +240,6 @@ private:
     int m_rowLine = 1, m_namesLine = 1;
     size_t m_headings = 0; // with the blank ones at their end
     bool m_isHeadlessTold = false;
-    bool m_isHeld = false; // the row is still to be given out
     bool m_hasShortLines = false;
     size_t m_fewestDecimals = std::u16string::npos; // of the last fields
 };
