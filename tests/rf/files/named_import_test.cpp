@@ -44,6 +44,10 @@ TEST(NameMapping, NamesDecide) {
          u""},
         {u"Amount EUR,Amount USD,Total all,Price old,EUR", u"amount,total,price", {-1, -1, -1, -1, -1}, u"no name"},
         {u"Amount EUR,Amount", u"amount", {-1, 0}, u""},
+        {u"TOTAL ALL,TOTAL NEW,PRODUCT TOP,Hours Mo,Hours Fr,a",
+         u"total,product,hours,a",
+         {-1, -1, -1, -1, -1, 3},
+         u""},
         {u"Price (old),price (new),a", u"a,price", {-1, -1, 0}, u""},
         {u"x,y", u"a,b", {}, u"no name fits a column. The file has: x, y. The report has: a, b"},
         {u"a,b,A", u"a,b", {}, u"\"a\" and \"A\" both fit the column a. The file has: a, b, A. The report has: a, b"},
@@ -54,7 +58,8 @@ TEST(NameMapping, NamesDecide) {
         std::vector<RFColumnNames> names;
         for (const std::u16string& column : partsOf(columns, u','))
             names.push_back(partsOf(column, u'='));
-        const RFNameMapping result = rfMapByName(partsOf(fields, u','), names);
+        const RFNameMapping result = rfMapByName(
+            partsOf(fields, u','), names, [&](int column) { return names[size_t(column)].front() != u"product"; });
         EXPECT_TRUE(result.obstacle.starts_with(obstacle)) << ShrToUtf8(result.obstacle);
         EXPECT_EQ(result.obstacle.empty(), *obstacle == 0) << ShrToUtf8(result.obstacle);
         if (*obstacle == 0) {

@@ -80,9 +80,7 @@ std::u16string alikeKeyOf(std::u16string_view name) {
     return key;
 }
 
-using WithoutEnd = std::u16string_view (*)(std::u16string_view name); // empty when it has no such end
-
-// "Amount" of "Amount (EUR)".
+// "Amount" of "Amount (EUR)". Empty without such an end.
 std::u16string_view withoutBrackets(std::u16string_view field) {
     const std::u16string_view name = ShrTrim(field);
     return name.ends_with(u')') ? ShrTrim(name.substr(0, std::min(name.rfind(u'('), name.size()))) : u"";
@@ -94,21 +92,29 @@ bool isCurrency(const std::u16string& word) {
            (word == ShrUpper(word) || std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0);
 }
 
-// "Amount" of "Amount EUR", "Amount [EUR]" and "Amount in EUR" as well. In other languages, that is "en", "w" or "i".
-std::u16string_view withoutUnit(std::u16string_view field) {
+struct Ending {
+    std::u16string_view before, word;
+};
+Ending endingOf(std::u16string_view name) {
     constexpr std::u16string_view kGaps = u" /[]";
-    constexpr size_t kLongestIn = 2;
-    const auto takeWord = [&](std::u16string_view& name) {
-        const std::u16string_view word = name.substr(name.find_last_of(kGaps) + 1);
-        name.remove_suffix(word.size());
-        name = name.substr(0, name.find_last_not_of(kGaps) + 1);
-        return word;
+    name = name.substr(0, name.find_last_not_of(kGaps) + 1);
+    const size_t begin = name.find_last_of(kGaps) + 1;
+    const std::u16string_view before = name.substr(0, begin);
+    return {before.substr(0, before.find_last_not_of(kGaps) + 1), name.substr(begin)};
+}
+
+// "Amount" of "Amount EUR", "Amount [EUR]" and "Amount in EUR", which is "en", "w" or "i" in other languages. But "ALL"
+// is a word beside "Total NEW", and "Fr" a day beside "Hours Mo".
+std::u16string_view withoutCurrency(std::u16string_view field, std::span<const std::u16string> fields) {
+    constexpr size_t kLongestCode = 3, kLongestIn = 2;
+    const auto [name, unit] = endingOf(field);
+    const auto endsOtherwise = [&](const std::u16string& other) {
+        const auto [before, word] = endingOf(other);
+        return before == name && word != unit && word.size() <= kLongestCode;
     };
-    std::u16string_view name = field.substr(0, field.find_last_not_of(kGaps) + 1);
-    if (!isCurrency(std::u16string(takeWord(name))))
-        return withoutBrackets(field);
-    std::u16string_view rest = name;
-    const std::u16string_view in = takeWord(rest);
+    if (name.empty() || !isCurrency(std::u16string(unit)) || std::ranges::any_of(fields, endsOtherwise))
+        return u"";
+    const auto [rest, in] = endingOf(name);
     return !rest.empty() && in.size() <= kLongestIn && ShrIsLetter(in[0]) ? rest : name;
 }
 
@@ -157,16 +163,21 @@ bool rfEndsWithWord(std::u16string_view name, std::u16string_view word) {
 namespace {
 
 std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<const RFColumnNames> columns,
-                             WithoutEnd withoutEnd) {
+                             const RFIsOfNumbers& isOfNumbers = {}) {
     const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, alikeKeyOf);
     std::vector<Match> matches;
     for (const std::u16string& name : names) {
         Match& match = matches.emplace_back(find(indexes, keyOf(name), Match::exact));
         for (const auto& [alike, kind] :
-             {std::pair(std::u16string_view(name), Match::alike), std::pair(withoutEnd(name), Match::withoutUnit)})
+             {std::pair(std::u16string_view(name), Match::alike), std::pair(withoutBrackets(name), Match::withoutUnit)})
             if (match.column == kNone)
                 if (const Match other = find(plainIndexes, alikeKeyOf(alike), kind); other.column >= 0)
                     match = other;
+        if (match.column == kNone && isOfNumbers) {
+            const Match priced = find(plainIndexes, alikeKeyOf(withoutCurrency(name, names)), Match::withoutUnit);
+            if (priced.column >= 0 && isOfNumbers(priced.column))
+                match = priced;
+        }
     }
     return matches;
 }
@@ -174,7 +185,7 @@ std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<co
 } // namespace
 
 std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
-    const std::vector<Match> matches = matchesOf(names, columns, withoutBrackets);
+    const std::vector<Match> matches = matchesOf(names, columns);
     const auto rankOf = [](const Match& match) { return 2 * match.rank + (match.kind != Match::exact); };
     std::vector<size_t> bestRanks(columns.size(), SIZE_MAX);
     for (const Match& match : matches)
@@ -188,7 +199,8 @@ std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<
     return numbers;
 }
 
-RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns) {
+RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns,
+                          const RFIsOfNumbers& isOfNumbers) {
     std::vector<std::u16string> known, left;
     for (const RFColumnNames& names : columns)
         if (!names.empty())
@@ -200,7 +212,7 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
                 mapping.columns.push_back(int(column));
         return mapping;
     }
-    const std::vector<Match> matches = matchesOf(fields, columns, withoutUnit);
+    const std::vector<Match> matches = matchesOf(fields, columns, isOfNumbers);
     const auto refuse = [&](const std::u16string& why) {
         if (mapping.obstacle.empty())
             mapping.obstacle = why;

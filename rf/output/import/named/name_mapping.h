@@ -1,6 +1,7 @@
 // Which field of a file goes into which column, by their names alone.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
 #include <vector>
@@ -17,8 +18,10 @@ struct RFNameMapping {
 
 // Names are the same in any case of letters, and however blanks and line breaks part their words. Where a column has no
 // such field, it takes the one that parts them by other signs: orderNo, Order-No. A column without names cannot be
-// filled.
-RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns);
+// filled. Only one of numbers takes a field that ends with a currency.
+using RFIsOfNumbers = std::function<bool(int column)>;
+RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns,
+                          const RFIsOfNumbers& isOfNumbers);
 
 // Finds the column for each name alone, whatever the others are. Below 0 when a name fits none, or several.
 std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns);

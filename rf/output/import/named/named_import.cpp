@@ -182,7 +182,9 @@ private:
                                 : u". A row has several of them: a select without this column takes the rest"));
         RFNameMapping mapping;
         if (!m_rows.names.empty())
-            mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names));
+            mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names), [&](int column) {
+                return rfIsNumeric(typeOf(column)) || m_untypedColumns.has(m_report, column);
+            });
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint +
                                                             (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
