@@ -805,6 +805,9 @@ TEST_F(NamedImport, HalfOfTheAmountsIsAskedAbout) {
         const std::string doubts = report.describe(u"rowframe.import.doubts");
         EXPECT_TRUE(answer ? doubts.find(answer) != doubts.npos : doubts.empty()) << text << doubts;
     }
+    SavedReport document(bookOf({{u"amount", u"paidIn"}}));
+    rfImportByName(document.window, folder.write("t.json", R"([{"paidIn": 5}, {"paidOut": 7}])").c_str(), 1);
+    EXPECT_NE(document.describe(u"rowframe.import.doubts"), "");
 }
 
 TEST_F(NamedImport, OrdinaryWholeNumbersRaiseNoQuestion) {

@@ -285,6 +285,9 @@ private:
         add(fields.texts, [&](int column) { return !rfIsNumeric(typeOf(column)); });
         for (const size_t field : m_others)
             fields.leftOut.push_back({field, 0, m_rows.names[field]});
+        for (const std::u16string& name : m_rows.leftOut) // {"paidOut": 12.30, "paidIn": 0}
+            if (rfSideNamed(name))
+                fields.leftOut.push_back({RFRowQuestions::Field::kUnread, 0, name});
         fields.isOfAccount = m_rows.isOfAccount;
         for (const bool isForAmounts : {true, false})
             for (int column = 1; column < m_items.columnCount() && fields.emptyAmount == 0 && m_rows.hasNames; ++column)
@@ -300,28 +303,9 @@ private:
         return fields;
     }
 
-    // Documents name such fields alone: {"paidOut": 12.30, "paidIn": 0}.
-    void askForUnread() {
-        std::map<std::u16string, int> sides; // with the column that takes one of them, or 0
-        for (const std::u16string& name : m_rows.leftOut)
-            if (rfSideNamed(name))
-                sides.emplace(name, 0);
-        for (const auto& [field, column] : m_targets)
-            if (!sides.empty() && rfIsNumeric(typeOf(column)) && rfSideNamed(m_rows.names[field]))
-                sides.emplace(m_rows.names[field], column);
-        for (const auto& [out, outColumn] : sides)
-            for (const auto& [in, inColumn] : sides) {
-                const int column = outColumn + inColumn == 0 ? m_questions->emptyAmount() : outColumn + inColumn;
-                if (rfSideNamed(out) == true && rfArePair(out, in) && column > 0 && (outColumn == 0 || inColumn == 0))
-                    m_doubts.add(nameOf(column) + u" stays empty, and the amounts may be in " + out + u" and " + in +
-                                 u". Put them into one field of the file");
-            }
-    }
-
     void askForAmounts() {
         m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
         m_questions->askForPair(m_doubts);
-        askForUnread();
         m_questions->askForSigns(m_doubts);
     }
 

@@ -451,19 +451,17 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
 // Two fields of which each row fills one, for a column that has none of them, or one alone. The other is blank or 0.00.
 void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
     const size_t begin = m_fields.numbers.size();
-    const auto ask = [&](int column, size_t one, size_t other) {
-        const std::u16string &first = fieldOf(one).name, &second = fieldOf(other).name;
-        const auto whereOut = [&](const std::u16string& given, const std::u16string& taken) {
-            const std::u16string pair = select({0, column, given}, {{taken, true}});
-            return pair.empty() ? u". Put them into one column of the file"
-                                : u". Where " + taken + u" went out: " + pair;
-        };
-        const bool isFirst = rfSideNamed(first) == true || rfSideNamed(second) == false,
-                   isSecond = rfSideNamed(second) == true || rfSideNamed(first) == false;
+    const auto ask = [&](int column, const Field& one, const Field& other) {
+        const bool isHalf = one.column != 0;
+        std::u16string ways;
+        for (const auto& [in, out] : {std::pair(&other, &one), std::pair(&one, &other)})
+            if (rfSideNamed(in->name) != true && rfSideNamed(out->name) != false && other.number != Field::kUnread)
+                if (const std::u16string way = select({0, column, in->name}, {{out->name, true}}); !way.empty())
+                    ways += u". Where " + out->name + u" went out: " + way;
         doubts.add(rfStoredName(m_table.columns[size_t(column)]) + u" stays empty" +
-                   (one < begin ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + first +
-                   u" and " + second + (isSecond ? u"" : whereOut(second, first)) +
-                   (isFirst ? u"" : whereOut(first, second)) + (one < begin ? ifRight(m_fields.numbers[one]) : u""));
+                   (isHalf ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + one.name +
+                   u" and " + other.name + (ways.empty() ? u". Put them into one field of the file" : ways) +
+                   (isHalf ? ifRight(one) : u""));
     };
     for (size_t one = 0; one < begin + m_leftOut.size(); ++one) {
         const int column = one < begin ? m_fields.numbers[one].column : m_fields.emptyAmount;
@@ -471,7 +469,7 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
             column != 0 && !(one < begin && (one >= m_fields.amounts || rfReadAnswer(fieldOf(one).name)));
         for (size_t other = std::max(one + 1, begin); other < begin + m_leftOut.size() && isAsked; ++other)
             if (isPair(one, other))
-                return ask(column, one, other);
+                return ask(column, fieldOf(one), fieldOf(other));
     }
 }
 
@@ -491,6 +489,8 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
     const size_t begin = m_fields.numbers.size();
     const bool isHalf = one < begin; // the report has one of them
     const bool areNamed = rfArePair(fieldOf(one).name, fieldOf(other).name);
+    if (fieldOf(other).number == Field::kUnread)
+        return areNamed;
     const auto isNumber = [&](size_t number) { return number < begin || m_leftOut[number - begin].isNumber(); };
     if (!areNamed && (!isNumber(one) || !isNumber(other)))
         return false;

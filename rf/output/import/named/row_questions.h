@@ -13,6 +13,7 @@
 class RFRowQuestions {
 public:
     struct Field {
+        static constexpr size_t kUnread = SIZE_MAX; // a document tells its name alone
         size_t number;
         int column;          // of the report; 0 when the field is left out
         std::u16string name; // as the select calls the column, or else the file
@@ -33,7 +34,6 @@ public:
     const RFFileAmounts& amounts() const { return m_amounts; }
     const RFDecimal& sum(size_t amount) const { return m_sums[amount]; }
     size_t amountCount() const { return m_fields.amounts; }
-    int emptyAmount() const { return m_fields.emptyAmount; }
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
     bool isMoney(size_t amount) const;
 
