@@ -7,9 +7,11 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/aggregate_kinds.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/saveas/stored_data.h"
 #include "runtime/database/select/sql_text.h"
+#include "runtime/log.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
@@ -50,20 +52,36 @@ std::u16string withNamesOfColumns(const RFRowframe& report, std::u16string_view 
     return keys;
 }
 
-// "sum(amount for group 1) d" is the same in all rows of a group: it is the order of the groups.
+// "sum(amount)" as the total of each group of a level.
+std::u16string totalOfGroups(std::u16string total, size_t level) {
+    constexpr std::u16string_view kOfAll = u" for all";
+    const size_t range = ShrLower(total).rfind(kOfAll);
+    const size_t place = range == total.npos ? total.rfind(u')') : range;
+    return total.replace(place, range == total.npos ? 0 : kOfAll.size(),
+                         u" for group " + ShrIntegerText(int64_t(level) + 1));
+}
+
+// "sum(amount for group 1) d" is the same in all rows of a group, and "sum(amount) d" in all rows: they mean the order
+// of the groups.
 void takeOrderOfGroups(RFRowframe& report, std::vector<RFSortKey>& keys) {
-    for (size_t level = 0; level < report.groups.size(); ++level) {
-        std::u16string order;
-        std::erase_if(keys, [&](const RFSortKey& key) {
-            const std::shared_ptr<RFAggregate> total = key.key->tree ? key.key->tree->aggregate : nullptr;
-            const bool isOfGroups = total && total->range == int(level);
-            if (isOfGroups)
-                order.append(order.empty() ? u"" : u", ").append(key.key->source + (key.isDescending ? u" d" : u" a"));
-            return isOfGroups;
-        });
-        if (!order.empty())
-            report.groups[level]->sort = order;
-    }
+    std::vector<std::u16string> orders(report.groups.size());
+    std::erase_if(keys, [&](const RFSortKey& key) {
+        const RFAggregate* const total = key.key->tree ? key.key->tree->aggregate.get() : nullptr;
+        if (!total || total->range < kOverAllRows || total->kind->isRunning)
+            return false;
+        if (orders.empty())
+            ShrLog(ShrLogSeverity::warning, key.key->source + u" is the same for all rows, so it sorts nothing.");
+        for (size_t level = 0; level < orders.size(); ++level)
+            if (total->range == kOverAllRows || total->range == int(level))
+                orders[level]
+                    .append(orders[level].empty() ? u"" : u", ")
+                    .append(total->range == kOverAllRows ? totalOfGroups(key.key->source, level) : key.key->source)
+                    .append(key.isDescending ? u" d" : u" a");
+        return true;
+    });
+    for (size_t level = 0; level < orders.size(); ++level)
+        if (!orders[level].empty())
+            report.groups[level]->sort = orders[level];
 }
 
 } // namespace

@@ -94,6 +94,7 @@ TEST(Sorting, KeepsGroupsWholeHoweverItIsAskedFor) {
         {[](Form& form) { rfSortForUser(form.window, u"b a"); }, "x\t1\r\nx\t2\r\ny\t0"},
         {[](Form& form) { rfSortForUser(form.window, u"b d, a d"); }, "y\t0\r\nx\t2\r\nx\t1"},
         {[](Form& form) { rfSortForUser(form.window, u"count(b for group 1) a"); }, "y\t0\r\nx\t2\r\nx\t1"},
+        {[](Form& form) { rfSortForUser(form.window, u"count(b) a, b a"); }, "y\t0\r\nx\t1\r\nx\t2"},
         {[](Form& form) {
              form.inNextDialog([&] { form.press("Down, Space, Return"); });
              rfSetSort(form.window, nullptr);
