@@ -4,7 +4,7 @@
 #include "app/file_types.h"
 #include "app/files.h"
 #include "app/options.h"
-#include "app/piped_file.h"
+#include "app/piped_files.h"
 #include "app/progress.h"
 #include "app/report.h"
 #include "app/rows/generate.h"
@@ -368,7 +368,7 @@ int main(int count, char** words) {
     listenToLibrary();
     try {
         Options options = readOptions(count, words);
-        const PipedFile piped(options);
+        const PipedFiles piped(options);
         if (options.wantsHelp)
             printHelp();
         else if (options.wantsVersion)

@@ -558,6 +558,7 @@ refuses("a chart whose column gets a format", "The axis of the chart has .gr_1.v
 prints("a file into a pipe", "^142453.60$", "rowframe sales.srf --db sales.db -o -.json | python3 -c 'import json, sys; print(\"%.2f\" % sum(row[\"amount\"] for row in json.load(sys.stdin)))'")
 refuses("pages into a pipe", "only one can be passed on", "TMPDIR=$PWD/pipes; export TMPDIR; mkdir pipes; rowframe sales.srf --db sales.db -o -.png | cat; exit 1")
 works("a pipe leaves no file", "export TMPDIR=$PWD/pipe; mkdir pipe; rowframe sales.srf --db sales.db -o -.pdf | pdftotext - - | grep -c Aurora && ! ls pipe | grep rowframe")
+prints("rows from a pipe, and on into another", '"region": ?"South"', "cat new.csv | rowframe regions.srf --import -.csv -o -.json | cat")
 prints("a database without a file", "^Ann\t5$", "rowframe --db :memory: --select \"select 'Ann' as name, 5 as n\"")
 prints("a report from a select", '142,453.60|"Q~1"', f"""rowframe {customers} --group-by REGION --title '"Q~1"' -o made.pdf &&
     pdftotext -layout made.pdf made.txt && grep -o '"Q~1"' made.txt | sed 1q && grep -o 142,453.60 made.txt | sed 1q""", times=2)
