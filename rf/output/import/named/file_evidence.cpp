@@ -24,79 +24,64 @@ ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, con
     return readings;
 }
 
+static double sizeOf(std::u16string_view number) {
+    const std::optional<RFValue> value = RFValue::parse(number, RFValueType::number);
+    return value ? std::fabs(value->view().number) : 0;
+}
+
+void RFFileEvidence::look(Field& seen, const RFNamedValue& value, const RFFileField& target,
+                          const ShrDateOrders& orders, const ShrRegion& region) {
+    constexpr double kLastSecond = 1e11;
+    const std::u16string_view text = value.text;
+    const bool isMoment = value.kind == RFNamedValue::Kind::moment, isText = value.kind == RFNamedValue::Kind::text;
+    if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(target.type))
+        m_wordsForNothing.emplace(text);
+    if (target.type == RFValueType::none && !text.empty()) {
+        const std::optional<bool> isTaken = rfIsTaken(text);
+        (!isTaken ? seen.hasWords : *isTaken ? seen.hasTaken : seen.hasGiven) = true;
+    }
+    if (isMoment && rfIsNumeric(target.type))
+        seen.hasLargeNumbers = seen.hasLargeNumbers || sizeOf(text) > 1;
+    if (isMoment && rfIsDateTime(target.type))
+        seen.hasMilliseconds = seen.hasMilliseconds || sizeOf(text) >= kLastSecond;
+    if (isText && rfIsNumeric(target.type)) {
+        const auto [withPoint, withComma, currency] = rfReadNumberOfFile(text, target.digitsKept == 0, region);
+        const bool isNumber = withPoint || withComma;
+        seen.hasWords |= (text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1])) || !(isNumber || text.empty());
+        seen.hasPoint &= withPoint || !isNumber;
+        seen.hasComma &= withComma || !isNumber;
+        if (isNumber && !seen.hasLargeNumbers && text.find(u'%') == text.npos)
+            seen.hasLargeNumbers = sizeOf(withPoint ? *withPoint : *withComma) > 1;
+    }
+    if (isText && rfIsDateTime(target.type)) {
+        const ShrDateReadings readings = orders.read(text, target.type == RFValueType::date);
+        const bool isDate = !readings.orders().empty();
+        seen.hasWords |= !isDate;
+        for (size_t order = 0; order < readings.size(); ++order)
+            seen.orders[order] &= readings[order] || !isDate;
+    }
+}
+
 RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, const ShrDateOrders& orders,
                                const ShrRegion& region) {
-    const auto noteIfLarge = [&](const std::optional<std::u16string>& text, size_t field) {
-        const bool isNews = text && !m_withLargeNumbers.contains(field);
-        const std::optional<RFValue> number = isNews ? RFValue::parse(*text, RFValueType::number) : std::nullopt;
-        if (number && std::fabs(number->view().number) > 1)
-            m_withLargeNumbers.insert(field);
-    };
-    const auto look = [&](const RFNamedValue& value, size_t field, RFValueType type, bool isWhole) {
-        if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(type))
-            m_wordsForNothing.emplace(value.text);
-        if (type == RFValueType::none && !value.text.empty()) {
-            const std::optional<bool> isTaken = rfIsTaken(value.text);
-            (!isTaken ? m_withWords : *isTaken ? m_withTaken : m_withGiven).insert(field);
-        }
-        if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::moment)
-            noteIfLarge(std::u16string(value.text), field);
-        if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::text) {
-            const ShrNumberReadings readings = rfReadNumberOfFile(value.text, isWhole, region);
-            const bool isCode = value.text.size() > 1 && value.text[0] == u'0' && ShrIsDigit(value.text[1]);
-            if (isCode || !(readings.withPoint || readings.withComma || value.text.empty()))
-                m_withWords.insert(field);
-            if (value.text.find(u'%') == value.text.npos)
-                noteIfLarge(readings.withPoint ? readings.withPoint : readings.withComma, field);
-            if (readings.withPoint || readings.withComma) {
-                m_signs[field].point &= readings.withPoint.has_value();
-                m_signs[field].comma &= readings.withComma.has_value();
-            }
-        }
-        if (!rfIsDateTime(type))
-            return;
-        if (value.kind == RFNamedValue::Kind::moment) {
-            constexpr double kLastSecond = 1e11;
-            const std::optional<RFValue> number = RFValue::parse(value.text, RFValueType::number);
-            if (number && std::fabs(number->view().number) >= kLastSecond)
-                m_withMilliseconds.insert(field);
-        }
-        if (value.kind != RFNamedValue::Kind::text)
-            return;
-        const ShrDateReadings readings = orders.read(value.text, type == RFValueType::date);
-        if (readings.orders().empty()) { // no date at all
-            m_withWords.insert(field);
-            return;
-        }
-        std::array<bool, 3>& isAllowed = m_isAllowed.try_emplace(field, std::array{true, true, true}).first->second;
-        for (size_t order = 0; order < readings.size(); ++order)
-            isAllowed[order] &= readings[order].has_value();
-    };
     try {
         int count = 0;
         rows.read([&] {
             for (const auto& [field, target] : fields)
                 if (field < rows.values.size())
-                    look(rows.values[field], field, target.type, target.digitsKept == 0);
+                    look(m_fields[field], rows.values[field], target, orders, region);
             return RFPatience::goesOn(++count);
         });
     } catch (const RFUnreadableFile&) { // the import reports it when it gets there
     }
-}
-
-RFFileEvidence::Signs RFFileEvidence::signsOf(size_t field) const {
-    const auto found = m_signs.find(field);
-    if (found != m_signs.end() && !(found->second.point && found->second.comma))
-        return found->second;
-    const auto tells = [this](bool Signs::*one, bool Signs::*other) {
-        return std::ranges::any_of(m_signs,
-                                   [&](const auto& known) { return known.second.*one && !(known.second.*other); });
-    };
-    const bool point = tells(&Signs::point, &Signs::comma), comma = tells(&Signs::comma, &Signs::point);
-    return point == comma ? Signs() : Signs{point, comma};
-}
-
-bool RFFileEvidence::allows(size_t field, ShrDateOrder order) const {
-    const auto found = m_isAllowed.find(field);
-    return found == m_isAllowed.end() || found->second[size_t(order)];
+    bool point = false, comma = false; // that some field has alone
+    for (const auto& [number, field] : m_fields) {
+        point |= field.hasPoint && !field.hasComma;
+        comma |= field.hasComma && !field.hasPoint;
+    }
+    for (auto& [number, field] : m_fields)
+        if (field.hasPoint && field.hasComma && point != comma) {
+            field.hasPoint = point;
+            field.hasComma = comma;
+        }
 }

@@ -50,7 +50,7 @@ bool rfHasCountry(const ShrRegion& region) {
     return !region.language.empty() || !cvUserLanguage().empty() || isSet(u"sShortDate") || isSet(u"iDate");
 }
 
-const RFFileEvidence& RFUnclearValues::evidence() {
+RFFileEvidence& RFUnclearValues::evidence() {
     if (!m_evidence)
         m_evidence.emplace(*m_openAgain(), m_fields, m_orders, m_region);
     return *m_evidence;
@@ -85,7 +85,7 @@ bool RFUnclearValues::isWord(size_t field, std::u16string_view text) {
 // Finds the order of day and month from the column's other dates, or else from the signs in the date and the user's
 // region. The order that is meant comes first. False when it stays open, as in a column with dates of both kinds.
 bool RFUnclearValues::findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders) {
-    const auto isForeign = [&](ShrDateOrder order) { return !evidence().allows(field, order); };
+    const auto isForeign = [&](ShrDateOrder order) { return !evidence().of(field).orders[size_t(order)]; };
     const bool isMixed = std::ranges::all_of(orders, isForeign);
     if (!isMixed)
         std::erase_if(orders, isForeign);
@@ -145,7 +145,7 @@ bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
     const bool isNew = !m_fields.contains(field);
     if (std::exchange(m_fields[field].type, type) != type || isNew)
         m_evidence.reset(); // it knows nothing of this field yet
-    return !evidence().hasWords(field);
+    return !evidence().of(field).hasWords;
 }
 
 bool RFUnclearValues::areMostPlain(size_t amount, size_t field, std::u16string_view word) const {
@@ -173,7 +173,7 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
     std::u16string number(text);
     number.erase(sign, 1);
     number = readAmount(field, number).plain;
-    if (evidence().hasLargeNumbers(field))
+    if (evidence().of(field).hasLargeNumbers)
         return {{}, u"it may be " + reading.plain + u" or " + number + u", as others of its column have no %"};
     guess(Guess::percent, field, text, reading.plain + u", and not " + number);
     return reading;
@@ -203,8 +203,8 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
                                           : std::pair(readings.withPoint, readings.withComma);
     if (usual == other || !other)
         return {usual ? inRegion(*usual) : std::u16string(text)};
-    const auto [mayBePoint, mayBeComma] = evidence().signsOf(field);
-    const bool isUsual = hasComma ? mayBeComma : mayBePoint, isOther = hasComma ? mayBePoint : mayBeComma;
+    const RFFileEvidence::Field& all = evidence().of(field);
+    const bool isUsual = hasComma ? all.hasComma : all.hasPoint, isOther = hasComma ? all.hasPoint : all.hasComma;
     if (isOther && !(isUsual && usual))
         return {inRegion(*other)};
     if (!usual)
@@ -248,7 +248,7 @@ void RFUnclearValues::noteIfShortened(size_t field, std::u16string_view text) {
 std::u16string RFUnclearValues::readMoment(size_t field, std::u16string_view count) {
     constexpr double kBeyondTimes = 1e12;
     const std::optional<RFValue> number = RFValue::parse(count, RFValueType::number);
-    const bool isFine = m_rows.hasMomentsOfTables || evidence().hasMilliseconds(field);
+    const bool isFine = m_rows.hasMomentsOfTables || evidence().of(field).hasMilliseconds;
     const double seconds = number ? std::round(number->view().number * (isFine ? 1 : 1000)) / 1000 : kBeyondTimes;
     if (std::fabs(seconds) >= kBeyondTimes)
         return std::u16string(count);

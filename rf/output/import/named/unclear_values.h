@@ -39,7 +39,7 @@ public:
     bool holdsOnly(RFValueType type, size_t field);
     // Most amounts of the field have no sign, of all or beside a word in another field.
     bool areMostPlain(size_t amount, size_t field, std::u16string_view word) const;
-    bool hasBothSides(size_t field) { return evidence().hasBothSides(field); }
+    bool hasBothSides(size_t field) { return evidence().of(field).hasTaken && evidence().of(field).hasGiven; }
     // Spreadsheets show a long number as 4.00638E+12, and save what they show.
     void noteIfShortened(size_t field, std::u16string_view text);
     std::u16string readMoment(size_t field, std::u16string_view count);
@@ -56,7 +56,7 @@ private:
         bool isDoubt = false;
     };
     void guess(Guess kind, size_t field, std::u16string_view text, const std::u16string& meaning, bool isDoubt = false);
-    const RFFileEvidence& evidence();
+    RFFileEvidence& evidence();
 
     const RFNamedRows& m_rows;
     const ShrRegion m_region;
