@@ -77,6 +77,19 @@ end
 cmp <(pdftotext -bbox "$work/orders.pdf" - | grep "<word") <(pdftotext -bbox "$work/same.pdf" - | grep "<word") ||
   { echo "paper is another"; exit 1; }
 
+echo "Who has paid is ticked and found, and stands on paper in words"
+query "CREATE TABLE members (name VARCHAR(20) PRIMARY KEY, paid BOOLEAN)"
+query "INSERT INTO members VALUES ('Ann', 0), ('Bob', 0)"
+start rowframe "$bin/rowframe" --db "$work/sales.db" --select "select * from members" --show --update -o "$work/members.pdf"
+xdotool key Tab space ctrl+s
+sleep 1
+xdotool key alt+i Tab space alt+i
+sleep 1
+xdotool key alt+F4
+end
+[ "$(pdftotext -layout "$work/members.pdf" - | grep -oE "Ann +Yes|Bob" | tr -d ' ')" = "AnnYes" ] ||
+  { echo "paper has others"; exit 1; }
+
 echo "It is searched, sorted by its headings, saved in between, and closed without saving"
 start rowframe "$bin/rowframe" --db "$work/sales.db" --select "select id, product, quantity from orders where id < 506" --show --update
 click 65 18 # the heading of the products
