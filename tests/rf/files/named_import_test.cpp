@@ -795,6 +795,7 @@ TEST_F(NamedImport, HalfOfTheAmountsIsAskedAbout) {
         {u"Zu", "day;Zu;Ab;Rest\n2026-01-01;;20.50;79.50\n2026-01-02;;30.25;49.25\n2026-01-02;;9.25;40\n",
          "amount as \"Zu -Ab\""},
         {u"Zu", "day;Zu;Ab;Rest\n2026-01-01;50;;80\n2026-01-02;;30.25;39.25\n", nullptr}, // no balance
+        {u"Zu", "day;Zu;Ab\n2026-01-01;50;\n2026-01-02;;30\n2026-01-02;;9\n", "amount as \"Zu -Ab\""},
         {u"In stock", "day;In stock;Out on loan\n2026-01-01;4.50;\n2026-01-02;;3.20\n", nullptr},
         {u"Paid in +", "day;Paid in;Paid out\n2026-01-01;500;\n2026-01-02;;900\n", nullptr},
         {u"Paid in -Paid out", "day;Paid in;Paid out\n2026-01-01;500;\n2026-01-02;;900\n", nullptr},

@@ -79,7 +79,8 @@ bool RFFileAmounts::isBalance(size_t column, size_t amounts) const {
 // What some lines add up to.
 class RFFileAmounts::Tally {
 public:
-    Tally(const RFFileAmounts& amounts, size_t columns) : m_amounts(&amounts), m_columns(columns) {}
+    Tally(const RFFileAmounts& amounts, size_t imported)
+        : m_amounts(&amounts), m_imported(imported), m_columns(amounts.m_columns) {}
 
     void add(size_t line) {
         if (m_count == 0)
@@ -119,7 +120,7 @@ public:
                                (m_amounts->m_withoutSigns.contains(i) && std::abs(amount) == in.amount - out.amount);
             const Sum& sum = isAll ? all : std::abs(amount) == in.amount ? in : out;
             if (!isAll && !(isAtEnd && std::abs(amount) == std::abs(sum.amount))) { // rounded tax, or an average
-                fitsAll = false;
+                fitsAll &= i >= m_imported;
                 continue;
             }
             isOfAll &= isAll;
@@ -150,6 +151,7 @@ private:
         int64_t step = 0;
     };
     const RFFileAmounts* m_amounts;
+    size_t m_imported;
     std::vector<Column> m_columns;
     uint64_t m_common = 0;
     int m_count = 0;

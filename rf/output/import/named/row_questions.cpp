@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int64_t kNone = RFFileAmounts::kNone;
+constexpr size_t kFewestRows = 3; // two may fit by chance
 
 // "Summe:", "Grand Total"; banks begin and end with balances. Neither Bob Summers nor TotalEnergies is one.
 bool callsItselfSum(std::u16string_view text) {
@@ -451,13 +452,19 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
 // Two fields of which each row fills one, for a column that has none of them, or one alone. The other is blank or 0.00.
 void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
     const size_t begin = m_fields.numbers.size();
-    const auto ask = [&](int column, const Field& one, const Field& other) {
-        const bool isHalf = one.column != 0;
+    const auto ask = [&](int column, size_t first, size_t second) {
+        const Field &one = fieldOf(first), &other = fieldOf(second);
+        const bool isHalf = first < begin;
+        const RFFileAmounts::Course course = followPair(first, second);
         std::u16string ways;
-        for (const auto& [in, out] : {std::pair(&other, &one), std::pair(&one, &other)})
-            if (rfSideNamed(in->name) != true && rfSideNamed(out->name) != false && other.number != Field::kUnread)
+        for (const auto& [in, out] : {std::pair(&other, &one), std::pair(&one, &other)}) {
+            const bool isProven = (course.with.size() > course.against.size()) == (in == &one),
+                       mayBe = course.isEmpty() ? rfSideNamed(in->name) != true && rfSideNamed(out->name) != false
+                                                : isProven;
+            if (mayBe && other.number != Field::kUnread)
                 if (const std::u16string way = select({0, column, in->name}, {{out->name, true}}); !way.empty())
                     ways += u". Where " + out->name + u" went out: " + way;
+        }
         doubts.add(rfStoredName(m_table.columns[size_t(column)]) + u" stays empty" +
                    (isHalf ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + one.name +
                    u" and " + other.name + (ways.empty() ? u". Put them into one field of the file" : ways) +
@@ -469,7 +476,7 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
             column != 0 && !(one < begin && (one >= m_fields.amounts || rfReadAnswer(fieldOf(one).name)));
         for (size_t other = std::max(one + 1, begin); other < begin + m_leftOut.size() && isAsked; ++other)
             if (isPair(one, other))
-                return ask(column, fieldOf(one), fieldOf(other));
+                return ask(column, one, other);
     }
 }
 
@@ -508,13 +515,17 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
         return 2 * both <= filled;
     if (both > 0 || 3 * filled < m_amounts.rows()) // also beside balances
         return false;
-    if (!isHalf && m_fields.isEmptyForCertain && !m_days.empty())
-        return true;
-    constexpr size_t kFewestRows = 3; // two may fit by chance
-    for (size_t balance = 0; balance < begin + m_leftOut.size() && m_amounts.rows() >= kFewestRows; ++balance)
-        if (balance != one && balance != other && !m_amounts.followBalance(balance, one, other, {}).isEmpty())
-            return true;
-    return false;
+    const bool isCertain = isHalf ? filled == m_amounts.rows() && filled >= kFewestRows : m_fields.isEmptyForCertain;
+    return (isCertain && !m_days.empty()) || !followPair(one, other).isEmpty();
+}
+
+// The course of a balance that goes up with one of them, and down with the other.
+RFFileAmounts::Course RFRowQuestions::followPair(size_t one, size_t other) const {
+    RFFileAmounts::Course course;
+    for (size_t balance = 0; balance < m_fields.numbers.size() + m_leftOut.size() && course.isEmpty(); ++balance)
+        if (balance != one && balance != other && m_amounts.rows() >= kFewestRows)
+            course = m_amounts.followBalance(balance, one, other, isNewestFirst());
+    return course;
 }
 
 // By the days. Nothing where they are the same.

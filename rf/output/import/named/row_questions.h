@@ -79,6 +79,7 @@ private:
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool isNamedByOthers(size_t line) const;
     bool hasDifference(size_t one, size_t other) const;
+    RFFileAmounts::Course followPair(size_t one, size_t other) const;
     bool isPair(size_t one, size_t other) const;
     bool goesBothWays() const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
