@@ -39,12 +39,9 @@ bool canBeRead(const std::u16string& file, bool hasTabs, const ShrRegion& region
 // Spreadsheets and our own files write nothing, and end lines with CR LF: there, NULL is a word.
 RFTextHabits habitsBetweenTabs(const std::u16string& file, const ShrRegion& region) {
     constexpr std::u16string_view kNull = u"NULL", kEscaped = u"nt0\\";
-    std::optional<ShrTextPieces> pieces = ShrTextPieces::ofFile(file);
-    if (!pieces)
-        return {};
     int line = 1;
     bool hasNull = false, hasReturns = false, isEscaped = true, doublesQuotes = false, hasOpenQuote = false;
-    RFLongText text(std::move(*pieces));
+    RFLongText text(ShrTextPieces::ofFile(file).value_or(ShrTextPieces()));
     while (text.has(1)) {
         size_t size = 0;
         for (; text.has(size + 1) && text[size] != u'\t' && !RFLongText::isLineEnd(text[size]); ++size)
@@ -65,11 +62,11 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file, const ShrRegion& regi
         if (!RFPatience::goesOn(++line))
             break;
     }
-    if (hasNull && !hasReturns &&
-        (doublesQuotes || (hasOpenQuote && canBeRead(file, true, region, Marks::quotes)))) // table libraries write so
+    if (!hasNull || hasReturns)
+        return {};
+    if (doublesQuotes || (hasOpenQuote && canBeRead(file, true, region, Marks::quotes))) // table libraries write so
         return {.quotesTexts = true};
-    return hasNull && !hasReturns && isEscaped ? RFTextHabits{Marks::backslashes, std::u16string(kNull)}
-                                               : RFTextHabits();
+    return isEscaped ? RFTextHabits{Marks::backslashes, std::u16string(kNull)} : RFTextHabits();
 }
 
 bool isWord(std::u16string_view text) {

@@ -25,12 +25,9 @@ int countLineEnds(std::u16string_view text) {
 }
 
 char16_t meantBy(char16_t escaped) {
-    constexpr std::pair<char16_t, char16_t> kSigns[] = {{u'n', u'\n'}, {u't', u'\t'}, {u'r', u'\r'},
-                                                        {u'b', u'\b'}, {u'f', u'\f'}, {u'v', u'\v'}};
-    for (const auto& [letter, sign] : kSigns)
-        if (letter == escaped)
-            return sign;
-    return escaped;
+    constexpr std::u16string_view kLetters = u"ntrbfv", kSigns = u"\n\t\r\b\f\v";
+    const size_t known = kLetters.find(escaped);
+    return known == kLetters.npos ? escaped : kSigns[known];
 }
 
 } // namespace
