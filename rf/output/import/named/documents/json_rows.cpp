@@ -28,6 +28,11 @@ bool saysNothing(std::u16string_view list) {
     return std::ranges::count(kNames, list) > 0;
 }
 
+std::u16string_view plainTextOf(const JsonNode& value) {
+    const bool hasText = value.kind == JsonKind::string || value.kind == JsonKind::number;
+    return hasText ? value.text() : value.kind == JsonKind::null ? u"" : value.GetBool() ? u"true" : u"false";
+}
+
 // The nodes stand in the order of the text, and may be nested deeper than calls can be.
 std::u16string textOf(const JsonNode& container) {
     CJsonSaxGenerator out;
@@ -46,10 +51,7 @@ std::u16string textOf(const JsonNode& container) {
         } else if (node->kind == JsonKind::string) {
             out.WriteString(node->text());
         } else {
-            out.WriteRaw(node->kind == JsonKind::number ? node->text()
-                         : node->kind == JsonKind::null ? u"null"
-                         : node->GetBool()              ? u"true"
-                                                        : u"false");
+            out.WriteRaw(node->kind == JsonKind::null ? u"null" : plainTextOf(*node));
         }
     }
     closeUpTo(container.next());
@@ -81,11 +83,6 @@ bool isByColumns(const JsonNode& root) {
             column.begin().node->GetMemberName() != u"0")
             return false;
     return count > 0;
-}
-
-std::u16string_view plainTextOf(const JsonNode& value) {
-    const bool hasText = value.kind == JsonKind::string || value.kind == JsonKind::number;
-    return hasText ? value.text() : value.kind == JsonKind::null ? u"" : value.GetBool() ? u"true" : u"false";
 }
 
 Kind kindOf(const JsonNode& value) {
