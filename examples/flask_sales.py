@@ -14,7 +14,8 @@ import rowframe
 DATABASE = "out/sales.db"
 SALES = "select id, customer, sold, quantity from sales where sold between :first and :last"
 PAGE = """<!doctype html><meta charset=utf-8><title>Sales</title><link rel=icon href=data:,>
-<form>From <input type=date name=first value="%s"> to <input type=date name=last value="%s"> <button>Show</button></form>
+<form onsubmit="return !htmlrf.HasChanges() || confirm('What is not saved will be dropped. Go on?')">
+From <input type=date name=first value="%s"> to <input type=date name=last value="%s"> <button>Show</button></form>
 <p role=alert>%s</p>%s
 <button onclick="htmlrf.Update()">Save</button>"""
 rf = rowframe.Library()

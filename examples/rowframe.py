@@ -306,6 +306,7 @@ class Library:
     def select(self, sql, database, *arguments, style="tabular", group_by="", title="", total="", modify="", inside=None):
         """A page for the rows of any select. What has a name is as for the program: --style, --group-by, --modify..."""
         style = "group" if group_by and style in ("tabular", "grid") else style
+        style += " edited" if inside and "(" not in style else ""  # for people who add rows
         rows = self.made(self.rfOpenSelect(sql, None, texts([style, group_by, title, total])))
         with self.filled(rows, database, arguments):
             page = self.open(self.rfSelectDefinitionFor(rows, modify), inside=inside)

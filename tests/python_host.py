@@ -788,6 +788,22 @@ class Service(unittest.TestCase):
             self.assertEqual(rf.rfFreeTransaction(transaction), 1)
 
 
+class Windows(unittest.TestCase):
+    HOST = """import os, sys; sys.path.insert(0, sys.argv[2] + "/examples"); import rowframe
+from PyQt6 import sip, QtWidgets
+application, rf = QtWidgets.QApplication([]), rowframe.Library(sys.argv[1], sys.argv[2] + "/include")
+widget = QtWidgets.QWidget(); place = rf.rfAdoptWindow(rf.RF_QT_WIDGET, sip.unwrapinstance(widget), None)
+with rf.select("select id, product from orders where customer = :one", sys.argv[3], 5, style="grid", inside=place) as orders:
+    orders.product[rf.rfInsertRow(orders.GetWindow(), 0)] = "lamp"; rf.update(orders)"""
+
+    def test_a_row_that_is_added_in_a_window_belongs_to_its_select(self):
+        file = self.enterContext(tempfile.TemporaryDirectory()) + "/orders.db"
+        with contextlib.closing(sqlite3.connect(file, isolation_level=None)) as database:
+            database.execute("create table orders(id integer primary key, product text, customer integer)")
+            ran = subprocess.run([sys.executable, "-B", "-c", self.HOST, *sys.argv[1:3], file], capture_output=True, text=True)
+            self.assertEqual(database.execute("select * from orders").fetchall(), [(1, "lamp", 5)], ran.stderr)
+
+
 class Crowded(unittest.TestCase):
     HOST = """import os, resource, sys; sys.path.insert(0, sys.argv[2] + "/examples"); import rowframe
 rf = rowframe.Library(sys.argv[1], sys.argv[2] + "/include")

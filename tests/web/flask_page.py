@@ -34,6 +34,8 @@ class FlaskPage(BrowserTest):
         field = self.fields()[1]
         field.click()
         chromium.switch_to.active_element.send_keys(Keys.CONTROL, "a", Keys.NULL, "345")
+        chromium.find_element(By.XPATH, "//button[.='Show']").click()
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.switch_to.alert).dismiss()  # the typed value stays
         chromium.find_element(By.XPATH, "//button[.='Save']").click()
         WebDriverWait(chromium, 60, 0.02).until(lambda _: self.select("select id from sales where quantity = 345"))
         self.assertIn(self.select("select id from sales where quantity = 345")[0], wanted)
