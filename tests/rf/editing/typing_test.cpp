@@ -1124,6 +1124,23 @@ TEST(Typing, SurvivesAHostThatTakesThingsAway) {
     }
 }
 
+TEST(Typing, ChangesWhatTheSelectCalculatesOfIt) {
+    std::u16string definition = formOf({{"pieces", "long"},
+                                        {"price", "decimal(2)"},
+                                        {"amount", "number", "", "update=no"},
+                                        {"half", "long", "", "update=no"},
+                                        {"typed", "long"}},
+                                       "data(2, 1.50, 5, 1, 8,)");
+    definition.insert(
+        definition.find(u") column("),
+        u" retrieve=\"select pieces, price, pieces * (price + 1) as amount, pieces / 2, pieces * 4 from sale\"");
+    Form form(definition, 0, RF_EX_FORM_HABITS);
+    form.type(u"4\t");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "4\t1.5\t10\t1\t8") << "databases divide in different ways";
+    form.press("Delete, Tab");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "4\t\t\t1\t8");
+}
+
 TEST(Typing, SurvivesTheEndOfTheReportDuringItsMessageBox) {
     Form form(kPeople);
     form.inNextMessageBox([&] { rfDestroyWindow(form.window); });

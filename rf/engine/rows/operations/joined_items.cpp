@@ -8,8 +8,10 @@
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/select/select.h"
 #include "runtime/text/text.h"
+#include "runtime/value/numeric.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 #include <unordered_map>
 
@@ -24,9 +26,17 @@ struct Join {
     std::unordered_map<std::u16string, Values> partners = {};
 };
 
+// An item that the select calculates of others in its row.
+struct Calculation {
+    using Formula = std::function<RFNumeric(const RFDataBuffer&, int row)>;
+    int item;
+    Formula formula;
+};
+
 struct Joins { // among the states of a report
     std::u16string select;
     std::vector<Join> all;
+    std::vector<Calculation> calculations = {};
     bool areRead = false; // `partners` has the values of the present rows
 };
 
@@ -38,10 +48,27 @@ public:
                 m_numbers.push_back(number);
     }
 
+    bool isUnderstood() const {
+        const ShrSqlSelect& select = m_tree.selects[size_t(m_tree.top)];
+        return select.isUnderstood && select.next < 0 && select.columns.size() == m_numbers.size();
+    }
+
+    std::vector<Calculation> calculations() const {
+        const ShrSqlSelect& select = m_tree.selects[size_t(m_tree.top)];
+        std::vector<Calculation> all;
+        for (size_t place = 0; place < m_numbers.size(); ++place) {
+            const int value = select.columns[place].value;
+            const RFColumnDef& column = m_table.columns[size_t(m_numbers[place])];
+            const bool isCalculated = value >= 0 && m_tree.nodes[size_t(value)].kind == ShrSqlNode::Kind::operation &&
+                                      rfIsNumeric(column.type) && !column.flags.has(RFColumnFlag::updatable);
+            if (Calculation::Formula formula = isCalculated ? formulaOf(value, select, 0) : nullptr)
+                all.push_back({m_numbers[place], std::move(formula)});
+        }
+        return all;
+    }
+
     std::vector<Join> read() const {
         const ShrSqlSelect& select = m_tree.selects[size_t(m_tree.top)];
-        if (!select.isUnderstood || select.next >= 0 || select.columns.size() != m_numbers.size())
-            return {};
         std::vector<std::pair<int, int>> equals = ShrSqlEquals(m_tree, select.where);
         for (const ShrSqlJoin& join : select.joins)
             for (const auto& equal : ShrSqlEquals(m_tree, join.condition))
@@ -105,6 +132,31 @@ private:
         return join;
     }
 
+    // Of sums, differences and products, which are the same in every database. None for all else.
+    Calculation::Formula formulaOf(int node, const ShrSqlSelect& select, int depth) const {
+        constexpr int kDeepest = 20;
+        const ShrSqlNode& part = m_tree.nodes[size_t(node)];
+        if (part.kind == ShrSqlNode::Kind::number)
+            return [number = RFNumeric::ofText(part.name)](const RFDataBuffer&, int) { return number; };
+        if (part.kind == ShrSqlNode::Kind::column) {
+            const int column = numberOf(node, select);
+            if (column == 0 || !rfIsNumeric(m_table.columns[size_t(column)].type))
+                return nullptr;
+            return [column](const RFDataBuffer& rows, int row) { return RFNumeric::of(rows.item(row, column)); };
+        }
+        const bool isKnown = part.name == u"+" || part.name == u"-" || part.name == u"*";
+        if (part.kind != ShrSqlNode::Kind::operation || !isKnown || part.operands.size() != 2 || depth == kDeepest)
+            return nullptr;
+        const Calculation::Formula left = formulaOf(part.operands[0], select, depth + 1),
+                                   right = formulaOf(part.operands[1], select, depth + 1);
+        if (!left || !right)
+            return nullptr;
+        return [left, right, sign = part.name[0]](const RFDataBuffer& rows, int row) {
+            const RFNumeric a = left(rows, row), b = right(rows, row);
+            return sign == u'*' ? a * b : sign == u'+' ? a + b : a - b;
+        };
+    }
+
     int numberOf(int node, const ShrSqlSelect& select) const {
         const std::u16string_view name = m_tree.nodes[size_t(node)].name;
         for (size_t place = 0; place < m_numbers.size(); ++place)
@@ -119,15 +171,18 @@ private:
     std::vector<int> m_numbers; // of the columns that the select fills, in their order
 };
 
-std::vector<Join>& joinsOf(RFInstance& instance) {
+Joins& joinsOf(RFInstance& instance) {
     const RFTable& table = *instance.report->rowOwner().table;
     Joins& joins = instance.states.of<Joins>();
-    if (joins.select != table.source) {
-        const bool isSelect = table.kind == RFTableKind::select;
-        joins = {table.source,
-                 isSelect ? JoinReader(instance.columns->owner(), table.source).read() : std::vector<Join>()};
-    }
-    return joins.all;
+    if (joins.select == table.source)
+        return joins;
+    joins = {table.source, {}};
+    if (table.kind != RFTableKind::select)
+        return joins;
+    const JoinReader reader(instance.columns->owner(), table.source);
+    if (reader.isUnderstood())
+        joins.all = reader.read(), joins.calculations = reader.calculations();
+    return joins;
 }
 
 Values valuesOf(const RFDataBuffer& rows, int row, const std::vector<int>& columns) {
@@ -154,19 +209,31 @@ void readPartners(RFColumnTable& table, Join& join) {
     join.partners.merge(former);
 }
 
+void show(RFInstance& instance, int row, int column, const RFValueView& value) {
+    RFDataBuffer& rows = instance.columns->owner().primary;
+    if (rfIsSameValue(rows.item(row, column), value))
+        return;
+    rows.SetItem(row, column, value);
+    rows.setColumnModified(row, column, false); // no update writes it
+    rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged, row, column});
+}
+
+void showResult(RFInstance& instance, int row, int column, const RFNumeric& result) {
+    const RFValueType type = instance.columns->owner().columns[size_t(column)].type;
+    if (result.isNull())
+        return show(instance, row, column, RFValueView(type));
+    if (const std::optional<RFValue> value = RFValue(result.view()).convertedTo(type))
+        show(instance, row, column, value->view());
+}
+
 void showPartner(RFInstance& instance, int row, const Join& join) {
-    RFColumnTable& table = instance.columns->owner();
-    RFDataBuffer& rows = table.primary;
-    const auto partner = join.partners.find(keyOf(rows, row, join));
+    const RFColumnTable& table = instance.columns->owner();
+    const auto partner = join.partners.find(keyOf(table.primary, row, join));
     for (size_t i = 0; i < join.items.size(); ++i) {
         const int column = join.items[i];
-        const RFValueView value = partner == join.partners.end() ? RFValueView(table.columns[size_t(column)].type)
-                                                                 : partner->second[i].view();
-        if (rfIsSameValue(rows.item(row, column), value))
-            continue;
-        rows.SetItem(row, column, value);
-        rows.setColumnModified(row, column, false); // no update writes it
-        rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged, row, column});
+        show(instance, row, column,
+             partner == join.partners.end() ? RFValueView(table.columns[size_t(column)].type)
+                                            : partner->second[i].view());
     }
 }
 
@@ -175,23 +242,29 @@ void showPartner(RFInstance& instance, int row, const Join& join) {
 RFItemResult rfChangeItemWithJoined(RFInstance& instance, const RFItemPlace& place, const RFValueView& value) {
     RFColumnTable& owner = instance.columns->owner();
     RFDataBuffer& rows = owner.primary;
-    std::vector<const Join*> followed;
-    if (rfFormHabits(instance).joinedItemsFollow() && place.buffer == 0 && rows.isRowNumber(place.row))
-        for (const Join& join : joinsOf(instance))
-            if (std::ranges::count(join.keys, place.column) > 0)
-                followed.push_back(&join);
-    if (followed.empty())
+    if (!rfFormHabits(instance).joinedItemsFollow() || place.buffer != 0 || !rows.isRowNumber(place.row))
         return rfTableSetItemTyped(owner, place, value);
-    Joins& joins = instance.states.of<Joins>();
-    if (!std::exchange(joins.areRead, true))
+    Joins& joins = joinsOf(instance);
+    std::vector<const Join*> followed;
+    for (const Join& join : joins.all)
+        if (std::ranges::count(join.keys, place.column) > 0)
+            followed.push_back(&join);
+    if (!followed.empty() && !std::exchange(joins.areRead, true))
         for (Join& join : joins.all)
             readPartners(owner, join);
+    std::vector<RFNumeric> results;
+    for (const Calculation& calculation : joins.calculations)
+        results.push_back(calculation.formula(rows, place.row - 1));
     const int32_t id = rows.row(place.row - 1).id;
     const RFItemResult result = rfTableSetItemTyped(owner, place, value);
     const int row = result == RFItemResult::done ? rows.FindRowById(id, place.row - 1) : -1;
+    if (row < 0)
+        return result;
     for (const Join* const join : followed)
-        if (row >= 0)
-            showPartner(instance, row, *join);
+        showPartner(instance, row, *join);
+    for (size_t i = 0; i < std::min(results.size(), joins.calculations.size()); ++i)
+        if (const RFNumeric now = joins.calculations[i].formula(rows, row); RFNumeric::compare(now, results[i]) != 0)
+            showResult(instance, row, joins.calculations[i].item, now);
     return result;
 }
 

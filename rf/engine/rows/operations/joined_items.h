@@ -1,5 +1,6 @@
 // What a select joins to a row by one of its items, such as the customer's name by the number of the order. Nobody
-// types it there, so it follows what users type: the row stands under the right heading before it is read again.
+// types it there, so it follows what users type: the row stands under the right heading before it is read again. So do
+// sums, differences and products that the select calculates of items in the row, such as "quantity * price".
 #pragma once
 
 #include "rf/engine/rows/store/items.h"
