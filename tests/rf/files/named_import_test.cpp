@@ -657,6 +657,9 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         // In any language, below the number of an account
         {"Konto FI21 1234 5600 0007 85;;;\nday;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
          "Laji may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
+        // A pot may have no price tomorrow
+        {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n", "each without day",
+         "2026-01-01|Tea|1|2.1\n2026-01-02|Pot|1|3\n"},
         {"item;qty;amount\nBakery;;\nB1;1;2.10\nB2;1;3\nDrinks;;\nD1;1;2\n", "Line 2, \"Bakery\", has no amount",
          "null|B1|1|2.1\nnull|B2|1|3\nnull|D1|1|2\n"},
         {"day;item;amount;Name\n2026-01-01;Hasiera;900.10;\n2026-01-02;Rent;-500.05;Ann\n2026-01-02;Wage;20;Bob\n"
@@ -683,6 +686,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "\n",
          "Line 4, \"Azpi\", adds up lines 2 to 3",
          "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\nnull|Pan|null|5.07\nnull|Pot|null|6.01\n"},
+        {"day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Be PVM;;3.64\n;PVM;;0.76\n;I\u0161 viso;;4.40\n",
+         "Line 5, \"I\u0161 viso\", has the number of line 2", "2026-01-01|Tea|2|4.4\n"},
         // Tomorrow it has another name
         {"day;item;amount\n2026-01-01;Tea;10.43\n2026-01-01;Cup;24.12\n;Samtals 1.1.;34.55\n", "each \"Samtals ...\"",
          "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\n"},

@@ -169,8 +169,13 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
 // Behind the records, counted from the oldest one, lines lack what all of these have.
 size_t RFFileAmounts::endOfRecords(Order order) const {
     size_t end = rows();
+    size_t row = 1; // below a record alone, lines lack more than one value
+    while (row < end && std::popcount(m_filled[lineAt(0, order)] & ~m_filled[lineAt(row, order)]) > 1)
+        ++row;
+    if (end > 1 && row == end)
+        return 1;
     uint64_t common = end > 1 ? m_filled[lineAt(1, order)] : 0, behind = common;
-    for (size_t row = 1; row < rows(); ++row) {
+    for (row = 1; row < rows(); ++row) {
         const uint64_t filled = m_filled[lineAt(row, order)];
         behind &= filled;
         if ((common & ~filled) != 0) {
@@ -186,6 +191,7 @@ size_t RFFileAmounts::endOfRecords(Order order) const {
 RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, const NameOf& nameOf, Order order,
                                             double enough) const {
     const size_t end = endOfRecords(order);
+    enough -= end == 1; // what repeats a record alone has no digits to prove it
     Sums found;
     size_t rest = end; // lines that may stand beside a sum, as net, tax and cash do
     const auto leaveOutRest = [&](size_t until) {

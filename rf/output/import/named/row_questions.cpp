@@ -288,8 +288,17 @@ void RFRowQuestions::askForLinesWithoutAmount(RFImportDoubts& doubts, const Fiel
             haveCodes &= hasCode && !isEmpty;
     }
     const std::vector<size_t>& lines = balances.empty() && haveCodes ? words : balances;
-    if (!lines.empty() && lines.size() + 1 < m_amounts.rows())
-        doubts.add(placeOf(lines[0]) + u" has no amount" + leaveOutWithout(m_fields.numbers[0]) + ifRight(named));
+    if (lines.empty() || lines.size() + 1 >= m_amounts.rows())
+        return;
+    const auto tells = [&](const Field& field) { // an article may have no price yet, but it has a name
+        for (size_t row = 0; row < m_amounts.rows(); ++row)
+            if (m_amounts.isFilled(row, field.number) == std::ranges::binary_search(lines, row))
+                return false;
+        return true;
+    };
+    const auto lacking = std::ranges::find_if(m_fields.texts, tells);
+    doubts.add(placeOf(lines[0]) + u" has no amount" +
+               leaveOutWithout(lacking == m_fields.texts.end() ? m_fields.numbers[0] : *lacking) + ifRight(named));
 }
 
 // "Company" is a record where the departments say that they are part of it.
