@@ -12,14 +12,14 @@ namespace {
 
 struct Button {
     const char *name, *text, *action;
-    enum { changesRows, saves, looks } kind;
+    enum { changesRows, saves, takesText, looks } kind;
 };
 constexpr Button kButtons[] = {
     {"rowframe_new", "&New Row", kAppendRow, Button::changesRows},
     {"rowframe_delete", "&Delete Row", kDeleteRow, Button::changesRows},
     {"rowframe_save", "&Save", kSave, Button::saves},
-    {"rowframe_find", "&Find", kNoAction, Button::looks}, // the program does it
-    {"rowframe_filter", "F&ilter", kSearch, Button::looks},
+    {"rowframe_find", "&Find", kNoAction, Button::looks},       // the program does it
+    {"rowframe_filter", "F&ilter", kSearch, Button::takesText}, // into the columns that can be edited
     {"rowframe_sort", "S&ort", kSort, Button::looks},
     {"rowframe_reload", "&Reload", kRetrieve, Button::looks}, // asks for arguments again
 };
@@ -77,10 +77,12 @@ RowButtons::RowButtons(Report& report) : m_report(report) {
     const std::string footer = report.describe("rowframe.footer.height");
     const auto below = [&](int pixels) { return std::to_string(std::stol(footer) + std::stol(down(pixels))); };
     const bool canSave = report.answerTo("rowframe.table.updatetable") != "?";
+    const bool isReadOnly = report.answerTo("rowframe.readonly") == "yes";
     std::string change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
     int x = leftOfColumns(report, pixel.across);
     for (const Button& button : kButtons) {
-        if ((button.kind != Button::looks && !canSave) || hasItself(own, button))
+        if ((button.kind != Button::looks && !canSave) || (button.kind == Button::takesText && isReadOnly) ||
+            hasItself(own, button))
             continue;
         std::string text = button.text;
         if (!own.empty()) // these may have the same letters

@@ -431,7 +431,7 @@ TEST_P(Asking, ANewSelectReadsADayAsItsPeopleTypeIt) {
     const RFWindow rows = rfCreateWindow(nullptr, nullptr, 0, 0, 0, 0, 0, 0, nullptr, nullptr, select);
     select->report->SetTransaction(transaction.get());
     user.inNextDialog([&] { user.type(u"1/6/1985\n"); });
-    EXPECT_EQ(rfRetrieve(rows, nullptr, 0), 0);
+    EXPECT_EQ(rfRetrieve(rows, nullptr, 0), 1);
     char16_t* const definition = rfSelectDefinition(select);
     const HostedReport page(definition);
     rfTakeSelectedRows(page.window, select);
