@@ -54,11 +54,13 @@ std::string changeOfAnswers(RFWindow window, Medium medium) {
     std::string change;
     for (const std::string& name : split(answerTo(window, "rowframe.objects"), '\t')) {
         const auto answer = [&](const char* attribute) { return answerTo(window, name + attribute); };
-        if (answer(".edit.name") != "yes or no" || answer(".edit.style") != "edit" || answer(".tabsequence") == "0")
+        const std::string words = answer(".values");
+        if (answer(".edit.name") != "yes or no" || answer(".edit.style") != "edit" || answer(".tabsequence") == "0" ||
+            words.find("\t1/") == words.npos || words.find("\t0/") == words.npos)
             continue;
         change += name + ".checkbox.text='' " + name + ".checkbox.on='1' " + name + ".checkbox.off='0' ";
         asWords += name + ".edit.codetable=yes " + name + ".edit.validatecode=yes " + name +
-                   ".edit.focusrectangle=no " + name + ".values='" + answer(".values") + "' ";
+                   ".edit.focusrectangle=no " + name + ".values='" + words + "' ";
     }
     return change;
 }
