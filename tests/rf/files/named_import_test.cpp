@@ -174,6 +174,11 @@ struct Warnings final : ShrLogAppender {
     std::string texts;
 };
 
+TEST_F(NamedImport, HeadingsBelowATitleMayNameACurrency) {
+    EXPECT_EQ(import(tableOf(u"char(9) artikel, decimal(2) preis"), "t.csv", "Liste\n\nArtikel;Preis in EUR\nx;5.00\n"),
+              "x|5\n");
+}
+
 TEST_F(NamedImport, AnAmountThatMayBeCutOffIsTold) {
     static Warnings warnings;
     ShrAddLogAppender(warnings);

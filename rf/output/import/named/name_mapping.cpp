@@ -163,7 +163,7 @@ bool rfEndsWithWord(std::u16string_view name, std::u16string_view word) {
 namespace {
 
 std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<const RFColumnNames> columns,
-                             const RFIsOfNumbers& isOfNumbers = {}) {
+                             const RFIsOfNumbers& isOfNumbers) {
     const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, alikeKeyOf);
     std::vector<Match> matches;
     for (const std::u16string& name : names) {
@@ -184,8 +184,9 @@ std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<co
 
 } // namespace
 
-std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
-    const std::vector<Match> matches = matchesOf(names, columns);
+std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns,
+                               const RFIsOfNumbers& isOfNumbers) {
+    const std::vector<Match> matches = matchesOf(names, columns, isOfNumbers);
     const auto rankOf = [](const Match& match) { return 2 * match.rank + (match.kind != Match::exact); };
     std::vector<size_t> bestRanks(columns.size(), SIZE_MAX);
     for (const Match& match : matches)

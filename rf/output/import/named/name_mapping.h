@@ -24,7 +24,8 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
                           const RFIsOfNumbers& isOfNumbers);
 
 // Finds the column for each name alone, whatever the others are. Below 0 when a name fits none, or several.
-std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns);
+std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns,
+                               const RFIsOfNumbers& isOfNumbers);
 
 // "orderno" for order_no.
 std::u16string rfPlainName(std::u16string_view name);

@@ -162,7 +162,11 @@ private:
         const bool isOne = std::ranges::count_if(m_items.table().columns, isOfKey) == 1;
         const std::u16string& table = m_report.rowOwner().table->updateTable;
         rows.findNames({
-            .find = [&](auto names) { return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names)); },
+            .find =
+                [&](auto names) {
+                    return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names),
+                                         m_format == RFFileFormat::text ? m_isOfNumbers : nullptr);
+                },
             .isKey = [&](int column) { return isOne && isKey(column); },
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
             .isAmount = [&](int column) { return isAmount(column); },
@@ -182,9 +186,7 @@ private:
                                 : u". A row has several of them: a select without this column takes the rest"));
         RFNameMapping mapping;
         if (!m_rows.names.empty())
-            mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names), [&](int column) {
-                return rfIsNumeric(typeOf(column)) || m_untypedColumns.has(m_report, column);
-            });
+            mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names), m_isOfNumbers);
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint +
                                                             (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
@@ -640,6 +642,9 @@ private:
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
         m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty}, m_dayColumns{ShrDbDayTextColumns},
         m_datedColumns{ShrDbDatedTextColumns};
+    const RFIsOfNumbers m_isOfNumbers = [this](int column) {
+        return rfIsNumeric(typeOf(column)) || m_untypedColumns.has(m_report, column);
+    };
     std::map<size_t, bool> m_withDays;             // fields of texts
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::map<int, Answer> m_answers;               // by column
