@@ -40,13 +40,23 @@ bool isForPeople(const RFInstance& instance) {
 
 // What was chosen the last time, as its user types it.
 std::optional<std::u16string> lastChoice(RFInstance& instance, const RFRetrievalArgument& argument) {
-    if (argument.isArray || argument.values.empty() || argument.values[0].isNull())
-        return std::nullopt;
-    const RFValueView last = argument.values[0].view();
-    const std::u16string text = rfIsDateTime(last.type) ? rfInstanceDateTimeText(instance, last, true)
-                                                        : rfInstanceValueDataText(instance, last);
-    const std::optional<RFValue> again = rfReadTypedArgument(text, argument.type);
-    return again && rfCompareValues(again->view(), last) == 0 ? std::optional(text) : std::nullopt;
+    std::u16string text;
+    for (const RFValue& value : argument.values) {
+        const RFValueView last = value.view();
+        text.append(text.empty()          ? u""
+                    : rfIsText(last.type) ? u", "
+                                          : u" ")
+            .append(rfIsDateTime(last.type) ? rfInstanceDateTimeText(instance, last, true)
+                                            : rfInstanceValueDataText(instance, last));
+    }
+    const auto areSame = [](const RFValue& a, const RFValue& b) { return rfCompareValues(a.view(), b.view()) == 0; };
+    std::vector<RFValue> again;
+    if (argument.isArray)
+        again = rfParseArrayArgument(text, argument.type, RFArgumentTexts::typed).value_or(again);
+    else if (const std::optional<RFValue> value = rfReadTypedArgument(text, argument.type))
+        again = {*value};
+    const bool isReadAlike = !text.empty() && std::ranges::equal(again, argument.values, areSame);
+    return isReadAlike ? std::optional(text) : std::nullopt;
 }
 
 class ArgumentsDialog final : public RFReportDialog {

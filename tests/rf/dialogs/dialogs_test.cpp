@@ -346,17 +346,17 @@ TEST_P(Asking, ArgumentsAreTypedCheckedAndScrolled) {
 
 TEST_P(Asking, PeopleFindWhatTheyChoseTheLastTime) {
     using namespace argumentsDialog;
-    Form form(withArguments(R"(("low", number), ("day", date), ("name", string))",
-                            "id >= :low and name <> :name and :day is not null"),
+    Form form(withArguments(R"(("low", number), ("day", date), ("name", string), ("ids", numberlist))",
+                            "id >= :low and name <> :name and :day is not null and id in (:ids)"),
               0, RF_EX_FORM_HABITS);
     connect(form);
     form.inNextDialog([&] {
         EXPECT_TRUE(form.isTicked(isNull) && !form.sees(type));
-        form.type(u"2\t2026-03-01\tBo\n");
+        form.type(u"2\t2026-03-01\tBo\t2, 3, 6\n");
     });
     const std::string rows = found(form);
     form.inNextDialog([&] {
-        EXPECT_EQ(form.text(value) + form.text(value + 2 * step), "2Bo");
+        EXPECT_EQ(form.text(value) + form.text(value + 2 * step) + form.text(value + 3 * step), "2Bo2 3 6");
         EXPECT_FALSE(form.isTicked(isNull + step));
         form.press("Return");
     });
