@@ -110,7 +110,8 @@ public:
         constexpr double kMostDigits = 3, kOfManySummands = 1.3; // 10, 20 and 30 may be prices, and so may 1, 2 and 3
         double digits = 0;
         int summands = 0;
-        bool hasAmount = amounts == 0, fitsAll = amounts > 0, isOfAll = true;
+        const int lacking = countLacking(line);
+        bool hasAmount = amounts == 0, fitsAll = amounts > 0 || lacking > 1, isOfAll = true;
         for (size_t i = 0; i < m_columns.size(); ++i) {
             if (!m_amounts->isAmount(line, i))
                 continue;
@@ -131,7 +132,7 @@ public:
         if (summands == 0 || !hasAmount)
             return 0;
         const Named name = nameOf(line);
-        const int unlike = countLacking(line) + (name == Named::sum ? 3 : name != Named::other);
+        const int unlike = lacking + (name == Named::sum ? 3 : name != Named::other);
         if (!isOfAll && unlike < 2) // what came in, or went out, is added up apart behind the records alone
             return 0;
         return std::min(digits, kMostDigits) + unlike + (isAtEnd || name == Named::dayless) +
@@ -236,7 +237,8 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
         return found;
     // An account begins with a balance, too, which has no more than the last one. What stands beside that is no
     // payment.
-    const bool isBalance = all.goesBothWays() && (m_filled[first] & ~m_filled[found.sum]) == 0 &&
+    const bool isBalance = (all.goesBothWays() || records.countLacking(first) > 1) &&
+                           (m_filled[first] & ~m_filled[found.sum]) == 0 &&
                            (nameOf(found.sum) == Named::other || records.countLacking(first) > 0);
     if (isBalance || nameOf(first) == Named::sum)
         found.lines.insert(first);

@@ -248,6 +248,14 @@ private:
         }
     }
 
+    // Whether the amount stands in the other column of a pair, which the select leaves out.
+    bool hasOpposite(size_t field) const {
+        for (size_t other = 0; other < m_rows.names.size(); ++other)
+            if (isNotZero(m_rows.trimmed(other)) && rfArePair(m_rows.names[field], m_rows.names[other]))
+                return true;
+        return false;
+    }
+
     // Whether the select says that the line is no row.
     bool isLeftOut() {
         for (const auto& [field, column] : m_targets) {
@@ -258,9 +266,9 @@ private:
             for (const Source& source : answer->second.sources)
                 if (text.empty() && source.word.empty())
                     text = m_rows.trimmed(source.field);
-            const auto isIt = [&](const RFSelectAnswer::Part& part) {
+            const auto isIt = [&, field = field](const RFSelectAnswer::Part& part) {
                 return part.isTaken && rfIsLineNamed(text, part.text) &&
-                       (text.empty() || answer->second.sources.empty());
+                       (text.empty() ? !hasOpposite(field) : answer->second.sources.empty());
             };
             if (std::ranges::any_of(answer->second.said.parts, isIt)) {
                 m_leftOut.push_back(m_rows.place());

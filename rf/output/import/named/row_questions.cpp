@@ -215,12 +215,12 @@ std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines) cons
     std::vector<RFSelectAnswer::Part> parts;
     std::u16string list;
     for (const std::u16string& name : names) {
-        if (hasRecord(*named, name, lines))
-            return leaveOut({}, {});
         parts.push_back({name, true});
         list += (list.empty() ? u"\"" : u" and \"") + name + u'"';
     }
-    return leaveOut(list, select(*named, parts));
+    const std::u16string way = select(*named, parts); // of a few names: more are not read
+    const auto isOfRecord = [&](const std::u16string& name) { return hasRecord(*named, name, lines); };
+    return way.empty() || std::ranges::any_of(names, isOfRecord) ? leaveOut({}, {}) : leaveOut(list, way);
 }
 
 bool RFRowQuestions::hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const {
@@ -296,7 +296,7 @@ void RFRowQuestions::askForLinesWithoutAmount(RFImportDoubts& doubts, const Fiel
                 return false;
         return true;
     };
-    const auto lacking = std::ranges::find_if(m_fields.texts, tells);
+    const auto lacking = balances.empty() ? std::ranges::find_if(m_fields.texts, tells) : m_fields.texts.end();
     doubts.add(placeOf(lines[0]) + u" has no amount" +
                leaveOutWithout(lacking == m_fields.texts.end() ? m_fields.numbers[0] : *lacking) + ifRight(named));
 }
@@ -316,7 +316,9 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
     };
     const auto [lines, sum, first, last] = m_amounts.findSums(
         m_fields.numbers.size(), m_fields.areWhole ? 0 : m_fields.amounts, nameOfSum, isNewestFirst().value_or(false));
-    if (lines.empty() || isNamedByOthers(sum))
+    if (lines.empty())
+        return askForTotals(doubts, named);
+    if (isNamedByOthers(sum))
         return;
     const bool isProven = first != sum || last != sum;
     doubts.add(placeOf(isProven ? sum : *lines.begin()) +
@@ -325,6 +327,20 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
                                 : u" adds up " + m_unit + u"s " + numberOf(std::min(first, last)) + u" to " +
                                       numberOf(std::max(first, last))) +
                leaveOutNamed(lines) + ifRight(named));
+}
+
+// Lines that call themselves a sum, and lack the day that records have: a cent may be missing, or a fee be in them.
+void RFRowQuestions::askForTotals(RFImportDoubts& doubts, const Field& named) const {
+    const auto day = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return isDay(field); });
+    std::set<size_t> totals;
+    size_t days = 0;
+    for (size_t row = 0; row < m_amounts.rows() && day != m_fields.texts.end(); ++row)
+        if (!textAt(row, *day).empty())
+            ++days;
+        else if (nameFieldOf(row) && nameOf(row) == Named::sum)
+            totals.insert(row);
+    if (!totals.empty() && days + totals.size() == m_amounts.rows() && days > 0)
+        doubts.add(placeOf(*totals.begin()) + u" has no day" + leaveOutNamed(totals) + ifRight(named));
 }
 
 // ". Where OUT went out: select ...", with the numbers of such words, from 1.
@@ -464,16 +480,14 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
     const auto ask = [&](int column, size_t first, size_t second) {
         const Field &one = fieldOf(first), &other = fieldOf(second);
         const bool isHalf = first < begin;
-        const RFFileAmounts::Course course = followPair(first, second);
+        const RFFileAmounts::Course course = followPair(first, second); // of what one owes, it goes the other way
+        const auto oneOut = std::pair(&other, &one), otherOut = std::pair(&one, &other);
+        const bool isOneIn = course.with.size() > course.against.size();
         std::u16string ways;
-        for (const auto& [in, out] : {std::pair(&other, &one), std::pair(&one, &other)}) {
-            const bool isProven = (course.with.size() > course.against.size()) == (in == &one),
-                       mayBe = course.isEmpty() ? rfSideNamed(in->name) != true && rfSideNamed(out->name) != false
-                                                : isProven;
-            if (mayBe && other.number != Field::kUnread)
+        for (const auto& [in, out] : {isOneIn ? otherOut : oneOut, isOneIn ? oneOut : otherOut})
+            if (rfSideNamed(in->name) != true && rfSideNamed(out->name) != false && other.number != Field::kUnread)
                 if (const std::u16string way = select({0, column, in->name}, {{out->name, true}}); !way.empty())
                     ways += u". Where " + out->name + u" went out: " + way;
-        }
         doubts.add(rfStoredName(m_table.columns[size_t(column)]) + u" stays empty" +
                    (isHalf ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + one.name +
                    u" and " + other.name + (ways.empty() ? u". Put them into one field of the file" : ways) +
@@ -481,8 +495,9 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
     };
     for (size_t one = 0; one < begin + m_leftOut.size(); ++one) {
         const int column = one < begin ? m_fields.numbers[one].column : m_fields.emptyAmount;
-        const bool isAsked =
-            column != 0 && !(one < begin && (one >= m_fields.amounts || rfReadAnswer(fieldOf(one).name)));
+        const std::optional<RFSelectAnswer> answer = rfReadAnswer(fieldOf(one).name);
+        const bool isAnswered = answer && (answer->isRight || !answer->parts[0].text.empty()),
+                   isAsked = column != 0 && (one >= begin || (one < m_fields.amounts && !isAnswered));
         for (size_t other = std::max(one + 1, begin); other < begin + m_leftOut.size() && isAsked; ++other)
             if (isPair(one, other))
                 return ask(column, one, other);
@@ -532,7 +547,7 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
 RFFileAmounts::Course RFRowQuestions::followPair(size_t one, size_t other) const {
     RFFileAmounts::Course course;
     for (size_t balance = 0; balance < m_fields.numbers.size() + m_leftOut.size() && course.isEmpty(); ++balance)
-        if (balance != one && balance != other && m_amounts.rows() >= kFewestRows)
+        if (balance != one && balance != other)
             course = m_amounts.followBalance(balance, one, other, isNewestFirst());
     return course;
 }

@@ -77,6 +77,7 @@ private:
     std::u16string leaveOutWithout(const Field& field) const;
     void askForLinesWithoutAmount(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
+    void askForTotals(RFImportDoubts& doubts, const Field& named) const;
     bool isNamedByOthers(size_t line) const;
     bool hasDifference(size_t one, size_t other) const;
     RFFileAmounts::Course followPair(size_t one, size_t other) const;

@@ -44,7 +44,10 @@ std::u16string rfNameOfLines(std::u16string_view text) {
 }
 
 bool rfIsLineNamed(std::u16string_view text, std::u16string_view name) {
-    return name.ends_with(kAnything) ? text.starts_with(name.substr(0, name.size() - kAnything.size())) : text == name;
+    if (!name.ends_with(kAnything))
+        return text == name;
+    name.remove_suffix(kAnything.size());
+    return text.size() > name.size() && text.starts_with(name) && ShrIsDigit(text[name.size()]); // no "Total Energies"
 }
 
 std::u16string rfStoredName(const RFColumnDef& column) {
