@@ -415,7 +415,7 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
 }
 
 // Words that are known for it, such as OUT, or two others, which are left out beside amounts without a sign. Where
-// nothing has a day, or there are several amounts, only debit and credit are.
+// nothing has a day, or there are several amounts, only debit and credit are, and two such words below no heading.
 bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
     const std::u16string& heading = m_fields.leftOut[side].name;
@@ -424,7 +424,8 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     const auto isDebit = [&](const std::u16string& word) { return isTaken(word) && word.size() > 1; }; // no country
     const bool isBlank = words.size() == 1 && (words[0].size() == 1 || words[0] == u"DB"), // "-", or a railway
         hasBoth = std::ranges::any_of(words, isTaken) && std::ranges::any_of(words, isGiven),
-               isOfBook = rfNamesSides(heading) || std::ranges::all_of(words, isDebit) || (hasBoth && !m_days.empty());
+               isOfBook = rfNamesSides(heading) || std::ranges::all_of(words, isDebit) ||
+                          (hasBoth && (!m_days.empty() || heading.empty()));
     if (!isRead || hasNumbers || words.empty() || isBlank || !(hasPayments || isOfBook))
         return false;
     std::vector<int> above(words.size() + 1); // by word: there may be a refund among them
