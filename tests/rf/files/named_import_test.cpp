@@ -691,8 +691,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "\n",
          "Line 4, \"Azpi\", adds up lines 2 to 3",
          "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\nnull|Pan|null|5.07\nnull|Pot|null|6.01\n"},
-        {"day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Be PVM;;3.64\n;PVM;;0.76\n;I\u0161 viso;;4.40\n",
-         "Line 5, \"I\u0161 viso\", has the number of line 2", "2026-01-01|Tea|2|4.4\n"},
+        {"day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Be PVM;;3.64\n;PVM;;0.76\n;Total;;4.40\n",
+         "Line 5, \"Total\", has the number of line 2", "2026-01-01|Tea|2|4.4\n"},
         // Tomorrow it has another name
         {"day;item;amount\n2026-01-01;Tea;10.43\n2026-01-01;Cup;24.12\n;Samtals 1.1.;34.55\n", "each \"Samtals ...\"",
          "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\n"},
@@ -792,6 +792,39 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     for (const char* const text : {"item;day\nClean;2026-02-30\n", "day;item\n5 Jan 2026 x;Clean\n"})
         EXPECT_EQ(importAs(u"amount", u"In -Out", text).find(" -Clean"), std::string::npos) << text;
     EXPECT_EQ(importAs(u"day", u"Order - Date", "Order - Date;amount\n2026-01-01;3\n"), "2026-01-01|null|null|3\n");
+}
+
+// What answers for one day is followed on each other one.
+TEST_F(NamedImport, AnAnswerLosesNoRecord) {
+    const struct {
+        const char16_t *column, *name;
+        const char *text, *rows, *doubt;
+    } cases[] = {
+        {u"item", u"item -Total ...", "item;amount\nTotal Energies;5\nTotal 2 June;5\n", "null|Total Energies|null|5\n",
+         ""},
+        {u"amount", u"Zu -", "day;item;Zu;Ab;Rest\n2026-01-01;a;;;90\n2026-01-02;b;;20;70\n2026-01-03;c;5;;75\n",
+         "2026-01-03|c|null|5\n", "amount as \"Zu -Ab -\""},
+        {u"amount", u"Zu -Ab -", "day;item;Zu;Ab;Rest\n2026-01-01;a;;;90\n2026-01-02;b;;20;70\n",
+         "2026-01-02|b|null|-20\n", ""},
+        {u"amount", u"Paid in -", "day;item;Paid in;Paid out\n2026-01-01;a;5;\n2026-01-02;b;;20\n",
+         "2026-01-01|a|null|5\n2026-01-02|b|null|null\n", "may be in"},
+        // Merged cells, and a fee that the last balance counts
+        {u"item", u"item", "day;item;qty;amount\n2026-01-01;Tea;1;3.50\n;Cup;;3.50\n;Pan;;9\n",
+         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "take it out of the file. If"},
+        {u"item", u"item",
+         "day;item;amount;Ref\n2026-01-01;Hasiera;1000;\n2026-01-02;Rent;-58.74;0300\n2026-01-02;Fee;-3.20;\n"
+         "2026-01-03;Amaiera;938.06;\n",
+         "2026-01-01|Hasiera|null|1000\n2026-01-02|Rent|null|-58.74\n2026-01-02|Fee|null|-3.2\n2026-01-03|Amaiera|null|"
+         "938.06\n",
+         "item -Amaiera -Hasiera"},
+    };
+    for (const auto& [column, name, text, rows, doubt] : cases) {
+        SavedReport report(bookOf({{column, name}}));
+        rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1);
+        EXPECT_EQ(report.values(), rows) << text;
+        const std::string doubts = report.describe(u"rowframe.import.doubts");
+        EXPECT_TRUE(*doubt ? doubts.find(doubt) != doubts.npos : doubts.empty()) << text << doubts;
+    }
 }
 
 // The select names one of two columns: the other payments would have no amount.

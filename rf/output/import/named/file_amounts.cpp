@@ -193,7 +193,7 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
                                             double enough) const {
     const size_t end = endOfRecords(order);
     enough -= end == 1; // what repeats a record alone has no digits to prove it
-    Sums found;
+    Sums found{.isOfOneRecord = end == 1};
     size_t rest = end; // lines that may stand beside a sum, as net, tax and cash do
     const auto leaveOutRest = [&](size_t until) {
         for (; rest < until; ++rest)
@@ -223,7 +223,7 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
         if (*sum != &sinceLast && (!found.lines.empty() || evidence(behind) > 0))
             leaveOutRest(row);
         if (found.first == found.sum)
-            found = {found.lines, line, (*sum)->first,
+            found = {found.isOfOneRecord, found.lines, line, (*sum)->first,
                      lineAt((*sum == &records ? std::min(end, row) : row) - 1, order)};
         found.lines.insert(line);
         rest = std::max(end, row + 1);
@@ -242,7 +242,9 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
                            (nameOf(found.sum) == Named::other || records.countLacking(first) > 0);
     if (isBalance || nameOf(first) == Named::sum)
         found.lines.insert(first);
+    const auto [top, bottom] = std::minmax(found.first, found.last);
     for (size_t row = end; row < rows() && isBalance; ++row)
-        found.lines.insert(lineAt(row, order));
+        if (const size_t line = lineAt(row, order); line < top || line > bottom) // what the balance counts is a payment
+            found.lines.insert(line);
     return found;
 }

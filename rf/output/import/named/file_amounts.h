@@ -53,7 +53,8 @@ public:
     // Lines that are no records, as they add up others, or stand beside such a line. One is named with the first and
     // the last that it adds up; where a sum is left out already, there may be none.
     struct Sums {
-        std::set<size_t> lines;
+        bool isOfOneRecord = false; // and may be a record, too, below merged cells
+        std::set<size_t> lines = {};
         size_t sum = 0, first = 0, last = 0;
     };
     // Only the first columns are added up: amounts, and behind them quantities.

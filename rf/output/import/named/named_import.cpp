@@ -272,7 +272,7 @@ private:
             };
             if (std::ranges::any_of(answer->second.said.parts, isIt)) {
                 m_leftOut.push_back(m_rows.place());
-                m_questions->addLeftOut(m_rows);
+                m_questions->addLeftOut(m_rows, !text.empty());
                 return true;
             }
         }
@@ -315,6 +315,7 @@ private:
 
     void askForAmounts() {
         m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
+        m_questions->askForLeftOut(m_doubts);
         m_questions->askForPair(m_doubts);
         m_questions->askForSigns(m_doubts);
     }

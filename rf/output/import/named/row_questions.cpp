@@ -92,10 +92,31 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     m_amounts.add(m_units, filled);
 }
 
-void RFRowQuestions::addLeftOut(const RFNamedRows& rows) {
+void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
-    if (!std::ranges::all_of(m_fields.numbers, isBlank)) // the heading of a group
-        m_amounts.addBreak();
+    if (!std::ranges::all_of(m_fields.numbers, isBlank))
+        return m_amounts.addBreak();
+    for (size_t i = 0; i < m_leftOut.size() && !isNamed && !m_fields.numbers.empty(); ++i) // headings have none of them
+        if (const int64_t units = unitsOf(rows.trimmed(m_fields.leftOut[i].number)); units != kNone && units != 0)
+            m_placesLeftOut[i].push_back(rows.place());
+}
+
+// A line without an amount is left out. Balances stand beside all payments; what stands beside none may be one.
+void RFRowQuestions::askForLeftOut(RFImportDoubts& doubts) const {
+    size_t balances = 0; // of a file without records
+    for (const auto& [i, places] : m_placesLeftOut)
+        balances = m_amounts.rows() > 0 ? 0 : std::max(balances, places.size());
+    for (const auto& [i, places] : m_placesLeftOut) {
+        size_t row = 0;
+        while (row < m_amounts.rows() && !m_amounts.isAmount(row, m_fields.numbers.size() + i))
+            ++row;
+        if (row < m_amounts.rows() || places.size() == balances)
+            continue;
+        const std::u16string &name = m_fields.leftOut[i].name, way = select(m_fields.numbers[0], {{name, true}});
+        doubts.add(u"The select leaves out " + places[0] + u", which has a number in " + name +
+                   (way.empty() ? u". Put the amounts into one field of the file"
+                                : u". Where " + name + u" went out: " + way));
+    }
 }
 
 // Numbers, or a few words.
@@ -175,8 +196,9 @@ std::u16string RFRowQuestions::nameWith(const Field& field, const std::vector<RF
     RFSelectAnswer answer = rfReadAnswer(field.name).value_or(RFSelectAnswer{.field = field.name});
     answer.isRight |= parts.empty();
     answer.parts.insert(answer.parts.end(), parts.begin(), parts.end());
+    std::ranges::stable_partition(answer.parts, [](const RFSelectAnswer::Part& part) { return !part.text.empty(); });
     const std::u16string name = answer.name();
-    const bool isRead = rfReadAnswer(name) == answer && name.find(u'"') == name.npos && name.size() <= kLongestName;
+    const bool isRead = name.size() <= kLongestName && rfReadAnswer(name) == answer && name.find(u'"') == name.npos;
     return isRead ? name : u"";
 }
 
@@ -314,7 +336,7 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         const Named kind = nameOf(row);
         return isWrittenByHand || kind == Named::sum ? kind : Named::other;
     };
-    const auto [lines, sum, first, last] = m_amounts.findSums(
+    const auto [isOfOneRecord, lines, sum, first, last] = m_amounts.findSums(
         m_fields.numbers.size(), m_fields.areWhole ? 0 : m_fields.amounts, nameOfSum, isNewestFirst().value_or(false));
     if (lines.empty())
         return askForTotals(doubts, named);
@@ -326,7 +348,7 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
                 : first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
                                 : u" adds up " + m_unit + u"s " + numberOf(std::min(first, last)) + u" to " +
                                       numberOf(std::max(first, last))) +
-               leaveOutNamed(lines) + ifRight(named));
+               (isOfOneRecord && nameOf(sum) != Named::sum ? leaveOut({}, {}) : leaveOutNamed(lines)) + ifRight(named));
 }
 
 // Lines that call themselves a sum, and lack the day that records have: a cent may be missing, or a fee be in them.

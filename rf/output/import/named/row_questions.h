@@ -7,6 +7,7 @@
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/select_answer.h"
 
+#include <map>
 #include <optional>
 #include <set>
 
@@ -30,7 +31,7 @@ public:
     RFRowQuestions(RFRowframe& report, Fields fields);
 
     void addRow(int row, const RFNamedRows& rows);
-    void addLeftOut(const RFNamedRows& rows); // a line that is no row stands here
+    void addLeftOut(const RFNamedRows& rows, bool isNamed); // a line that is no row stands here
     const RFFileAmounts& amounts() const { return m_amounts; }
     const RFDecimal& sum(size_t amount) const { return m_sums[amount]; }
     size_t amountCount() const { return m_fields.amounts; }
@@ -42,6 +43,7 @@ public:
 
     // Programs write no sums among their records, but for those that are called so.
     void askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const;
+    void askForLeftOut(RFImportDoubts& doubts) const;
     void askForPair(RFImportDoubts& doubts) const;
     void askForSigns(RFImportDoubts& doubts) const;
 
@@ -94,6 +96,7 @@ private:
     const Fields m_fields;
     std::set<int> m_days; // columns
     std::vector<LeftOut> m_leftOut;
+    std::map<size_t, std::vector<std::u16string>> m_placesLeftOut; // of lines with a number there, and no amount
     RFFileAmounts m_amounts; // numbers, and behind them the fields that are left out
     std::vector<RFDecimal> m_sums = std::vector<RFDecimal>(m_fields.amounts);
     std::vector<int64_t> m_units; // of the last row

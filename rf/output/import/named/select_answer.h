@@ -1,7 +1,7 @@
 // What the name of a column in a select answers, where a file leaves it open. A minus takes off what stands behind it:
 //
 //     item as "Item -Total"                     lines with Total for an item are no rows
-//     item as "Item -Total ..."                 the same where the name begins so, as "Total 1 June" does
+//     item as "Item -Total ..."                 the same with a number behind it: "Total 1 June"
 //     price as "Price -"                        lines without a price are no rows
 //     item as "Item +"                          all lines are rows
 //     amount as "Paid in -Paid out"             the amounts have two fields
