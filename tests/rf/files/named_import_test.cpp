@@ -808,6 +808,8 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
          "2026-01-02|b|null|-20\n", ""},
         {u"amount", u"Paid in -", "day;item;Paid in;Paid out\n2026-01-01;a;5;\n2026-01-02;b;;20\n",
          "2026-01-01|a|null|5\n2026-01-02|b|null|null\n", "may be in"},
+        {u"amount", u"amount -", "item;amount;Rest\na;;100\nb;5;\nc;;95\n", "null|b|null|5\n", ""},
+        {u"item", u"item -Total", "item;Count\nTea;1\nTotal;1\n", "null|Tea|null|null\n", ""},
         // Merged cells, and a fee that the last balance counts
         {u"item", u"item", "day;item;qty;amount\n2026-01-01;Tea;1;3.50\n;Cup;;3.50\n;Pan;;9\n",
          "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "take it out of the file. If"},

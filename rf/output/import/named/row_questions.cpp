@@ -96,13 +96,18 @@ void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
     if (!std::ranges::all_of(m_fields.numbers, isBlank))
         return m_amounts.addBreak();
-    for (size_t i = 0; i < m_leftOut.size() && !isNamed && !m_fields.numbers.empty(); ++i) // headings have none of them
+    std::vector<size_t> numbers;
+    for (size_t i = 0; i < m_leftOut.size() && !isNamed; ++i)
         if (const int64_t units = unitsOf(rows.trimmed(m_fields.leftOut[i].number)); units != kNone && units != 0)
-            m_placesLeftOut[i].push_back(rows.place());
+            numbers.push_back(i);
+    for (const size_t i : numbers) // a payment has its balance beside it
+        m_placesLeftOut[i].push_back(numbers.size() > 1 ? rows.place() : u"");
 }
 
 // A line without an amount is left out. Balances stand beside all payments; what stands beside none may be one.
 void RFRowQuestions::askForLeftOut(RFImportDoubts& doubts) const {
+    if (m_fields.numbers.empty() || isRight(m_fields.numbers[0]))
+        return;
     size_t balances = 0; // of a file without records
     for (const auto& [i, places] : m_placesLeftOut)
         balances = m_amounts.rows() > 0 ? 0 : std::max(balances, places.size());
@@ -110,12 +115,14 @@ void RFRowQuestions::askForLeftOut(RFImportDoubts& doubts) const {
         size_t row = 0;
         while (row < m_amounts.rows() && !m_amounts.isAmount(row, m_fields.numbers.size() + i))
             ++row;
-        if (row < m_amounts.rows() || places.size() == balances)
+        const auto place = std::ranges::find_if(places, [](const std::u16string& known) { return !known.empty(); });
+        if (row < m_amounts.rows() || places.size() == balances || place == places.end())
             continue;
         const std::u16string &name = m_fields.leftOut[i].name, way = select(m_fields.numbers[0], {{name, true}});
-        doubts.add(u"The select leaves out " + places[0] + u", which has a number in " + name +
+        doubts.add(u"The select leaves out " + *place + u", which has a number in " + name +
                    (way.empty() ? u". Put the amounts into one field of the file"
-                                : u". Where " + name + u" went out: " + way));
+                                : u". Where " + name + u" went out: " + way) +
+                   ifRight(m_fields.numbers[0]));
     }
 }
 

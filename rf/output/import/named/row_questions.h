@@ -96,7 +96,8 @@ private:
     const Fields m_fields;
     std::set<int> m_days; // columns
     std::vector<LeftOut> m_leftOut;
-    std::map<size_t, std::vector<std::u16string>> m_placesLeftOut; // of lines with a number there, and no amount
+    std::map<size_t, std::vector<std::u16string>>
+        m_placesLeftOut;     // of lines with a number there, and no amount; blank where it is alone
     RFFileAmounts m_amounts; // numbers, and behind them the fields that are left out
     std::vector<RFDecimal> m_sums = std::vector<RFDecimal>(m_fields.amounts);
     std::vector<int64_t> m_units; // of the last row
