@@ -240,6 +240,7 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
     const bool isBalance = (all.goesBothWays() || records.countLacking(first) > 1) &&
                            (m_filled[first] & ~m_filled[found.sum]) == 0 &&
                            (nameOf(found.sum) == Named::other || records.countLacking(first) > 0);
+    found.mayBeginWithBalance = isBalance && nameOf(first) != Named::sum;
     if (isBalance || nameOf(first) == Named::sum)
         found.lines.insert(first);
     const auto [top, bottom] = std::minmax(found.first, found.last);

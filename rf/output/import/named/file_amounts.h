@@ -56,6 +56,7 @@ public:
         bool isOfOneRecord = false; // and may be a record, too, below merged cells
         std::set<size_t> lines = {};
         size_t sum = 0, first = 0, last = 0;
+        bool mayBeginWithBalance = false; // the first is among them, and may be a payment
     };
     // Only the first columns are added up: amounts, and behind them quantities.
     Sums findSums(size_t columns, size_t amounts, const NameOf& nameOf, bool isNewestFirst) const;

@@ -233,7 +233,7 @@ std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
 }
 
 // By their names, where no record has one of these.
-std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines) const {
+std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, std::u16string_view where) const {
     const Field* const named = nameFieldOf(*lines.begin());
     std::set<std::u16string> names;
     for (const size_t line : lines) {
@@ -249,7 +249,9 @@ std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines) cons
     }
     const std::u16string way = select(*named, parts); // of a few names: more are not read
     const auto isOfRecord = [&](const std::u16string& name) { return hasRecord(*named, name, lines); };
-    return way.empty() || std::ranges::any_of(names, isOfRecord) ? leaveOut({}, {}) : leaveOut(list, way);
+    if (way.empty() || std::ranges::any_of(names, isOfRecord))
+        return where.empty() ? leaveOut({}, {}) : u"";
+    return where.empty() ? leaveOut(list, way) : std::u16string(where) + way;
 }
 
 bool RFRowQuestions::hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const {
@@ -343,19 +345,22 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         const Named kind = nameOf(row);
         return isWrittenByHand || kind == Named::sum ? kind : Named::other;
     };
-    const auto [isOfOneRecord, lines, sum, first, last] = m_amounts.findSums(
+    const auto [isOfOneRecord, lines, sum, first, last, mayBeginWithBalance] = m_amounts.findSums(
         m_fields.numbers.size(), m_fields.areWhole ? 0 : m_fields.amounts, nameOfSum, isNewestFirst().value_or(false));
     if (lines.empty())
         return askForTotals(doubts, named);
     if (isNamedByOthers(sum))
         return;
+    std::u16string way = isOfOneRecord && nameOf(sum) != Named::sum ? leaveOut({}, {}) : leaveOutNamed(lines, {});
+    if (std::set<size_t> others = lines; mayBeginWithBalance && others.erase(first) > 0) // only the user knows
+        way += leaveOutNamed(others, u". If " + m_unit + u' ' + numberOf(first) + u" is a payment: ");
     const bool isProven = first != sum || last != sum;
     doubts.add(placeOf(isProven ? sum : *lines.begin()) +
                (!isProven       ? u" stands below a sum"
                 : first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
                                 : u" adds up " + m_unit + u"s " + numberOf(std::min(first, last)) + u" to " +
                                       numberOf(std::max(first, last))) +
-               (isOfOneRecord && nameOf(sum) != Named::sum ? leaveOut({}, {}) : leaveOutNamed(lines)) + ifRight(named));
+               way + ifRight(named));
 }
 
 // Lines that call themselves a sum, and lack the day that records have: a cent may be missing, or a fee be in them.
@@ -369,7 +374,7 @@ void RFRowQuestions::askForTotals(RFImportDoubts& doubts, const Field& named) co
         else if (nameFieldOf(row) && nameOf(row) == Named::sum)
             totals.insert(row);
     if (!totals.empty() && days + totals.size() == m_amounts.rows() && days > 0)
-        doubts.add(placeOf(*totals.begin()) + u" has no day" + leaveOutNamed(totals) + ifRight(named));
+        doubts.add(placeOf(*totals.begin()) + u" has no day" + leaveOutNamed(totals, {}) + ifRight(named));
 }
 
 // ". Where OUT went out: select ...", with the numbers of such words, from 1.

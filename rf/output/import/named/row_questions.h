@@ -74,7 +74,7 @@ private:
     std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string ifRight(const Field& field) const;
-    std::u16string leaveOutNamed(const std::set<size_t>& lines) const;
+    std::u16string leaveOutNamed(const std::set<size_t>& lines, std::u16string_view where) const;
     bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
     std::u16string leaveOutWithout(const Field& field) const;
     void askForLinesWithoutAmount(RFImportDoubts& doubts, const Field& named) const;
