@@ -14,7 +14,9 @@ import numbers
 import os
 import pathlib
 import re
+import shutil
 import sqlite3
+import sys
 import tempfile
 import threading
 
@@ -246,7 +248,9 @@ class Library:
     """Exported functions and constants are attributes under their own names."""
 
     def __init__(self, file=None, headers=None):
-        homes = [folder for folder in pathlib.Path(__file__).resolve().parents if (folder / "include/rowframe").is_dir()]
+        beside = __file__, *sys.path, shutil.which("rowframe") or "/usr/local/bin/rowframe"  # this may be a copy
+        homes = [folder for place in beside for folder in pathlib.Path(place).resolve().parents
+                 if (folder / "include/rowframe").is_dir()]
         if not headers and not homes:
             raise FileNotFoundError("rowframe's headers are not installed: this module reads them")
         headers = headers or homes[0] / "include"

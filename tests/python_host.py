@@ -92,6 +92,14 @@ class Slots(WithSales):
         gc.collect()
         self.assertEqual([(self.report.SetRow(row), self.report.GetRow())[1] for row in (2, 3)], [1, 3])
 
+    def test_a_copy_of_the_module_finds_the_headers_by_the_path(self):
+        folder = self.enterContext(tempfile.TemporaryDirectory())
+        shutil.copy(rowframe.__file__, folder)
+        script = "import rowframe, sys; print(rowframe.__file__, rowframe.Library(sys.argv[1]).home)"
+        run = subprocess.run([sys.executable, "-c", script, sys.argv[1]], cwd=folder, capture_output=True, text=True,
+                             env=os.environ | {"PYTHONPATH": sys.argv[2] + "/examples"})
+        self.assertEqual(run.stdout.split(), [folder + "/rowframe.py", sys.argv[2]], run.stderr)
+
     def test_a_report_needs_no_window(self):
         with rowframe.Report(rf, rf.methods.Compile(SALES, None)) as bare:
             self.assertEqual((bare.InitRuntime(), bare.GetWindow(), bare.Describe("title.text")), (1, 0, "Sales"))
