@@ -299,7 +299,7 @@ TEST_P(Update, IdentitiesComeBack) {
 TEST_P(Update, TheTableTellsHowAFileIsMeant) {
     database.run(u"drop table if exists item; create table item (id integer primary key, day date, due varchar(20), "
                  u"no varchar(20), amount numeric(10, 2)); insert into item values (1, null, null, null, 5), "
-                 u"(2, null, null, null, -5)");
+                 u"(2, null, null, null, -5), (5, null, null, null, -6), (6, null, null, null, -7)");
     compile(u"column=(type=long name=id dbname=\"item.id\" key=yes update=yes) "
             u"column=(type=date name=day dbname=\"item.day\" update=yes) "
             u"column=(type=char(20) name=due dbname=\"item.due\" update=yes) "

@@ -1,9 +1,11 @@
 #include "rf/output/import/named/row_questions.h"
 
+#include "rf/data/database/told_columns.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
+#include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/readings.h"
@@ -486,17 +488,19 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
     return words.size() == 2 && !hasSigns && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
            !std::ranges::all_of(words, isAnswer) &&
-           (isOfBook || rfNamesBoth(heading, words[0], words[1]) || goesBothWays());
+           (isOfBook || rfNamesBoth(heading, words[0], words[1]) || goesBothWays(m_fields.numbers[amount]));
 }
 
-// Amounts went in and out where a text is called "Payer/Buyer", or where the file is of one account.
-bool RFRowQuestions::goesBothWays() const {
+// Amounts went in and out where a text is called "Payer/Buyer", where the file is of one account, or where the table
+// has both.
+bool RFRowQuestions::goesBothWays(const Field& amount) const {
     const auto isOfTwo = [this](const Field& field) { return !isDay(field) && rfNamesTwoPeople(field.name); };
     const auto isAccount = [](const LeftOut& field) {
         return field.isRead && field.words.size() == 1 && rfHasAccountNumber(field.words[0]);
     };
     return m_fields.isOfAccount || std::ranges::any_of(m_fields.texts, isOfTwo) ||
-           std::ranges::any_of(m_leftOut, isAccount);
+           std::ranges::any_of(m_leftOut, isAccount) ||
+           RFToldColumns(ShrDbSpendingColumns).has(m_report, amount.column);
 }
 
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {

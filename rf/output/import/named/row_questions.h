@@ -84,7 +84,7 @@ private:
     bool hasDifference(size_t one, size_t other) const;
     RFFileAmounts::Course followPair(size_t one, size_t other) const;
     bool isPair(size_t one, size_t other) const;
-    bool goesBothWays() const;
+    bool goesBothWays(const Field& amount) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
     std::u16string selectSides(size_t amount, size_t side, const std::set<size_t>& out) const;

@@ -185,6 +185,8 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     if (isPlainNumber(text))
         return {std::u16string(text)};
     const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].digitsKept == 0, m_region);
+    if (readings.withPoint && std::ranges::none_of(text, ShrIsDigit))
+        guess(Guess::zero, field, text, u"0. Leave the field empty where there is no amount");
     if (!readings.currency.empty()) {
         // "zł" and "PLN" are one in Poland.
         const auto isIt = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, readings.currency); };

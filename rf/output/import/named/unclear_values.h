@@ -48,7 +48,7 @@ public:
     void tellGuesses(RFImportDoubts& doubts) const;
 
 private:
-    enum Guess : uint8_t { word, year, order, number, percent, shortened, count };
+    enum Guess : uint8_t { word, year, order, number, zero, percent, shortened, count };
     Reading readAmount(size_t field, std::u16string_view text);
     bool findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders);
     struct Told {
