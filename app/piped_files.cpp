@@ -21,22 +21,34 @@ void requirePipe(int stream, const std::string& advice) {
         throw std::runtime_error(advice);
 }
 
+// What is cut off would look like the whole.
+void keepInput(const std::string& file) {
+    std::ofstream kept(file, std::ios::binary);
+    if (std::cin.peek() != std::ifstream::traits_type::eof())
+        kept << std::cin.rdbuf();
+    kept.close();
+    if (!kept || std::cin.bad())
+        throw std::runtime_error("could not keep what --import reads in " + file + ": " + std::strerror(errno));
+}
+
 } // namespace
 
-PipedFiles::PipedFiles(Options& options) {
+PipedFiles::PipedFiles(Options& options) : PipedFiles() {
     for (std::string& file : options.imports) {
         if (!isPiped(file))
             continue;
         requirePipe(STDIN_FILENO,
                     "--import " + file + " reads what a program prints: write its name and | before the command");
         file = placeFor(file);
-        std::ofstream(file, std::ios::binary) << std::cin.rdbuf();
+        keepInput(file);
     }
     for (Output& output : options.outputs) {
         if (!isPiped(output.file))
             continue;
         requirePipe(STDOUT_FILENO,
                     "-o " + output.file + " is for a program that reads it: write | and its name behind the command");
+        if (!m_output.empty())
+            throw std::runtime_error("only one file can be passed on: -o needs a name for the others");
         m_output = output.file = placeFor(output.file);
     }
 }

@@ -14,6 +14,7 @@ public:
     void pass() const;
 
 private:
+    PipedFiles() = default; // once this is done, the folder goes also when something fails
     std::string placeFor(const std::string& name);
 
     std::filesystem::path m_folder, m_output; // empty without one

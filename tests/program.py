@@ -557,6 +557,8 @@ refuses("a chart whose column gets a format", "The axis of the chart has .gr_1.v
         """rowframe --db sales.db --style graph --select 'select region, amount from sales' --modify "amount.format='0'" -o chart.pdf""")
 prints("a file into a pipe", "^142453.60$", "rowframe sales.srf --db sales.db -o -.json | python3 -c 'import json, sys; print(\"%.2f\" % sum(row[\"amount\"] for row in json.load(sys.stdin)))'")
 refuses("pages into a pipe", "only one can be passed on", "TMPDIR=$PWD/pipes; export TMPDIR; mkdir pipes; rowframe sales.srf --db sales.db -o -.png | cat; exit 1")
+refuses("two files into a pipe", "only one file can be passed on", "rowframe sales.srf --db sales.db -o -.json -o -.pdf | cat; exit 1")
+refuses("a pipe that finds no room", "could not keep what --import reads", "trap '' XFSZ; ulimit -f 1; seq 99999 | rowframe regions.srf --import -.csv -o r.json")
 works("a pipe leaves no file", "export TMPDIR=$PWD/pipe; mkdir pipe; rowframe sales.srf --db sales.db -o -.pdf | pdftotext - - | grep -c Aurora && ! ls pipe | grep rowframe")
 prints("rows from a pipe, and on into another", '"region": ?"South"', "cat new.csv | rowframe regions.srf --import -.csv -o -.json | cat")
 prints("a database without a file", "^Ann\t5$", "rowframe --db :memory: --select \"select 'Ann' as name, 5 as n\"")

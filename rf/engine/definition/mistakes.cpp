@@ -71,7 +71,6 @@ std::u16string unknownOwner(RFInstance& instance, std::u16string_view name, std:
     return rfUnknownObject(instance, name);
 }
 
-// Empty when the path is good, so that something else must be wrong.
 // Of an attribute that there is: who sets the format of a column wants it on the axis of a chart, too.
 std::u16string whyRefused(RFInstance& instance, std::u16string_view owner, std::u16string_view attribute) {
     const int column = instance.columns->numberOf(owner);
@@ -85,6 +84,7 @@ std::u16string whyRefused(RFInstance& instance, std::u16string_view owner, std::
     return why;
 }
 
+// Empty when the path is good, so that something else must be wrong.
 std::u16string mistakeInPath(RFInstance& instance, std::u16string_view path) {
     if (path == u"evaluate" || path == u"create" || path == u"destroy")
         return {};
