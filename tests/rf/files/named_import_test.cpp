@@ -692,15 +692,32 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "Line 4, \"Azpi\", adds up lines 2 to 3",
          "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\nnull|Pan|null|5.07\nnull|Pot|null|6.01\n"},
         {"day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Be PVM;;3.64\n;PVM;;0.76\n;Total;;4.40\n",
-         "Line 5, \"Total\", has the number of line 2", "2026-01-01|Tea|2|4.4\n"},
+         "Line 3, \"Be PVM\", has no day", "2026-01-01|Tea|2|4.4\n"},
         // Tomorrow it has another name
-        {"day;item;amount\n2026-01-01;Tea;10.43\n2026-01-01;Cup;24.12\n;Samtals 1.1.;34.55\n", "each \"Samtals ...\"",
-         "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\n"},
+        {"item;amount\nTea;10.43\nCup;24.12\nSamtals 1.1.;34.55\n", "each \"Samtals ...\"",
+         "null|Tea|null|10.43\nnull|Cup|null|24.12\n"},
+        // What begins unlike the records, and lacks more than that, or adds them up: also below one record, or none
+        {"day;item;amount\n2026-01-01;Tea;4.40\n;Samtals;4.40\n", "Line 3, \"Samtals\", has no day",
+         "2026-01-01|Tea|null|4.4\n"},
+        {"day;item;qty;amount\n;\u00DAt;;0\n;Samtals;;0\n", "Line 2, \"\u00DAt\", has no day", ""},
+        {"day;item;amount\n2026-01-01;Tea;-4.40\n2026-01-01;Cup;24.12\n;Eftir;900.10\n",
+         "Line 4, \"Eftir\", has no day", "2026-01-01|Tea|null|-4.4\n2026-01-01|Cup|null|24.12\n"},
+        {"item;day;amount\nB1;2026-01-01;2.10\nB2;2026-01-01;\nBrau\u00F0;;\nB3;2026-01-01;3\n",
+         "Line 4, \"Brau\u00F0\", has no day",
+         "2026-01-01|B1|null|2.1\n2026-01-01|B2|null|null\n2026-01-01|B3|null|3\n"},
+        // A balance tells what went out also where all did, or where the first payment alone did
+        {"day;item;amount;Eftir;Tegund\n2026-01-01;Gos;20.50;79.50;\u00FAt\n2026-01-02;Te;9.50;70;\u00FAt\n",
+         "has an amount whose sign does not go with \"Eftir\"", "2026-01-01|Gos|null|-20.5\n2026-01-02|Te|null|-9.5\n"},
+        {"day;item;amount;Eftir;Tegund\n2026-01-01;Gos;20.50;79.50;\u00FAt\n2026-01-02;Laun;9.50;89;inn\n",
+         "has an amount whose sign does not go with \"Eftir\"",
+         "2026-01-01|Gos|null|-20.5\n2026-01-02|Laun|null|9.5\n"},
+        {"day;item;amount;D/P\n2026-01-01;Gos;20.50;Duguje\n2026-01-02;Laun;9.50;Potra\u017Euje\n",
+         "Where Duguje went out", "2026-01-01|Gos|null|-20.5\n2026-01-02|Laun|null|9.5\n"},
         // Whole numbers are amounts where they add up, or a balance follows them
         {"day;item;qty;amount\n2026-01-01;Skyr;1;1290\n2026-01-01;Gos;2;840\n2026-01-02;Kaffi;4;2500\n;Samtals;7;4630"
          "\n",
-         "Line 5, \"Samtals\", adds up lines 2 to 4",
-         "2026-01-01|Skyr|1|1290\n2026-01-01|Gos|2|840\n2026-01-02|Kaffi|4|2500\n", u"long"},
+         "Line 5, \"Samtals\", has no day", "2026-01-01|Skyr|1|1290\n2026-01-01|Gos|2|840\n2026-01-02|Kaffi|4|2500\n",
+         u"long"},
         {"day;item;qty;\u00DAt;Inn;Sta\u00F0a\n2026-01-01;Laun;1;;350000;1350000\n"
          "2026-01-01;Gos;1;450;;1349550\n"
          "2026-01-02;Leiga;1;180000;;1169550\n",
@@ -787,8 +804,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     EXPECT_EQ(importAs(u"amount", u"In -Out", "item;In;Out\nTotal;2;3\n"),
               "line 2 has two amounts: 2 and 3. If the line is no row, let a select leave it out: select day, item as "
               "\"item -Total\", qty, amount as \"In -Out\" from t");
-    EXPECT_NE(importAs(u"amount", u"In -Out", "day;item;In;Out\n;Guztira;2;3\n").find("\"item -Guztira\""),
-              std::string::npos);
+    EXPECT_NE(importAs(u"amount", u"In -Out", "day;item;In;Out\n;Guztira;2;3\n").find("\"day -\""), std::string::npos);
     for (const char* const text : {"item;day\nClean;2026-02-30\n", "day;item\n5 Jan 2026 x;Clean\n"})
         EXPECT_EQ(importAs(u"amount", u"In -Out", text).find(" -Clean"), std::string::npos) << text;
     EXPECT_EQ(importAs(u"day", u"Order - Date", "Order - Date;amount\n2026-01-01;3\n"), "2026-01-01|null|null|3\n");
@@ -812,7 +828,11 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
         {u"item", u"item -Total", "item;Count\nTea;1\nTotal;1\n", "null|Tea|null|null\n", ""},
         // Merged cells, and a fee that the last balance counts
         {u"item", u"item", "day;item;qty;amount\n2026-01-01;Tea;1;3.50\n;Cup;;3.50\n;Pan;;9\n",
-         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "take it out of the file. If"},
+         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "has no day"},
+        {u"item", u"item -", "day;item;amount\n2026-01-01;;3.20\nBakery;;\n2026-01-02;Tea;5\n",
+         "2026-01-01|null|null|3.2\n2026-01-02|Tea|null|5\n", ""},
+        {u"amount", u"Zu -", "day;qty;Zu;Ab;Rest\n2026-01-01;1;;;90\n2026-01-02;2;;20;70\n", "",
+         "amount as \"Zu -Ab -\""},
         {u"item", u"item",
          "day;item;amount;Ref\n2026-01-01;Hasiera;1000;\n2026-01-02;Rent;-58.74;0300\n2026-01-02;Fee;-3.20;\n"
          "2026-01-03;Amaiera;938.06;\n",

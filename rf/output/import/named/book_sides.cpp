@@ -131,12 +131,15 @@ std::pair<std::u16string_view, std::u16string_view> partsOf(std::u16string_view 
 
 } // namespace
 
-bool rfNamesBoth(std::u16string_view heading, std::u16string_view one, std::u16string_view other) {
+bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words) {
     const auto [first, second] = partsOf(heading);
     const auto fit = [](std::u16string_view name, std::u16string_view word) {
-        return shrIsSameText(name, word) || (word.size() == 1 && shrBeginsWith(name, word));
+        return shrIsSameText(name, word) || (word.size() == 1 && shrBeginsWith(name, word)) ||
+               (name.size() == 1 && shrBeginsWith(word, name));
     };
-    return (fit(first, one) && fit(second, other)) || (fit(first, other) && fit(second, one));
+    const auto isOne = [&](std::u16string_view word) { return fit(first, word) != fit(second, word); };
+    return !first.empty() && words.size() <= 2 && std::ranges::all_of(words, isOne) &&
+           (words.size() < 2 || fit(first, words[0]) != fit(first, words[1]));
 }
 
 bool rfNamesTwoPeople(std::u16string_view heading) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 
 // True when the bank took the amount: "D", "DBIT", "Soll". Nothing for any other word.
@@ -23,8 +24,8 @@ bool rfArePair(std::u16string_view one, std::u16string_view other);
 // "Balance after payment": it has no side.
 bool rfNamesBalance(std::u16string_view heading);
 
-// "Deebet/Kreedit" above D and K, in any language.
-bool rfNamesBoth(std::u16string_view heading, std::u16string_view one, std::u16string_view other);
+// "Deebet/Kreedit" above D and K, or "D/K" above these, in any language. On some days there is one of them alone.
+bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words);
 // "Payer/Buyer", "Saaja/Maksaja": such words end alike.
 bool rfNamesTwoPeople(std::u16string_view heading);
 // "FI21 1234 5600 0007 85", "Account 007100123456"

@@ -135,7 +135,7 @@ public:
         const int unlike = lacking + (name == Named::sum ? 3 : name != Named::other);
         if (!isOfAll && unlike < 2) // what came in, or went out, is added up apart behind the records alone
             return 0;
-        return std::min(digits, kMostDigits) + unlike + (isAtEnd || name == Named::dayless) +
+        return std::min(digits, kMostDigits) + unlike + isAtEnd +
                (summands > 2 && name != Named::other ? kOfManySummands : 0) - !fitsAll -
                (summands == 1 && nameOf(first) != Named::sum);
     }
@@ -170,13 +170,8 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
 // Behind the records, counted from the oldest one, lines lack what all of these have.
 size_t RFFileAmounts::endOfRecords(Order order) const {
     size_t end = rows();
-    size_t row = 1; // below a record alone, lines lack more than one value
-    while (row < end && std::popcount(m_filled[lineAt(0, order)] & ~m_filled[lineAt(row, order)]) > 1)
-        ++row;
-    if (end > 1 && row == end)
-        return 1;
     uint64_t common = end > 1 ? m_filled[lineAt(1, order)] : 0, behind = common;
-    for (row = 1; row < rows(); ++row) {
+    for (size_t row = 1; row < rows(); ++row) {
         const uint64_t filled = m_filled[lineAt(row, order)];
         behind &= filled;
         if ((common & ~filled) != 0) {
@@ -186,14 +181,13 @@ size_t RFFileAmounts::endOfRecords(Order order) const {
         common = behind;
         end = rows();
     }
-    return std::min(end, lastBreak(order));
+    return end;
 }
 
 RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, const NameOf& nameOf, Order order,
                                             double enough) const {
     const size_t end = endOfRecords(order);
-    enough -= end == 1; // what repeats a record alone has no digits to prove it
-    Sums found{.isOfOneRecord = end == 1};
+    Sums found;
     size_t rest = end; // lines that may stand beside a sum, as net, tax and cash do
     const auto leaveOutRest = [&](size_t until) {
         for (; rest < until; ++rest)
@@ -204,8 +198,6 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
     Tally all = none, sinceLast = none, records = none, behind = none;
     for (size_t row = 0; row < rows(); ++row) {
         const size_t line = lineAt(row, order);
-        if (std::ranges::binary_search(m_breaks, row))
-            sinceLast = none;
         const auto evidence = [&, isAtEnd = row >= end || row + 1 == rows()](const Tally& above) {
             return above.evidence(line, amounts, isAtEnd, nameOf);
         };
@@ -223,14 +215,14 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
         if (*sum != &sinceLast && (!found.lines.empty() || evidence(behind) > 0))
             leaveOutRest(row);
         if (found.first == found.sum)
-            found = {found.isOfOneRecord, found.lines, line, (*sum)->first,
+            found = {found.lines, line, (*sum)->first,
                      lineAt((*sum == &records ? std::min(end, row) : row) - 1, order)};
         found.lines.insert(line);
         rest = std::max(end, row + 1);
         sinceLast = none;
     }
     if (found.lines.empty())
-        rest = std::max(rest, lastBreak(order));
+        rest = order == Order::oldestFirst && m_break.value_or(0) > 0 ? *m_break : rows();
     leaveOutRest(rows());
     const size_t first = rows() > 0 ? lineAt(0, order) : 0;
     if (found.lines.empty() || found.first != first || found.sum == first)

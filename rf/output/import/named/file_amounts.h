@@ -22,6 +22,7 @@ public:
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
     bool isAmount(size_t row, size_t column) const { return at(row, column) != kNone && at(row, column) != 0; }
     bool isFilled(size_t row, size_t field) const { return (m_filled[row] >> field % kBits & 1) != 0; }
+    uint64_t filled(size_t row) const { return m_filled[row]; }
     int countFilled(size_t row) const { return std::popcount(m_filled[row]); }
     // With a bit for each field that has a value. Of more than these some share one.
     static constexpr size_t kBits = 64;
@@ -30,8 +31,8 @@ public:
     // Something else in the file tells what went out.
     void addWithoutSign(size_t column) { m_withoutSigns.insert(column); }
     // A sum that is known already stands here, and is no row.
-    void addBreak() { m_breaks.push_back(rows()); }
-    bool hasBreaks() const { return !m_breaks.empty(); }
+    void addBreak() { m_break = rows(); }
+    bool hasBreaks() const { return m_break.has_value(); }
 
     bool isDifference(size_t row, size_t column, size_t one, size_t other) const {
         return std::abs(amountAt(row, column)) == std::abs(amountAt(row, one) - amountAt(row, other));
@@ -46,14 +47,12 @@ public:
     Course followBalance(size_t column, size_t amount, size_t other, std::optional<bool> isNewestFirst) const;
     bool isBalance(size_t column, size_t amounts) const; // of any of the first columns
 
-    // It calls itself a sum; has one text at most, and no day where the first row has one, or where no row has; has
-    // more.
-    enum class Named { sum, dayless, alone, other };
+    // It calls itself a sum; has one text at most, and no day; has more.
+    enum class Named { sum, alone, other };
     using NameOf = std::function<Named(size_t row)>;
     // Lines that are no records, as they add up others, or stand beside such a line. One is named with the first and
     // the last that it adds up; where a sum is left out already, there may be none.
     struct Sums {
-        bool isOfOneRecord = false; // and may be a record, too, below merged cells
         std::set<size_t> lines = {};
         size_t sum = 0, first = 0, last = 0;
         bool mayBeginWithBalance = false; // the first is among them, and may be a payment
@@ -65,9 +64,6 @@ private:
     class Tally;
     enum class Order { oldestFirst, newestFirst };
     size_t lineAt(size_t row, Order order) const { return order == Order::oldestFirst ? row : rows() - 1 - row; }
-    size_t lastBreak(Order order) const { // or the end
-        return order == Order::oldestFirst && !m_breaks.empty() && m_breaks.back() > 0 ? m_breaks.back() : rows();
-    }
     size_t endOfRecords(Order order) const;
     Sums findSums(size_t columns, size_t amounts, const NameOf& nameOf, Order order, double enough) const;
     int64_t amountAt(size_t row, size_t column) const { return isAmount(row, column) ? at(row, column) : 0; }
@@ -78,5 +74,5 @@ private:
     std::deque<uint64_t> m_filled;
     std::vector<size_t> m_firstChange; // by column: the row that has another value than the first ones, or 0
     std::set<size_t> m_withoutSigns;
-    std::vector<size_t> m_breaks; // rows behind them
+    std::optional<size_t> m_break; // the row behind the last one
 };

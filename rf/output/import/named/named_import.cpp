@@ -266,9 +266,11 @@ private:
             for (const Source& source : answer->second.sources)
                 if (text.empty() && source.word.empty())
                     text = m_rows.trimmed(source.field);
-            const auto isIt = [&, field = field](const RFSelectAnswer::Part& part) {
+            const auto isIt = [&, field = field, column = column](const RFSelectAnswer::Part& part) {
                 return part.isTaken && rfIsLineNamed(text, part.text) &&
-                       (text.empty() ? !hasOpposite(field) : answer->second.sources.empty());
+                       (!text.empty()                 ? answer->second.sources.empty()
+                        : rfIsNumeric(typeOf(column)) ? !hasOpposite(field)
+                                                      : !m_questions->beginsLikeRecord(m_rows));
             };
             if (std::ranges::any_of(answer->second.said.parts, isIt)) {
                 m_leftOut.push_back(m_rows.place());
@@ -326,7 +328,7 @@ private:
             if (!isKey(column) || !m_items.isFilled(column) ||
                 std::ranges::count(m_targets, column, &Target::column) > 0)
                 continue;
-            const std::u16string& key = nameOf(column);
+            const std::u16string key = nameOf(column);
             const bool isNumbered = columnOf(column).flags.has(RFColumnFlag::identity);
             const auto like = std::ranges::find_if(
                 m_strangers, [&](const std::u16string& stranger) { return rfEndsWithWord(stranger, key); });
@@ -447,7 +449,9 @@ private:
             throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has an amount, and nothing in " +
                                                            m_rows.names[*unknown] + u" tells whether it went out");
         RFSelectAnswer more = answer->second.said;
-        const bool isTaken = rfMayGoOut(textOf(*unknown)).value_or(true);
+        const auto goesOut = [](const RFSelectAnswer::Part& part) { return part.isTaken; };
+        const bool areOut = std::ranges::all_of(more.parts, goesOut); // the known words
+        const bool isTaken = rfMayGoOut(textOf(*unknown)).value_or(!areOut);
         more.parts.push_back({m_rows.names[*unknown] + u'=' + textOf(*unknown), isTaken});
         throw RFUnreadableFile(RF_IMPORT_REJECTED,
                                m_rows.place() + u" has \"" + textOf(*unknown) + u"\" in " + m_rows.names[*unknown] +
@@ -487,7 +491,7 @@ private:
             if (const auto sides = m_sides.find(target.field); sides != m_sides.end())
                 findSide(source.field, sides->second);
             if (!importItem(source, valueOf(source.field))) {
-                if (rfIsDateTime(typeOf(target.column)))
+                if (!m_rows.trimmed(source.field).empty())
                     m_wayOut = m_questions->selectWithout(m_rows);
                 return RF_IMPORT_REJECTED;
             }
@@ -513,9 +517,9 @@ private:
         const size_t amounts = m_questions->amountCount();
         for (size_t amount = 0; amount < amounts; ++amount) {
             const int column = m_questions->amount(amount).column;
-            const std::u16string name = m_answers.contains(column) ? rfStoredName(columnOf(column)) : nameOf(column);
             if (!m_questions->amounts().isBalance(amount, amounts) && m_questions->isMoney(amount))
-                m_doubts.sums.push_back(name + u' ' + textOfSum(m_questions->sum(amount), m_items.digitsKept(column)));
+                m_doubts.sums.push_back(nameOf(column) + u' ' +
+                                        textOfSum(m_questions->sum(amount), m_items.digitsKept(column)));
         }
     }
 
@@ -528,7 +532,9 @@ private:
 
     const RFColumnDef& columnOf(int column) const { return m_items.table().columns[size_t(column)]; }
     RFValueType typeOf(int column) const { return columnOf(column).type; }
-    const std::u16string& nameOf(int column) const { return columnOf(column).name; }
+    std::u16string nameOf(int column) const { // without what the select answers
+        return m_answers.contains(column) ? rfStoredName(columnOf(column)) : columnOf(column).name;
+    }
     bool isKey(int column) const { return columnOf(column).flags.has(RFColumnFlag::key); }
 
     std::u16string selectAs(int column, std::u16string_view field) const { return rfSelectAs(m_report, column, field); }

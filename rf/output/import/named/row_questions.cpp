@@ -17,7 +17,8 @@
 namespace {
 
 constexpr int64_t kNone = RFFileAmounts::kNone;
-constexpr size_t kFewestRows = 3; // two may fit by chance
+constexpr size_t kFewestRows = 3;
+constexpr uint64_t kAll = ~uint64_t(0);
 
 // "Summe:", "Grand Total"; banks begin and end with balances. Neither Bob Summers nor TotalEnergies is one.
 bool callsItselfSum(std::u16string_view text) {
@@ -53,6 +54,11 @@ int64_t unitsOf(std::u16string_view text) {
     return number ? RFFileAmounts::unitsOf(RFDecimal::fromText(*number)) : kNone;
 }
 
+// "2026-01-31", "09:15", "INV-7"; and neither "Paper A4" nor "Total 1 June".
+bool isNumbered(std::u16string_view text) {
+    return std::ranges::any_of(text, ShrIsDigit) && (ShrIsDigit(text[0]) || text.find(u' ') == text.npos);
+}
+
 bool isKnownSide(const std::u16string& word) {
     return rfMayGoOut(word).has_value();
 }
@@ -68,10 +74,19 @@ bool isRight(const RFRowQuestions::Field& field) {
 RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
     : m_report(report), m_table(*report.instance.columns), m_fields(std::move(fields)),
       m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
+    if (!m_fields.texts.empty())
+        m_first = &*std::ranges::min_element(m_fields.texts, {}, &Field::number);
     for (const Field& field : m_fields.texts)
         if (const RFValueType type = m_table.columns[size_t(field.column)].type;
             type == RFValueType::date || type == RFValueType::datetime)
             m_days.insert(field.column);
+}
+
+static uint64_t filledOf(const RFNamedRows& rows) {
+    uint64_t filled = 0;
+    for (size_t field = 0; field < rows.values.size(); ++field)
+        filled |= uint64_t(!rows.values[field].text.empty()) << field % RFFileAmounts::kBits;
+    return filled;
 }
 
 void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
@@ -94,15 +109,12 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     }
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         m_units.push_back(m_leftOut[i].read(rows.trimmed(m_fields.leftOut[i].number)));
-    uint64_t filled = 0;
-    for (size_t field = 0; field < rows.values.size(); ++field)
-        filled |= uint64_t(!rows.values[field].text.empty()) << field % RFFileAmounts::kBits;
-    m_amounts.add(m_units, filled);
+    m_amounts.add(m_units, filledOf(rows));
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
-    if (!std::ranges::all_of(m_fields.numbers, isBlank))
+    if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank))
         return m_amounts.addBreak();
     std::vector<size_t> numbers;
     for (size_t i = 0; i < m_leftOut.size() && !isNamed; ++i)
@@ -169,13 +181,11 @@ bool RFRowQuestions::isDay(const Field& field) const {
 
 RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
     int texts = 0;
-    bool isDayless = false;
     for (const Field& field : m_fields.texts) {
         const std::u16string_view text = textAt(row, field);
         if (callsItselfSum(text))
             return Named::sum;
         texts += text.empty() ? 0 : isDay(field) ? 2 : 1; // no sum of a list has a day
-        isDayless |= isDay(field) && text.empty() && !textAt(0, field).empty();
     }
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         texts += m_amounts.isFilled(row, m_fields.leftOut[i].number) && !m_leftOut[i].isNumber() &&
@@ -184,7 +194,7 @@ RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
     const auto hasFirstText = [this](const Field& field) { return !textAt(0, field).empty(); };
     if (texts == 0 && std::ranges::any_of(m_fields.texts, hasFirstText))
         return Named::sum; // all its texts are blank
-    return texts > 1 ? Named::other : isDayless ? Named::dayless : Named::alone;
+    return texts > 1 ? Named::other : Named::alone;
 }
 
 // In the file: "7" of "new.csv: line 7".
@@ -210,6 +220,9 @@ std::u16string RFRowQuestions::nameWith(const Field& field, const std::vector<RF
     constexpr size_t kLongestName = 120; // what a database cuts off is missed, and the file refused
     RFSelectAnswer answer = rfReadAnswer(field.name).value_or(RFSelectAnswer{.field = field.name});
     answer.isRight |= parts.empty();
+    std::erase_if(answer.parts, [&](const RFSelectAnswer::Part& known) {
+        return std::ranges::count(parts, known.text, &RFSelectAnswer::Part::text) > 0;
+    });
     answer.parts.insert(answer.parts.end(), parts.begin(), parts.end());
     std::ranges::stable_partition(answer.parts, [](const RFSelectAnswer::Part& part) { return !part.text.empty(); });
     const std::u16string name = answer.name();
@@ -269,22 +282,19 @@ bool RFRowQuestions::hasRecord(const Field& field, std::u16string_view name, con
     return false;
 }
 
+bool RFRowQuestions::beginsLikeRecord(const RFNamedRows& rows) const {
+    return m_first && isNumbered(rows.trimmed(m_first->number));
+}
+
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
-    const Field* named = nullptr;
-    bool hasDay = false;
-    for (const Field& field : m_fields.texts) {
-        const std::u16string_view text = rows.trimmed(field.number);
-        if (isDay(field) && std::ranges::any_of(text, ShrIsDigit)) { // also one that is mistyped
-            hasDay = true;
-        } else if (std::ranges::any_of(text, ShrIsAlphabetic)) {
-            if (named)
-                return {};
-            named = &field;
-        }
-    }
-    const std::u16string name = named ? rfNameOfLines(rows.trimmed(named->number)) : u"";
-    const bool isSum = callsItselfSum(name) || (!m_days.empty() && !hasDay);
-    return named && isSum && !hasRecord(*named, name, {}) ? select(*named, {{name, true}}) : u"";
+    const uint64_t filled = filledOf(rows), ofRecords = commonOfRecords();
+    const bool isHeading = std::popcount(filled) == 1,
+               isUnlike = ofRecords != kAll || isHeading || (m_first && rows.trimmed(m_first->number).empty());
+    if (const Field* const lacking = isUnlike && !beginsLikeRecord(rows) ? lackingOf(filled, ofRecords) : nullptr)
+        return select(*lacking, {{u"", true}});
+    const auto isSum = [&](const Field& field) { return callsItselfSum(rows.trimmed(field.number)); };
+    const auto sum = std::ranges::find_if(m_fields.texts, isSum);
+    return sum == m_fields.texts.end() ? u"" : select(*sum, {{rfNameOfLines(rows.trimmed(sum->number)), true}});
 }
 
 void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const {
@@ -294,50 +304,103 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
     const Field& named = name == m_fields.texts.end() ? m_fields.numbers[0] : *name;
     if (isRight(named))
         return;
+    if (isWrittenByHand && askForStrangers(doubts, named))
+        return;
     if (isWrittenByHand)
-        askForLinesWithoutAmount(doubts, named);
+        askForBalances(doubts, named);
     if (!m_fields.numbers.empty())
         askForSums(doubts, named, isWrittenByHand);
 }
 
-// Accounts begin and end with a balance, groups with a heading, and long texts go on in a line of their own. Where each
-// record begins with a code or a day, and has an amount, a line with a word alone is none.
-void RFRowQuestions::askForLinesWithoutAmount(RFImportDoubts& doubts, const Field& named) const {
-    const auto first = std::ranges::min_element(m_fields.texts, {}, &Field::number);
-    if (first == m_fields.texts.end() || m_fields.amounts == 0)
-        return;
-    const size_t begin = m_fields.numbers.size(), end = begin + m_leftOut.size();
-    size_t balance = m_days.empty() ? end : begin;
-    while (balance < end && !(m_leftOut[balance - begin].isNumber() && m_amounts.isBalance(balance, m_fields.amounts)))
-        ++balance;
-    const auto isBefore = [&](const Field& number) { return number.number < first->number; }; // a quantity is no code
-    bool haveCodes = !m_fields.areWhole && std::ranges::none_of(m_fields.numbers, isBefore);
-    std::vector<size_t> balances, words;
-    for (size_t row = 0; row < m_amounts.rows(); ++row) {
-        size_t amount = 0;
-        while (amount < m_fields.amounts && m_amounts.at(row, amount) == kNone)
-            ++amount;
-        const bool hasCode = std::ranges::any_of(itemAt(row, *first).asText(), ShrIsDigit),
-                   isEmpty = amount == m_fields.amounts;
-        if (isEmpty && balance < end && m_amounts.at(row, balance) != kNone && nameFieldOf(row)) // a meter has no name
-            balances.push_back(row);
-        else if (isEmpty && !hasCode && m_amounts.countFilled(row) == 1)
-            words.push_back(row);
-        else
-            haveCodes &= hasCode && !isEmpty;
-    }
-    const std::vector<size_t>& lines = balances.empty() && haveCodes ? words : balances;
-    if (lines.empty() || lines.size() + 1 >= m_amounts.rows())
-        return;
-    const auto tells = [&](const Field& field) { // an article may have no price yet, but it has a name
-        for (size_t row = 0; row < m_amounts.rows(); ++row)
-            if (m_amounts.isFilled(row, field.number) == std::ranges::binary_search(lines, row))
-                return false;
-        return true;
+// The first text or day that records have, and others lack; or else the first number. Tomorrow it tells them, too.
+const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t ofRecords) const {
+    const auto isLacking = [&](const Field& field) {
+        return field.number < RFFileAmounts::kBits && ((ofRecords & ~filled) >> field.number & 1) != 0;
     };
-    const auto lacking = balances.empty() ? std::ranges::find_if(m_fields.texts, tells) : m_fields.texts.end();
-    doubts.add(placeOf(lines[0]) + u" has no amount" +
-               leaveOutWithout(lacking == m_fields.texts.end() ? m_fields.numbers[0] : *lacking) + ifRight(named));
+    const Field* lacking = nullptr;
+    for (const Field& text : m_fields.texts)
+        if (isLacking(text) && (!lacking || text.number < lacking->number))
+            lacking = &text;
+    const auto number = std::ranges::find_if(m_fields.numbers, isLacking);
+    return lacking || number == m_fields.numbers.end() ? lacking : &*number;
+}
+
+bool RFRowQuestions::isRecord(size_t row) const {
+    return m_first && isNumbered(itemAt(row, *m_first).asText());
+}
+
+// The fields that each record fills. All where there is none.
+uint64_t RFRowQuestions::commonOfRecords() const {
+    uint64_t common = kAll;
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        common &= isRecord(row) ? m_amounts.filled(row) : kAll;
+    return common;
+}
+
+// Lines that begin unlike records, and lack more than these, or add them up, are none: sums, taxes, headings of groups.
+bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named) const {
+    const uint64_t ofRecords = commonOfRecords();
+    uint64_t ofStrangers = 0;
+    std::set<size_t> strangers;
+    std::vector<int64_t> sums(m_fields.amounts); // of the records
+    bool isCertain = false;                      // below merged cells, too, the first values are blank
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (!isRecord(row)) {
+            const uint64_t filled = m_amounts.filled(row), lacking = ofRecords & ~filled;
+            if (lacking == 0)
+                return false;
+            strangers.insert(row);
+            ofStrangers |= filled;
+            isCertain |= lacking >> std::countr_zero(filled) != 0;
+        } else {
+            for (size_t amount = 0; amount < sums.size(); ++amount)
+                sums[amount] += m_amounts.isAmount(row, amount) ? m_amounts.at(row, amount) : 0;
+        }
+    const size_t records = m_amounts.rows() - strangers.size();
+    if (strangers.empty() || (records == 0 && (m_fields.amounts == 0 || lackingOf(ofStrangers, kAll) != m_first)))
+        return false;
+    isCertain = records == 0 || isCertain ||
+                (!m_fields.areWhole && strangers.size() == 1 && *strangers.begin() == records && records > 1);
+    for (const size_t row : strangers)
+        for (size_t amount = 0; amount < sums.size(); ++amount) {
+            const bool isAmount = m_amounts.isAmount(row, amount);
+            if (isAmount && records == 0)
+                return false; // and on a day without any, all sums are 0
+            isCertain |= isAmount && m_amounts.at(row, amount) == sums[amount];
+        }
+    const Field* const lacking = lackingOf(ofStrangers, ofRecords);
+    if (isCertain)
+        doubts.add(
+            placeOf(*strangers.begin()) +
+            (lacking ? u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)]) + leaveOutWithout(*lacking)
+                     : u" begins unlike the others" + leaveOutNamed(strangers, {})) +
+            ifRight(named));
+    return isCertain;
+}
+
+// Accounts begin and end with a balance: no amount, and a number where payments have what is left. Where the select
+// names both fields of the amounts, any other number is one.
+void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const Field& named) const {
+    if (m_fields.amounts == 0 || m_days.empty())
+        return;
+    const std::optional<RFSelectAnswer> answer = rfReadAnswer(m_fields.numbers[0].name);
+    const bool hasBoth = answer && !answer->parts.empty() && !answer->parts[0].text.empty();
+    const size_t begin = m_fields.numbers.size();
+    for (size_t balance = begin; balance < begin + m_leftOut.size(); ++balance) {
+        if (!m_leftOut[balance - begin].isNumber() || !(hasBoth || m_amounts.isBalance(balance, m_fields.amounts)))
+            continue;
+        size_t row = 0, count = 0, first = 0;
+        for (; row < m_amounts.rows(); ++row) {
+            size_t amount = 0;
+            while (amount < m_fields.amounts && m_amounts.at(row, amount) == kNone)
+                ++amount;
+            if (amount == m_fields.amounts && m_amounts.at(row, balance) != kNone && nameFieldOf(row) && count++ == 0)
+                first = row; // a meter has no name
+        }
+        if (count > 0 && (hasBoth || count < m_amounts.rows()))
+            return doubts.add(placeOf(first) + u" has no amount" + leaveOutWithout(m_fields.numbers[0]) +
+                              ifRight(named));
+    }
 }
 
 // "Company" is a record where the departments say that they are part of it.
@@ -353,13 +416,13 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         const Named kind = nameOf(row);
         return isWrittenByHand || kind == Named::sum ? kind : Named::other;
     };
-    const auto [isOfOneRecord, lines, sum, first, last, mayBeginWithBalance] = m_amounts.findSums(
+    const auto [lines, sum, first, last, mayBeginWithBalance] = m_amounts.findSums(
         m_fields.numbers.size(), m_fields.areWhole ? 0 : m_fields.amounts, nameOfSum, isNewestFirst().value_or(false));
     if (lines.empty())
-        return askForTotals(doubts, named);
+        return;
     if (isNamedByOthers(sum))
         return;
-    std::u16string way = isOfOneRecord && nameOf(sum) != Named::sum ? leaveOut({}, {}) : leaveOutNamed(lines, {});
+    std::u16string way = leaveOutNamed(lines, {});
     if (std::set<size_t> others = lines; mayBeginWithBalance && others.erase(first) > 0) // only the user knows
         way += leaveOutNamed(others, u". If " + m_unit + u' ' + numberOf(first) + u" is a payment: ");
     const bool isProven = first != sum || last != sum;
@@ -371,20 +434,6 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
                way + ifRight(named));
 }
 
-// Lines that call themselves a sum, and lack the day that records have: a cent may be missing, or a fee be in them.
-void RFRowQuestions::askForTotals(RFImportDoubts& doubts, const Field& named) const {
-    const auto day = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return isDay(field); });
-    std::set<size_t> totals;
-    size_t days = 0;
-    for (size_t row = 0; row < m_amounts.rows() && day != m_fields.texts.end(); ++row)
-        if (!textAt(row, *day).empty())
-            ++days;
-        else if (nameFieldOf(row) && nameOf(row) == Named::sum)
-            totals.insert(row);
-    if (!totals.empty() && days + totals.size() == m_amounts.rows() && days > 0)
-        doubts.add(placeOf(*totals.begin()) + u" has no day" + leaveOutNamed(totals, {}) + ifRight(named));
-}
-
 // ". Where OUT went out: select ...", with the numbers of such words, from 1.
 std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const std::set<size_t>& out) const {
     const std::u16string& heading = m_fields.leftOut[side].name;
@@ -392,34 +441,51 @@ std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const std
     std::vector<RFSelectAnswer::Part> parts;
     for (size_t word = 0; word < words.size(); ++word)
         parts.push_back({heading + u'=' + words[word], out.contains(word + 1)});
-    const std::u16string answer = heading.empty() || out.empty() ? u"" : select(m_fields.numbers[amount], parts);
-    return answer.empty() ? u"" : u". Where " + words[*out.begin() - 1] + u" went out: " + answer;
+    const std::u16string answer = heading.empty() ? u"" : select(m_fields.numbers[amount], parts);
+    return answer.empty() ? u""
+           : out.empty()  ? u". Where " + words[0] + u" came in: " + answer
+                          : u". Where " + words[*out.begin() - 1] + u" went out: " + answer;
 }
 
 // By a field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
 std::u16string RFRowQuestions::selectSides(size_t amount, const RFFileAmounts::Course& course) const {
+    const auto isWord = [](const std::u16string& text) { return std::ranges::any_of(text, ShrIsAlphabetic); };
+    const auto isName = [](char16_t c) { return ShrIsAlphabetic(c) && !(c >= u'A' && c <= u'Z'); }; // no "EUR"
+    const bool isOpen = course.against.empty() || course.with.empty(); // as long as nothing has a sign
+    if (isOpen && (rfReadAnswer(m_fields.numbers[amount].name) || hasSigns(amount)))
+        return {};
     for (size_t i = 0; i < m_leftOut.size(); ++i) {
         const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[i];
-        if (!isRead || words.size() < 2 || words.size() >= m_amounts.rows())
+        if (!isRead || words.empty() || (words.size() > 2 && words.size() >= m_amounts.rows()) ||
+            !std::ranges::all_of(words, isWord))
             continue;
-        std::set<size_t> out;
+        std::set<size_t> out, in;
         for (const size_t row : course.against)
             out.insert(byRow[row]);
-        if (!out.contains(0) && out.size() < words.size() &&
-            std::ranges::none_of(course.with, [&](size_t row) { return out.contains(byRow[row]); }))
+        for (const size_t row : course.with)
+            in.insert(byRow[row]);
+        if (out.empty() && words.size() == 2 && in.size() == 1) // the first one, as no balance stands above it
+            out = {*in.begin() == 1 ? 2u : 1u};
+        const bool isOnly = words.size() == 1 && in.empty() && std::ranges::any_of(words[0], isName);
+        if (!out.contains(0) && !in.contains(0) && (out.size() < words.size() || isOnly) &&
+            std::ranges::none_of(in, [&](size_t word) { return out.contains(word); }))
             return selectSides(amount, i, out);
     }
     return {};
 }
 
-// Whole numbers may be years, codes or pieces. None of them is below 0, no balance follows them, and nobody adds them
-// up.
-bool RFRowQuestions::isMoney(size_t number) const {
-    if (!m_fields.areWhole || m_amounts.hasBreaks())
-        return true;
+bool RFRowQuestions::hasSigns(size_t number) const {
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if (m_amounts.isAmount(row, number) && m_amounts.at(row, number) < 0)
             return true;
+    return false;
+}
+
+// Whole numbers may be years, codes or pieces. None of them is below 0, no balance follows them, and nobody adds them
+// up.
+bool RFRowQuestions::isMoney(size_t number) const {
+    if (!m_fields.areWhole || m_amounts.hasBreaks() || hasSigns(number))
+        return true;
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         if (!m_amounts.followBalance(m_fields.numbers.size() + i, number, number, {}).isEmpty())
             return true;
@@ -432,7 +498,7 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
     };
     std::vector<size_t> amounts; // more than one are in and out, or an amount and its tax
     for (size_t other = 0; other < m_fields.amounts; ++other)
-        if (!isBalance(other) && isMoney(other))
+        if (!isBalance(other))
             amounts.push_back(other);
     if (amounts.empty() || isRight(m_fields.numbers[amounts[0]]) || m_amounts.rows() == 0)
         return;
@@ -441,11 +507,11 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
     const bool hasPayments = amounts.size() == 1 && !m_days.empty();
     for (size_t i = 0; i < m_leftOut.size() && hasPayments; ++i) {
         const auto course = m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount, isNewestFirst());
-        if (course.against.empty() || course.with.empty()) // what one owes, or has left, always goes the other way
+        const std::u16string out = course.isEmpty() ? u"" : selectSides(amount, course);
+        if (out.empty() && (course.against.empty() || course.with.empty())) // what one owes, or has left, goes so
             continue;
-        const std::u16string out = selectSides(amount, course);
-        return doubts.add(placeOf(course.against[0]) + u" has an amount whose sign does not go with \"" +
-                          m_fields.leftOut[i].name + u'"' +
+        return doubts.add(placeOf(course.against.empty() ? 0 : course.against[0]) +
+                          u" has an amount whose sign does not go with \"" + m_fields.leftOut[i].name + u'"' +
                           (out.empty() ? u". Give the amounts their signs in the file" : out) + ifRight(field));
     }
     for (size_t i = 0; i < m_leftOut.size() && !rfReadAnswer(field.name); ++i)
@@ -470,6 +536,9 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
                           (hasBoth && (!m_days.empty() || heading.empty()));
     if (!isRead || hasNumbers || words.empty() || isBlank || !(hasPayments || isOfBook))
         return false;
+    const bool isNamed = rfNamesWords(heading, words); // "In/Out"
+    if (!(isNamed && words[0].size() > 1) && !isMoney(amount))
+        return false;
     std::vector<int> above(words.size() + 1); // by word: there may be a refund among them
     bool hasSigns = false;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
@@ -486,9 +555,10 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
         return wrong > 0;
     }
     const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
-    return words.size() == 2 && !hasSigns && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
-           !std::ranges::all_of(words, isAnswer) &&
-           (isOfBook || rfNamesBoth(heading, words[0], words[1]) || goesBothWays(m_fields.numbers[amount]));
+    if (hasSigns || above[0] > 0 || std::ranges::all_of(words, isAnswer))
+        return false;
+    return isNamed ||
+           (words.size() == 2 && above[1] > 0 && above[2] > 0 && (isOfBook || goesBothWays(m_fields.numbers[amount])));
 }
 
 // Amounts went in and out where a text is called "Payer/Buyer", where the file is of one account, or where the table
@@ -513,6 +583,8 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
     std::u16string ways = std::ranges::all_of(words, isKnownSide) ? selectSides(amount, side, out) : u"";
     for (size_t word = 0; word < words.size() && !std::ranges::all_of(words, isKnownSide); ++word)
         ways += selectSides(amount, side, {word + 1});
+    if (words.size() == 1 && !isKnownSide(words[0]))
+        ways += selectSides(amount, side, {});
     doubts.add((heading.empty() ? u"A column without a heading" : heading) +
                u" may tell what went out, and is left out: the amounts have no sign" +
                (ways.empty() ? u". Call it \"D/C\" if it says nothing else, or give the amounts their signs" : ways) +
@@ -543,9 +615,15 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
         const std::optional<RFSelectAnswer> answer = rfReadAnswer(fieldOf(one).name);
         const bool isAnswered = answer && (answer->isRight || !answer->parts[0].text.empty()),
                    isAsked = column != 0 && (one >= begin || (one < m_fields.amounts && !isAnswered));
+        std::vector<size_t> others;
         for (size_t other = std::max(one + 1, begin); other < begin + m_leftOut.size() && isAsked; ++other)
             if (isPair(one, other))
-                return ask(column, one, other);
+                others.push_back(other);
+        const auto distance = [&](size_t other) {
+            return std::llabs(int64_t(fieldOf(other).number - fieldOf(one).number));
+        };
+        if (!others.empty()) // it stands beside the other
+            return ask(column, one, *std::ranges::min_element(others, {}, distance));
     }
 }
 
@@ -575,8 +653,7 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
         const bool hasOne = m_amounts.isAmount(row, one), hasOther = m_amounts.isAmount(row, other);
         filled += hasOne || hasOther;
         ofOther += !hasOne && hasOther;
-        if (const Named name = hasOne && hasOther ? nameOf(row) : Named::sum; name != Named::sum)
-            both += name != Named::dayless;
+        both += hasOne && hasOther && nameOf(row) != Named::sum && (isRecord(row) || !isRecord(0));
     }
     if (filled == 0 || (isHalf && ofOther == 0) || (!isHalf && hasDifference(one, other)))
         return false;
@@ -584,7 +661,9 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
         return 2 * both <= filled;
     if (both > 0 || 3 * filled < m_amounts.rows()) // also beside balances
         return false;
-    const bool isCertain = isHalf ? filled == m_amounts.rows() && filled >= kFewestRows : m_fields.isEmptyForCertain;
+    const bool isEnough = filled >= kFewestRows ||
+                          (ofOther == filled && m_fields.amounts == 1), // two may take turns by chance
+        isCertain = isHalf ? filled == m_amounts.rows() && isEnough : m_fields.isEmptyForCertain;
     return (isCertain && !m_days.empty()) || !followPair(one, other).isEmpty();
 }
 

@@ -38,7 +38,9 @@ public:
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
     bool isMoney(size_t amount) const;
 
-    // For a line that was refused, and is no row: it calls itself a sum, or has no day. Else empty.
+    // Records begin with a day, a time or a number. A line that does not may be none.
+    bool beginsLikeRecord(const RFNamedRows& rows) const;
+    // For a line that was refused, and does not. Else empty.
     std::u16string selectWithout(const RFNamedRows& rows) const;
 
     // Programs write no sums among their records, but for those that are called so.
@@ -77,9 +79,12 @@ private:
     std::u16string leaveOutNamed(const std::set<size_t>& lines, std::u16string_view where) const;
     bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
     std::u16string leaveOutWithout(const Field& field) const;
-    void askForLinesWithoutAmount(RFImportDoubts& doubts, const Field& named) const;
+    bool askForStrangers(RFImportDoubts& doubts, const Field& named) const;
+    bool isRecord(size_t row) const;
+    uint64_t commonOfRecords() const;
+    const Field* lackingOf(uint64_t filled, uint64_t ofRecords) const;
+    void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
-    void askForTotals(RFImportDoubts& doubts, const Field& named) const;
     bool isNamedByOthers(size_t line) const;
     bool hasDifference(size_t one, size_t other) const;
     RFFileAmounts::Course followPair(size_t one, size_t other) const;
@@ -87,6 +92,7 @@ private:
     bool goesBothWays(const Field& amount) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
+    bool hasSigns(size_t number) const;
     std::u16string selectSides(size_t amount, size_t side, const std::set<size_t>& out) const;
     std::u16string selectSides(size_t amount, const RFFileAmounts::Course& course) const;
     std::optional<bool> isNewestFirst() const;
@@ -94,7 +100,8 @@ private:
     RFRowframe& m_report;
     const RFColumnTable& m_table;
     const Fields m_fields;
-    std::set<int> m_days; // columns
+    const Field* m_first = nullptr; // of the texts and days, in the file
+    std::set<int> m_days;           // columns
     std::vector<LeftOut> m_leftOut;
     std::map<size_t, std::vector<std::u16string>>
         m_placesLeftOut;     // of lines with a number there, and no amount; blank where it is alone

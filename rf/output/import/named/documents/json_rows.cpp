@@ -113,6 +113,9 @@ public:
             RFFilePath& rows = paths.all[m_outermost = paths.find(0, u"")];
             rows.repeats = rows.hasElements = rows.saysNothing = true;
         }
+        for (const JsonNode& member : root)
+            m_isWithoutRows |=
+                root.kind == JsonKind::object && member.kind == JsonKind::array && member.GetCount() == 0;
         findPaths();
         for (const uint32_t below : paths.all[0].below) {
             RFFilePath& path = paths.all[below];
@@ -128,6 +131,9 @@ public:
         if (m_lists[wanted.row] > 1)
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
                                    u"it has several lists of rows with such names. Save one alone");
+        const auto fits = [](int column) { return column > 0; };
+        if (m_isWithoutRows && std::ranges::none_of(columns.find(names), fits))
+            names.clear();
     }
 
 private:
@@ -223,7 +229,8 @@ private:
 
     RFJsonPortions m_portions;
     int64_t m_rowCount = 0;
-    uint32_t m_outermost = 0; // path of the file's own rows
+    bool m_isWithoutRows = false; // {"orders": []}, unless something in it fits a column
+    uint32_t m_outermost = 0;     // path of the file's own rows
     // By path, of those called "data". Databases write {"type": "table", "name": "orders", "data": [...]} for each.
     std::map<uint32_t, int> m_lists;
 };
