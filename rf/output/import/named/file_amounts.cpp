@@ -167,19 +167,21 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
     return found.lines.empty() ? findSums(columns, amounts, nameOf, other, kEnough + 1) : found;
 }
 
-// Behind the records, counted from the oldest one, lines lack what all of these have.
+// Behind the records, lines lack what each of these has: there they lack most of it for the last time. An account may
+// begin with a balance, which has less.
 size_t RFFileAmounts::endOfRecords(Order order) const {
+    std::vector<uint64_t> common(rows(), ~uint64_t(0));
+    for (size_t row = 1; row < rows(); ++row)
+        common[row] = common[row - 1] & m_filled[lineAt(row, order)];
     size_t end = rows();
-    uint64_t common = end > 1 ? m_filled[lineAt(1, order)] : 0, behind = common;
-    for (size_t row = 1; row < rows(); ++row) {
-        const uint64_t filled = m_filled[lineAt(row, order)];
-        behind &= filled;
-        if ((common & ~filled) != 0) {
-            end = std::min(end, row);
-            continue;
+    uint64_t behind = 0;
+    int most = 0;
+    for (size_t row = rows(); row-- > 2;) {
+        behind |= m_filled[lineAt(row, order)];
+        if (const int lacking = std::popcount(common[row - 1] & ~behind); lacking > most) {
+            most = lacking;
+            end = row;
         }
-        common = behind;
-        end = rows();
     }
     return end;
 }
