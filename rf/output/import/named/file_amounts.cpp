@@ -64,8 +64,7 @@ RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount,
                                                    std::optional<bool> isNewestFirst) const {
     const Course down = courseOf(column, amount, other, Order::oldestFirst),
                  up = courseOf(column, amount, other, Order::newestFirst);
-    const bool isUp = down.isEmpty() || (!up.isEmpty() && up.against.size() < down.against.size());
-    return isNewestFirst.value_or(isUp) ? up : down;
+    return isNewestFirst.value_or(down.isEmpty()) ? up : down;
 }
 
 bool RFFileAmounts::isBalance(size_t column, size_t amounts) const {
@@ -79,8 +78,7 @@ bool RFFileAmounts::isBalance(size_t column, size_t amounts) const {
 // What some lines add up to.
 class RFFileAmounts::Tally {
 public:
-    Tally(const RFFileAmounts& amounts, size_t imported)
-        : m_amounts(&amounts), m_imported(imported), m_columns(amounts.m_columns) {}
+    Tally(const RFFileAmounts& amounts, size_t columns) : m_amounts(&amounts), m_columns(columns) {}
 
     void add(size_t line) {
         if (m_count == 0)
@@ -93,78 +91,60 @@ public:
                 Column& column = m_columns[i];
                 if (column.step == 0 || amount % column.step != 0) // which is rare, and slow
                     column.step = std::gcd(column.step, amount);
-                for (Sum* const sum : {&column.all, amount > 0 ? &column.in : &column.out})
-                    *sum = {plus(sum->amount, amount), sum->summands + 1};
+                int64_t& side = amount > 0 ? column.in : column.out;
+                side = plus(side, std::abs(amount));
+                ++column.summands;
             }
     }
 
     // How many values the line lacks that all of these have. Two say as much as twenty.
     int countLacking(size_t line) const { return std::min(std::popcount(m_common & ~m_amounts->m_filled[line]), 2); }
     bool goesBothWays() const {
-        return std::ranges::any_of(m_columns, [](const Column& c) { return c.in.summands > 0 && c.out.summands > 0; });
+        return std::ranges::any_of(m_columns, [](const Column& c) { return c.in != 0 && c.out != 0; });
     }
 
     // How sure it is that the line adds these up. Each digit of the sum makes chance less likely, and whatever else
-    // tells the line from a record counts like one. Of quantities alone there are no sums.
-    double evidence(size_t line, size_t amounts, bool isAtEnd, const NameOf& nameOf) const {
+    // tells the line from a record counts like one.
+    double evidence(size_t line, bool isAtEnd, const NameOf& nameOf) const {
         constexpr double kMostDigits = 3, kOfManySummands = 1.3; // 10, 20 and 30 may be prices, and so may 1, 2 and 3
         double digits = 0;
         int summands = 0;
         const int lacking = countLacking(line);
-        bool hasAmount = amounts == 0, fitsAll = amounts > 0 || lacking > 1, isOfAll = true;
         for (size_t i = 0; i < m_columns.size(); ++i) {
-            if (!m_amounts->isAmount(line, i))
+            const auto& [in, out, step, count] = m_columns[i];
+            const int64_t sum = m_amounts->amountAt(line, i), size = std::abs(sum);
+            // What came in or went out, and the turnover, are added up apart behind the records alone.
+            const bool isApart = isAtEnd && lacking > 0 && (size == (sum > 0 ? in : out) || size == plus(in, out));
+            if (sum == 0 || (sum != plus(in, -out) && !isApart))
                 continue;
-            const auto& [all, in, out, step] = m_columns[i];
-            const int64_t amount = m_amounts->at(line, i);
-            const bool isAll = amount == all.amount ||
-                               (m_amounts->m_withoutSigns.contains(i) && std::abs(amount) == in.amount - out.amount);
-            const Sum& sum = isAll ? all : std::abs(amount) == in.amount ? in : out;
-            if (!isAll && !(isAtEnd && std::abs(amount) == std::abs(sum.amount))) { // rounded tax, or an average
-                fitsAll &= i >= m_imported;
-                continue;
-            }
-            isOfAll &= isAll;
-            hasAmount |= i < amounts;
-            summands = std::max(summands, sum.summands);
-            digits = std::max(digits, std::log10(std::abs(double(amount) / double(step))));
+            summands = std::max(summands, count);
+            digits = std::max(digits, std::log10(double(size) / double(std::abs(step))));
         }
-        if (summands == 0 || !hasAmount)
+        if (summands == 0)
             return 0;
         const Named name = nameOf(line);
-        const int unlike = lacking + (name == Named::sum ? 3 : name != Named::other);
-        if (!isOfAll && unlike < 2) // what came in, or went out, is added up apart behind the records alone
-            return 0;
-        return std::min(digits, kMostDigits) + unlike + isAtEnd +
-               (summands > 2 && name != Named::other ? kOfManySummands : 0) - !fitsAll -
-               (summands == 1 && nameOf(first) != Named::sum);
+        return std::min(digits, kMostDigits) + lacking + (name == Named::sum ? 3 : name != Named::other) + isAtEnd +
+               (summands > 2 && name != Named::other ? kOfManySummands : 0) - (summands == 1 && name != Named::sum);
     }
 
     size_t first = 0;
 
 private:
-    struct Sum {
-        int64_t amount = 0;
+    struct Column {
+        int64_t in = 0, out = 0, step = 0;
         int summands = 0;
     };
-    struct Column {
-        Sum all, in, out;
-        int64_t step = 0;
-    };
     const RFFileAmounts* m_amounts;
-    size_t m_imported;
     std::vector<Column> m_columns;
     uint64_t m_common = 0;
     int m_count = 0;
 };
 
-RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, const NameOf& nameOf,
-                                            bool isNewestFirst) const {
-    constexpr double kEnough = 4; // totals seldom stand above their records
+RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf, bool isNewestFirst) const {
     const Order order = isNewestFirst ? Order::newestFirst : Order::oldestFirst,
                 other = isNewestFirst ? Order::oldestFirst : Order::newestFirst;
-    const Sums found = findSums(columns, amounts, nameOf, order, kEnough);
-    return found.lines.empty() ? findSums(columns, amounts, nameOf, other, kEnough + 1) : found;
+    const Sums found = findSums(amounts, nameOf, order);
+    return found.lines.empty() ? findSums(amounts, nameOf, other) : found; // totals may stand above their records
 }
 
 // Behind the records, lines lack what each of these has: there they lack most of it for the last time. An account may
@@ -186,8 +166,8 @@ size_t RFFileAmounts::endOfRecords(Order order) const {
     return end;
 }
 
-RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, const NameOf& nameOf, Order order,
-                                            double enough) const {
+RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf, Order order) const {
+    constexpr double kEnough = 4;
     const size_t end = endOfRecords(order);
     Sums found;
     size_t rest = end; // lines that may stand beside a sum, as net, tax and cash do
@@ -196,22 +176,18 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t columns, size_t amounts, cons
             if (nameOf(lineAt(rest, order)) != Named::other)
                 found.lines.insert(lineAt(rest, order));
     };
-    const Tally none(*this, columns);
+    const Tally none(*this, amounts);
     Tally all = none, sinceLast = none, records = none, behind = none;
     for (size_t row = 0; row < rows(); ++row) {
         const size_t line = lineAt(row, order);
         const auto evidence = [&, isAtEnd = row >= end || row + 1 == rows()](const Tally& above) {
-            return above.evidence(line, amounts, isAtEnd, nameOf);
+            return above.evidence(line, isAtEnd, nameOf);
         };
         const std::array above = {&sinceLast, &all, &records};
-        const auto sum = std::ranges::find_if(above, [&](const Tally* tally) { return evidence(*tally) >= enough; });
+        const auto sum = std::ranges::find_if(above, [&](const Tally* tally) { return evidence(*tally) >= kEnough; });
         if (sum == above.end()) {
-            // It is not proven, as the sum of a week with one row, but the next one does not add it up.
-            const bool isLikely = evidence(sinceLast) > 0 && sinceLast.countLacking(line) > 0;
             for (Tally* const tally : {&all, &sinceLast, row < end ? &records : &behind})
                 tally->add(line);
-            if (isLikely)
-                sinceLast = none;
             continue;
         }
         if (*sum != &sinceLast && (!found.lines.empty() || evidence(behind) > 0))

@@ -28,8 +28,6 @@ public:
     static constexpr size_t kBits = 64;
     void add(const std::vector<int64_t>& row, uint64_t filled);
 
-    // Something else in the file tells what went out.
-    void addWithoutSign(size_t column) { m_withoutSigns.insert(column); }
     // A sum that is known already stands here, and is no row.
     void addBreak() { m_break = rows(); }
     bool hasBreaks() const { return m_break.has_value(); }
@@ -38,8 +36,7 @@ public:
         return std::abs(amountAt(row, column)) == std::abs(amountAt(row, one) - amountAt(row, other));
     }
     // A balance changes from row to row by an amount, or by one of two: what came in, and what went out. These are the
-    // rows whose amount it follows, and those that it has with the other sign: none where it is no balance. Without an
-    // order, that one counts which fits better.
+    // rows whose amount it follows, and those that it has with the other sign: none where it is no balance.
     struct Course {
         std::vector<size_t> with, against;
         bool isEmpty() const { return with.empty() && against.empty(); }
@@ -47,7 +44,7 @@ public:
     Course followBalance(size_t column, size_t amount, size_t other, std::optional<bool> isNewestFirst) const;
     bool isBalance(size_t column, size_t amounts) const; // of any of the first columns
 
-    // It calls itself a sum; has one text at most, and no day; has more.
+    // It calls itself a sum; has one text at most, and begins unlike a record; is like one.
     enum class Named { sum, alone, other };
     using NameOf = std::function<Named(size_t row)>;
     // Lines that are no records, as they add up others, or stand beside such a line. One is named with the first and
@@ -57,15 +54,15 @@ public:
         size_t sum = 0, first = 0, last = 0;
         bool mayBeginWithBalance = false; // the first is among them, and may be a payment
     };
-    // Only the first columns are added up: amounts, and behind them quantities.
-    Sums findSums(size_t columns, size_t amounts, const NameOf& nameOf, bool isNewestFirst) const;
+    // Only the first columns are added up.
+    Sums findSums(size_t amounts, const NameOf& nameOf, bool isNewestFirst) const;
 
 private:
     class Tally;
     enum class Order { oldestFirst, newestFirst };
     size_t lineAt(size_t row, Order order) const { return order == Order::oldestFirst ? row : rows() - 1 - row; }
     size_t endOfRecords(Order order) const;
-    Sums findSums(size_t columns, size_t amounts, const NameOf& nameOf, Order order, double enough) const;
+    Sums findSums(size_t amounts, const NameOf& nameOf, Order order) const;
     int64_t amountAt(size_t row, size_t column) const { return isAmount(row, column) ? at(row, column) : 0; }
     Course courseOf(size_t column, size_t amount, size_t other, Order order) const;
 
@@ -73,6 +70,5 @@ private:
     std::deque<int64_t> m_units; // of millions of rows, which no list should move
     std::deque<uint64_t> m_filled;
     std::vector<size_t> m_firstChange; // by column: the row that has another value than the first ones, or 0
-    std::set<size_t> m_withoutSigns;
-    std::optional<size_t> m_break; // the row behind the last one
+    std::optional<size_t> m_break;     // the row behind the last one
 };

@@ -18,7 +18,6 @@ namespace {
 
 constexpr int64_t kNone = RFFileAmounts::kNone;
 constexpr size_t kFewestRows = 3;
-constexpr uint64_t kAll = ~uint64_t(0);
 
 // "Summe:", "Grand Total"; banks begin and end with balances. Neither Bob Summers nor TotalEnergies is one.
 bool callsItselfSum(std::u16string_view text) {
@@ -104,12 +103,12 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
         if (i < m_sums.size() && !item.isNull())
             m_sums[i] = m_sums[i] + number;
         m_units.push_back(RFFileAmounts::unitsOf(number));
-        if (m_units[i] < 0 && m_units[i] != kNone && !rfHasSign(rows.trimmed(m_fields.numbers[i].number)))
-            m_amounts.addWithoutSign(i);
     }
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         m_units.push_back(m_leftOut[i].read(rows.trimmed(m_fields.leftOut[i].number)));
     m_amounts.add(m_units, filledOf(rows));
+    if (const size_t last = m_amounts.rows() - 1; isRecord(last))
+        m_ofRecords &= m_amounts.filled(last);
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
@@ -180,21 +179,14 @@ bool RFRowQuestions::isDay(const Field& field) const {
 }
 
 RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
-    int texts = 0;
-    for (const Field& field : m_fields.texts) {
-        const std::u16string_view text = textAt(row, field);
-        if (callsItselfSum(text))
-            return Named::sum;
-        texts += text.empty() ? 0 : isDay(field) ? 2 : 1; // no sum of a list has a day
-    }
-    for (size_t i = 0; i < m_leftOut.size(); ++i)
-        texts += m_amounts.isFilled(row, m_fields.leftOut[i].number) && !m_leftOut[i].isNumber() &&
-                 !(m_leftOut[i].isRead &&
-                   (m_leftOut[i].words.size() == 1 || std::ranges::all_of(m_leftOut[i].words, isKnownSide))); // "EUR"
-    const auto hasFirstText = [this](const Field& field) { return !textAt(0, field).empty(); };
-    if (texts == 0 && std::ranges::any_of(m_fields.texts, hasFirstText))
-        return Named::sum; // all its texts are blank
-    return texts > 1 ? Named::other : Named::alone;
+    const auto isSum = [&](const Field& field) { return callsItselfSum(textAt(row, field)); };
+    const auto countTexts = [this](size_t line) {
+        return std::ranges::count_if(m_fields.texts, [&](const Field& field) { return !textAt(line, field).empty(); });
+    };
+    const auto texts = countTexts(row);
+    if (std::ranges::any_of(m_fields.texts, isSum) || (texts == 0 && countTexts(0) > 0)) // all its texts are blank
+        return Named::sum;
+    return texts > 1 || isRecord(row) ? Named::other : Named::alone;
 }
 
 // In the file: "7" of "new.csv: line 7".
@@ -246,11 +238,7 @@ static std::u16string leaveOut(const std::u16string& each, const std::u16string&
 }
 
 std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
-    std::vector<RFSelectAnswer::Part> parts = {{u"", true}};
-    for (const Field& other : m_fields.leftOut) // its payments are rows
-        if (rfArePair(field.name, other.name))
-            parts.insert(parts.begin(), {other.name, true});
-    return leaveOut(u"without " + rfStoredName(m_table.columns[size_t(field.column)]), select(field, parts));
+    return leaveOut(u"without " + rfStoredName(m_table.columns[size_t(field.column)]), select(field, {{u"", true}}));
 }
 
 // By their names, where no record has one of these.
@@ -287,10 +275,10 @@ bool RFRowQuestions::beginsLikeRecord(const RFNamedRows& rows) const {
 }
 
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
-    const uint64_t filled = filledOf(rows), ofRecords = commonOfRecords();
+    const uint64_t filled = filledOf(rows);
     const bool isHeading = std::popcount(filled) == 1,
-               isUnlike = ofRecords != kAll || isHeading || (m_first && rows.trimmed(m_first->number).empty());
-    if (const Field* const lacking = isUnlike && !beginsLikeRecord(rows) ? lackingOf(filled, ofRecords) : nullptr)
+               isUnlike = m_ofRecords != kAll || isHeading || (m_first && rows.trimmed(m_first->number).empty());
+    if (const Field* const lacking = isUnlike && !beginsLikeRecord(rows) ? lackingOf(filled, m_ofRecords) : nullptr)
         return select(*lacking, {{u"", true}});
     const auto isSum = [&](const Field& field) { return callsItselfSum(rows.trimmed(field.number)); };
     const auto sum = std::ranges::find_if(m_fields.texts, isSum);
@@ -329,24 +317,15 @@ bool RFRowQuestions::isRecord(size_t row) const {
     return m_first && isNumbered(itemAt(row, *m_first).asText());
 }
 
-// The fields that each record fills. All where there is none.
-uint64_t RFRowQuestions::commonOfRecords() const {
-    uint64_t common = kAll;
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        common &= isRecord(row) ? m_amounts.filled(row) : kAll;
-    return common;
-}
-
 // Lines that begin unlike records, and lack more than these, or add them up, are none: sums, taxes, headings of groups.
 bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named) const {
-    const uint64_t ofRecords = commonOfRecords();
     uint64_t ofStrangers = 0;
     std::set<size_t> strangers;
     std::vector<int64_t> sums(m_fields.amounts); // of the records
     bool isCertain = false;                      // below merged cells, too, the first values are blank
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if (!isRecord(row)) {
-            const uint64_t filled = m_amounts.filled(row), lacking = ofRecords & ~filled;
+            const uint64_t filled = m_amounts.filled(row), lacking = m_ofRecords & ~filled;
             if (lacking == 0)
                 return false;
             strangers.insert(row);
@@ -368,7 +347,7 @@ bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named)
                 return false; // and on a day without any, all sums are 0
             isCertain |= isAmount && m_amounts.at(row, amount) == sums[amount];
         }
-    const Field* const lacking = lackingOf(ofStrangers, ofRecords);
+    const Field* const lacking = lackingOf(ofStrangers, m_ofRecords);
     if (isCertain)
         doubts.add(
             placeOf(*strangers.begin()) +
@@ -416,8 +395,8 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         const Named kind = nameOf(row);
         return isWrittenByHand || kind == Named::sum ? kind : Named::other;
     };
-    const auto [lines, sum, first, last, mayBeginWithBalance] = m_amounts.findSums(
-        m_fields.numbers.size(), m_fields.areWhole ? 0 : m_fields.amounts, nameOfSum, isNewestFirst().value_or(false));
+    const auto [lines, sum, first, last, mayBeginWithBalance] =
+        m_amounts.findSums(m_fields.amounts, nameOfSum, isNewestFirst().value_or(false));
     if (lines.empty())
         return;
     if (isNamedByOthers(sum))
@@ -653,13 +632,13 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
         const bool hasOne = m_amounts.isAmount(row, one), hasOther = m_amounts.isAmount(row, other);
         filled += hasOne || hasOther;
         ofOther += !hasOne && hasOther;
-        both += hasOne && hasOther && nameOf(row) != Named::sum && (isRecord(row) || !isRecord(0));
+        both += hasOne && hasOther && (isRecord(row) || m_ofRecords == kAll);
     }
     if (filled == 0 || (isHalf && ofOther == 0) || (!isHalf && hasDifference(one, other)))
         return false;
     if (areNamed)
         return 2 * both <= filled;
-    if (both > 0 || 3 * filled < m_amounts.rows()) // also beside balances
+    if (both > 0)
         return false;
     const bool isEnough = filled >= kFewestRows ||
                           (ofOther == filled && m_fields.amounts == 1), // two may take turns by chance

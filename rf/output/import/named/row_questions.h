@@ -81,7 +81,6 @@ private:
     std::u16string leaveOutWithout(const Field& field) const;
     bool askForStrangers(RFImportDoubts& doubts, const Field& named) const;
     bool isRecord(size_t row) const;
-    uint64_t commonOfRecords() const;
     const Field* lackingOf(uint64_t filled, uint64_t ofRecords) const;
     void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
@@ -102,6 +101,8 @@ private:
     const Fields m_fields;
     const Field* m_first = nullptr; // of the texts and days, in the file
     std::set<int> m_days;           // columns
+    static constexpr uint64_t kAll = ~uint64_t(0);
+    uint64_t m_ofRecords = kAll; // the fields that each record fills
     std::vector<LeftOut> m_leftOut;
     std::map<size_t, std::vector<std::u16string>>
         m_placesLeftOut;     // of lines with a number there, and no amount; blank where it is alone
