@@ -691,6 +691,11 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "\n",
          "Line 4, \"Azpi\", adds up lines 2 to 3",
          "2026-01-01|Tea|null|10.43\n2026-01-01|Cup|null|24.12\nnull|Pan|null|5.07\nnull|Pot|null|6.01\n"},
+        // Each person has a sum, also of one day alone
+        {"item;day;qty;amount\nLi;2026-01-01;7;97.50\nLi denera;;;97.50\nAnn;2026-01-01;6;58.50\nAnn;2026-01-02;4;36\n"
+         "Ann denera;;;94.50\nGuztira;;;192\n",
+         "Line 6, \"Ann denera\", adds up lines 4 to 5",
+         "2026-01-01|Li|7|97.5\n2026-01-01|Ann|6|58.5\n2026-01-02|Ann|4|36\n"},
         {"day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Be PVM;;3.64\n;PVM;;0.76\n;Total;;4.40\n",
          "Line 3, \"Be PVM\", has no day", "2026-01-01|Tea|2|4.4\n"},
         // Tomorrow it has another name

@@ -178,6 +178,8 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
     };
     const Tally none(*this, amounts);
     Tally all = none, sinceLast = none, records = none, behind = none;
+    std::set<size_t> ofOne; // lines that are the sum of a week with one row, if another week has a sum
+    bool hasParts = false;
     for (size_t row = 0; row < rows(); ++row) {
         const size_t line = lineAt(row, order);
         const auto evidence = [&, isAtEnd = row >= end || row + 1 == rows()](const Tally& above) {
@@ -186,8 +188,15 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
         const std::array above = {&sinceLast, &all, &records};
         const auto sum = std::ranges::find_if(above, [&](const Tally* tally) { return evidence(*tally) >= kEnough; });
         if (sum == above.end()) {
-            for (Tally* const tally : {&all, &sinceLast, row < end ? &records : &behind})
-                tally->add(line);
+            const bool isOfOne = evidence(sinceLast) > 0 && sinceLast.countLacking(line) > 1;
+            (row < end ? records : behind).add(line);
+            if (isOfOne) {
+                ofOne.insert(line);
+                sinceLast = none;
+                continue;
+            }
+            all.add(line);
+            sinceLast.add(line);
             continue;
         }
         if (*sum != &sinceLast && (!found.lines.empty() || evidence(behind) > 0))
@@ -196,12 +205,15 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
             found = {found.lines, line, (*sum)->first,
                      lineAt((*sum == &records ? std::min(end, row) : row) - 1, order)};
         found.lines.insert(line);
+        hasParts |= *sum == &sinceLast;
         rest = std::max(end, row + 1);
         sinceLast = none;
     }
     if (found.lines.empty())
         rest = order == Order::oldestFirst && m_break.value_or(0) > 0 ? *m_break : rows();
     leaveOutRest(rows());
+    if (hasParts)
+        found.lines.merge(ofOne);
     const size_t first = rows() > 0 ? lineAt(0, order) : 0;
     if (found.lines.empty() || found.first != first || found.sum == first)
         return found;
