@@ -888,6 +888,7 @@ TEST_F(NamedImport, OrdinaryWholeNumbersRaiseNoQuestion) {
              "day;item;amount;Left\n2026-01-01;Seats;2;8\n2026-01-02;Seats;3;5\n",
              "item;amount;Spare\nBolt;20;\nNut;;30\nPin;10;\n",
              "day;item;qty;amount\n2026-01-01;a;1;5\n2026-01-01;b;2;10\n2026-01-02;;3;15\n",
+             "No;day;item;amount;Menu\n1;2026-01-01;Ann;1;Fish\n2;2026-01-01;Bob;1;Soup\n3;2026-01-02;Cy;1;Fish\n",
          }) {
         SavedReport report(bookOf({}, u"long"));
         EXPECT_GT(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 0) << text;

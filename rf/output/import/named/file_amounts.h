@@ -3,7 +3,6 @@
 
 #include "runtime/value/decimal.h"
 
-#include <bit>
 #include <cstdint>
 #include <cstdlib>
 #include <deque>
@@ -21,9 +20,7 @@ public:
     size_t rows() const { return m_filled.size(); }
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
     bool isAmount(size_t row, size_t column) const { return at(row, column) != kNone && at(row, column) != 0; }
-    bool isFilled(size_t row, size_t field) const { return (m_filled[row] >> field % kBits & 1) != 0; }
     uint64_t filled(size_t row) const { return m_filled[row]; }
-    int countFilled(size_t row) const { return std::popcount(m_filled[row]); }
     // With a bit for each field that has a value. Of more than these some share one.
     static constexpr size_t kBits = 64;
     void add(const std::vector<int64_t>& row, uint64_t filled);

@@ -12,6 +12,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 
 namespace {
