@@ -831,6 +831,11 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
          "2026-01-01|a|null|5\n2026-01-02|b|null|null\n", "may be in"},
         {u"amount", u"amount -", "item;amount;Rest\na;;100\nb;5;\nc;;95\n", "null|b|null|5\n", ""},
         {u"item", u"item -Total", "item;Count\nTea;1\nTotal;1\n", "null|Tea|null|null\n", ""},
+        // Who is new today has a sum, too
+        {u"item", u"item -Li denera -Guztira",
+         "item;day;qty;amount\nLi;2026-01-01;7;97.50\nLi denera;;;97.50\nAnn;2026-01-01;6;58.50\nAnn denera;;;58.50\n"
+         "Guztira;;;156\n",
+         "2026-01-01|Li|7|97.5\n2026-01-01|Ann|6|58.5\nnull|Ann denera|null|58.5\n", "-Ann denera"},
         // Merged cells, and a fee that the last balance counts
         {u"item", u"item", "day;item;qty;amount\n2026-01-01;Tea;1;3.50\n;Cup;;3.50\n;Pan;;9\n",
          "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "has no day"},

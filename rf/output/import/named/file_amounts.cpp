@@ -180,9 +180,12 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
     const Tally none(*this, amounts);
     Tally all = none, sinceLast = none, records = none, behind = none;
     std::set<size_t> ofOne; // lines that are the sum of a week with one row, if another week has a sum
-    bool hasParts = false;
+    const auto known = m_breaks.upper_bound(0); // a balance may stand above all rows, and the whole sum below them
+    bool hasParts = known != m_breaks.end() && *known < rows();
     for (size_t row = 0; row < rows(); ++row) {
         const size_t line = lineAt(row, order);
+        if (m_breaks.contains(order == Order::oldestFirst ? line : line + 1))
+            sinceLast = none;
         const auto evidence = [&, isAtEnd = row >= end || row + 1 == rows()](const Tally& above) {
             return above.evidence(line, isAtEnd, nameOf);
         };
@@ -194,10 +197,10 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
             if (isOfOne) {
                 ofOne.insert(line);
                 sinceLast = none;
-                continue;
+            } else {
+                all.add(line);
+                sinceLast.add(line);
             }
-            all.add(line);
-            sinceLast.add(line);
             continue;
         }
         if (*sum != &sinceLast && (!found.lines.empty() || evidence(behind) > 0))
@@ -211,7 +214,7 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
         sinceLast = none;
     }
     if (found.lines.empty())
-        rest = order == Order::oldestFirst && m_break.value_or(0) > 0 ? *m_break : rows();
+        rest = order == Order::oldestFirst && hasBreaks() && *m_breaks.rbegin() > 0 ? *m_breaks.rbegin() : rows();
     leaveOutRest(rows());
     if (hasParts)
         found.lines.merge(ofOne);

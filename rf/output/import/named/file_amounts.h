@@ -26,8 +26,8 @@ public:
     void add(const std::vector<int64_t>& row, uint64_t filled);
 
     // A sum that is known already stands here, and is no row.
-    void addBreak() { m_break = rows(); }
-    bool hasBreaks() const { return m_break.has_value(); }
+    void addBreak() { m_breaks.insert(rows()); }
+    bool hasBreaks() const { return !m_breaks.empty(); }
 
     bool isDifference(size_t row, size_t column, size_t one, size_t other) const {
         return std::abs(amountAt(row, column)) == std::abs(amountAt(row, one) - amountAt(row, other));
@@ -67,5 +67,5 @@ private:
     std::deque<int64_t> m_units; // of millions of rows, which no list should move
     std::deque<uint64_t> m_filled;
     std::vector<size_t> m_firstChange; // by column: the row that has another value than the first ones, or 0
-    std::optional<size_t> m_break;     // the row behind the last one
+    std::set<size_t> m_breaks;         // the rows behind them
 };
