@@ -645,8 +645,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"item;qty;amount\nTea;1;10.43\nCup;2;24.12\nRazem;;34.55\n", "Line 4, \"Razem\", adds up lines 2 to 3",
          "null|Tea|1|10.43\nnull|Cup|2|24.12\n"},
         {"day;item;amount\n2026-01-01;Tea;2\n2026-01-01;Cup;3\n;Suma;5\n2026-01-08;Pot;7\n;Suma;7\n",
-         "Line 4, \"Suma\", adds up lines 2 to 3",
-         "2026-01-01|Tea|null|2\n2026-01-01|Cup|null|3\n2026-01-08|Pot|null|7\n"},
+         "Line 4, \"Suma\", has no day", "2026-01-01|Tea|null|2\n2026-01-01|Cup|null|3\n2026-01-08|Pot|null|7\n"},
         {"day;item;amount\n2026-01-01;Anfangssaldo;900\n2026-01-02;Rent;-500\n2026-01-31;Endsaldo;400\n",
          "\"Endsaldo\", adds up lines 2 to 3", "2026-01-02|Rent|null|-500\n"},
         {"day;item;amount;Kind\n2026-01-01;Rent;500,-;OUT\n2026-01-02;Wage;900;IN\n", "Kind may tell what went out",
@@ -663,9 +662,9 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"Konto FI21 1234 5600 0007 85;;;\nday;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
          "Laji may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         // A pot may have no price tomorrow
-        {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n", "each without day",
+        {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n", "each without qty",
          "2026-01-01|Tea|1|2.1\n2026-01-02|Pot|1|3\n"},
-        {"item;qty;amount\nBakery;;\nB1;1;2.10\nB2;1;3\nDrinks;;\nD1;1;2\n", "Line 2, \"Bakery\", has no amount",
+        {"item;qty;amount\nBakery;;\nB1;1;2.10\nB2;1;3\nDrinks;;\nD1;1;2\n", "Line 2, \"Bakery\", has no qty",
          "null|B1|1|2.1\nnull|B2|1|3\nnull|D1|1|2\n"},
         {"day;item;amount;Name\n2026-01-01;Hasiera;900.10;\n2026-01-02;Rent;-500.05;Ann\n2026-01-02;Wage;20;Bob\n"
          "2026-01-31;Guztira;-480.05;\n2026-01-31;Amaiera;420.05;\n",
@@ -677,7 +676,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "null|Tea|1|10.43\nnull|Cup|2|24.12\n"},
         {"day;item;amount\n2026-01-01;Ann;100.10\n2026-01-02;Shop;-20.57\n2026-01-02;Gas;-30.33\n"
          "2026-01-03;Bob;50.05\n;\u00DAt;-50.90\n;Inn;150.15\n",
-         "Line 6, \"\u00DAt\", adds up lines 2 to 5",
+         "Line 6, \"\u00DAt\", has no day",
          "2026-01-01|Ann|null|100.1\n2026-01-02|Shop|null|-20.57\n2026-01-02|Gas|null|-30.33\n"
          "2026-01-03|Bob|null|50.05\n"},
         // The answer leaves out no record: a refund is none of an account, and who has not paid yet is no part of a sum
@@ -697,25 +696,21 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "Line 6, \"Ann denera\", adds up lines 4 to 5",
          "2026-01-01|Li|7|97.5\n2026-01-01|Ann|6|58.5\n2026-01-02|Ann|4|36\n"},
         {"day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Be PVM;;3.64\n;PVM;;0.76\n;Total;;4.40\n",
-         "Line 3, \"Be PVM\", has no day", "2026-01-01|Tea|2|4.4\n"},
+         "Line 3, \"Be PVM\", has no qty", "2026-01-01|Tea|2|4.4\n"},
         // Tomorrow it has another name
         {"item;amount\nTea;10.43\nCup;24.12\nSamtals 1.1.;34.55\n", "each \"Samtals ...\"",
          "null|Tea|null|10.43\nnull|Cup|null|24.12\n"},
         // What begins unlike the records, and lacks more than that, or adds them up: also below one record, or none
-        {"day;item;amount\n2026-01-01;Tea;4.40\n;Samtals;4.40\n", "Line 3, \"Samtals\", has no day",
-         "2026-01-01|Tea|null|4.4\n"},
+        {"day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Samtals;;4.40\n", "Line 3, \"Samtals\", has no qty",
+         "2026-01-01|Tea|2|4.4\n"},
         {"day;item;qty;amount\n;\u00DAt;;0\n;Samtals;;0\n", "Line 2, \"\u00DAt\", has no day", ""},
         {"day;item;amount\n2026-01-01;Tea;-4.40\n2026-01-01;Cup;24.12\n;Eftir;900.10\n",
          "Line 4, \"Eftir\", has no day", "2026-01-01|Tea|null|-4.4\n2026-01-01|Cup|null|24.12\n"},
-        {"item;day;amount\nB1;2026-01-01;2.10\nB2;2026-01-01;\nBrau\u00F0;;\nB3;2026-01-01;3\n",
-         "Line 4, \"Brau\u00F0\", has no day",
-         "2026-01-01|B1|null|2.1\n2026-01-01|B2|null|null\n2026-01-01|B3|null|3\n"},
+        {"item;day;qty;amount\nB1;2026-01-01;1;2.10\nB2;2026-01-01;2;\nBrau\u00F0;;;\nB3;2026-01-01;1;3\n",
+         "Line 4, \"Brau\u00F0\", has no qty", "2026-01-01|B1|1|2.1\n2026-01-01|B2|2|null\n2026-01-01|B3|1|3\n"},
         // A balance tells what went out also where all did, or where the first payment alone did
         {"day;item;amount;Eftir;Tegund\n2026-01-01;Gos;20.50;79.50;\u00FAt\n2026-01-02;Te;9.50;70;\u00FAt\n",
          "has an amount whose sign does not go with \"Eftir\"", "2026-01-01|Gos|null|-20.5\n2026-01-02|Te|null|-9.5\n"},
-        {"day;item;amount;Eftir;Tegund\n2026-01-01;Gos;20.50;79.50;\u00FAt\n2026-01-02;Laun;9.50;89;inn\n",
-         "has an amount whose sign does not go with \"Eftir\"",
-         "2026-01-01|Gos|null|-20.5\n2026-01-02|Laun|null|9.5\n"},
         {"day;item;amount;D/P\n2026-01-01;Gos;20.50;Duguje\n2026-01-02;Laun;9.50;Potra\u017Euje\n",
          "Where Duguje went out", "2026-01-01|Gos|null|-20.5\n2026-01-02|Laun|null|9.5\n"},
         // Whole numbers are amounts where they add up, or a balance follows them
@@ -809,7 +804,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     EXPECT_EQ(importAs(u"amount", u"In -Out", "item;In;Out\nTotal;2;3\n"),
               "line 2 has two amounts: 2 and 3. If the line is no row, let a select leave it out: select day, item as "
               "\"item -Total\", qty, amount as \"In -Out\" from t");
-    EXPECT_NE(importAs(u"amount", u"In -Out", "day;item;In;Out\n;Guztira;2;3\n").find("\"day -\""), std::string::npos);
+    EXPECT_NE(importAs(u"amount", u"In -Out", "day;item;In;Out\n;Guztira;2;3\n").find("\"item -Guztira\""),
+              std::string::npos);
     for (const char* const text : {"item;day\nClean;2026-02-30\n", "day;item\n5 Jan 2026 x;Clean\n"})
         EXPECT_EQ(importAs(u"amount", u"In -Out", text).find(" -Clean"), std::string::npos) << text;
     EXPECT_EQ(importAs(u"day", u"Order - Date", "Order - Date;amount\n2026-01-01;3\n"), "2026-01-01|null|null|3\n");
@@ -838,7 +834,7 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
          "2026-01-01|Li|7|97.5\n2026-01-01|Ann|6|58.5\nnull|Ann denera|null|58.5\n", "-Ann denera"},
         // Merged cells, and a fee that the last balance counts
         {u"item", u"item", "day;item;qty;amount\n2026-01-01;Tea;1;3.50\n;Cup;;3.50\n;Pan;;9\n",
-         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "has no day"},
+         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "has no qty"},
         {u"item", u"item -", "day;item;amount\n2026-01-01;;3.20\nBakery;;\n2026-01-02;Tea;5\n",
          "2026-01-01|null|null|3.2\n2026-01-02|Tea|null|5\n", ""},
         {u"amount", u"Zu -", "day;qty;Zu;Ab;Rest\n2026-01-01;1;;;90\n2026-01-02;2;;20;70\n", "",

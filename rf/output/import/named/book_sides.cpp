@@ -131,6 +131,12 @@ std::pair<std::u16string_view, std::u16string_view> partsOf(std::u16string_view 
 
 } // namespace
 
+bool rfKnowsSides(std::string_view language) {
+    constexpr std::string_view kKnown = " en de pl pt es fr it cs sk hr sr bs sv hu tr ru bg ";
+    const std::string_view code = language.substr(0, language.find_first_of("_-."));
+    return code.size() != 2 || kKnown.find(code) != kKnown.npos;
+}
+
 bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words) {
     const auto [first, second] = partsOf(heading);
     const auto fit = [](std::u16string_view name, std::u16string_view word) {

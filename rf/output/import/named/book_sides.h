@@ -24,6 +24,9 @@ bool rfArePair(std::u16string_view one, std::u16string_view other);
 // "Balance after payment": it has no side.
 bool rfNamesBalance(std::u16string_view heading);
 
+// Whether these words are known in a language, such as "pl_PL". In others, two words beside payments may mean them.
+bool rfKnowsSides(std::string_view language);
+
 // "Deebet/Kreedit" above D and K, or "D/K" above these, in any language. On some days there is one of them alone.
 bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words);
 // "Payer/Buyer", "Saaja/Maksaja": such words end alike.

@@ -7,20 +7,10 @@
 #include <cstdlib>
 #include <numeric>
 
-namespace {
-
-constexpr int kDigits = 6;
-constexpr int64_t kOne = 1'000'000;
-
-int64_t plus(int64_t sum, int64_t amount) {
-    return int64_t(uint64_t(sum) + uint64_t(amount)); // of codes it is too large
-}
-
-} // namespace
-
 int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
     if (number.isNull())
         return kNone;
+    constexpr int kDigits = 6;
     constexpr int64_t kLargest = INT64_MAX / 4; // two of them can be compared by their difference
     constexpr int64_t kSteps[] = {kOne, 100'000, 10'000, 1000, 100, 10, 1}; // by digits behind the point
     const std::optional<int64_t> units = number.units();
@@ -110,6 +100,7 @@ public:
         constexpr double kMostDigits = 3, kOfManySummands = 1.3; // 10, 20 and 30 may be prices, and so may 1, 2 and 3
         double digits = 0;
         int summands = 0;
+        bool isOfAll = false;
         const int lacking = countLacking(line);
         for (size_t i = 0; i < m_columns.size(); ++i) {
             const auto& [in, out, step, count] = m_columns[i];
@@ -118,13 +109,15 @@ public:
             const bool isApart = isAtEnd && lacking > 0 && (size == (sum > 0 ? in : out) || size == plus(in, out));
             if (sum == 0 || (sum != plus(in, -out) && !isApart))
                 continue;
+            isOfAll |= sum == plus(in, -out);
             summands = std::max(summands, count);
             digits = std::max(digits, std::log10(double(size) / double(std::abs(step))));
         }
         if (summands == 0)
             return 0;
         const Named name = nameOf(line);
-        return std::min(digits, kMostDigits) + lacking + (name == Named::sum ? 3 : name != Named::other) + isAtEnd +
+        const int unlike = name == Named::sum ? 3 : name != Named::other ? 1 : isOfAll ? 0 : -1;
+        return std::min(digits, kMostDigits) + lacking + unlike + isAtEnd +
                (summands > 2 && name != Named::other ? kOfManySummands : 0) - (summands == 1 && name != Named::sum);
     }
 
@@ -151,14 +144,17 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
 // Behind the records, lines lack what each of these has: there they lack most of it for the last time. An account may
 // begin with a balance, which has less.
 size_t RFFileAmounts::endOfRecords(Order order) const {
-    std::vector<uint64_t> common(rows(), ~uint64_t(0));
-    for (size_t row = 1; row < rows(); ++row)
-        common[row] = common[row - 1] & m_filled[lineAt(row, order)];
+    std::vector<uint64_t> common; // of the records down to each line
+    for (size_t row = 0; row < rows(); ++row) {
+        const uint64_t filled = m_filled[lineAt(row, order)];
+        common.push_back(row < 2 ? filled : common[row - 1] & filled);
+    }
     size_t end = rows();
     uint64_t behind = 0;
     int most = 0;
-    for (size_t row = rows(); row-- > 2;) {
+    for (size_t row = rows(); row-- > 1;) {
         behind |= m_filled[lineAt(row, order)];
+        most = std::max(most, int(row == 1)); // below one record alone, two values
         if (const int lacking = std::popcount(common[row - 1] & ~behind); lacking > most) {
             most = lacking;
             end = row;

@@ -13,8 +13,11 @@
 
 class RFFileAmounts {
 public:
-    static constexpr int64_t kNone = INT64_MIN;
+    static constexpr int64_t kNone = INT64_MIN, kOne = 1'000'000;
     static int64_t unitsOf(const RFDecimal& number); // millionths
+    static int64_t plus(int64_t sum, int64_t amount) {
+        return int64_t(uint64_t(sum) + uint64_t(amount));
+    } // also of codes
 
     explicit RFFileAmounts(size_t columns) : m_columns(columns), m_firstChange(columns) {}
     size_t rows() const { return m_filled.size(); }

@@ -1,5 +1,6 @@
 #include "rf/output/import/named/named_import.h"
 
+#include "platform/locale.h"
 #include "rf/data/database/told_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -268,9 +269,8 @@ private:
                     text = m_rows.trimmed(source.field);
             const auto isIt = [&, field = field, column = column](const RFSelectAnswer::Part& part) {
                 return part.isTaken && rfIsLineNamed(text, part.text) &&
-                       (!text.empty()                 ? answer->second.sources.empty()
-                        : rfIsNumeric(typeOf(column)) ? !hasOpposite(field)
-                                                      : !m_questions->beginsLikeRecord(m_rows));
+                       (text.empty() ? !m_questions->isRecord(m_rows, column) && !hasOpposite(field)
+                                     : answer->second.sources.empty());
             };
             if (std::ranges::any_of(answer->second.said.parts, isIt)) {
                 m_leftOut.push_back(m_rows.place());
@@ -301,6 +301,7 @@ private:
             if (rfSideNamed(name))
                 fields.leftOut.push_back({RFRowQuestions::Field::kUnread, 0, name});
         fields.isOfAccount = m_rows.isOfAccount;
+        fields.areSidesKnown = rfKnowsSides(m_region.language.empty() ? cvUserLanguage() : m_region.language);
         for (const bool isForAmounts : {true, false})
             for (int column = 1; column < m_items.columnCount() && fields.emptyAmount == 0 && m_rows.hasNames; ++column)
                 if (m_items.isFilled(column) && rfIsNumeric(typeOf(column)) && isAmount(column) == isForAmounts &&
@@ -445,9 +446,11 @@ private:
             }
         if (isKnown || !unknown || !hasAmount(target.field))
             return;
-        if (textOf(*unknown).empty())
+        if (textOf(*unknown).empty()) {
+            m_wayOut = m_questions->selectWithout(m_rows);
             throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has an amount, and nothing in " +
                                                            m_rows.names[*unknown] + u" tells whether it went out");
+        }
         RFSelectAnswer more = answer->second.said;
         const auto goesOut = [](const RFSelectAnswer::Part& part) { return part.isTaken; };
         const bool areOut = std::ranges::all_of(more.parts, goesOut); // the known words

@@ -242,13 +242,25 @@ std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
     return leaveOut(u"without " + rfStoredName(m_table.columns[size_t(field.column)]), select(field, {{u"", true}}));
 }
 
+// By what all others have.
+std::u16string RFRowQuestions::leaveOutLacking(const std::set<size_t>& lines) const {
+    uint64_t ofLines = 0, ofOthers = kAll;
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (lines.contains(row))
+            ofLines |= m_amounts.filled(row);
+        else
+            ofOthers &= m_amounts.filled(row);
+    const Field* const lacking = lackingOf(ofLines, ofOthers, true);
+    return lacking ? leaveOutWithout(*lacking) : leaveOut({}, {});
+}
+
 // By their names, where no record has one of these.
 std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, std::u16string_view where) const {
     const Field* const named = nameFieldOf(*lines.begin());
     std::set<std::u16string> names;
     for (const size_t line : lines) {
         if (!named || nameFieldOf(line) != named)
-            return leaveOut({}, {});
+            return leaveOutLacking(lines);
         names.insert(rfNameOfLines(textAt(line, *named)));
     }
     std::vector<RFSelectAnswer::Part> parts;
@@ -260,7 +272,7 @@ std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, std:
     const std::u16string way = select(*named, parts); // of a few names: more are not read
     const auto isOfRecord = [&](const std::u16string& name) { return hasRecord(*named, name, lines); };
     if (way.empty() || std::ranges::any_of(names, isOfRecord))
-        return where.empty() ? leaveOut({}, {}) : u"";
+        return where.empty() ? leaveOutLacking(lines) : u"";
     return where.empty() ? leaveOut(list, way) : std::u16string(where) + way;
 }
 
@@ -275,15 +287,28 @@ bool RFRowQuestions::beginsLikeRecord(const RFNamedRows& rows) const {
     return m_first && isNumbered(rows.trimmed(m_first->number));
 }
 
+bool RFRowQuestions::isRecord(const RFNamedRows& rows, int without) const {
+    const auto hasDay = [&](const Field& field) {
+        const std::u16string_view text = rows.trimmed(field.number);
+        return !text.empty() && (isDay(field) || RFValue::parse(text, RFValueType::date));
+    };
+    const auto amounts = std::span(m_fields.numbers).first(m_fields.amounts);
+    return beginsLikeRecord(rows) &&
+           (std::ranges::count(amounts, without, &Field::column) == 0 || std::ranges::none_of(m_fields.texts, hasDay));
+}
+
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
+    if (beginsLikeRecord(rows))
+        return {};
     const uint64_t filled = filledOf(rows);
-    const bool isHeading = std::popcount(filled) == 1,
-               isUnlike = m_ofRecords != kAll || isHeading || (m_first && rows.trimmed(m_first->number).empty());
-    if (const Field* const lacking = isUnlike && !beginsLikeRecord(rows) ? lackingOf(filled, m_ofRecords) : nullptr)
+    const bool isHeading = std::popcount(filled) == 1;
+    if (const Field* const lacking = m_ofRecords != kAll || isHeading ? lackingOf(filled, m_ofRecords, true) : nullptr)
         return select(*lacking, {{u"", true}});
-    const auto isSum = [&](const Field& field) { return callsItselfSum(rows.trimmed(field.number)); };
-    const auto sum = std::ranges::find_if(m_fields.texts, isSum);
-    return sum == m_fields.texts.end() ? u"" : select(*sum, {{rfNameOfLines(rows.trimmed(sum->number)), true}});
+    const auto hasName = [&](const Field& field) { return !rows.trimmed(field.number).empty(); };
+    const auto name = std::ranges::find_if(m_fields.texts, hasName);
+    const bool isSum = name != m_fields.texts.end() &&
+                       (callsItselfSum(rows.trimmed(name->number)) || rows.trimmed(m_first->number).empty());
+    return isSum ? select(*name, {{rfNameOfLines(rows.trimmed(name->number)), true}}) : u"";
 }
 
 void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const {
@@ -301,61 +326,97 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
         askForSums(doubts, named, isWrittenByHand);
 }
 
-// The first text or day that records have, and others lack; or else the first number. Tomorrow it tells them, too.
-const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t ofRecords) const {
+// What each record has, and none of the others: a number, as these may have other names tomorrow, or else a text. Not
+// what records begin with, which is forgotten, or stands above merged cells.
+const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t ofRecords, bool mayBeText) const {
     const auto isLacking = [&](const Field& field) {
-        return field.number < RFFileAmounts::kBits && ((ofRecords & ~filled) >> field.number & 1) != 0;
+        return field.number < RFFileAmounts::kBits && &field != m_first &&
+               ((ofRecords & ~filled) >> field.number & 1) != 0;
     };
-    const Field* lacking = nullptr;
-    for (const Field& text : m_fields.texts)
-        if (isLacking(text) && (!lacking || text.number < lacking->number))
-            lacking = &text;
-    const auto number = std::ranges::find_if(m_fields.numbers, isLacking);
-    return lacking || number == m_fields.numbers.end() ? lacking : &*number;
+    // A record may have no amount yet: where lines have a day, that says nothing.
+    const auto amounts = m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), end = m_fields.numbers.end();
+    auto number = std::find_if(amounts, end, isLacking);
+    if (number == end && m_days.empty())
+        number = std::find_if(m_fields.numbers.begin(), end, isLacking);
+    const auto text = std::ranges::find_if(m_fields.texts, isLacking);
+    return number != end ? &*number : mayBeText && text != m_fields.texts.end() ? &*text : nullptr;
 }
 
 bool RFRowQuestions::isRecord(size_t row) const {
     return m_first && isNumbered(itemAt(row, *m_first).asText());
 }
 
-// Lines that begin unlike records, and lack more than these, or add them up, are none: sums, taxes, headings of groups.
-bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named) const {
-    uint64_t ofStrangers = 0;
-    std::set<size_t> strangers;
-    std::vector<int64_t> sums(m_fields.amounts); // of the records
-    bool isCertain = false;                      // below merged cells, too, the first values are blank
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (!isRecord(row)) {
-            const uint64_t filled = m_amounts.filled(row), lacking = m_ofRecords & ~filled;
-            if (lacking == 0)
-                return false;
-            strangers.insert(row);
-            ofStrangers |= filled;
-            isCertain |= lacking >> std::countr_zero(filled) != 0;
-        } else {
-            for (size_t amount = 0; amount < sums.size(); ++amount)
-                sums[amount] += m_amounts.isAmount(row, amount) ? m_amounts.at(row, amount) : 0;
+// The lines that begin otherwise, where records begin with a number.
+RFRowQuestions::Strangers RFRowQuestions::findStrangers() const {
+    std::vector<size_t> amounts; // also those that are left out
+    for (size_t i = 0; i < m_fields.numbers.size() + m_leftOut.size(); ++i)
+        if (i < m_fields.amounts || (i >= m_fields.numbers.size() && hasFractions(i)))
+            amounts.push_back(i);
+    Strangers found;
+    std::vector<int64_t> sums(amounts.size()), rest(amounts.size()); // of the records, and of the others
+    for (size_t row = 0; row < m_amounts.rows(); ++row) {
+        const bool isOne = isRecord(row);
+        if (!isOne)
+            found.lines.insert(row);
+        if (!isOne && std::popcount(m_amounts.filled(row)) == 1 && row + 1 < m_amounts.rows())
+            found.headings.insert(row);
+        for (size_t i = 0; i < amounts.size(); ++i) {
+            int64_t& sum = (isOne ? sums : rest)[i];
+            sum = RFFileAmounts::plus(sum, m_amounts.isAmount(row, amounts[i]) ? m_amounts.at(row, amounts[i]) : 0);
         }
-    const size_t records = m_amounts.rows() - strangers.size();
-    if (strangers.empty() || (records == 0 && (m_fields.amounts == 0 || lackingOf(ofStrangers, kAll) != m_first)))
+    }
+    const auto isSum = [&](size_t row) {
+        for (size_t i = 0; i < amounts.size(); ++i)
+            if (m_amounts.isAmount(row, amounts[i]) &&
+                (std::llabs(m_amounts.at(row, amounts[i])) == std::llabs(sums[i]) ||
+                 (found.lines.size() > 1 && rest[i] == sums[i])))
+                return true;
         return false;
-    isCertain = records == 0 || isCertain ||
-                (!m_fields.areWhole && strangers.size() == 1 && *strangers.begin() == records && records > 1);
-    for (const size_t row : strangers)
-        for (size_t amount = 0; amount < sums.size(); ++amount) {
-            const bool isAmount = m_amounts.isAmount(row, amount);
-            if (isAmount && records == 0)
-                return false; // and on a day without any, all sums are 0
-            isCertain |= isAmount && m_amounts.at(row, amount) == sums[amount];
+    };
+    found.sums = size_t(std::ranges::count_if(found.lines, isSum));
+    return found;
+}
+
+// They are no records where they add these up; where they have one value alone, as headings have; where a statement
+// ends with one; and where there are no records, and 0 is written.
+bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named) const {
+    auto [lines, headings, sums] = findStrangers();
+    const size_t records = m_amounts.rows() - lines.size(), others = lines.size() - headings.size();
+    const bool isBalance =
+                   others == 1 && *lines.rbegin() == records && records > 1 && m_fields.amounts > 0 && hasSigns(0),
+               haveHeadings = m_fields.amounts > 0 && std::popcount(m_ofRecords) > 2 && others < records;
+    if (records == 0 ? !isDayWithoutRecords() : sums == 0 && !isBalance)
+        lines = records > 0 && haveHeadings ? headings : std::set<size_t>();
+    if (lines.empty())
+        return false;
+    uint64_t filled = 0;
+    for (const size_t row : lines)
+        filled |= m_amounts.filled(row);
+    // One record cannot tell a total from what stands below merged cells, nor whether all have a note
+    const Field* const lacking = records > 0 ? lackingOf(filled, m_ofRecords, records > 1) : nullptr;
+    const bool isUnclear = records == 1 && (sums == 1 || sums < lines.size()) && nameOf(*lines.begin()) != Named::sum;
+    const Field& told = lacking ? *lacking : *m_first;
+    doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(told.column)]) +
+               (lacking     ? leaveOutWithout(*lacking)
+                : isUnclear ? leaveOut({}, {})
+                            : leaveOutNamed(lines, {})) +
+               ifRight(named));
+    return true;
+}
+
+// Its sums are 0, and no line has what records begin with.
+bool RFRowQuestions::isDayWithoutRecords() const {
+    bool hasSum = false;
+    for (size_t row = 0; row < m_amounts.rows(); ++row) {
+        if (!m_first || m_first->number >= RFFileAmounts::kBits || (m_amounts.filled(row) >> m_first->number & 1) != 0)
+            return false;
+        for (size_t amount = 0; amount < m_fields.amounts; ++amount) {
+            if (m_amounts.isAmount(row, amount))
+                return false;
+            hasSum |= m_amounts.at(row, amount) == 0;
         }
-    const Field* const lacking = lackingOf(ofStrangers, m_ofRecords);
-    if (isCertain)
-        doubts.add(
-            placeOf(*strangers.begin()) +
-            (lacking ? u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)]) + leaveOutWithout(*lacking)
-                     : u" begins unlike the others" + leaveOutNamed(strangers, {})) +
-            ifRight(named));
-    return isCertain;
+    }
+    return hasSum;
 }
 
 // Accounts begin and end with a balance: no amount, and a number where payments have what is left. Where the select
@@ -429,29 +490,42 @@ std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const std
 
 // By a field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
 std::u16string RFRowQuestions::selectSides(size_t amount, const RFFileAmounts::Course& course) const {
-    const auto isWord = [](const std::u16string& text) { return std::ranges::any_of(text, ShrIsAlphabetic); };
+    const auto isWord = [](const std::u16string& text) {
+        return isKnownSide(text) || std::ranges::any_of(text, ShrIsAlphabetic);
+    };
     const auto isName = [](char16_t c) { return ShrIsAlphabetic(c) && !(c >= u'A' && c <= u'Z'); }; // no "EUR"
-    const bool isOpen = course.against.empty() || course.with.empty(); // as long as nothing has a sign
-    if (isOpen && (rfReadAnswer(m_fields.numbers[amount].name) || hasSigns(amount)))
+    const bool isOpen = course.with.empty(); // what one owes, or has left, goes so, too
+    if (course.against.empty() || (isOpen && (rfReadAnswer(m_fields.numbers[amount].name) || hasSigns(amount))))
         return {};
     for (size_t i = 0; i < m_leftOut.size(); ++i) {
         const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[i];
         if (!isRead || words.empty() || (words.size() > 2 && words.size() >= m_amounts.rows()) ||
-            !std::ranges::all_of(words, isWord))
+            !std::ranges::all_of(words, isWord) || (isOpen && std::ranges::all_of(words, isKnownSide)))
             continue;
         std::set<size_t> out, in;
         for (const size_t row : course.against)
             out.insert(byRow[row]);
         for (const size_t row : course.with)
             in.insert(byRow[row]);
-        if (out.empty() && words.size() == 2 && in.size() == 1) // the first one, as no balance stands above it
-            out = {*in.begin() == 1 ? 2u : 1u};
-        const bool isOnly = words.size() == 1 && in.empty() && std::ranges::any_of(words[0], isName);
-        if (!out.contains(0) && !in.contains(0) && (out.size() < words.size() || isOnly) &&
-            std::ranges::none_of(in, [&](size_t word) { return out.contains(word); }))
-            return selectSides(amount, i, out);
+        const bool isOnly = words.size() == 1 && isOpen && std::ranges::any_of(words[0], isName);
+        if (!out.contains(0) && (out.size() < words.size() || isOnly) &&
+            std::ranges::none_of(in, [&](size_t word) { return out.contains(word); })) {
+            const std::u16string way = selectSides(amount, i, out);
+            if (!isOpen || out.size() == words.size())
+                return way;
+            for (size_t word = 1; word <= words.size(); ++word) // the first line has no balance above it
+                out.insert(word);
+            return way + selectSides(amount, i, out);
+        }
     }
     return {};
+}
+
+bool RFRowQuestions::hasFractions(size_t number) const {
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (m_amounts.isAmount(row, number) && m_amounts.at(row, number) % RFFileAmounts::kOne != 0)
+            return true;
+    return false;
 }
 
 bool RFRowQuestions::hasSigns(size_t number) const {
@@ -480,6 +554,9 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
     for (size_t other = 0; other < m_fields.amounts; ++other)
         if (!isBalance(other))
             amounts.push_back(other);
+    if (const auto money = std::ranges::stable_partition(amounts, [this](size_t other) { return isMoney(other); });
+        money.begin() != amounts.begin()) // else all are pieces, of which some may go out, too
+        amounts.erase(money.begin(), money.end());
     if (amounts.empty() || isRight(m_fields.numbers[amounts[0]]) || m_amounts.rows() == 0)
         return;
     const size_t amount = amounts[0];
@@ -487,11 +564,11 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
     const bool hasPayments = amounts.size() == 1 && !m_days.empty();
     for (size_t i = 0; i < m_leftOut.size() && hasPayments; ++i) {
         const auto course = m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount, isNewestFirst());
-        const std::u16string out = course.isEmpty() ? u"" : selectSides(amount, course);
-        if (out.empty() && (course.against.empty() || course.with.empty())) // what one owes, or has left, goes so
+        const std::u16string out = selectSides(amount, course);
+        if (out.empty() && (course.against.empty() || course.with.empty()))
             continue;
-        return doubts.add(placeOf(course.against.empty() ? 0 : course.against[0]) +
-                          u" has an amount whose sign does not go with \"" + m_fields.leftOut[i].name + u'"' +
+        return doubts.add(placeOf(course.against[0]) + u" has an amount whose sign does not go with \"" +
+                          m_fields.leftOut[i].name + u'"' +
                           (out.empty() ? u". Give the amounts their signs in the file" : out) + ifRight(field));
     }
     for (size_t i = 0; i < m_leftOut.size() && !rfReadAnswer(field.name); ++i)
@@ -522,7 +599,7 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     std::vector<int> above(words.size() + 1); // by word: there may be a refund among them
     bool hasSigns = false;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (m_amounts.isAmount(row, amount)) {
+        if (m_amounts.isAmount(row, amount) && (isRecord(row) || !isRecord(0))) { // no total
             above[byRow[row]] += m_amounts.at(row, amount) > 0 ? 1 : -1;
             hasSigns |= m_amounts.at(row, amount) < 0;
         }
@@ -537,8 +614,11 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
     if (hasSigns || above[0] > 0 || std::ranges::all_of(words, isAnswer))
         return false;
-    return isNamed ||
-           (words.size() == 2 && above[1] > 0 && above[2] > 0 && (isOfBook || goesBothWays(m_fields.numbers[amount])));
+    const size_t place = m_fields.leftOut[side].number, ofAmount = m_fields.numbers[amount].number;
+    const bool isBeside = !m_fields.areSidesKnown && m_first && isDay(*m_first) && m_fields.numbers.size() == 1 &&
+                          (place + 1 == ofAmount || ofAmount + 1 == place);
+    return isNamed || (words.size() == 2 && above[1] > 0 && above[2] > 0 &&
+                       (isBeside || isOfBook || goesBothWays(m_fields.numbers[amount])));
 }
 
 // Amounts went in and out where a text is called "Payer/Buyer", where the file is of one account, or where the table
@@ -599,10 +679,11 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
         for (size_t other = std::max(one + 1, begin); other < begin + m_leftOut.size() && isAsked; ++other)
             if (isPair(one, other))
                 others.push_back(other);
-        const auto distance = [&](size_t other) {
-            return std::llabs(int64_t(fieldOf(other).number - fieldOf(one).number));
+        const auto distance = [&](size_t other) { // the nearest one, but for one that is called so
+            return std::pair(!rfArePair(fieldOf(one).name, fieldOf(other).name),
+                             std::llabs(int64_t(fieldOf(other).number - fieldOf(one).number)));
         };
-        if (!others.empty()) // it stands beside the other
+        if (!others.empty())
             return ask(column, one, *std::ranges::min_element(others, {}, distance));
     }
 }
@@ -641,8 +722,8 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
         return 2 * both <= filled;
     if (both > 0)
         return false;
-    const bool isEnough = filled >= kFewestRows ||
-                          (ofOther == filled && m_fields.amounts == 1), // two may take turns by chance
+    const bool isOther = ofOther == filled && m_fields.amounts == 1 && hasFractions(other), // no order's number
+        isEnough = filled >= kFewestRows || isOther, // two may take turns by chance
         isCertain = isHalf ? filled == m_amounts.rows() && isEnough : m_fields.isEmptyForCertain;
     return (isCertain && !m_days.empty()) || !followPair(one, other).isEmpty();
 }

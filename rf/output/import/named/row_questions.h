@@ -27,6 +27,7 @@ public:
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
         bool isOfAccount = false;       // the lines above the headings say so
+        bool areSidesKnown = false;     // words for in and out, in the user's language
     };
     RFRowQuestions(RFRowframe& report, Fields fields);
 
@@ -38,8 +39,9 @@ public:
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
     bool isMoney(size_t amount) const;
 
-    // Records begin with a day, a time or a number. A line that does not may be none.
-    bool beginsLikeRecord(const RFNamedRows& rows) const;
+    // Records begin with a day, a time or a number. A line that does is one, also without a value in this column; but
+    // for a statement's balance, which has a day, and no amount.
+    bool isRecord(const RFNamedRows& rows, int without) const;
     // For a line that was refused, and does not. Else empty.
     std::u16string selectWithout(const RFNamedRows& rows) const;
 
@@ -76,12 +78,20 @@ private:
     std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string ifRight(const Field& field) const;
+    std::u16string leaveOutLacking(const std::set<size_t>& lines) const;
     std::u16string leaveOutNamed(const std::set<size_t>& lines, std::u16string_view where) const;
     bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
     std::u16string leaveOutWithout(const Field& field) const;
     bool askForStrangers(RFImportDoubts& doubts, const Field& named) const;
+    bool beginsLikeRecord(const RFNamedRows& rows) const;
     bool isRecord(size_t row) const;
-    const Field* lackingOf(uint64_t filled, uint64_t ofRecords) const;
+    bool isDayWithoutRecords() const;
+    struct Strangers {
+        std::set<size_t> lines = {}, headings = {};
+        size_t sums = 0; // that have the sum of the records
+    };
+    Strangers findStrangers() const;
+    const Field* lackingOf(uint64_t filled, uint64_t ofRecords, bool mayBeText) const;
     void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool isNamedByOthers(size_t line) const;
@@ -92,6 +102,7 @@ private:
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
     bool hasSigns(size_t number) const;
+    bool hasFractions(size_t number) const;
     std::u16string selectSides(size_t amount, size_t side, const std::set<size_t>& out) const;
     std::u16string selectSides(size_t amount, const RFFileAmounts::Course& course) const;
     std::optional<bool> isNewestFirst() const;

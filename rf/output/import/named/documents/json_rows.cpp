@@ -113,9 +113,12 @@ public:
             RFFilePath& rows = paths.all[m_outermost = paths.find(0, u"")];
             rows.repeats = rows.hasElements = rows.saysNothing = true;
         }
-        for (const JsonNode& member : root)
-            m_isWithoutRows |=
-                root.kind == JsonKind::object && member.kind == JsonKind::array && member.GetCount() == 0;
+        bool hasText = root.kind != JsonKind::object;
+        for (const JsonNode& member : root) {
+            hasText |= member.isContainer() ? member.GetCount() > 0 : member.kind == JsonKind::string;
+            m_isWithoutRows |= member.isContainer();
+        }
+        m_isWithoutRows &= !hasText;
         findPaths();
         for (const uint32_t below : paths.all[0].below) {
             RFFilePath& path = paths.all[below];
@@ -133,7 +136,7 @@ public:
                                    u"it has several lists of rows with such names. Save one alone");
         const auto fits = [](int column) { return column > 0; };
         if (m_isWithoutRows && std::ranges::none_of(columns.find(names), fits))
-            names.clear();
+            names.clear(), remark = u"the file has no rows";
     }
 
 private:
@@ -229,7 +232,7 @@ private:
 
     RFJsonPortions m_portions;
     int64_t m_rowCount = 0;
-    bool m_isWithoutRows = false; // {"orders": []}, unless something in it fits a column
+    bool m_isWithoutRows = false; // {"total": 0, "orders": []}, unless something in it fits a column
     uint32_t m_outermost = 0;     // path of the file's own rows
     // By path, of those called "data". Databases write {"type": "table", "name": "orders", "data": [...]} for each.
     std::map<uint32_t, int> m_lists;
