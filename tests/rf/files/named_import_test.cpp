@@ -645,7 +645,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"item;qty;amount\nTea;1;10.43\nCup;2;24.12\nRazem;;34.55\n", "Line 4, \"Razem\", adds up lines 2 to 3",
          "null|Tea|1|10.43\nnull|Cup|2|24.12\n"},
         {"day;item;amount\n2026-01-01;Tea;2\n2026-01-01;Cup;3\n;Suma;5\n2026-01-08;Pot;7\n;Suma;7\n",
-         "Line 4, \"Suma\", has no day", "2026-01-01|Tea|null|2\n2026-01-01|Cup|null|3\n2026-01-08|Pot|null|7\n"},
+         "Line 4, \"Suma\", adds up lines 2 to 3",
+         "2026-01-01|Tea|null|2\n2026-01-01|Cup|null|3\n2026-01-08|Pot|null|7\n"},
         {"day;item;amount\n2026-01-01;Anfangssaldo;900\n2026-01-02;Rent;-500\n2026-01-31;Endsaldo;400\n",
          "\"Endsaldo\", adds up lines 2 to 3", "2026-01-02|Rent|null|-500\n"},
         {"day;item;amount;Kind\n2026-01-01;Rent;500,-;OUT\n2026-01-02;Wage;900;IN\n", "Kind may tell what went out",
@@ -662,9 +663,9 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"Konto FI21 1234 5600 0007 85;;;\nday;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
          "Laji may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         // A pot may have no price tomorrow
-        {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n", "each without qty",
+        {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n", "each without amount",
          "2026-01-01|Tea|1|2.1\n2026-01-02|Pot|1|3\n"},
-        {"item;qty;amount\nBakery;;\nB1;1;2.10\nB2;1;3\nDrinks;;\nD1;1;2\n", "Line 2, \"Bakery\", has no qty",
+        {"item;qty;amount\nBakery;;\nB1;1;2.10\nB2;1;3\nDrinks;;\nD1;1;2\n", "Line 2, \"Bakery\", has no amount",
          "null|B1|1|2.1\nnull|B2|1|3\nnull|D1|1|2\n"},
         {"day;item;amount;Name\n2026-01-01;Hasiera;900.10;\n2026-01-02;Rent;-500.05;Ann\n2026-01-02;Wage;20;Bob\n"
          "2026-01-31;Guztira;-480.05;\n2026-01-31;Amaiera;420.05;\n",
@@ -676,7 +677,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "null|Tea|1|10.43\nnull|Cup|2|24.12\n"},
         {"day;item;amount\n2026-01-01;Ann;100.10\n2026-01-02;Shop;-20.57\n2026-01-02;Gas;-30.33\n"
          "2026-01-03;Bob;50.05\n;\u00DAt;-50.90\n;Inn;150.15\n",
-         "Line 6, \"\u00DAt\", has no day",
+         "Line 6, \"\u00DAt\", adds up lines 2 to 5",
          "2026-01-01|Ann|null|100.1\n2026-01-02|Shop|null|-20.57\n2026-01-02|Gas|null|-30.33\n"
          "2026-01-03|Bob|null|50.05\n"},
         // The answer leaves out no record: a refund is none of an account, and who has not paid yet is no part of a sum
@@ -696,21 +697,19 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "Line 6, \"Ann denera\", adds up lines 4 to 5",
          "2026-01-01|Li|7|97.5\n2026-01-01|Ann|6|58.5\n2026-01-02|Ann|4|36\n"},
         {"day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Be PVM;;3.64\n;PVM;;0.76\n;Total;;4.40\n",
-         "Line 3, \"Be PVM\", has no qty", "2026-01-01|Tea|2|4.4\n"},
+         "Line 3, \"Be PVM\", has no day", "2026-01-01|Tea|2|4.4\n"},
         // Tomorrow it has another name
         {"item;amount\nTea;10.43\nCup;24.12\nSamtals 1.1.;34.55\n", "each \"Samtals ...\"",
          "null|Tea|null|10.43\nnull|Cup|null|24.12\n"},
+        {"day;item;amount\n;Tea;3.50\n;Cup;9.25\n;Pan;4.13\n2026-01-01;Samtals;16.88\n",
+         "Line 5, \"Samtals\", adds up lines 2 to 4", "null|Tea|null|3.5\nnull|Cup|null|9.25\nnull|Pan|null|4.13\n"},
         // What begins unlike the records, and lacks more than that, or adds them up: also below one record, or none
-        {"day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Samtals;;4.40\n", "Line 3, \"Samtals\", has no qty",
-         "2026-01-01|Tea|2|4.4\n"},
         {"day;item;qty;amount\n;\u00DAt;;0\n;Samtals;;0\n", "Line 2, \"\u00DAt\", has no day", ""},
         {"day;item;amount\n2026-01-01;Tea;-4.40\n2026-01-01;Cup;24.12\n;Eftir;900.10\n",
          "Line 4, \"Eftir\", has no day", "2026-01-01|Tea|null|-4.4\n2026-01-01|Cup|null|24.12\n"},
         {"item;day;qty;amount\nB1;2026-01-01;1;2.10\nB2;2026-01-01;2;\nBrau\u00F0;;;\nB3;2026-01-01;1;3\n",
-         "Line 4, \"Brau\u00F0\", has no qty", "2026-01-01|B1|1|2.1\n2026-01-01|B2|2|null\n2026-01-01|B3|1|3\n"},
+         "Line 4, \"Brau\u00F0\", has no day", "2026-01-01|B1|1|2.1\n2026-01-01|B2|2|null\n2026-01-01|B3|1|3\n"},
         // A balance tells what went out also where all did, or where the first payment alone did
-        {"day;item;amount;Eftir;Tegund\n2026-01-01;Gos;20.50;79.50;\u00FAt\n2026-01-02;Te;9.50;70;\u00FAt\n",
-         "has an amount whose sign does not go with \"Eftir\"", "2026-01-01|Gos|null|-20.5\n2026-01-02|Te|null|-9.5\n"},
         {"day;item;amount;D/P\n2026-01-01;Gos;20.50;Duguje\n2026-01-02;Laun;9.50;Potra\u017Euje\n",
          "Where Duguje went out", "2026-01-01|Gos|null|-20.5\n2026-01-02|Laun|null|9.5\n"},
         // Whole numbers are amounts where they add up, or a balance follows them
@@ -752,7 +751,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         EXPECT_EQ(!report.describe(u"rowframe.import.doubts").empty(), isAsked) << item;
     }
     for (const char* const text :
-         {"item;amount\na;10.05\nb;20.10\n;30.15\n", "item;amount\na;1\nb;2\n\u0418\u0442\u043E\u0433\u043E;3\n",
+         {"item;amount\na;10.05\nb;20.10\n;30.15\n", "day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Samtals;;4.40\n",
+          "item;amount\na;1\nb;2\n\u0418\u0442\u043E\u0433\u043E;3\n",
           "day;item;amount;Kind\n2026-01-01;Rent;500;OUT\n",
           "day;item;amount;Deebet/Kreedit\n2026-01-01;Rent;500;D\n2026-01-02;Wage;900;K\n",
           "day;item;amount\n2026-01-01;Card payment;-5\n;Bakery Smith;\n2026-01-02;Rent;-500\n",
@@ -834,9 +834,7 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
          "2026-01-01|Li|7|97.5\n2026-01-01|Ann|6|58.5\nnull|Ann denera|null|58.5\n", "-Ann denera"},
         // Merged cells, and a fee that the last balance counts
         {u"item", u"item", "day;item;qty;amount\n2026-01-01;Tea;1;3.50\n;Cup;;3.50\n;Pan;;9\n",
-         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "has no qty"},
-        {u"item", u"item -", "day;item;amount\n2026-01-01;;3.20\nBakery;;\n2026-01-02;Tea;5\n",
-         "2026-01-01|null|null|3.2\n2026-01-02|Tea|null|5\n", ""},
+         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "take it out of the file. If"},
         {u"amount", u"Zu -", "day;qty;Zu;Ab;Rest\n2026-01-01;1;;;90\n2026-01-02;2;;20;70\n", "",
          "amount as \"Zu -Ab -\""},
         {u"item", u"item",

@@ -23,6 +23,7 @@ public:
     size_t rows() const { return m_filled.size(); }
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
     bool isAmount(size_t row, size_t column) const { return at(row, column) != kNone && at(row, column) != 0; }
+    int64_t amountAt(size_t row, size_t column) const { return isAmount(row, column) ? at(row, column) : 0; }
     uint64_t filled(size_t row) const { return m_filled[row]; }
     // With a bit for each field that has a value. Of more than these some share one.
     static constexpr size_t kBits = 64;
@@ -63,7 +64,6 @@ private:
     size_t lineAt(size_t row, Order order) const { return order == Order::oldestFirst ? row : rows() - 1 - row; }
     size_t endOfRecords(Order order) const;
     Sums findSums(size_t amounts, const NameOf& nameOf, Order order) const;
-    int64_t amountAt(size_t row, size_t column) const { return isAmount(row, column) ? at(row, column) : 0; }
     Course courseOf(size_t column, size_t amount, size_t other, Order order) const;
 
     size_t m_columns;

@@ -267,10 +267,9 @@ private:
             for (const Source& source : answer->second.sources)
                 if (text.empty() && source.word.empty())
                     text = m_rows.trimmed(source.field);
-            const auto isIt = [&, field = field, column = column](const RFSelectAnswer::Part& part) {
+            const auto isIt = [&, field = field](const RFSelectAnswer::Part& part) {
                 return part.isTaken && rfIsLineNamed(text, part.text) &&
-                       (text.empty() ? !m_questions->isRecord(m_rows, column) && !hasOpposite(field)
-                                     : answer->second.sources.empty());
+                       (text.empty() ? !hasOpposite(field) : answer->second.sources.empty());
             };
             if (std::ranges::any_of(answer->second.said.parts, isIt)) {
                 m_leftOut.push_back(m_rows.place());

@@ -250,7 +250,7 @@ std::u16string RFRowQuestions::leaveOutLacking(const std::set<size_t>& lines) co
             ofLines |= m_amounts.filled(row);
         else
             ofOthers &= m_amounts.filled(row);
-    const Field* const lacking = lackingOf(ofLines, ofOthers, true);
+    const Field* const lacking = lackingOf(ofLines, ofOthers);
     return lacking ? leaveOutWithout(*lacking) : leaveOut({}, {});
 }
 
@@ -287,28 +287,17 @@ bool RFRowQuestions::beginsLikeRecord(const RFNamedRows& rows) const {
     return m_first && isNumbered(rows.trimmed(m_first->number));
 }
 
-bool RFRowQuestions::isRecord(const RFNamedRows& rows, int without) const {
-    const auto hasDay = [&](const Field& field) {
-        const std::u16string_view text = rows.trimmed(field.number);
-        return !text.empty() && (isDay(field) || RFValue::parse(text, RFValueType::date));
-    };
-    const auto amounts = std::span(m_fields.numbers).first(m_fields.amounts);
-    return beginsLikeRecord(rows) &&
-           (std::ranges::count(amounts, without, &Field::column) == 0 || std::ranges::none_of(m_fields.texts, hasDay));
-}
-
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
-    if (beginsLikeRecord(rows))
-        return {};
     const uint64_t filled = filledOf(rows);
-    const bool isHeading = std::popcount(filled) == 1;
-    if (const Field* const lacking = m_ofRecords != kAll || isHeading ? lackingOf(filled, m_ofRecords, true) : nullptr)
-        return select(*lacking, {{u"", true}});
     const auto hasName = [&](const Field& field) { return !rows.trimmed(field.number).empty(); };
     const auto name = std::ranges::find_if(m_fields.texts, hasName);
-    const bool isSum = name != m_fields.texts.end() &&
-                       (callsItselfSum(rows.trimmed(name->number)) || rows.trimmed(m_first->number).empty());
-    return isSum ? select(*name, {{rfNameOfLines(rows.trimmed(name->number)), true}}) : u"";
+    if (beginsLikeRecord(rows) || name == m_fields.texts.end())
+        return {};
+    if (const Field* const lacking = std::popcount(filled) == 1 ? lackingOf(filled, m_ofRecords) : nullptr)
+        return select(*lacking, {{u"", true}}); // the heading of a group
+    const std::u16string_view text = rows.trimmed(name->number);
+    const bool isSum = callsItselfSum(text) || m_ofRecords != kAll || !beginsWith(filled);
+    return isSum ? select(*name, {{rfNameOfLines(text), true}}) : u"";
 }
 
 void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const {
@@ -326,20 +315,19 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
         askForSums(doubts, named, isWrittenByHand);
 }
 
-// What each record has, and none of the others: a number, as these may have other names tomorrow, or else a text. Not
-// what records begin with, which is forgotten, or stands above merged cells.
-const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t ofRecords, bool mayBeText) const {
-    const auto isLacking = [&](const Field& field) {
-        return field.number < RFFileAmounts::kBits && &field != m_first &&
-               ((ofRecords & ~filled) >> field.number & 1) != 0;
-    };
-    // A record may have no amount yet: where lines have a day, that says nothing.
-    const auto amounts = m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), end = m_fields.numbers.end();
-    auto number = std::find_if(amounts, end, isLacking);
-    if (number == end && m_days.empty())
-        number = std::find_if(m_fields.numbers.begin(), end, isLacking);
-    const auto text = std::ranges::find_if(m_fields.texts, isLacking);
-    return number != end ? &*number : mayBeText && text != m_fields.texts.end() ? &*text : nullptr;
+// A text that each record has, and none of the others, or else an amount. Not what records begin with, which is
+// forgotten, or stands above merged cells.
+const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t ofRecords) const {
+    for (const std::vector<Field>* const fields : {&m_fields.texts, &m_fields.numbers})
+        for (const Field& field : *fields)
+            if (field.number < RFFileAmounts::kBits && &field != m_first &&
+                ((ofRecords & ~filled) >> field.number & 1) != 0)
+                return &field;
+    return nullptr;
+}
+
+bool RFRowQuestions::beginsWith(uint64_t filled) const {
+    return m_first && m_first->number < RFFileAmounts::kBits && (filled >> m_first->number & 1) != 0;
 }
 
 bool RFRowQuestions::isRecord(size_t row) const {
@@ -353,53 +341,63 @@ RFRowQuestions::Strangers RFRowQuestions::findStrangers() const {
         if (i < m_fields.amounts || (i >= m_fields.numbers.size() && hasFractions(i)))
             amounts.push_back(i);
     Strangers found;
-    std::vector<int64_t> sums(amounts.size()), rest(amounts.size()); // of the records, and of the others
+    std::vector<int64_t> sums(amounts.size()); // of the records
+    size_t last = 0;                           // record
     for (size_t row = 0; row < m_amounts.rows(); ++row) {
         const bool isOne = isRecord(row);
-        if (!isOne)
+        if (isOne)
+            last = row;
+        else
             found.lines.insert(row);
-        if (!isOne && std::popcount(m_amounts.filled(row)) == 1 && row + 1 < m_amounts.rows())
+        const uint64_t filled = m_amounts.filled(row);
+        const bool isNamed = !m_days.empty() || beginsWith(filled); // else it may be a pupil who was absent
+        if (!isOne && std::popcount(filled) == 1 && std::popcount(m_ofRecords) > (isNamed ? 2 : 3) &&
+            row + 1 < m_amounts.rows())
             found.headings.insert(row);
-        for (size_t i = 0; i < amounts.size(); ++i) {
-            int64_t& sum = (isOne ? sums : rest)[i];
-            sum = RFFileAmounts::plus(sum, m_amounts.isAmount(row, amounts[i]) ? m_amounts.at(row, amounts[i]) : 0);
-        }
+        for (size_t i = 0; i < amounts.size() && isOne; ++i)
+            sums[i] = RFFileAmounts::plus(sums[i], m_amounts.amountAt(row, amounts[i]));
     }
-    const auto isSum = [&](size_t row) {
-        for (size_t i = 0; i < amounts.size(); ++i)
-            if (m_amounts.isAmount(row, amounts[i]) &&
-                (std::llabs(m_amounts.at(row, amounts[i])) == std::llabs(sums[i]) ||
-                 (found.lines.size() > 1 && rest[i] == sums[i])))
-                return true;
-        return false;
-    };
-    found.sums = size_t(std::ranges::count_if(found.lines, isSum));
+    constexpr int64_t kLarge = 100 * RFFileAmounts::kOne;
+    for (const size_t row : found.lines) {
+        bool isSum = false;
+        for (size_t i = 0; i < amounts.size() && row > last; ++i)
+            if (const int64_t size = std::llabs(m_amounts.amountAt(row, amounts[i]));
+                size != 0 && size == std::llabs(sums[i])) {
+                isSum = true;
+                found.areClear |= size >= kLarge || size % RFFileAmounts::kOne != 0;
+            }
+        found.sums += isSum;
+    }
     return found;
 }
 
 // They are no records where they add these up; where they have one value alone, as headings have; where a statement
 // ends with one; and where there are no records, and 0 is written.
 bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named) const {
-    auto [lines, headings, sums] = findStrangers();
+    auto [lines, headings, sums, areClear] = findStrangers();
     const size_t records = m_amounts.rows() - lines.size(), others = lines.size() - headings.size();
     const bool isBalance =
                    others == 1 && *lines.rbegin() == records && records > 1 && m_fields.amounts > 0 && hasSigns(0),
-               haveHeadings = m_fields.amounts > 0 && std::popcount(m_ofRecords) > 2 && others < records;
-    if (records == 0 ? !isDayWithoutRecords() : sums == 0 && !isBalance)
-        lines = records > 0 && haveHeadings ? headings : std::set<size_t>();
-    if (lines.empty())
+               areHeadings = records > 0 && sums == 0 && !isBalance;
+    if (records == 0 ? !isDayWithoutRecords() : areHeadings)
+        lines = records > 0 && m_fields.amounts > 0 && others < records ? headings : std::set<size_t>();
+    bool isTotal = false; // "2026 total", above or below articles
+    for (size_t row = 0; row < m_amounts.rows() && records <= lines.size(); ++row)
+        isTotal |= isRecord(row) && nameOf(row) == Named::sum;
+    if (lines.empty() || isTotal)
         return false;
     uint64_t filled = 0;
     for (const size_t row : lines)
         filled |= m_amounts.filled(row);
-    // One record cannot tell a total from what stands below merged cells, nor whether all have a note
-    const Field* const lacking = records > 0 ? lackingOf(filled, m_ofRecords, records > 1) : nullptr;
-    const bool isUnclear = records == 1 && (sums == 1 || sums < lines.size()) && nameOf(*lines.begin()) != Named::sum;
-    const Field& told = lacking ? *lacking : *m_first;
+    const Field* const lacking = lackingOf(filled, m_ofRecords);
+    // Below merged cells, a price may be that of one record, or the sum of small ones.
+    const bool isSure = sums == 0 || (sums > 1 && sums == lines.size()) || (records > 1 && (lacking || areClear)) ||
+                        std::ranges::any_of(lines, [this](size_t row) { return nameOf(row) == Named::sum; });
+    const Field& told = areHeadings && lacking ? *lacking : *m_first;
     doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(told.column)]) +
-               (lacking     ? leaveOutWithout(*lacking)
-                : isUnclear ? leaveOut({}, {})
-                            : leaveOutNamed(lines, {})) +
+               (areHeadings && lacking ? leaveOutWithout(*lacking)
+                : isSure               ? leaveOutNamed(lines, {})
+                                       : leaveOut({}, {})) +
                ifRight(named));
     return true;
 }
@@ -507,15 +505,20 @@ std::u16string RFRowQuestions::selectSides(size_t amount, const RFFileAmounts::C
             out.insert(byRow[row]);
         for (const size_t row : course.with)
             in.insert(byRow[row]);
-        const bool isOnly = words.size() == 1 && isOpen && std::ranges::any_of(words[0], isName);
+        const bool isOnly =
+            words.size() == 1 && isOpen && !m_fields.areSidesKnown && std::ranges::any_of(words[0], isName);
         if (!out.contains(0) && (out.size() < words.size() || isOnly) &&
             std::ranges::none_of(in, [&](size_t word) { return out.contains(word); })) {
             const std::u16string way = selectSides(amount, i, out);
             if (!isOpen || out.size() == words.size())
                 return way;
-            for (size_t word = 1; word <= words.size(); ++word) // the first line has no balance above it
-                out.insert(word);
-            return way + selectSides(amount, i, out);
+            std::set<size_t> all, rest; // the first line has no balance above it, which may be a debt
+            for (size_t word = 1; word <= words.size(); ++word) {
+                all.insert(word);
+                if (!out.contains(word))
+                    rest.insert(word);
+            }
+            return way + selectSides(amount, i, rest) + selectSides(amount, i, all);
         }
     }
     return {};

@@ -39,10 +39,7 @@ public:
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
     bool isMoney(size_t amount) const;
 
-    // Records begin with a day, a time or a number. A line that does is one, also without a value in this column; but
-    // for a statement's balance, which has a day, and no amount.
-    bool isRecord(const RFNamedRows& rows, int without) const;
-    // For a line that was refused, and does not. Else empty.
+    // For a line that was refused, and begins unlike records: with a day, a time or a number. Else empty.
     std::u16string selectWithout(const RFNamedRows& rows) const;
 
     // Programs write no sums among their records, but for those that are called so.
@@ -84,14 +81,16 @@ private:
     std::u16string leaveOutWithout(const Field& field) const;
     bool askForStrangers(RFImportDoubts& doubts, const Field& named) const;
     bool beginsLikeRecord(const RFNamedRows& rows) const;
+    bool beginsWith(uint64_t filled) const; // a value where records have their number
     bool isRecord(size_t row) const;
     bool isDayWithoutRecords() const;
     struct Strangers {
         std::set<size_t> lines = {}, headings = {};
-        size_t sums = 0; // that have the sum of the records
+        size_t sums = 0;       // that have the sum of the records
+        bool areClear = false; // and not by chance
     };
     Strangers findStrangers() const;
-    const Field* lackingOf(uint64_t filled, uint64_t ofRecords, bool mayBeText) const;
+    const Field* lackingOf(uint64_t filled, uint64_t ofRecords) const;
     void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool isNamedByOthers(size_t line) const;

@@ -116,7 +116,7 @@ public:
         bool hasText = root.kind != JsonKind::object;
         for (const JsonNode& member : root) {
             hasText |= member.isContainer() ? member.GetCount() > 0 : member.kind == JsonKind::string;
-            m_isWithoutRows |= member.isContainer();
+            m_isWithoutRows |= member.kind == JsonKind::array;
         }
         m_isWithoutRows &= !hasText;
         findPaths();
