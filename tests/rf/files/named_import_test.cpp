@@ -826,6 +826,8 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
         {u"amount", u"Paid in -", "day;item;Paid in;Paid out\n2026-01-01;a;5;\n2026-01-02;b;;20\n",
          "2026-01-01|a|null|5\n2026-01-02|b|null|null\n", "may be in"},
         {u"amount", u"amount -", "item;amount;Rest\na;;100\nb;5;\nc;;95\n", "null|b|null|5\n", ""},
+        {u"item", u"item -Total", "item;qty;amount\nDrinks;;\nTea;1;2.10\nCup;1;3\nTotal;2;5.10\n",
+         "null|Drinks|null|null\nnull|Tea|1|2.1\nnull|Cup|1|3\n", "amount as \"amount -\""},
         {u"item", u"item -Total", "item;Count\nTea;1\nTotal;1\n", "null|Tea|null|null\n", ""},
         // Who is new today has a sum, too
         {u"item", u"item -Li denera -Guztira",

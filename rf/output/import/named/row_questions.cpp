@@ -307,7 +307,7 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
     const Field& named = name == m_fields.texts.end() ? m_fields.numbers[0] : *name;
     if (isRight(named))
         return;
-    if (isWrittenByHand && askForStrangers(doubts, named))
+    if (isWrittenByHand && (askForStrangers(doubts, named) || askForHeadings(doubts, named)))
         return;
     if (isWrittenByHand)
         askForBalances(doubts, named);
@@ -415,6 +415,28 @@ bool RFRowQuestions::isDayWithoutRecords() const {
         }
     }
     return hasSum;
+}
+
+// Above a sum that is left out already, a line with one value alone is the heading of a group.
+bool RFRowQuestions::askForHeadings(RFImportDoubts& doubts, const Field& named) const {
+    if (!m_amounts.hasBreaks() || m_fields.amounts == 0)
+        return false;
+    std::vector<size_t> headings;
+    for (size_t row = 0; row < m_amounts.rows(); ++row) {
+        size_t amount = 0;
+        while (amount < m_fields.amounts && m_amounts.at(row, amount) == kNone)
+            ++amount;
+        if (amount == m_fields.amounts && std::popcount(m_amounts.filled(row)) > 1)
+            return false; // records may lack their amounts
+        if (amount == m_fields.amounts)
+            headings.push_back(row);
+    }
+    if (headings.empty() || headings.size() == m_amounts.rows())
+        return false;
+    const Field& lacking = m_fields.numbers[0];
+    doubts.add(placeOf(headings[0]) + u" has no " + rfStoredName(m_table.columns[size_t(lacking.column)]) +
+               leaveOutWithout(lacking) + ifRight(named));
+    return true;
 }
 
 // Accounts begin and end with a balance: no amount, and a number where payments have what is left. Where the select

@@ -83,6 +83,7 @@ private:
     bool beginsLikeRecord(const RFNamedRows& rows) const;
     bool beginsWith(uint64_t filled) const; // a value where records have their number
     bool isRecord(size_t row) const;
+    bool askForHeadings(RFImportDoubts& doubts, const Field& named) const;
     bool isDayWithoutRecords() const;
     struct Strangers {
         std::set<size_t> lines = {}, headings = {};
