@@ -250,7 +250,7 @@ std::u16string RFRowQuestions::leaveOutLacking(const std::set<size_t>& lines) co
             ofLines |= m_amounts.filled(row);
         else
             ofOthers &= m_amounts.filled(row);
-    const Field* const lacking = lackingOf(ofLines, ofOthers);
+    const Field* const lacking = lackingOf(ofLines, ofOthers, true);
     return lacking ? leaveOutWithout(*lacking) : leaveOut({}, {});
 }
 
@@ -291,10 +291,13 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
     const uint64_t filled = filledOf(rows);
     const auto hasName = [&](const Field& field) { return !rows.trimmed(field.number).empty(); };
     const auto name = std::ranges::find_if(m_fields.texts, hasName);
-    if (beginsLikeRecord(rows) || name == m_fields.texts.end())
+    if (beginsLikeRecord(rows))
         return {};
-    if (const Field* const lacking = std::popcount(filled) == 1 ? lackingOf(filled, m_ofRecords) : nullptr)
-        return select(*lacking, {{u"", true}}); // the heading of a group
+    const bool isHeading = std::popcount(filled) == 1, hasNone = name == m_fields.texts.end();
+    if (const Field* const lacking = isHeading || hasNone ? lackingOf(filled, m_ofRecords, !isHeading) : nullptr)
+        return select(*lacking, {{u"", true}});
+    if (hasNone)
+        return {};
     const std::u16string_view text = rows.trimmed(name->number);
     const bool isSum = callsItselfSum(text) || m_ofRecords != kAll || !beginsWith(filled);
     return isSum ? select(*name, {{rfNameOfLines(text), true}}) : u"";
@@ -315,15 +318,18 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
         askForSums(doubts, named, isWrittenByHand);
 }
 
-// A text that each record has, and none of the others, or else an amount. Not what records begin with, which is
-// forgotten, or stands above merged cells.
-const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t ofRecords) const {
+// What each record has, and none of the others. Not what records begin with, which is forgotten, or stands above merged
+// cells. An article may have no price yet, but it has a name; and what is delivered may have no unit, but it has a
+// price.
+const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t ofRecords, bool areSums) const {
+    const Field* found[2] = {}; // a text, and a number
     for (const std::vector<Field>* const fields : {&m_fields.texts, &m_fields.numbers})
         for (const Field& field : *fields)
-            if (field.number < RFFileAmounts::kBits && &field != m_first &&
+            if (const Field*& first = found[fields == &m_fields.numbers];
+                !first && field.number < RFFileAmounts::kBits && &field != m_first &&
                 ((ofRecords & ~filled) >> field.number & 1) != 0)
-                return &field;
-    return nullptr;
+                first = &field;
+    return found[areSums] ? found[areSums] : found[!areSums];
 }
 
 bool RFRowQuestions::beginsWith(uint64_t filled) const {
@@ -389,7 +395,7 @@ bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named)
     uint64_t filled = 0;
     for (const size_t row : lines)
         filled |= m_amounts.filled(row);
-    const Field* const lacking = lackingOf(filled, m_ofRecords);
+    const Field* const lacking = lackingOf(filled, m_ofRecords, !areHeadings);
     // Below merged cells, a price may be that of one record, or the sum of small ones.
     const bool isSure = sums == 0 || (sums > 1 && sums == lines.size()) || (records > 1 && (lacking || areClear)) ||
                         std::ranges::any_of(lines, [this](size_t row) { return nameOf(row) == Named::sum; });

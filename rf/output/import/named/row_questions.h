@@ -91,7 +91,7 @@ private:
         bool areClear = false; // and not by chance
     };
     Strangers findStrangers() const;
-    const Field* lackingOf(uint64_t filled, uint64_t ofRecords) const;
+    const Field* lackingOf(uint64_t filled, uint64_t ofRecords, bool areSums) const;
     void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool isNamedByOthers(size_t line) const;
