@@ -659,8 +659,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "\n",
          "Line 3, \"Rent\", has an amount whose sign does not go with \"Left\"",
          "2026-01-01|Wage|null|900\n2026-01-02|Rent|null|-500\n2026-01-03|Tea|null|5\n"},
-        // In any language, below the number of an account
-        {"Konto FI21 1234 5600 0007 85;;;\nday;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
+        // In any language that the user's region does not speak
+        {"day;item;amount;Laji\n2026-01-01;Rent;500,00;OTTO\n2026-01-02;Wage;900,00;PANO\n",
          "Laji may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         // A pot may have no price tomorrow
         {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n", "each without amount",
@@ -684,9 +684,9 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"item;amount\nTea;10.43\nCup;24.12\nBack;-10.43\nPan;31.07\nSamtals;55.19\n",
          "Line 6, \"Samtals\", adds up lines 2 to 5",
          "null|Tea|null|10.43\nnull|Cup|null|24.12\nnull|Back|null|-10.43\nnull|Pan|null|31.07\n"},
-        {"item;amount;day\nAnn;10.43;2026-01-01\nBob;24.12;2026-01-01\nCy;20.20;\nDora;7.07;\nSamtals;34.55;\n",
-         "Line 6, \"Samtals\", adds up lines 2 to 3",
-         "2026-01-01|Ann|null|10.43\n2026-01-01|Bob|null|24.12\nnull|Cy|null|20.2\nnull|Dora|null|7.07\n"},
+        // It does not count what stands above it
+        {"item;amount;day\nAnn;10.43;2026-01-01\nBob;24.12;2026-01-01\nNetto;28.79;\nMoms;5.76;\nSamtals;34.55;\n",
+         "Line 6, \"Samtals\", adds up lines 2 to 3", "2026-01-01|Ann|null|10.43\n2026-01-01|Bob|null|24.12\n"},
         {"item;amount;day\nTea;10.43;2026-01-01\nCup;24.12;2026-01-01\nAzpi;34.55;\nPan;5.07;\nPot;6.01;\nAzpi;11.08;"
          "\n",
          "Line 4, \"Azpi\", adds up lines 2 to 3",
@@ -764,14 +764,6 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         SavedReport report(bookOf({}));
         rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1);
         EXPECT_NE(report.describe(u"rowframe.import.doubts"), "") << text;
-    }
-    for (const auto& [heading, isAsked] : {std::pair(u"Saaja/Maksaja", true), {u"Customer/Project", false}}) {
-        SavedReport report(bookOf({{u"item", heading}}));
-        const std::string text = "day;" + ShrToUtf8(heading) +
-                                 ";amount;Laji\n2026-01-01;Rent;500;OTTO\n"
-                                 "2026-01-02;Wage;900;PANO\n";
-        rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1);
-        EXPECT_EQ(!report.describe(u"rowframe.import.doubts").empty(), isAsked) << text;
     }
     const auto importAs = [&](const char16_t* column, const char16_t* name, const char* text) {
         return import(bookOf({{column, name}}), "t.csv", text);

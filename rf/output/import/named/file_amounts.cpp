@@ -113,9 +113,9 @@ public:
             summands = std::max(summands, count);
             digits = std::max(digits, std::log10(double(size) / double(std::abs(step))));
         }
-        if (summands == 0)
+        const Named name = summands > 0 ? nameOf(line) : Named::record;
+        if (name == Named::record)
             return 0;
-        const Named name = nameOf(line);
         const int unlike = name == Named::sum ? 3 : name != Named::other ? 1 : isOfAll ? 0 : -1;
         return std::min(digits, kMostDigits) + lacking + unlike + isAtEnd +
                (summands > 2 && name != Named::other ? kOfManySummands : 0) - (summands == 1 && name != Named::sum);
@@ -170,12 +170,13 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
     size_t rest = end; // lines that may stand beside a sum, as net, tax and cash do
     const auto leaveOutRest = [&](size_t until) {
         for (; rest < until; ++rest)
-            if (nameOf(lineAt(rest, order)) != Named::other)
+            if (nameOf(lineAt(rest, order)) < Named::other)
                 found.lines.insert(lineAt(rest, order));
     };
     const Tally none(*this, amounts);
     Tally all = none, sinceLast = none, records = none, behind = none;
-    std::set<size_t> ofOne; // lines that are the sum of a week with one row, if another week has a sum
+    std::array before = {none, none}; // all before the last line, and before the last two
+    std::set<size_t> ofOne;           // lines that are the sum of a week with one row, if another week has a sum
     const auto known = m_breaks.upper_bound(0); // a balance may stand above all rows, and the whole sum below them
     bool hasParts = known != m_breaks.end() && *known < rows();
     for (size_t row = 0; row < rows(); ++row) {
@@ -186,26 +187,43 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
             return above.evidence(line, isAtEnd, nameOf);
         };
         const std::array above = {&sinceLast, &all, &records};
-        const auto sum = std::ranges::find_if(above, [&](const Tally* tally) { return evidence(*tally) >= kEnough; });
-        if (sum == above.end()) {
+        const auto proven =
+            std::ranges::find_if(above, [&](const Tally* tally) { return evidence(*tally) >= kEnough; });
+        const Tally* sum = proven == above.end() ? nullptr : *proven;
+        size_t last = sum == &records ? std::min(end, row) : row; // behind the summands
+        // Tax or cash may stand between the records and their sum, which does not count it.
+        for (size_t beside = 1; order == Order::oldestFirst && beside <= before.size() && beside + 1 < row && !sum;
+             ++beside) {
+            if (nameOf(lineAt(row - beside, order)) >= Named::other)
+                break;
+            if (evidence(before[beside - 1]) < kEnough + double(beside))
+                continue;
+            sum = &(all = before[beside - 1]);
+            last = row - beside;
+        }
+        if (!sum) {
             const bool isOfOne = evidence(sinceLast) > 0 && sinceLast.countLacking(line) > 1;
             (row < end ? records : behind).add(line);
             if (isOfOne) {
                 ofOne.insert(line);
                 sinceLast = none;
             } else {
+                before[1] = std::exchange(before[0], all);
                 all.add(line);
                 sinceLast.add(line);
             }
             continue;
         }
-        if (*sum != &sinceLast && (!found.lines.empty() || evidence(behind) > 0))
+        if (sum != &sinceLast && (!found.lines.empty() || evidence(behind) > 0))
             leaveOutRest(row);
-        if (found.first == found.sum)
-            found = {found.lines, line, (*sum)->first,
-                     lineAt((*sum == &records ? std::min(end, row) : row) - 1, order)};
+        if (found.first == found.sum) {
+            found = {found.lines, {}, line, sum->first, lineAt(last - 1, order)};
+            for (; last < row; ++last)
+                if (!found.lines.contains(lineAt(last, order)))
+                    found.uncounted.insert(lineAt(last, order));
+        }
         found.lines.insert(line);
-        hasParts |= *sum == &sinceLast;
+        hasParts |= sum == &sinceLast;
         rest = std::max(end, row + 1);
         sinceLast = none;
     }
@@ -219,7 +237,10 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
         return found;
     // An account begins with a balance, too, which has no more than the last one. What stands beside that is no
     // payment.
-    const bool isBalance = (all.goesBothWays() || records.countLacking(first) > 1) &&
+    bool hasAmount = false;
+    for (size_t column = 0; column < amounts; ++column)
+        hasAmount |= isAmount(first, column);
+    const bool isBalance = hasAmount && (all.goesBothWays() || records.countLacking(first) > 1) &&
                            (m_filled[first] & ~m_filled[found.sum]) == 0 &&
                            (nameOf(found.sum) == Named::other || records.countLacking(first) > 0);
     found.mayBeginWithBalance = isBalance && nameOf(first) != Named::sum;

@@ -45,13 +45,14 @@ public:
     Course followBalance(size_t column, size_t amount, size_t other, std::optional<bool> isNewestFirst) const;
     bool isBalance(size_t column, size_t amounts) const; // of any of the first columns
 
-    // It calls itself a sum; has one text at most, and begins unlike a record; is like one.
-    enum class Named { sum, alone, other };
+    // It calls itself a sum; has one text at most, and begins unlike a record; is like one; is one for certain.
+    enum class Named { sum, alone, other, record };
     using NameOf = std::function<Named(size_t row)>;
     // Lines that are no records, as they add up others, or stand beside such a line. One is named with the first and
     // the last that it adds up; where a sum is left out already, there may be none.
     struct Sums {
         std::set<size_t> lines = {};
+        std::set<size_t> uncounted = {}; // between the first sum and its records: tax, or an article
         size_t sum = 0, first = 0, last = 0;
         bool mayBeginWithBalance = false; // the first is among them, and may be a payment
     };

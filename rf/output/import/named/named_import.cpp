@@ -257,8 +257,23 @@ private:
         return false;
     }
 
-    // Whether the select says that the line is no row.
+    // "line 5 (Total)": who has taken a record for a sum sees it.
+    void noteLeftOut() {
+        const auto isWord = [](const RFNamedValue& value) { return std::ranges::any_of(value.text, ShrIsAlphabetic); };
+        const auto word = std::ranges::find_if(m_rows.values, isWord);
+        m_leftOut.push_back(m_rows.place() +
+                            (word == m_rows.values.end() ? u"" : u" (" + std::u16string(ShrTrim(word->text)) + u')'));
+    }
+
+    // Whether the select says that the line is no row, or takes nothing of it, as of a sentence below an invoice.
     bool isLeftOut() {
+        const auto isBlank = [this](const Target& target) { return m_rows.trimmed(target.field).empty(); };
+        const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
+        if (m_format == RFFileFormat::text && m_targets.size() > 2 && std::ranges::all_of(m_targets, isBlank) &&
+            std::ranges::count_if(m_rows.values, isFilled) == 1 && isFilled(m_rows.values[0])) {
+            noteLeftOut();
+            return true;
+        }
         for (const auto& [field, column] : m_targets) {
             const auto answer = m_answers.find(column);
             if (answer == m_answers.end())
@@ -272,7 +287,7 @@ private:
                        (text.empty() ? !hasOpposite(field) : answer->second.sources.empty());
             };
             if (std::ranges::any_of(answer->second.said.parts, isIt)) {
-                m_leftOut.push_back(m_rows.place());
+                noteLeftOut();
                 m_questions->addLeftOut(m_rows, !text.empty());
                 return true;
             }
@@ -300,7 +315,6 @@ private:
             if (rfSideNamed(name))
                 fields.leftOut.push_back({RFRowQuestions::Field::kUnread, 0, name});
         fields.isOfAccount = m_rows.isOfAccount;
-        fields.areSidesKnown = rfKnowsSides(m_region.language.empty() ? cvUserLanguage() : m_region.language);
         for (const bool isForAmounts : {true, false})
             for (int column = 1; column < m_items.columnCount() && fields.emptyAmount == 0 && m_rows.hasNames; ++column)
                 if (m_items.isFilled(column) && rfIsNumeric(typeOf(column)) && isAmount(column) == isForAmounts &&
@@ -319,6 +333,8 @@ private:
         m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
         m_questions->askForLeftOut(m_doubts);
         m_questions->askForPair(m_doubts);
+        const std::string language = m_region.language.empty() ? cvUserLanguage() : m_region.language;
+        m_questions->areSidesKnown = rfKnowsSides(language) && !m_unclear.isForeign();
         m_questions->askForSigns(m_doubts);
     }
 

@@ -12,6 +12,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstdlib>
 
@@ -63,6 +64,12 @@ bool isKnownSide(const std::u16string& word) {
     return rfMayGoOut(word).has_value();
 }
 
+// The select tells what went out: "amount -" only says that lines without an amount are no rows.
+bool hasSides(const RFRowQuestions::Field& field) {
+    const std::optional<RFSelectAnswer> answer = rfReadAnswer(field.name);
+    return answer && (answer->isRight || !answer->parts[0].text.empty());
+}
+
 // The select says so already, by a plus.
 bool isRight(const RFRowQuestions::Field& field) {
     const std::optional<RFSelectAnswer> answer = rfReadAnswer(field.name);
@@ -76,10 +83,15 @@ RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
       m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
     if (!m_fields.texts.empty())
         m_first = &*std::ranges::min_element(m_fields.texts, {}, &Field::number);
-    for (const Field& field : m_fields.texts)
+    for (const Field& field : m_fields.texts) {
         if (const RFValueType type = m_table.columns[size_t(field.column)].type;
             type == RFValueType::date || type == RFValueType::datetime)
             m_days.insert(field.column);
+        if (const std::optional<RFSelectAnswer> answer = rfReadAnswer(field.name))
+            for (const auto& [text, isTaken] : answer->parts)
+                if (!isTaken)
+                    m_right.emplace_back(&field, text);
+    }
 }
 
 static uint64_t filledOf(const RFNamedRows& rows) {
@@ -113,9 +125,17 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
+    if (constexpr size_t kMostShapes = 16; isNamed && m_shapesLeftOut.size() < kMostShapes)
+        m_shapesLeftOut.insert(filledOf(rows));
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
-    if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank))
+    if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank)) {
+        std::vector<int64_t>& sums = m_sumsLeftOut[m_amounts.rows()];
+        sums.assign(m_fields.amounts, 0);
+        for (size_t amount = 0; amount < m_fields.amounts; ++amount)
+            if (const int64_t units = unitsOf(rows.trimmed(m_fields.numbers[amount].number)); units != kNone)
+                sums[amount] = units;
         return m_amounts.addBreak();
+    }
     std::vector<size_t> numbers;
     for (size_t i = 0; i < m_leftOut.size() && !isNamed; ++i)
         if (const int64_t units = unitsOf(rows.trimmed(m_fields.leftOut[i].number)); units != kNone && units != 0)
@@ -179,7 +199,17 @@ bool RFRowQuestions::isDay(const Field& field) const {
     return m_days.contains(field.column);
 }
 
+// The select has its name behind a plus.
+bool RFRowQuestions::isRightLine(size_t row) const {
+    return std::ranges::any_of(m_right, [&](const auto& known) {
+        const auto& [field, name] = known;
+        return rfIsLineNamed(textAt(row, *field), name);
+    });
+}
+
 RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
+    if (isRightLine(row))
+        return Named::record;
     const auto isSum = [&](const Field& field) { return callsItselfSum(textAt(row, field)); };
     const auto countTexts = [this](size_t line) {
         return std::ranges::count_if(m_fields.texts, [&](const Field& field) { return !textAt(line, field).empty(); });
@@ -228,9 +258,22 @@ std::u16string RFRowQuestions::select(const Field& field, const std::vector<RFSe
     return name.empty() ? u"" : rfSelectAs(m_report, field.column, name);
 }
 
-std::u16string RFRowQuestions::ifRight(const Field& field) const {
-    const std::u16string name = nameWith(field, {});
+std::u16string RFRowQuestions::ifRight(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
+    const std::u16string name = nameWith(field, parts);
     return name.empty() ? u"" : u". If it is right as it stands: " + rfColumnAs(m_report, field.column, name);
+}
+
+// Of these lines alone where they have names: others are asked about all the same.
+std::u16string RFRowQuestions::ifRight(const Field& field, const std::set<size_t>& lines) const {
+    const Field* const named = nameFieldOf(*lines.begin());
+    std::set<std::u16string> names;
+    for (const size_t line : lines)
+        names.insert(named && nameFieldOf(line) == named ? rfNameOfLines(textAt(line, *named)) : u"");
+    std::vector<RFSelectAnswer::Part> parts;
+    for (const std::u16string& name : names)
+        parts.push_back({name, false});
+    const std::u16string way = names.contains(u"") ? u"" : ifRight(*named, parts);
+    return way.empty() ? ifRight(field) : way;
 }
 
 static std::u16string leaveOut(const std::u16string& each, const std::u16string& select) {
@@ -310,7 +353,8 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
     const Field& named = name == m_fields.texts.end() ? m_fields.numbers[0] : *name;
     if (isRight(named))
         return;
-    if (isWrittenByHand && (askForStrangers(doubts, named) || askForHeadings(doubts, named)))
+    if (isWrittenByHand &&
+        (askForStrangers(doubts, named) || askForHeadings(doubts, named) || askForThoseLikeLeftOut(doubts, named)))
         return;
     if (isWrittenByHand)
         askForBalances(doubts, named);
@@ -319,17 +363,21 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) co
 }
 
 // What each record has, and none of the others. Not what records begin with, which is forgotten, or stands above merged
-// cells. An article may have no price yet, but it has a name; and what is delivered may have no unit, but it has a
-// price.
+// cells. An article may have no price yet, but it has a name; what is delivered may have no unit, but it has a price;
+// and a bill has no day of payment yet.
 const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t ofRecords, bool areSums) const {
-    const Field* found[2] = {}; // a text, and a number
+    const Field *text = nullptr, *day = nullptr, *number = nullptr;
     for (const std::vector<Field>* const fields : {&m_fields.texts, &m_fields.numbers})
         for (const Field& field : *fields)
-            if (const Field*& first = found[fields == &m_fields.numbers];
-                !first && field.number < RFFileAmounts::kBits && &field != m_first &&
+            if (const Field*& first = fields == &m_fields.numbers ? number
+                                      : isDay(field)              ? day
+                                                                  : text;
+                !first && field.number < RFFileAmounts::kBits && (&field != m_first || field.number > 0) &&
                 ((ofRecords & ~filled) >> field.number & 1) != 0)
                 first = &field;
-    return found[areSums] ? found[areSums] : found[!areSums];
+    const std::array inTurn = areSums ? std::array{number, text, day} : std::array{text, day, number};
+    const auto found = std::ranges::find_if(inTurn, [](const Field* field) { return field != nullptr; });
+    return found == inTurn.end() ? nullptr : *found;
 }
 
 bool RFRowQuestions::beginsWith(uint64_t filled) const {
@@ -342,15 +390,18 @@ bool RFRowQuestions::isRecord(size_t row) const {
 
 // The lines that begin otherwise, where records begin with a number.
 RFRowQuestions::Strangers RFRowQuestions::findStrangers() const {
+    const size_t begin = m_fields.numbers.size();
     std::vector<size_t> amounts; // also those that are left out
-    for (size_t i = 0; i < m_fields.numbers.size() + m_leftOut.size(); ++i)
-        if (i < m_fields.amounts || (i >= m_fields.numbers.size() && hasFractions(i)))
+    for (size_t i = 0; i < begin + m_leftOut.size(); ++i)
+        if (i < m_fields.amounts || (i >= begin && (hasFractions(i) || m_leftOut[i - begin].isNumber())))
             amounts.push_back(i);
     Strangers found;
     std::vector<int64_t> sums(amounts.size()); // of the records
     size_t last = 0;                           // record
     for (size_t row = 0; row < m_amounts.rows(); ++row) {
         const bool isOne = isRecord(row);
+        if (!isOne && isRightLine(row))
+            continue;
         if (isOne)
             last = row;
         else
@@ -368,7 +419,9 @@ RFRowQuestions::Strangers RFRowQuestions::findStrangers() const {
         bool isSum = false;
         for (size_t i = 0; i < amounts.size() && row > last; ++i)
             if (const int64_t size = std::llabs(m_amounts.amountAt(row, amounts[i]));
-                size != 0 && size == std::llabs(sums[i])) {
+                size != 0 && size == std::llabs(sums[i]) &&
+                (amounts[i] < begin || hasFractions(amounts[i]) ||
+                 (size >= kLarge && last > 0))) { // line 3 is no 1 + 2
                 isSum = true;
                 found.areClear |= size >= kLarge || size % RFFileAmounts::kOne != 0;
             }
@@ -390,7 +443,7 @@ bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named)
     bool isTotal = false; // "2026 total", above or below articles
     for (size_t row = 0; row < m_amounts.rows() && records <= lines.size(); ++row)
         isTotal |= isRecord(row) && nameOf(row) == Named::sum;
-    if (lines.empty() || isTotal)
+    if (!m_first || lines.empty() || isTotal)
         return false;
     uint64_t filled = 0;
     for (const size_t row : lines)
@@ -404,7 +457,7 @@ bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named)
                (areHeadings && lacking ? leaveOutWithout(*lacking)
                 : isSure               ? leaveOutNamed(lines, {})
                                        : leaveOut({}, {})) +
-               ifRight(named));
+               ifRight(named, lines));
     return true;
 }
 
@@ -412,7 +465,7 @@ bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named)
 bool RFRowQuestions::isDayWithoutRecords() const {
     bool hasSum = false;
     for (size_t row = 0; row < m_amounts.rows(); ++row) {
-        if (!m_first || m_first->number >= RFFileAmounts::kBits || (m_amounts.filled(row) >> m_first->number & 1) != 0)
+        if (!m_first || m_first->number >= RFFileAmounts::kBits || beginsWith(m_amounts.filled(row)))
             return false;
         for (size_t amount = 0; amount < m_fields.amounts; ++amount) {
             if (m_amounts.isAmount(row, amount))
@@ -427,7 +480,7 @@ bool RFRowQuestions::isDayWithoutRecords() const {
 bool RFRowQuestions::askForHeadings(RFImportDoubts& doubts, const Field& named) const {
     if (!m_amounts.hasBreaks() || m_fields.amounts == 0)
         return false;
-    std::vector<size_t> headings;
+    std::set<size_t> headings;
     for (size_t row = 0; row < m_amounts.rows(); ++row) {
         size_t amount = 0;
         while (amount < m_fields.amounts && m_amounts.at(row, amount) == kNone)
@@ -435,14 +488,85 @@ bool RFRowQuestions::askForHeadings(RFImportDoubts& doubts, const Field& named) 
         if (amount == m_fields.amounts && std::popcount(m_amounts.filled(row)) > 1)
             return false; // records may lack their amounts
         if (amount == m_fields.amounts)
-            headings.push_back(row);
+            headings.insert(row);
     }
     if (headings.empty() || headings.size() == m_amounts.rows())
         return false;
     const Field& lacking = m_fields.numbers[0];
-    doubts.add(placeOf(headings[0]) + u" has no " + rfStoredName(m_table.columns[size_t(lacking.column)]) +
-               leaveOutWithout(lacking) + ifRight(named));
+    doubts.add(placeOf(*headings.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(lacking.column)]) +
+               leaveOutWithout(lacking) + ifRight(named, headings));
     return true;
+}
+
+bool RFRowQuestions::hasAmount(size_t row) const {
+    size_t amount = 0;
+    while (amount < m_fields.amounts && !m_amounts.isAmount(row, amount))
+        ++amount;
+    return amount < m_fields.amounts;
+}
+
+// Lines that have no more than one that the select leaves out by its name: yesterday nobody paid by voucher. They stand
+// below such a line, or add up the records above them, and no sum counts them.
+std::set<size_t> RFRowQuestions::findThoseLikeLeftOut() const {
+    using Amounts = std::vector<int64_t>;
+    int most = 0; // values in a line
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        most = std::max(most, std::popcount(m_amounts.filled(row)));
+    std::set<size_t> found;
+    Amounts all(m_fields.amounts), records = all, above = all; // since the last line that is left out, which has these
+    const auto add = [this](Amounts& sums, size_t row) {
+        for (size_t amount = 0; amount < sums.size(); ++amount)
+            sums[amount] = RFFileAmounts::plus(sums[amount], m_amounts.amountAt(row, amount));
+    };
+    size_t first = 0;
+    bool isBelow = false;
+    for (size_t row = 0; row <= m_amounts.rows(); ++row) {
+        if (const auto sum = m_sumsLeftOut.find(row); sum != m_sumsLeftOut.end()) {
+            bool isOfAll = true; // maybe with the sum above them, as in a bill with shipping
+            for (size_t amount = 0; amount < all.size(); ++amount)
+                isOfAll &= sum->second[amount] == all[amount] ||
+                           sum->second[amount] == RFFileAmounts::plus(above[amount], all[amount]);
+            if (isOfAll)
+                found.erase(found.lower_bound(first), found.end());
+            above = sum->second;
+            records = all = Amounts(m_fields.amounts);
+            first = row;
+            isBelow = row > 0; // else the sum stands above its records
+        }
+        if (row == m_amounts.rows())
+            break;
+        const uint64_t filled = m_amounts.filled(row);
+        const auto isLike = [&](uint64_t known) { return (filled & ~known) == 0 && std::popcount(filled) < most; };
+        bool isSum = true;
+        for (size_t amount = 0; amount < all.size(); ++amount)
+            isSum &= !m_amounts.isAmount(row, amount) || m_amounts.at(row, amount) == records[amount];
+        add(all, row);
+        if (hasAmount(row) && (isSum || isBelow) && !isRecord(row) && !isRightLine(row) &&
+            std::ranges::any_of(m_shapesLeftOut, isLike)) {
+            found.insert(row);
+            records = Amounts(m_fields.amounts);
+        } else {
+            isBelow = false;
+            add(records, row);
+        }
+    }
+    return found;
+}
+
+bool RFRowQuestions::askForThoseLikeLeftOut(RFImportDoubts& doubts, const Field& named) const {
+    const std::set<size_t> lines = findThoseLikeLeftOut();
+    uint64_t ofLines = 0, ofOthers = kAll;
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (lines.contains(row))
+            ofLines |= m_amounts.filled(row);
+        else
+            ofOthers &= m_amounts.filled(row);
+    const bool isAll = lines.size() == m_amounts.rows();
+    const Field* const lacking = lines.empty() || isAll ? nullptr : lackingOf(ofLines, ofOthers, true);
+    if (lacking)
+        doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)]) +
+                   leaveOutNamed(lines, {}) + ifRight(named, lines));
+    return lacking != nullptr;
 }
 
 // Accounts begin and end with a balance: no amount, and a number where payments have what is left. Where the select
@@ -461,12 +585,13 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const Field& named) 
             size_t amount = 0;
             while (amount < m_fields.amounts && m_amounts.at(row, amount) == kNone)
                 ++amount;
-            if (amount == m_fields.amounts && m_amounts.at(row, balance) != kNone && nameFieldOf(row) && count++ == 0)
+            if (amount == m_fields.amounts && m_amounts.at(row, balance) != kNone && nameFieldOf(row) &&
+                !isRightLine(row) && count++ == 0)
                 first = row; // a meter has no name
         }
         if (count > 0 && (hasBoth || count < m_amounts.rows()))
             return doubts.add(placeOf(first) + u" has no amount" + leaveOutWithout(m_fields.numbers[0]) +
-                              ifRight(named));
+                              ifRight(named, {first}));
     }
 }
 
@@ -481,10 +606,11 @@ bool RFRowQuestions::isNamedByOthers(size_t line) const {
 void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const {
     const auto nameOfSum = [&](size_t row) {
         const Named kind = nameOf(row);
-        return isWrittenByHand || kind == Named::sum ? kind : Named::other;
+        return isWrittenByHand || kind == Named::sum ? kind : std::max(kind, Named::other);
     };
-    const auto [lines, sum, first, last, mayBeginWithBalance] =
+    auto [lines, uncounted, sum, first, last, mayBeginWithBalance] =
         m_amounts.findSums(m_fields.amounts, nameOfSum, isNewestFirst().value_or(false));
+    std::erase_if(lines, [this](size_t line) { return isRightLine(line); });
     if (lines.empty())
         return;
     if (isNamedByOthers(sum))
@@ -492,13 +618,18 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
     std::u16string way = leaveOutNamed(lines, {});
     if (std::set<size_t> others = lines; mayBeginWithBalance && others.erase(first) > 0) // only the user knows
         way += leaveOutNamed(others, u". If " + m_unit + u' ' + numberOf(first) + u" is a payment: ");
+    if (std::set<size_t> all = lines; !uncounted.empty()) {
+        all.insert(uncounted.begin(), uncounted.end());
+        way += leaveOutNamed(all, u". If " + m_unit + u' ' + numberOf(*uncounted.begin()) + u" is none, too: ");
+    }
     const bool isProven = first != sum || last != sum;
-    doubts.add(placeOf(isProven ? sum : *lines.begin()) +
+    const size_t told = isProven ? sum : *lines.begin();
+    doubts.add(placeOf(told) +
                (!isProven       ? u" stands below a sum"
                 : first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
                                 : u" adds up " + m_unit + u"s " + numberOf(std::min(first, last)) + u" to " +
                                       numberOf(std::max(first, last))) +
-               way + ifRight(named));
+               way + ifRight(named, {told}));
 }
 
 // ". Where OUT went out: select ...", with the numbers of such words, from 1.
@@ -521,7 +652,7 @@ std::u16string RFRowQuestions::selectSides(size_t amount, const RFFileAmounts::C
     };
     const auto isName = [](char16_t c) { return ShrIsAlphabetic(c) && !(c >= u'A' && c <= u'Z'); }; // no "EUR"
     const bool isOpen = course.with.empty(); // what one owes, or has left, goes so, too
-    if (course.against.empty() || (isOpen && (rfReadAnswer(m_fields.numbers[amount].name) || hasSigns(amount))))
+    if (course.against.empty() || (isOpen && (hasSides(m_fields.numbers[amount]) || hasSigns(amount))))
         return {};
     for (size_t i = 0; i < m_leftOut.size(); ++i) {
         const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[i];
@@ -533,8 +664,7 @@ std::u16string RFRowQuestions::selectSides(size_t amount, const RFFileAmounts::C
             out.insert(byRow[row]);
         for (const size_t row : course.with)
             in.insert(byRow[row]);
-        const bool isOnly =
-            words.size() == 1 && isOpen && !m_fields.areSidesKnown && std::ranges::any_of(words[0], isName);
+        const bool isOnly = words.size() == 1 && isOpen && !areSidesKnown && std::ranges::any_of(words[0], isName);
         if (!out.contains(0) && (out.size() < words.size() || isOnly) &&
             std::ranges::none_of(in, [&](size_t word) { return out.contains(word); })) {
             const std::u16string way = selectSides(amount, i, out);
@@ -566,15 +696,17 @@ bool RFRowQuestions::hasSigns(size_t number) const {
     return false;
 }
 
+bool RFRowQuestions::hasBalance(size_t amount) const {
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        if (!m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount, {}).isEmpty())
+            return true;
+    return false;
+}
+
 // Whole numbers may be years, codes or pieces. None of them is below 0, no balance follows them, and nobody adds them
 // up.
 bool RFRowQuestions::isMoney(size_t number) const {
-    if (!m_fields.areWhole || m_amounts.hasBreaks() || hasSigns(number))
-        return true;
-    for (size_t i = 0; i < m_leftOut.size(); ++i)
-        if (!m_amounts.followBalance(m_fields.numbers.size() + i, number, number, {}).isEmpty())
-            return true;
-    return false;
+    return !m_fields.areWhole || m_amounts.hasBreaks() || hasSigns(number) || hasBalance(number);
 }
 
 void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
@@ -602,7 +734,7 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
                           m_fields.leftOut[i].name + u'"' +
                           (out.empty() ? u". Give the amounts their signs in the file" : out) + ifRight(field));
     }
-    for (size_t i = 0; i < m_leftOut.size() && !rfReadAnswer(field.name); ++i)
+    for (size_t i = 0; i < m_leftOut.size() && !hasSides(field); ++i)
         if (tellsSides(amount, i, hasPayments)) {
             askForSide(doubts, amount, i);
             if (std::ranges::all_of(m_leftOut[i].words, isKnownSide))
@@ -618,8 +750,9 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     const auto isTaken = [](const std::u16string& word) { return rfIsTaken(word) == true; };
     const auto isGiven = [](const std::u16string& word) { return rfIsTaken(word) == false; };
     const auto isDebit = [&](const std::u16string& word) { return isTaken(word) && word.size() > 1; }; // no country
-    const bool isBlank = words.size() == 1 && (words[0].size() == 1 || words[0] == u"DB"), // "-", or a railway
-        hasBoth = std::ranges::any_of(words, isTaken) && std::ranges::any_of(words, isGiven),
+    const bool isBlank = words.size() == 1 && (words[0].size() == 1 || words[0] == u"DB") && // "-", or a railway
+                         !hasBalance(amount),
+               hasBoth = std::ranges::any_of(words, isTaken) && std::ranges::any_of(words, isGiven),
                isOfBook = rfNamesSides(heading) || std::ranges::all_of(words, isDebit) ||
                           (hasBoth && (!m_days.empty() || heading.empty()));
     if (!isRead || hasNumbers || words.empty() || isBlank || !(hasPayments || isOfBook))
@@ -645,11 +778,9 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
     if (hasSigns || above[0] > 0 || std::ranges::all_of(words, isAnswer))
         return false;
-    const size_t place = m_fields.leftOut[side].number, ofAmount = m_fields.numbers[amount].number;
-    const bool isBeside = !m_fields.areSidesKnown && m_first && isDay(*m_first) && m_fields.numbers.size() == 1 &&
-                          (place + 1 == ofAmount || ofAmount + 1 == place);
-    return isNamed || (words.size() == 2 && above[1] > 0 && above[2] > 0 &&
-                       (isBeside || isOfBook || goesBothWays(m_fields.numbers[amount])));
+    return isNamed ||
+           (words.size() == 2 && above[1] > 0 && above[2] > 0 &&
+            (isOfBook || (!areSidesKnown && standsBeside(amount, side)) || goesBothWays(m_fields.numbers[amount])));
 }
 
 // Amounts went in and out where a text is called "Payer/Buyer", where the file is of one account, or where the table
@@ -662,6 +793,17 @@ bool RFRowQuestions::goesBothWays(const Field& amount) const {
     return m_fields.isOfAccount || std::ranges::any_of(m_fields.texts, isOfTwo) ||
            std::ranges::any_of(m_leftOut, isAccount) ||
            RFToldColumns(ShrDbSpendingColumns).has(m_report, amount.column);
+}
+
+// As in a cash book: each line begins with a day, and nothing that changes parts the field from the only amount.
+bool RFRowQuestions::standsBeside(size_t amount, size_t side) const {
+    const auto [first, last] = std::minmax(m_fields.leftOut[side].number, m_fields.numbers[amount].number);
+    const auto isBetween = [&](const Field& field) { return field.number > first && field.number < last; };
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        if (isBetween(m_fields.leftOut[i]) && (m_leftOut[i].hasNumbers || m_leftOut[i].words.size() > 1))
+            return false;
+    return m_first && isDay(*m_first) && m_fields.numbers.size() == 1 &&
+           std::ranges::none_of(m_fields.texts, isBetween);
 }
 
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
@@ -703,9 +845,7 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
     };
     for (size_t one = 0; one < begin + m_leftOut.size(); ++one) {
         const int column = one < begin ? m_fields.numbers[one].column : m_fields.emptyAmount;
-        const std::optional<RFSelectAnswer> answer = rfReadAnswer(fieldOf(one).name);
-        const bool isAnswered = answer && (answer->isRight || !answer->parts[0].text.empty()),
-                   isAsked = column != 0 && (one >= begin || (one < m_fields.amounts && !isAnswered));
+        const bool isAsked = column != 0 && (one >= begin || (one < m_fields.amounts && !hasSides(fieldOf(one))));
         std::vector<size_t> others;
         for (size_t other = std::max(one + 1, begin); other < begin + m_leftOut.size() && isAsked; ++other)
             if (isPair(one, other))

@@ -27,9 +27,9 @@ public:
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
         bool isOfAccount = false;       // the lines above the headings say so
-        bool areSidesKnown = false;     // words for in and out, in the user's language
     };
     RFRowQuestions(RFRowframe& report, Fields fields);
+    bool areSidesKnown = true; // words for in and out, in the language of the file
 
     void addRow(int row, const RFNamedRows& rows);
     void addLeftOut(const RFNamedRows& rows, bool isNamed); // a line that is no row stands here
@@ -74,7 +74,9 @@ private:
     // With more parts in the name of the column. Empty where it would not be read like that.
     std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
-    std::u16string ifRight(const Field& field) const;
+    bool isRightLine(size_t row) const;
+    std::u16string ifRight(const Field& field, const std::vector<RFSelectAnswer::Part>& parts = {}) const;
+    std::u16string ifRight(const Field& field, const std::set<size_t>& lines) const;
     std::u16string leaveOutLacking(const std::set<size_t>& lines) const;
     std::u16string leaveOutNamed(const std::set<size_t>& lines, std::u16string_view where) const;
     bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
@@ -83,6 +85,9 @@ private:
     bool beginsLikeRecord(const RFNamedRows& rows) const;
     bool beginsWith(uint64_t filled) const; // a value where records have their number
     bool isRecord(size_t row) const;
+    bool hasAmount(size_t row) const;
+    std::set<size_t> findThoseLikeLeftOut() const;
+    bool askForThoseLikeLeftOut(RFImportDoubts& doubts, const Field& named) const;
     bool askForHeadings(RFImportDoubts& doubts, const Field& named) const;
     bool isDayWithoutRecords() const;
     struct Strangers {
@@ -98,10 +103,12 @@ private:
     bool hasDifference(size_t one, size_t other) const;
     RFFileAmounts::Course followPair(size_t one, size_t other) const;
     bool isPair(size_t one, size_t other) const;
-    bool goesBothWays(const Field& amount) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
+    bool standsBeside(size_t amount, size_t side) const;
+    bool goesBothWays(const Field& amount) const;
     bool hasSigns(size_t number) const;
+    bool hasBalance(size_t amount) const;
     bool hasFractions(size_t number) const;
     std::u16string selectSides(size_t amount, size_t side, const std::set<size_t>& out) const;
     std::u16string selectSides(size_t amount, const RFFileAmounts::Course& course) const;
@@ -110,8 +117,11 @@ private:
     RFRowframe& m_report;
     const RFColumnTable& m_table;
     const Fields m_fields;
-    const Field* m_first = nullptr; // of the texts and days, in the file
-    std::set<int> m_days;           // columns
+    const Field* m_first = nullptr;                               // of the texts and days, in the file
+    std::set<int> m_days;                                         // columns
+    std::vector<std::pair<const Field*, std::u16string>> m_right; // names of lines that the select says to be rows
+    std::set<uint64_t> m_shapesLeftOut;                           // the fields of lines that it leaves out by name
+    std::map<size_t, std::vector<int64_t>> m_sumsLeftOut;         // the amounts of the last one above each row
     static constexpr uint64_t kAll = ~uint64_t(0);
     uint64_t m_ofRecords = kAll; // the fields that each record fills
     std::vector<LeftOut> m_leftOut;

@@ -3,6 +3,7 @@
 //     item as "Item -Total"                     lines with Total for an item are no rows
 //     item as "Item -Total ..."                 the same with a number behind it: "Total 1 June"
 //     price as "Price -"                        lines without a price are no rows
+//     item as "Item +Total"                     lines with Total for an item are rows
 //     item as "Item +"                          all lines are rows
 //     amount as "Paid in -Paid out"             the amounts have two fields
 //     amount as "Amount +Kind=IN -Kind=OUT"     beside OUT they went out, and another word is refused
