@@ -265,12 +265,18 @@ private:
                             (word == m_rows.values.end() ? u"" : u" (" + std::u16string(ShrTrim(word->text)) + u')'));
     }
 
-    // Whether the select says that the line is no row, or takes nothing of it, as of a sentence below an invoice.
-    bool isLeftOut() {
+    // Below an invoice: several words alone in the first field, which the select leaves out.
+    bool isSentence() const {
         const auto isBlank = [this](const Target& target) { return m_rows.trimmed(target.field).empty(); };
         const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
-        if (m_format == RFFileFormat::text && m_targets.size() > 2 && std::ranges::all_of(m_targets, isBlank) &&
-            std::ranges::count_if(m_rows.values, isFilled) == 1 && isFilled(m_rows.values[0])) {
+        const std::u16string_view text = m_rows.trimmed(0);
+        return m_targets.size() > 2 && text.find(u' ') != text.npos && ShrIsAlphabetic(text[0]) &&
+               std::ranges::all_of(m_targets, isBlank) && std::ranges::count_if(m_rows.values, isFilled) == 1;
+    }
+
+    // Whether the select says that the line is no row, or takes nothing of it, as of a sentence below an invoice.
+    bool isLeftOut() {
+        if (m_format == RFFileFormat::text && isSentence()) {
             noteLeftOut();
             return true;
         }

@@ -119,6 +119,10 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         m_units.push_back(m_leftOut[i].read(rows.trimmed(m_fields.leftOut[i].number)));
     m_amounts.add(m_units, filledOf(rows));
+    m_numbered.push_back(isNumbered(rows.trimmed(0)));
+    if (const bool isFirst = m_first && isNumbered(rows.trimmed(m_first->number));
+        !m_isNumberedInFile && (isFirst || m_numbered.back()))
+        m_isNumberedInFile = !isFirst && std::ranges::count(m_fields.leftOut, size_t(0), &Field::number) > 0;
     if (const size_t last = m_amounts.rows() - 1; isRecord(last))
         m_ofRecords &= m_amounts.filled(last);
 }
@@ -128,8 +132,7 @@ void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
         m_shapesLeftOut.insert(filledOf(rows));
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
     if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank)) {
-        std::vector<int64_t>& sums = m_sumsLeftOut[m_amounts.rows()];
-        sums.assign(m_fields.amounts, 0);
+        std::vector<int64_t>& sums = m_sumsLeftOut[m_amounts.rows()].emplace_back(m_fields.amounts);
         for (size_t amount = 0; amount < m_fields.amounts; ++amount)
             if (const int64_t units = unitsOf(rows.trimmed(m_fields.numbers[amount].number)); units != kNone)
                 sums[amount] = units;
@@ -326,7 +329,7 @@ bool RFRowQuestions::hasRecord(const Field& field, std::u16string_view name, con
 }
 
 bool RFRowQuestions::beginsLikeRecord(const RFNamedRows& rows) const {
-    return m_first && isNumbered(rows.trimmed(m_first->number));
+    return m_first && isNumbered(rows.trimmed(m_isNumberedInFile == true ? 0 : m_first->number));
 }
 
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
@@ -384,7 +387,7 @@ bool RFRowQuestions::beginsWith(uint64_t filled) const {
 }
 
 bool RFRowQuestions::isRecord(size_t row) const {
-    return m_first && isNumbered(itemAt(row, *m_first).asText());
+    return m_first && (m_isNumberedInFile == true ? m_numbered[row] : isNumbered(itemAt(row, *m_first).asText()));
 }
 
 // The lines that begin otherwise, where records begin with a number.
@@ -451,7 +454,7 @@ bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named)
     // Below merged cells, a price may be that of one record, or the sum of small ones.
     const bool isSure = sums == 0 || (sums > 1 && sums == lines.size()) || (records > 1 && (lacking || areClear)) ||
                         std::ranges::any_of(lines, [this](size_t row) { return nameOf(row) == Named::sum; });
-    const Field& told = areHeadings && lacking ? *lacking : *m_first;
+    const Field& told = (areHeadings || m_isNumberedInFile == true) && lacking ? *lacking : *m_first;
     doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(told.column)]) +
                (areHeadings && lacking ? leaveOutWithout(*lacking)
                 : isSure               ? leaveOutNamed(lines, {})
@@ -513,40 +516,51 @@ std::set<size_t> RFRowQuestions::findThoseLikeLeftOut() const {
         most = std::max(most, std::popcount(m_amounts.filled(row)));
     std::set<size_t> found;
     Amounts all(m_fields.amounts), records = all, above = all; // since the last line that is left out, which has these
-    const auto add = [this](Amounts& sums, size_t row) {
+    const auto plus = [](Amounts sums, const Amounts& others) {
         for (size_t amount = 0; amount < sums.size(); ++amount)
-            sums[amount] = RFFileAmounts::plus(sums[amount], m_amounts.amountAt(row, amount));
+            sums[amount] = RFFileAmounts::plus(sums[amount], others[amount]);
+        return sums;
     };
-    size_t first = 0;
+    size_t first = 0, count = 0; // records
     bool isBelow = false;
     for (size_t row = 0; row <= m_amounts.rows(); ++row) {
-        if (const auto sum = m_sumsLeftOut.find(row); sum != m_sumsLeftOut.end()) {
-            bool isOfAll = true; // maybe with the sum above them, as in a bill with shipping
-            for (size_t amount = 0; amount < all.size(); ++amount)
-                isOfAll &= sum->second[amount] == all[amount] ||
-                           sum->second[amount] == RFFileAmounts::plus(above[amount], all[amount]);
+        if (const auto sums = m_sumsLeftOut.find(row); sums != m_sumsLeftOut.end()) {
+            bool isOfAll = false, isOfRecords = false;
+            for (const Amounts& sum : sums->second) { // maybe with the one above them, as in a bill with shipping
+                isOfAll |= sum == all || sum == plus(above, all);
+                isOfRecords |= sum == records;
+            }
             if (isOfAll)
                 found.erase(found.lower_bound(first), found.end());
-            above = sum->second;
+            isBelow = row > 0 && (isOfAll || isOfRecords); // else it stands above its records, or is no sum
+            above = sums->second.back();
             records = all = Amounts(m_fields.amounts);
+            count = 0;
             first = row;
-            isBelow = row > 0; // else the sum stands above its records
         }
         if (row == m_amounts.rows())
             break;
         const uint64_t filled = m_amounts.filled(row);
         const auto isLike = [&](uint64_t known) { return (filled & ~known) == 0 && std::popcount(filled) < most; };
+        Amounts here;
+        for (size_t amount = 0; amount < all.size(); ++amount)
+            here.push_back(m_amounts.amountAt(row, amount));
+        std::set<int64_t> equal; // another one may have the same price, but not the same quantity, too
         bool isSum = true;
         for (size_t amount = 0; amount < all.size(); ++amount)
-            isSum &= !m_amounts.isAmount(row, amount) || m_amounts.at(row, amount) == records[amount];
-        add(all, row);
+            if (here[amount] != 0 && (isSum &= here[amount] == records[amount]))
+                equal.insert(here[amount]);
+        isSum &= count > 1 || equal.size() > 1;
+        all = plus(all, here);
         if (hasAmount(row) && (isSum || isBelow) && !isRecord(row) && !isRightLine(row) &&
             std::ranges::any_of(m_shapesLeftOut, isLike)) {
             found.insert(row);
             records = Amounts(m_fields.amounts);
+            count = 0;
         } else {
             isBelow = false;
-            add(records, row);
+            records = plus(records, here);
+            ++count;
         }
     }
     return found;

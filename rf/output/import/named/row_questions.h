@@ -117,11 +117,13 @@ private:
     RFRowframe& m_report;
     const RFColumnTable& m_table;
     const Fields m_fields;
-    const Field* m_first = nullptr;                               // of the texts and days, in the file
-    std::set<int> m_days;                                         // columns
-    std::vector<std::pair<const Field*, std::u16string>> m_right; // names of lines that the select says to be rows
-    std::set<uint64_t> m_shapesLeftOut;                           // the fields of lines that it leaves out by name
-    std::map<size_t, std::vector<int64_t>> m_sumsLeftOut;         // the amounts of the last one above each row
+    const Field* m_first = nullptr; // of the texts and days, in the file
+    std::set<int> m_days;           // columns
+    std::vector<bool> m_numbered;   // by row: the file begins it with a number, maybe in a field that is left out
+    std::optional<bool> m_isNumberedInFile;                            // and not in the first field that is selected
+    std::vector<std::pair<const Field*, std::u16string>> m_right;      // names of lines that the select says to be rows
+    std::set<uint64_t> m_shapesLeftOut;                                // the fields of lines that it leaves out by name
+    std::map<size_t, std::vector<std::vector<int64_t>>> m_sumsLeftOut; // the amounts of the last one above each row
     static constexpr uint64_t kAll = ~uint64_t(0);
     uint64_t m_ofRecords = kAll; // the fields that each record fills
     std::vector<LeftOut> m_leftOut;
