@@ -489,7 +489,7 @@ bool RFRowQuestions::askForHeadings(RFImportDoubts& doubts, const Field& named) 
             ++amount;
         if (amount == m_fields.amounts && std::popcount(m_amounts.filled(row)) > 1)
             return false; // records may lack their amounts
-        if (amount == m_fields.amounts)
+        if (amount == m_fields.amounts && !isRightLine(row))
             headings.insert(row);
     }
     if (headings.empty() || headings.size() == m_amounts.rows())
