@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <numeric>
+#include <utility>
 
 int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
     if (number.isNull())

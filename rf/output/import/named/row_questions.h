@@ -1,5 +1,6 @@
 // What the rows of a file show only together: sums and balances among them, and amounts without their signs. Nothing is
 // decided here. Each is a doubt, with the select that answers it for the files to come as well.
+// line_questions.cpp asks for lines that are no records, side_questions.cpp for signs.
 #pragma once
 
 #include "rf/output/import/import_doubts.h"
@@ -18,6 +19,8 @@ public:
         size_t number;
         int column;          // of the report; 0 when the field is left out
         std::u16string name; // as the select calls the column, or else the file
+        bool isRight() const;
+        bool hasSides() const;
     };
     // The amounts come first among the numbers.
     struct Fields {
@@ -76,7 +79,7 @@ private:
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     bool isRightLine(size_t row) const;
     std::u16string ifRight(const Field& field, const std::vector<RFSelectAnswer::Part>& parts = {}) const;
-    std::u16string ifRight(const Field& field, const std::set<size_t>& lines) const;
+    std::u16string ifLinesAreRight(const Field& field, const std::set<size_t>& lines) const;
     std::u16string leaveOutLacking(const std::set<size_t>& lines) const;
     std::u16string leaveOutNamed(const std::set<size_t>& lines, std::u16string_view where) const;
     bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
