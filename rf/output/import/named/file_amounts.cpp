@@ -193,15 +193,17 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
         const Tally* sum = proven == above.end() ? nullptr : *proven;
         size_t last = sum == &records ? std::min(end, row) : row; // behind the summands
         // Tax or cash may stand between the records and their sum, which does not count it.
+        const auto areAlone = [&](size_t from) {
+            while (from < row && nameOf(lineAt(from, order)) < Named::other)
+                ++from;
+            return from == row;
+        };
         for (size_t beside = 1; order == Order::oldestFirst && beside <= before.size() && beside + 1 < row && !sum;
-             ++beside) {
-            if (nameOf(lineAt(row - beside, order)) >= Named::other)
-                break;
-            if (evidence(before[beside - 1]) < kEnough + double(beside))
-                continue;
-            sum = &(all = before[beside - 1]);
-            last = row - beside;
-        }
+             ++beside)
+            if (evidence(before[beside - 1]) >= kEnough + double(beside) && areAlone(row - beside)) {
+                sum = &(all = before[beside - 1]);
+                last = row - beside;
+            }
         if (!sum) {
             const bool isOfOne = evidence(sinceLast) > 0 && sinceLast.countLacking(line) > 1;
             (row < end ? records : behind).add(line);
@@ -209,7 +211,8 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
                 ofOne.insert(line);
                 sinceLast = none;
             } else {
-                before[1] = std::exchange(before[0], all);
+                std::swap(before[0], before[1]); // which allocates nothing
+                before[0] = all;
                 all.add(line);
                 sinceLast.add(line);
             }

@@ -202,6 +202,8 @@ bool RFRowQuestions::askForHeadings(RFImportDoubts& doubts, const Field& named) 
 // below such a line, or add up the records above them, and no sum counts them.
 std::set<size_t> RFRowQuestions::findThoseLikeLeftOut() const {
     using Amounts = std::vector<int64_t>;
+    if (m_shapesLeftOut.empty())
+        return {};
     int most = 0; // values in a line
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         most = std::max(most, std::popcount(m_amounts.filled(row)));
