@@ -20,15 +20,19 @@ std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
     return leaveOut(u"without " + rfStoredName(m_table.columns[size_t(field.column)]), select(field, {{u"", true}}));
 }
 
-// By what all others have.
-std::u16string RFRowQuestions::leaveOutLacking(const std::set<size_t>& lines) const {
+// What all others have.
+const RFRowQuestions::Field* RFRowQuestions::lackingOf(const std::set<size_t>& lines) const {
     uint64_t ofLines = 0, ofOthers = kAll;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if (lines.contains(row))
             ofLines |= m_amounts.filled(row);
         else
             ofOthers &= m_amounts.filled(row);
-    const Field* const lacking = lackingOf(ofLines, ofOthers, true);
+    return lackingOf(ofLines, ofOthers, true);
+}
+
+std::u16string RFRowQuestions::leaveOutLacking(const std::set<size_t>& lines) const {
+    const Field* const lacking = lackingOf(lines);
     return lacking ? leaveOutWithout(*lacking) : leaveOut({}, {});
 }
 
@@ -261,14 +265,8 @@ std::set<size_t> RFRowQuestions::findThoseLikeLeftOut() const {
 
 bool RFRowQuestions::askForThoseLikeLeftOut(RFImportDoubts& doubts, const Field& named) const {
     const std::set<size_t> lines = findThoseLikeLeftOut();
-    uint64_t ofLines = 0, ofOthers = kAll;
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (lines.contains(row))
-            ofLines |= m_amounts.filled(row);
-        else
-            ofOthers &= m_amounts.filled(row);
     const bool isAll = lines.size() == m_amounts.rows();
-    const Field* const lacking = lines.empty() || isAll ? nullptr : lackingOf(ofLines, ofOthers, true);
+    const Field* const lacking = lines.empty() || isAll ? nullptr : lackingOf(lines);
     if (lacking)
         doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)]) +
                    leaveOutNamed(lines, {}) + ifLinesAreRight(named, lines));

@@ -100,6 +100,7 @@ private:
     };
     Strangers findStrangers() const;
     const Field* lackingOf(uint64_t filled, uint64_t ofRecords, bool areSums) const;
+    const Field* lackingOf(const std::set<size_t>& lines) const;
     void askForBalances(RFImportDoubts& doubts, const Field& named) const;
     void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
     bool isNamedByOthers(size_t line) const;
