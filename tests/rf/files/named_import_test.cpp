@@ -684,6 +684,9 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"item;amount\nTea;10.43\nCup;24.12\nBack;-10.43\nPan;31.07\nSamtals;55.19\n",
          "Line 6, \"Samtals\", adds up lines 2 to 5",
          "null|Tea|null|10.43\nnull|Cup|null|24.12\nnull|Back|null|-10.43\nnull|Pan|null|31.07\n"},
+        // Shipping may be a row
+        {"item;qty;amount\nTea;1;3\nCup;2;4.50\nSubtotal;;7.50\nShipping;;4.90\nTotal;;12.40\n",
+         "Where \"Shipping\" is a row", "null|Tea|1|3\nnull|Cup|2|4.5\nnull|Shipping|null|4.9\n"},
         // It does not count what stands above it
         {"item;amount;day\nAnn;10.43;2026-01-01\nBob;24.12;2026-01-01\nNetto;28.79;\nMoms;5.76;\nSamtals;34.55;\n",
          "Line 6, \"Samtals\", adds up lines 2 to 3", "2026-01-01|Ann|null|10.43\n2026-01-01|Bob|null|24.12\n"},

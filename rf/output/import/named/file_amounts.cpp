@@ -231,9 +231,8 @@ RFFileAmounts::Sums RFFileAmounts::findSums(size_t amounts, const NameOf& nameOf
         rest = std::max(end, row + 1);
         sinceLast = none;
     }
-    if (found.lines.empty())
-        rest = order == Order::oldestFirst && hasBreaks() && *m_breaks.rbegin() > 0 ? *m_breaks.rbegin() : rows();
-    leaveOutRest(rows());
+    if (!found.lines.empty())
+        leaveOutRest(rows());
     if (hasParts)
         found.lines.merge(ofOne);
     const size_t first = rows() > 0 ? lineAt(0, order) : 0;

@@ -36,26 +36,77 @@ std::u16string RFRowQuestions::leaveOutLacking(const std::set<size_t>& lines) co
     return lacking ? leaveOutWithout(*lacking) : leaveOut({}, {});
 }
 
-// By their names, where no record has one of these.
-std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, std::u16string_view where) const {
+// By their names, where no record has one of these. Those of rows are named as such.
+std::u16string RFRowQuestions::selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows) const {
     const Field* const named = nameFieldOf(*lines.begin());
-    std::set<std::u16string> names;
-    for (const size_t line : lines) {
+    std::set<size_t> all = lines;
+    all.insert(rows.begin(), rows.end());
+    std::map<std::u16string, bool> names; // whether they are left out
+    for (const size_t line : all) {
         if (!named || nameFieldOf(line) != named)
-            return leaveOutLacking(lines);
-        names.insert(rfNameOfLines(textAt(line, *named)));
+            return {};
+        names[rfNameOfLines(textAt(line, *named))] |= lines.contains(line);
     }
     std::vector<RFSelectAnswer::Part> parts;
-    std::u16string list;
-    for (const std::u16string& name : names) {
-        parts.push_back({name, true});
-        list += (list.empty() ? u"\"" : u" and \"") + name + u'"';
+    for (const auto& [name, isTaken] : names) {
+        if (hasRecord(*named, name, isTaken ? lines : all))
+            return {};
+        parts.push_back({name, isTaken});
     }
-    const std::u16string way = select(*named, parts); // of a few names: more are not read
-    const auto isOfRecord = [&](const std::u16string& name) { return hasRecord(*named, name, lines); };
-    if (way.empty() || std::ranges::any_of(names, isOfRecord))
-        return where.empty() ? leaveOutLacking(lines) : u"";
-    return where.empty() ? leaveOut(list, way) : std::u16string(where) + way;
+    return select(*named, parts); // of a few names: more are not read
+}
+
+std::u16string RFRowQuestions::namesOf(const std::set<size_t>& lines) const {
+    std::set<std::u16string> names;
+    for (const size_t line : lines)
+        names.insert(rfNameOfLines(textAt(line, *nameFieldOf(line))));
+    std::u16string list;
+    for (const std::u16string& name : names)
+        list += (list.empty() ? u"\"" : u" and \"") + name + u'"';
+    return list;
+}
+
+// Some of them may be rows: only the user knows.
+std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure) const {
+    const std::u16string way = selectNamed(lines);
+    if (way.empty())
+        return unsure.empty() ? leaveOutLacking(lines) : leaveOut({}, {});
+    std::set<size_t> sums;
+    std::ranges::set_difference(lines, unsure, std::inserter(sums, sums.end()));
+    const std::u16string other = unsure.empty() || sums.empty() ? u"" : selectNamed(sums, unsure);
+    if (other.empty())
+        return leaveOut(namesOf(lines), way);
+    return leaveOut({}, {}) + u", or let a select leave it out. Where " + namesOf(unsure) +
+           (unsure.size() > 1 ? u" are rows: " : u" is a row: ") + other +
+           (unsure.size() > 1 ? u". Where they are none: " : u". Where it is none: ") + way;
+}
+
+// "Subtotal, Shipping, Total": what a sum counts together with the sum above it. It may be a row, or tax.
+std::set<size_t> RFRowQuestions::findBetweenSums(const std::set<size_t>& lines) const {
+    std::set<size_t> found;
+    for (size_t amount = 0; amount < m_fields.amounts; ++amount) {
+        int64_t records = 0, counted = 0; // since the last sum
+        std::set<size_t> below;
+        for (size_t row = 0; row < m_amounts.rows(); ++row) {
+            const int64_t here = m_amounts.amountAt(row, amount);
+            if (here == 0)
+                continue;
+            if (!lines.contains(row)) {
+                records = RFFileAmounts::plus(counted == 0 ? records : 0, here);
+                counted = 0;
+            } else if (counted == 0) {
+                counted = here == records ? here : 0;
+                below.clear();
+            } else if (here == counted && !below.empty()) {
+                found.merge(below);
+                records = counted = 0;
+            } else {
+                counted = RFFileAmounts::plus(counted, here);
+                below.insert(row);
+            }
+        }
+    }
+    return found;
 }
 
 void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const {
@@ -159,7 +210,7 @@ bool RFRowQuestions::askForStrangers(RFImportDoubts& doubts, const Field& named)
     const Field& told = (areHeadings || m_isNumberedInFile == true) && lacking ? *lacking : *m_first;
     doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(told.column)]) +
                (areHeadings && lacking ? leaveOutWithout(*lacking)
-                : isSure               ? leaveOutNamed(lines, {})
+                : isSure               ? leaveOutNamed(lines, findBetweenSums(lines))
                                        : leaveOut({}, {})) +
                ifLinesAreRight(named, lines));
     return true;
@@ -269,7 +320,7 @@ bool RFRowQuestions::askForThoseLikeLeftOut(RFImportDoubts& doubts, const Field&
     const Field* const lacking = lines.empty() || isAll ? nullptr : lackingOf(lines);
     if (lacking)
         doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)]) +
-                   leaveOutNamed(lines, {}) + ifLinesAreRight(named, lines));
+                   leaveOutNamed(lines) + ifLinesAreRight(named, lines));
     return lacking != nullptr;
 }
 
@@ -319,13 +370,14 @@ void RFRowQuestions::askForSums(RFImportDoubts& doubts, const Field& named, bool
         return;
     if (isNamedByOthers(sum))
         return;
-    std::u16string way = leaveOutNamed(lines, {});
+    std::set<size_t> unsure = findBetweenSums(lines);
+    for (const size_t line : uncounted)
+        if (lines.insert(line).second)
+            unsure.insert(line);
+    std::u16string way = leaveOutNamed(lines, unsure);
     if (std::set<size_t> others = lines; mayBeginWithBalance && others.erase(first) > 0) // only the user knows
-        way += leaveOutNamed(others, u". If " + m_unit + u' ' + numberOf(first) + u" is a payment: ");
-    if (std::set<size_t> all = lines; !uncounted.empty()) {
-        all.insert(uncounted.begin(), uncounted.end());
-        way += leaveOutNamed(all, u". If " + m_unit + u' ' + numberOf(*uncounted.begin()) + u" is none, too: ");
-    }
+        if (const std::u16string ofOthers = selectNamed(others); !ofOthers.empty())
+            way += u". If " + m_unit + u' ' + numberOf(first) + u" is a payment: " + ofOthers;
     const bool isProven = first != sum || last != sum;
     const size_t told = isProven ? sum : *lines.begin();
     doubts.add(placeOf(told) +

@@ -81,7 +81,10 @@ private:
     std::u16string ifRight(const Field& field, const std::vector<RFSelectAnswer::Part>& parts = {}) const;
     std::u16string ifLinesAreRight(const Field& field, const std::set<size_t>& lines) const;
     std::u16string leaveOutLacking(const std::set<size_t>& lines) const;
-    std::u16string leaveOutNamed(const std::set<size_t>& lines, std::u16string_view where) const;
+    std::u16string selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows = {}) const;
+    std::u16string namesOf(const std::set<size_t>& lines) const;
+    std::u16string leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure = {}) const;
+    std::set<size_t> findBetweenSums(const std::set<size_t>& lines) const;
     bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
     std::u16string leaveOutWithout(const Field& field) const;
     bool askForStrangers(RFImportDoubts& doubts, const Field& named) const;
