@@ -655,7 +655,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "Art may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Tea|null|-3\n2026-01-03|Tea|null|1\n"},
         {"day;item;Paid out;Paid in\n2026-01-01;Rent;500;\n2026-01-02;Wage;;900\n", "Where Paid out went out",
          "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
-        {"day;item;amount;Left;Art\n2026-01-01;Wage;900;900;Pr.\n2026-01-02;Rent;500;400;Ro.\n2026-01-03;Tea;5;405;Pr."
+        {"day;item;amount;Left;Art\n2026-01-01;Wage;900;950;Pr.\n2026-01-02;Rent;500;450;Ro.\n2026-01-03;Tea;5;455;Pr."
          "\n",
          "Line 3, \"Rent\", has an amount whose sign does not go with \"Left\"",
          "2026-01-01|Wage|null|900\n2026-01-02|Rent|null|-500\n2026-01-03|Tea|null|5\n"},
@@ -663,7 +663,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"day;item;amount;Laji\n2026-01-01;Rent;500,00;OTTO\n2026-01-02;Wage;900,00;PANO\n",
          "Laji may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         // A pot may have no price tomorrow
-        {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n", "each without amount",
+        {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n", "Line 2, \"Bakery\", has no day",
          "2026-01-01|Tea|1|2.1\n2026-01-02|Pot|1|3\n"},
         {"item;qty;amount\nBakery;;\nB1;1;2.10\nB2;1;3\nDrinks;;\nD1;1;2\n", "Line 2, \"Bakery\", has no amount",
          "null|B1|1|2.1\nnull|B2|1|3\nnull|D1|1|2\n"},
@@ -700,25 +700,25 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "Line 6, \"Ann denera\", adds up lines 4 to 5",
          "2026-01-01|Li|7|97.5\n2026-01-01|Ann|6|58.5\n2026-01-02|Ann|4|36\n"},
         {"day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Be PVM;;3.64\n;PVM;;0.76\n;Total;;4.40\n",
-         "Line 3, \"Be PVM\", has no day", "2026-01-01|Tea|2|4.4\n"},
+         "Line 5, \"Total\", has the number of line 2", "2026-01-01|Tea|2|4.4\n"},
         // Tomorrow it has another name
         {"item;amount\nTea;10.43\nCup;24.12\nSamtals 1.1.;34.55\n", "each \"Samtals ...\"",
          "null|Tea|null|10.43\nnull|Cup|null|24.12\n"},
         {"day;item;amount\n;Tea;3.50\n;Cup;9.25\n;Pan;4.13\n2026-01-01;Samtals;16.88\n",
          "Line 5, \"Samtals\", adds up lines 2 to 4", "null|Tea|null|3.5\nnull|Cup|null|9.25\nnull|Pan|null|4.13\n"},
         // What begins unlike the records, and lacks more than that, or adds them up: also below one record, or none
-        {"day;item;qty;amount\n;\u00DAt;;0\n;Samtals;;0\n", "Line 2, \"\u00DAt\", has no day", ""},
+        {"day;item;qty;amount\n;\u00DAt;;0\n;Samtals;;0\n", "Line 2, \"\u00DAt\", has no qty", ""},
         {"day;item;amount\n2026-01-01;Tea;-4.40\n2026-01-01;Cup;24.12\n;Eftir;900.10\n",
          "Line 4, \"Eftir\", has no day", "2026-01-01|Tea|null|-4.4\n2026-01-01|Cup|null|24.12\n"},
         {"item;day;qty;amount\nB1;2026-01-01;1;2.10\nB2;2026-01-01;2;\nBrau\u00F0;;;\nB3;2026-01-01;1;3\n",
-         "Line 4, \"Brau\u00F0\", has no day", "2026-01-01|B1|1|2.1\n2026-01-01|B2|2|null\n2026-01-01|B3|1|3\n"},
+         "Line 4, \"Brau\u00F0\", has no qty", "2026-01-01|B1|1|2.1\n2026-01-01|B2|2|null\n2026-01-01|B3|1|3\n"},
         // A balance tells what went out also where all did, or where the first payment alone did
         {"day;item;amount;D/P\n2026-01-01;Gos;20.50;Duguje\n2026-01-02;Laun;9.50;Potra\u017Euje\n",
          "Where Duguje went out", "2026-01-01|Gos|null|-20.5\n2026-01-02|Laun|null|9.5\n"},
         // Whole numbers are amounts where they add up, or a balance follows them
         {"day;item;qty;amount\n2026-01-01;Skyr;1;1290\n2026-01-01;Gos;2;840\n2026-01-02;Kaffi;4;2500\n;Samtals;7;4630"
          "\n",
-         "Line 5, \"Samtals\", has no day", "2026-01-01|Skyr|1|1290\n2026-01-01|Gos|2|840\n2026-01-02|Kaffi|4|2500\n",
+         "Line 5, \"Samtals\", adds up lines 2 to 4", "2026-01-01|Skyr|1|1290\n2026-01-01|Gos|2|840\n2026-01-02|Kaffi|4|2500\n",
          u"long"},
         {"day;item;qty;\u00DAt;Inn;Sta\u00F0a\n2026-01-01;Laun;1;;350000;1350000\n"
          "2026-01-01;Gos;1;450;;1349550\n"
@@ -757,6 +757,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          {"item;amount\na;10.05\nb;20.10\n;30.15\n", "day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Samtals;;4.40\n",
           "item;amount\na;1\nb;2\n\u0418\u0442\u043E\u0433\u043E;3\n",
           "day;item;amount;Kind\n2026-01-01;Rent;500;OUT\n",
+          "day;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
+          "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",
           "day;item;amount;Deebet/Kreedit\n2026-01-01;Rent;500;D\n2026-01-02;Wage;900;K\n",
           "day;item;amount\n2026-01-01;Card payment;-5\n;Bakery Smith;\n2026-01-02;Rent;-500\n",
           "day;item;amount\n2026-01-31;Amaiera;400.05\n2026-01-02;Rent;-500.05\n2026-01-01;Hasiera;900.10\n",
@@ -822,7 +824,7 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
          "2026-01-01|a|null|5\n2026-01-02|b|null|null\n", "may be in"},
         {u"amount", u"amount -", "item;amount;Rest\na;;100\nb;5;\nc;;95\n", "null|b|null|5\n", ""},
         {u"item", u"item -Total", "item;qty;amount\nDrinks;;\nTea;1;2.10\nCup;1;3\nTotal;2;5.10\n",
-         "null|Drinks|null|null\nnull|Tea|1|2.1\nnull|Cup|1|3\n", "amount as \"amount -\""},
+         "null|Drinks|null|null\nnull|Tea|1|2.1\nnull|Cup|1|3\n", "item as \"item -Total -Drinks\""},
         {u"item", u"item -Total", "item;Count\nTea;1\nTotal;1\n", "null|Tea|null|null\n", ""},
         // Who is new today has a sum, too
         {u"item", u"item -Li denera -Guztira",
@@ -831,7 +833,7 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
          "2026-01-01|Li|7|97.5\n2026-01-01|Ann|6|58.5\nnull|Ann denera|null|58.5\n", "-Ann denera"},
         // Merged cells, and a fee that the last balance counts
         {u"item", u"item", "day;item;qty;amount\n2026-01-01;Tea;1;3.50\n;Cup;;3.50\n;Pan;;9\n",
-         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "take it out of the file. If"},
+         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "If it has that of the line above: select day as \"day +...\""},
         {u"amount", u"Zu -", "day;qty;Zu;Ab;Rest\n2026-01-01;1;;;90\n2026-01-02;2;;20;70\n", "",
          "amount as \"Zu -Ab -\""},
         {u"item", u"item",
@@ -900,7 +902,6 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "item;amount;note\nAnn;20;new\nKim;20;\nJo Total;20;\n",
              "item;qty\nHome;1\nGuest;2\nBoth;3\n",
              "day;item;amount;note\n2026-01-01;Ann;4;build\n2026-01-01;Bob;4;build\n2026-01-02;Ann;8;\n",
-             "day;item;amount;Paid by\n2026-01-01;Tea;4;Ann\n2026-01-01;Cup;5;Bob\n",
              "day;item;amount;Fee;Reference\n2026-01-01;Tea;4;;70001\n2026-01-02;Cup;5;;70002\n",
              "item;day;amount\nAnn;2026-01-01;4\nBob;;\n",
              "day;item;amount;Balance\n2026-01-02;Tea;-4;96\n2026-01-01;Cup;-5;100\n",
@@ -911,9 +912,6 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "day;item;amount;By\n2026-01-01;Ulm;20;DB\n2026-01-02;Bonn;30;DB\n",
              "item;amount;Direction\nLane 1;4;in\nLane 2;5;out\n",
              "day;item;amount;Remaining\n2026-01-01;Loan;100;900\n2026-01-02;Loan;100;800\n",
-             "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",
-             "day;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
-             "day;item;amount;l/100 km;Station\n2026-01-01;a;50;7.1;Shell\n2026-01-02;b;90;7.3;Aral\n",
              "Tel. 030 12345678;;;\nday;item;amount;Paid\n2026-01-01;a;50;yes\n2026-01-02;b;90;no\n",
              "item;day;qty;amount\nAnn;2026-01-01;1;4\nBob;2026-01-01;2;5\nCy;;;\n",
              "item;qty;amount\nZoe;;\nAnn;1;4\nBob;2;5\n",

@@ -199,7 +199,8 @@ bool rfTakeSideOfBook(std::u16string& text) {
             continue;
         if (rfHasSign(amount))
             return false;
-        text = (isTaken ? u"-" : u"") + std::u16string(ShrTrim(amount));
+        const bool isPiece = side == u"DB" && amount.find_first_of(u".,") == amount.npos; // in Hungary
+        text = (isTaken && !isPiece ? u"-" : u"") + std::u16string(ShrTrim(amount));
         return true;
     }
     return true;

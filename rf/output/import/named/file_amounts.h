@@ -6,9 +6,8 @@
 #include <cstdint>
 #include <cstdlib>
 #include <deque>
-#include <functional>
 #include <optional>
-#include <set>
+#include <map>
 #include <vector>
 
 class RFFileAmounts {
@@ -29,9 +28,10 @@ public:
     static constexpr size_t kBits = 64;
     void add(const std::vector<int64_t>& row, uint64_t filled);
 
-    // A sum that is known already stands here, and is no row.
-    void addBreak() { m_breaks.insert(rows()); }
-    bool hasBreaks() const { return !m_breaks.empty(); }
+    // A line above this row that the select leaves out, with its amounts.
+    void addLeftOut(std::vector<int64_t> amounts) { m_leftOut[rows()].push_back(std::move(amounts)); }
+    const std::vector<std::vector<int64_t>>& leftOutAt(size_t row) const;
+    bool hasLeftOut() const { return !m_leftOut.empty(); }
 
     bool isDifference(size_t row, size_t column, size_t one, size_t other) const {
         return std::abs(amountAt(row, column)) == std::abs(amountAt(row, one) - amountAt(row, other));
@@ -45,31 +45,13 @@ public:
     Course followBalance(size_t column, size_t amount, size_t other, std::optional<bool> isNewestFirst) const;
     bool isBalance(size_t column, size_t amounts) const; // of any of the first columns
 
-    // It calls itself a sum; has one text at most, and begins unlike a record; is like one; is one for certain.
-    enum class Named { sum, alone, other, record };
-    using NameOf = std::function<Named(size_t row)>;
-    // Lines that are no records, as they add up others, or stand beside such a line. One is named with the first and
-    // the last that it adds up; where a sum is left out already, there may be none.
-    struct Sums {
-        std::set<size_t> lines = {};
-        std::set<size_t> uncounted = {}; // between the first sum and its records: tax, or an article
-        size_t sum = 0, first = 0, last = 0;
-        bool mayBeginWithBalance = false; // the first is among them, and may be a payment
-    };
-    // Only the first columns are added up.
-    Sums findSums(size_t amounts, const NameOf& nameOf, bool isNewestFirst) const;
-
 private:
-    class Tally;
     enum class Order { oldestFirst, newestFirst };
-    size_t lineAt(size_t row, Order order) const { return order == Order::oldestFirst ? row : rows() - 1 - row; }
-    size_t endOfRecords(Order order) const;
-    Sums findSums(size_t amounts, const NameOf& nameOf, Order order) const;
     Course courseOf(size_t column, size_t amount, size_t other, Order order) const;
 
     size_t m_columns;
     std::deque<int64_t> m_units; // of millions of rows, which no list should move
     std::deque<uint64_t> m_filled;
     std::vector<size_t> m_firstChange; // by column: the row that has another value than the first ones, or 0
-    std::set<size_t> m_breaks;         // the rows behind them
+    std::map<size_t, std::vector<std::vector<int64_t>>> m_leftOut; // by the row below them
 };

@@ -229,7 +229,7 @@ private:
                                   (typeOf(column) == RFValueType::string && m_untypedColumns.has(m_report, column) &&
                                    m_unclear.holdsOnly(RFValueType::number, field));
             for (const auto& [text, isTaken] : said->parts) {
-                if (text.empty())
+                if (text.empty() || said->goesOn())
                     continue;
                 const size_t equals = std::min(text.rfind(u'='), text.size());
                 const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
@@ -242,7 +242,7 @@ private:
             for (const Source& source : answer.sources)
                 std::erase(m_strangers, m_rows.names[source.field]);
             const auto isName = [](const RFSelectAnswer::Part& part) { return !part.text.empty(); };
-            if (isNumber && int(answer.sources.size()) != std::ranges::count_if(said->parts, isName))
+            if (isNumber && !said->goesOn() && int(answer.sources.size()) != std::ranges::count_if(said->parts, isName))
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
                                                                 rfSavedName(columnOf(column), column) +
                                                                 u"\". It has: " + rfListOfNames(m_rows.names));
@@ -309,10 +309,14 @@ private:
                     to.push_back({field, column,
                                   m_answers.contains(column) || m_rows.names[field].empty()
                                       ? rfSavedName(columnOf(column), column)
-                                      : m_rows.names[field]});
+                                      : m_rows.names[field],
+                                  m_answers.contains(column) ? std::optional(m_answers.at(column).said) : std::nullopt});
         };
         add(fields.numbers, [&](int column) { return isAmount(column); });
         fields.amounts = fields.numbers.size();
+        for (const auto& [field, column] : m_targets)
+            if (isKey(column) && field < RFFileAmounts::kBits)
+                fields.keys |= uint64_t(1) << field;
         add(fields.numbers, [&](int column) { return rfIsNumeric(typeOf(column)) && !isAmount(column); });
         add(fields.texts, [&](int column) { return !rfIsNumeric(typeOf(column)); });
         for (const size_t field : m_others)
@@ -320,7 +324,6 @@ private:
         for (const std::u16string& name : m_rows.leftOut) // {"paidOut": 12.30, "paidIn": 0}
             if (rfSideNamed(name))
                 fields.leftOut.push_back({RFRowQuestions::Field::kUnread, 0, name});
-        fields.isOfAccount = m_rows.isOfAccount;
         for (const bool isForAmounts : {true, false})
             for (int column = 1; column < m_items.columnCount() && fields.emptyAmount == 0 && m_rows.hasNames; ++column)
                 if (m_items.isFilled(column) && rfIsNumeric(typeOf(column)) && isAmount(column) == isForAmounts &&
@@ -339,8 +342,6 @@ private:
         m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
         m_questions->askForLeftOut(m_doubts);
         m_questions->askForPair(m_doubts);
-        const std::string language = m_region.language.empty() ? cvUserLanguage() : m_region.language;
-        m_questions->areSidesKnown = rfKnowsSides(language) && !m_unclear.isForeign();
         m_questions->askForSigns(m_doubts);
     }
 
@@ -451,7 +452,7 @@ private:
         for (const auto& [field, word, isTaken] : answer->second.sources)
             if (word.empty() && hasAmount(field)) {
                 if (hasAmount(target.field)) {
-                    m_wayOut = m_questions->selectWithout(m_rows);
+                    m_wayOut = m_questions->selectWithout(m_rows, true);
                     throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has two amounts: " +
                                                                    textOf(target.field) + u" and " + textOf(field));
                 }
@@ -503,18 +504,34 @@ private:
         return m_isTaken && !hasSide && isNotZero(number) ? u'-' + number : number;
     }
 
+    // Below merged cells, the line begins with what stands above it. Returns the field where its own values begin.
+    size_t goOn() {
+        const auto goesOn = [](const auto& answer) { return answer.second.said.goesOn(); };
+        const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
+        if (std::ranges::none_of(m_answers, goesOn))
+            return 0;
+        const size_t begin = size_t(std::ranges::find_if(m_rows.values, isFilled) - m_rows.values.begin());
+        m_begin.resize(std::max(m_begin.size(), m_rows.values.size()));
+        for (size_t field = begin; field < m_rows.values.size(); ++field)
+            m_begin[field] = m_rows.values[field].text;
+        return begin;
+    }
+
     int importRow() {
         m_items.beginRow();
         const auto [unit, number] = m_rows.at();
         RFColumnTable& table = m_items.table();
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
+        const size_t begin = goOn();
         for (const Target& target : m_targets) {
             Target source = target;
             findSource(source);
             if (const auto sides = m_sides.find(target.field); sides != m_sides.end())
                 findSide(source.field, sides->second);
-            if (!importItem(source, valueOf(source.field))) {
+            const bool goesOn = target.field < begin;
+            if (goesOn ? !importItem(source, {Kind::text, m_begin[target.field]})
+                       : !importItem(source, valueOf(source.field))) {
                 if (!m_rows.trimmed(source.field).empty())
                     m_wayOut = m_questions->selectWithout(m_rows);
                 return RF_IMPORT_REJECTED;
@@ -687,6 +704,7 @@ private:
     std::map<size_t, bool> m_withDays;             // fields of texts
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::map<int, Answer> m_answers;               // by column
+    std::vector<std::u16string> m_begin;           // by field: the last value there
     std::vector<std::u16string> m_leftOut;         // places of lines that are no rows
     bool m_isTaken = false, m_isReversed = false;  // the amount that is imported
     std::map<std::tuple<size_t, size_t, std::u16string>, bool> m_areMostPlain; // of an amount, a side, and its word

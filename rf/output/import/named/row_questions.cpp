@@ -16,7 +16,7 @@ namespace {
 constexpr int64_t kNone = RFFileAmounts::kNone;
 
 // "Summe:", "Grand Total"; banks begin and end with balances. Neither Bob Summers nor TotalEnergies is one.
-bool callsItselfSum(std::u16string_view text) {
+bool callsItselfSum(std::u16string_view text, bool isWhole = false) {
     constexpr std::u16string_view kWords[] = {
         u"sum",          u"summe",  u"summa", u"suma",         u"soma",  u"somme",   u"total",    u"totals",  u"totale",
         u"totaal",       u"gesamt", u"saldo", u"saldovortrag", u"solde", u"balance", u"razem",    u"celkem",  u"toplam",
@@ -28,6 +28,8 @@ bool callsItselfSum(std::u16string_view text) {
     const std::u16string_view first = line.substr(0, line.find(u' ')), last = line.substr(line.rfind(u' ') + 1);
     return std::ranges::any_of(kWords, [&](std::u16string_view word) {
         constexpr size_t kShortest = 5; // "Zwischensumme", and not "Gypsum"
+        if (isWhole)
+            return line == word;
         return first == word || last == word || (word.size() >= kShortest && last.ends_with(word));
     });
 }
@@ -55,18 +57,6 @@ bool isNumbered(std::u16string_view text) {
 
 } // namespace
 
-// The select tells what went out: "amount -" only says that lines without an amount are no rows.
-bool RFRowQuestions::Field::hasSides() const {
-    const std::optional<RFSelectAnswer> answer = rfReadAnswer(name);
-    return answer && (answer->isRight || !answer->parts[0].text.empty());
-}
-
-// By a plus.
-bool RFRowQuestions::Field::isRight() const {
-    const std::optional<RFSelectAnswer> answer = rfReadAnswer(name);
-    return answer && answer->isRight;
-}
-
 RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
     : m_report(report), m_table(*report.instance.columns), m_fields(std::move(fields)),
       m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
@@ -76,8 +66,8 @@ RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
         if (const RFValueType type = m_table.columns[size_t(field.column)].type;
             type == RFValueType::date || type == RFValueType::datetime)
             m_days.insert(field.column);
-        if (const std::optional<RFSelectAnswer> answer = rfReadAnswer(field.name))
-            for (const auto& [text, isTaken] : answer->parts)
+        if (field.answer && !field.goesOn())
+            for (const auto& [text, isTaken] : field.answer->parts)
                 if (!isTaken)
                     m_right.emplace_back(&field, text);
     }
@@ -118,15 +108,13 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
-    if (constexpr size_t kMostShapes = 16; isNamed && m_shapesLeftOut.size() < kMostShapes)
-        m_shapesLeftOut.insert(filledOf(rows));
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
     if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank)) {
-        std::vector<int64_t>& sums = m_sumsLeftOut[m_amounts.rows()].emplace_back(m_fields.amounts);
+        std::vector<int64_t> sums(m_fields.amounts);
         for (size_t amount = 0; amount < m_fields.amounts; ++amount)
             if (const int64_t units = unitsOf(rows.trimmed(m_fields.numbers[amount].number)); units != kNone)
                 sums[amount] = units;
-        return m_amounts.addBreak();
+        return m_amounts.addLeftOut(std::move(sums));
     }
     std::vector<size_t> numbers;
     for (size_t i = 0; i < m_leftOut.size() && !isNamed; ++i)
@@ -177,7 +165,7 @@ bool RFRowQuestions::isRightLine(size_t row) const {
     });
 }
 
-RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
+RFFileSums::Named RFRowQuestions::nameOf(size_t row) const {
     if (isRightLine(row))
         return Named::record;
     const auto isSum = [&](const Field& field) { return callsItselfSum(textAt(row, field)); };
@@ -190,28 +178,41 @@ RFFileAmounts::Named RFRowQuestions::nameOf(size_t row) const {
     return texts > 1 || isRecord(row) ? Named::other : Named::alone;
 }
 
+// "Total" alone, whatever its number.
+bool RFRowQuestions::isCalledSum(size_t row) const {
+    return std::ranges::any_of(m_fields.texts, [&](const Field& field) { return callsItselfSum(textAt(row, field), true); });
+}
+
 // In the file: "7" of "new.csv: line 7".
 std::u16string RFRowQuestions::numberOf(size_t row) const {
     const std::u16string place = m_table.rows().imported.placeOf(m_table.primary.row(m_firstRow + int(row)).id);
     return place.substr(place.rfind(u' ') + 1);
 }
 
-const RFRowQuestions::Field* RFRowQuestions::nameFieldOf(size_t row) const {
-    const auto hasName = [&](const Field& field) { return !isDay(field) && !textAt(row, field).empty(); };
-    const auto field = std::ranges::find_if(m_fields.texts, hasName);
-    return field == m_fields.texts.end() ? nullptr : &*field;
+// The first text, or that which only these lines have: a total may stand beside the number of its order.
+const RFRowQuestions::Field* RFRowQuestions::nameFieldOf(size_t row, const std::set<size_t>& lines) const {
+    const Field* first = nullptr;
+    for (const Field& field : m_fields.texts) {
+        const std::u16string_view text = textAt(row, field);
+        if (isDay(field) || text.empty())
+            continue;
+        if (lines.empty() || !hasRecord(field, rfNameOfLines(text), lines))
+            return &field;
+        first = first ? first : &field;
+    }
+    return first;
 }
 
 // "Line 7, "Total","
-std::u16string RFRowQuestions::placeOf(size_t row) const {
+std::u16string RFRowQuestions::placeOf(size_t row, const std::set<size_t>& lines) const {
     const std::u16string place = ShrUpper(m_unit.substr(0, 1)) + m_unit.substr(1) + u' ' + numberOf(row);
-    const Field* const named = nameFieldOf(row);
+    const Field* const named = nameFieldOf(row, lines);
     return named ? place + u", \"" + ShrOnOneLine(textAt(row, *named)) + u"\"," : place;
 }
 
 std::u16string RFRowQuestions::nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
     constexpr size_t kLongestName = 120; // what a database cuts off is missed, and the file refused
-    RFSelectAnswer answer = rfReadAnswer(field.name).value_or(RFSelectAnswer{.field = field.name});
+    RFSelectAnswer answer = field.answer.value_or(RFSelectAnswer{.field = field.name});
     answer.isRight |= parts.empty();
     std::erase_if(answer.parts, [&](const RFSelectAnswer::Part& known) {
         return std::ranges::count(parts, known.text, &RFSelectAnswer::Part::text) > 0;
@@ -234,16 +235,17 @@ std::u16string RFRowQuestions::ifRight(const Field& field, const std::vector<RFS
 }
 
 // Of these lines alone where they have names: others are asked about all the same.
-std::u16string RFRowQuestions::ifLinesAreRight(const Field& field, const std::set<size_t>& lines) const {
-    const Field* const named = nameFieldOf(*lines.begin());
+std::u16string RFRowQuestions::ifLinesAreRight(const std::set<size_t>& lines) const {
+    const Field* const named = nameFieldOf(*lines.begin(), lines);
     std::set<std::u16string> names;
     for (const size_t line : lines)
-        names.insert(named && nameFieldOf(line) == named ? rfNameOfLines(textAt(line, *named)) : u"");
+        names.insert(named ? rfNameOfLines(textAt(line, *named)) : u"");
     std::vector<RFSelectAnswer::Part> parts;
     for (const std::u16string& name : names)
         parts.push_back({name, false});
     const std::u16string way = names.contains(u"") ? u"" : ifRight(*named, parts);
-    return way.empty() ? ifRight(field) : way;
+    const auto text = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
+    return way.empty() ? ifRight(text == m_fields.texts.end() ? m_fields.numbers[0] : *text) : way;
 }
 
 bool RFRowQuestions::hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const {
@@ -253,28 +255,21 @@ bool RFRowQuestions::hasRecord(const Field& field, std::u16string_view name, con
     return false;
 }
 
-bool RFRowQuestions::beginsLikeRecord(const RFNamedRows& rows) const {
-    return m_first && isNumbered(rows.trimmed(m_isNumberedInFile == true ? 0 : m_first->number));
-}
-
-std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows) const {
+std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, bool isNone) const {
     const uint64_t filled = filledOf(rows);
-    const auto hasName = [&](const Field& field) { return !rows.trimmed(field.number).empty(); };
+    const auto hasName = [&](const Field& field) {
+        return !rows.trimmed(field.number).empty() && !(isNone && isNumbered(rows.trimmed(field.number)));
+    };
     const auto name = std::ranges::find_if(m_fields.texts, hasName);
-    if (beginsLikeRecord(rows))
+    if (!isNone && m_first && isNumbered(rows.trimmed(m_isNumberedInFile == true ? 0 : m_first->number))) // as records do
         return {};
-    const bool isHeading = std::popcount(filled) == 1, hasNone = name == m_fields.texts.end();
-    if (const Field* const lacking = isHeading || hasNone ? lackingOf(filled, m_ofRecords, !isHeading) : nullptr)
-        return select(*lacking, {{u"", true}});
-    if (hasNone)
-        return {};
+    if (name == m_fields.texts.end()) {
+        const Field* const lacking = lackingOf(filled, m_ofRecords);
+        return lacking ? select(*lacking, {{u"", true}}) : u"";
+    }
     const std::u16string_view text = rows.trimmed(name->number);
-    const bool isSum = callsItselfSum(text) || m_ofRecords != kAll || !beginsWith(filled);
-    return isSum ? select(*name, {{rfNameOfLines(text), true}}) : u"";
-}
-
-bool RFRowQuestions::beginsWith(uint64_t filled) const {
-    return m_first && m_first->number < RFFileAmounts::kBits && (filled >> m_first->number & 1) != 0;
+    return callsItselfSum(text) || m_ofRecords != kAll || &*name != m_first ? select(*name, {{rfNameOfLines(text), true}})
+                                                                             : u"";
 }
 
 bool RFRowQuestions::isRecord(size_t row) const {
@@ -312,7 +307,7 @@ bool RFRowQuestions::hasBalance(size_t amount) const {
 // Whole numbers may be years, codes or pieces. None of them is below 0, no balance follows them, and nobody adds them
 // up.
 bool RFRowQuestions::isMoney(size_t number) const {
-    return !m_fields.areWhole || m_amounts.hasBreaks() || hasSigns(number) || hasBalance(number);
+    return !m_fields.areWhole || m_amounts.hasLeftOut() || hasSigns(number) || hasBalance(number);
 }
 
 // By the days. Nothing where they are the same.

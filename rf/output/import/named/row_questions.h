@@ -4,7 +4,7 @@
 #pragma once
 
 #include "rf/output/import/import_doubts.h"
-#include "rf/output/import/named/file_amounts.h"
+#include "rf/output/import/named/file_sums.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/select_answer.h"
 
@@ -19,20 +19,22 @@ public:
         size_t number;
         int column;          // of the report; 0 when the field is left out
         std::u16string name; // as the select calls the column, or else the file
-        bool isRight() const;
-        bool hasSides() const;
+        std::optional<RFSelectAnswer> answer = {};
+        bool isRight() const { return answer && answer->isRight; } // by a plus
+        bool goesOn() const { return answer && answer->goesOn(); }
+        // The select tells what went out: "amount -" only says that lines without an amount are no rows.
+        bool hasSides() const { return answer && (answer->isRight || !answer->parts[0].text.empty()); }
     };
     // The amounts come first among the numbers.
     struct Fields {
         std::vector<Field> numbers, texts, leftOut;
         size_t amounts = 0;
+        uint64_t keys = 0; // a bit for each field
         bool areWhole = false;          // and may be something else
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
-        bool isOfAccount = false;       // the lines above the headings say so
     };
     RFRowQuestions(RFRowframe& report, Fields fields);
-    bool areSidesKnown = true; // words for in and out, in the language of the file
 
     void addRow(int row, const RFNamedRows& rows);
     void addLeftOut(const RFNamedRows& rows, bool isNamed); // a line that is no row stands here
@@ -42,8 +44,9 @@ public:
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
     bool isMoney(size_t amount) const;
 
-    // For a line that was refused, and begins unlike records: with a day, a time or a number. Else empty.
-    std::u16string selectWithout(const RFNamedRows& rows) const;
+    // For a line that was refused. Empty where it begins like records, with a day, a time or a number, unless it is none
+    // for certain.
+    std::u16string selectWithout(const RFNamedRows& rows, bool isNone = false) const;
 
     // Programs write no sums among their records, but for those that are called so.
     void askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const;
@@ -60,7 +63,7 @@ private:
         int64_t read(std::u16string_view text);
         bool isNumber() const { return isRead && hasNumbers && words.empty(); }
     };
-    using Named = RFFileAmounts::Named;
+    using Named = RFFileSums::Named;
 
     // Numbers, and behind them the fields that are left out.
     const Field& fieldOf(size_t number) const {
@@ -71,49 +74,35 @@ private:
     std::u16string_view textAt(size_t row, const Field& field) const;
     bool isDay(const Field& field) const;
     Named nameOf(size_t row) const;
+    bool isCalledSum(size_t row) const;
     std::u16string numberOf(size_t row) const;
-    const Field* nameFieldOf(size_t row) const; // or null
-    std::u16string placeOf(size_t row) const;
+    const Field* nameFieldOf(size_t row, const std::set<size_t>& others = {}) const; // or null
+    std::u16string placeOf(size_t row, const std::set<size_t>& others = {}) const;
     // With more parts in the name of the column. Empty where it would not be read like that.
     std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     bool isRightLine(size_t row) const;
     std::u16string ifRight(const Field& field, const std::vector<RFSelectAnswer::Part>& parts = {}) const;
-    std::u16string ifLinesAreRight(const Field& field, const std::set<size_t>& lines) const;
-    std::u16string leaveOutLacking(const std::set<size_t>& lines) const;
-    std::u16string selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows = {}) const;
-    std::u16string namesOf(const std::set<size_t>& lines) const;
-    std::u16string leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure = {}) const;
-    std::set<size_t> findBetweenSums(const std::set<size_t>& lines) const;
-    bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
+    std::u16string ifLinesAreRight(const std::set<size_t>& lines) const;
     std::u16string leaveOutWithout(const Field& field) const;
-    bool askForStrangers(RFImportDoubts& doubts, const Field& named) const;
-    bool beginsLikeRecord(const RFNamedRows& rows) const;
-    bool beginsWith(uint64_t filled) const; // a value where records have their number
+    std::u16string selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows = {}) const;
+    std::u16string namesOf(const std::set<size_t>& lines, const std::set<size_t>& others) const;
+    std::u16string leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure = {}) const;
+    bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
+    const Field* lackingOf(uint64_t filled, uint64_t ofOthers) const; // what the others have; or null
     bool isRecord(size_t row) const;
+    bool lacksBeginning(size_t row) const;
     bool hasAmount(size_t row) const;
-    std::set<size_t> findThoseLikeLeftOut() const;
-    bool askForThoseLikeLeftOut(RFImportDoubts& doubts, const Field& named) const;
-    bool askForHeadings(RFImportDoubts& doubts, const Field& named) const;
-    bool isDayWithoutRecords() const;
-    struct Strangers {
-        std::set<size_t> lines = {}, headings = {};
-        size_t sums = 0;       // that have the sum of the records
-        bool areClear = false; // and not by chance
-    };
-    Strangers findStrangers() const;
-    const Field* lackingOf(uint64_t filled, uint64_t ofRecords, bool areSums) const;
-    const Field* lackingOf(const std::set<size_t>& lines) const;
-    void askForBalances(RFImportDoubts& doubts, const Field& named) const;
-    void askForSums(RFImportDoubts& doubts, const Field& named, bool isWrittenByHand) const;
+    bool isOdd(size_t row, bool hasSums) const;
+    std::set<size_t> askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const;
+    void askForBalances(RFImportDoubts& doubts, const std::set<size_t>& known) const;
+    void askForMerged(RFImportDoubts& doubts, const std::set<size_t>& known) const;
     bool isNamedByOthers(size_t line) const;
     bool hasDifference(size_t one, size_t other) const;
     RFFileAmounts::Course followPair(size_t one, size_t other) const;
     bool isPair(size_t one, size_t other) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
-    bool standsBeside(size_t amount, size_t side) const;
-    bool goesBothWays(const Field& amount) const;
     bool hasSigns(size_t number) const;
     bool hasBalance(size_t amount) const;
     bool hasFractions(size_t number) const;
@@ -129,8 +118,6 @@ private:
     std::vector<bool> m_numbered;   // by row: the file begins it with a number, maybe in a field that is left out
     std::optional<bool> m_isNumberedInFile;                            // and not in the first field that is selected
     std::vector<std::pair<const Field*, std::u16string>> m_right;      // names of lines that the select says to be rows
-    std::set<uint64_t> m_shapesLeftOut;                                // the fields of lines that it leaves out by name
-    std::map<size_t, std::vector<std::vector<int64_t>>> m_sumsLeftOut; // the amounts of the last one above each row
     static constexpr uint64_t kAll = ~uint64_t(0);
     uint64_t m_ofRecords = kAll; // the fields that each record fills
     std::vector<LeftOut> m_leftOut;

@@ -5,11 +5,13 @@
 //     price as "Price -"                        lines without a price are no rows
 //     item as "Item +Total"                     lines with Total for an item are rows
 //     item as "Item +"                          all lines are rows
+//     day as "Day +..."                         a line that begins blank goes on with what stands above
 //     amount as "Paid in -Paid out"             the amounts have two fields
 //     amount as "Amount +Kind=IN -Kind=OUT"     beside OUT they went out, and another word is refused
 //     amount as "Amount +"                      they are right as they stand
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <vector>
@@ -28,6 +30,7 @@ struct RFSelectAnswer {
     std::vector<Part> parts = {};
     bool isRight = false;
 
+    bool goesOn() const { return std::ranges::count(parts, Part{u"...", false}) > 0; }
     bool operator==(const RFSelectAnswer&) const = default;
     std::u16string name() const;
 };

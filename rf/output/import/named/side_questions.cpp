@@ -1,10 +1,8 @@
 // Amounts without their signs: a balance, or a word beside them, tells what went out, or they stand in two fields.
 #include "rf/output/import/named/row_questions.h"
 
-#include "rf/data/database/told_columns.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
-#include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/readings.h"
 
@@ -71,7 +69,7 @@ std::u16string RFRowQuestions::selectSides(size_t amount, const RFFileAmounts::C
             out.insert(byRow[row]);
         for (const size_t row : course.with)
             in.insert(byRow[row]);
-        const bool isOnly = words.size() == 1 && isOpen && !areSidesKnown && std::ranges::any_of(words[0], isName);
+        const bool isOnly = words.size() == 1 && isOpen && std::ranges::any_of(words[0], isName);
         if (!out.contains(0) && (out.size() < words.size() || isOnly) &&
             std::ranges::none_of(in, [&](size_t word) { return out.contains(word); })) {
             const std::u16string way = selectSides(amount, i, out);
@@ -122,23 +120,23 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
         }
 }
 
-// Words that are known for it, such as OUT, or two others, which are left out beside amounts without a sign. Where
-// nothing has a day, or there are several amounts, only debit and credit are, and two such words below no heading.
+// Words that are known for it, such as OUT, or two others beside amounts without a sign: only the user knows these. Where
+// nothing has a day, or there are several amounts, only debit and credit are.
 bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
-    const std::u16string& heading = m_fields.leftOut[side].name;
     const auto isTaken = [](const std::u16string& word) { return rfIsTaken(word) == true; };
     const auto isGiven = [](const std::u16string& word) { return rfIsTaken(word) == false; };
     const auto isDebit = [&](const std::u16string& word) { return isTaken(word) && word.size() > 1; }; // no country
+    const bool areNamed = m_fields.leftOut[side].name.find(u'/') != std::u16string::npos; // "Deebet/Kreedit"
+    const auto isPlain = [&](const std::u16string& word) { // no note, day or name, and no yes
+        return (word.size() > 1 || areNamed) && std::ranges::all_of(word, ShrIsAlphabetic) && !shrReadYesOrNo(word);
+    };
     const bool isBlank = words.size() == 1 && (words[0].size() == 1 || words[0] == u"DB") && // "-", or a railway
                          !hasBalance(amount),
                hasBoth = std::ranges::any_of(words, isTaken) && std::ranges::any_of(words, isGiven),
-               isOfBook = rfNamesSides(heading) || std::ranges::all_of(words, isDebit) ||
-                          (hasBoth && (!m_days.empty() || heading.empty()));
-    if (!isRead || hasNumbers || words.empty() || isBlank || !(hasPayments || isOfBook))
-        return false;
-    const bool isNamed = rfNamesWords(heading, words); // "In/Out"
-    if (!(isNamed && words[0].size() > 1) && !isMoney(amount))
+               isOfBook = rfNamesSides(m_fields.leftOut[side].name) || std::ranges::all_of(words, isDebit) ||
+                          (hasBoth && (!m_days.empty() || m_fields.leftOut[side].name.empty()));
+    if (!isRead || hasNumbers || words.empty() || isBlank || !(hasPayments || isOfBook) || !isMoney(amount))
         return false;
     std::vector<int> above(words.size() + 1); // by word: there may be a refund among them
     bool hasSigns = false;
@@ -149,41 +147,13 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
         }
     if (hasSigns && hasBoth) // of cards, or of ladies and gentlemen
         return false;
-    if (std::ranges::all_of(words, isKnownSide) || (isOfBook && std::ranges::any_of(words, isKnownSide))) {
-        int wrong = 0;
-        for (size_t word = 0; word < words.size(); ++word)
-            wrong += rfMayGoOut(words[word]) == true ? above[word + 1] : 0;
-        return wrong > 0;
-    }
-    const auto isAnswer = [](const std::u16string& word) { return shrReadYesOrNo(word).has_value(); };
-    if (hasSigns || above[0] > 0 || std::ranges::all_of(words, isAnswer))
-        return false;
-    return isNamed ||
-           (words.size() == 2 && above[1] > 0 && above[2] > 0 &&
-            (isOfBook || (!areSidesKnown && standsBeside(amount, side)) || goesBothWays(m_fields.numbers[amount])));
-}
-
-// Amounts went in and out where a text is called "Payer/Buyer", where the file is of one account, or where the table
-// has both.
-bool RFRowQuestions::goesBothWays(const Field& amount) const {
-    const auto isOfTwo = [this](const Field& field) { return !isDay(field) && rfNamesTwoPeople(field.name); };
-    const auto isAccount = [](const LeftOut& field) {
-        return field.isRead && field.words.size() == 1 && rfHasAccountNumber(field.words[0]);
-    };
-    return m_fields.isOfAccount || std::ranges::any_of(m_fields.texts, isOfTwo) ||
-           std::ranges::any_of(m_leftOut, isAccount) ||
-           RFToldColumns(ShrDbSpendingColumns).has(m_report, amount.column);
-}
-
-// As in a cash book: each line begins with a day, and nothing that changes parts the field from the only amount.
-bool RFRowQuestions::standsBeside(size_t amount, size_t side) const {
-    const auto [first, last] = std::minmax(m_fields.leftOut[side].number, m_fields.numbers[amount].number);
-    const auto isBetween = [&](const Field& field) { return field.number > first && field.number < last; };
-    for (size_t i = 0; i < m_leftOut.size(); ++i)
-        if (isBetween(m_fields.leftOut[i]) && (m_leftOut[i].hasNumbers || m_leftOut[i].words.size() > 1))
-            return false;
-    return m_first && isDay(*m_first) && m_fields.numbers.size() == 1 &&
-           std::ranges::none_of(m_fields.texts, isBetween);
+    const bool areKnown = std::ranges::all_of(words, isKnownSide);
+    int wrong = 0;
+    for (size_t word = 0; word < words.size(); ++word)
+        if (rfMayGoOut(words[word]) == true && (areKnown || isOfBook || words[word].size() > 1))
+            wrong += above[word + 1];
+    return wrong > 0 || (!areKnown && !hasSigns && m_first && isDay(*m_first) && words.size() == 2 && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
+                         std::ranges::all_of(words, isPlain));
 }
 
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
@@ -193,15 +163,16 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
     for (size_t word = 0; word < words.size(); ++word)
         if (rfMayGoOut(words[word]) == true)
             out.insert(word + 1);
-    std::u16string ways = std::ranges::all_of(words, isKnownSide) ? selectSides(amount, side, out) : u"";
-    for (size_t word = 0; word < words.size() && !std::ranges::all_of(words, isKnownSide); ++word)
+    const bool areKnown = std::ranges::all_of(words, isKnownSide);
+    std::u16string ways = areKnown ? selectSides(amount, side, out) : u"";
+    for (size_t word = 0; word < words.size() && !areKnown; ++word)
         ways += selectSides(amount, side, {word + 1});
-    if (words.size() == 1 && !isKnownSide(words[0]))
-        ways += selectSides(amount, side, {});
+    const std::u16string right = ifRight(m_fields.numbers[amount]);
+    if (ways.empty())
+        ways = u". Call it \"D/C\" if it says nothing else, or give the amounts their signs";
     doubts.add((heading.empty() ? u"A column without a heading" : heading) +
                u" may tell what went out, and is left out: the amounts have no sign" +
-               (ways.empty() ? u". Call it \"D/C\" if it says nothing else, or give the amounts their signs" : ways) +
-               ifRight(m_fields.numbers[amount]));
+               (areKnown ? ways + right : right + ways));
 }
 
 // Two fields of which each row fills one, for a column that has none of them, or one alone. The other is blank or 0.00.
