@@ -203,7 +203,7 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
     const auto kind = Way::Kind(std::ranges::max_element(digits) - digits.begin());
     if (!isKind[size_t(kind)])
         return {};
-    Way way{.kind = kind, .before = link, .first = before.next(), .end = line.place - beside, .evidence = 0};
+    Way way{.kind = kind, .before = link, .first = kind == Way::Kind::all ? 0 : before.next(), .end = line.place - beside, .evidence = 0};
     if (line.isKnown) {
         way.evidence = digits[size_t(kind)] + 1;
         return way;
@@ -214,6 +214,8 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
         ++end;
     const bool isAtEnd = end == m_amounts.rows();
     const int lacking = countLacking(line.place, way.first, way.end);
+    if (kind == Way::Kind::parts && way.end == way.first && (name >= Named::other || countLacking(line.place, 0, way.first) == 0))
+        return {};
     if (name == Named::record || (kind == Way::Kind::group && !isOfAll && !(isAtEnd && lacking > 0)))
         return {};
     const int unlike = name == Named::sum ? 3 : name != Named::other ? 1 : isOfAll ? 0 : -1;
@@ -240,7 +242,7 @@ RFFileSums Search::result() const {
     };
     for (const Link* const link : sums) {
         const auto& [kind, before, first, end, evidence] = link->way;
-        for (size_t place = first; place < end; ++place)
+        for (size_t place = kind == Way::Kind::all ? m_links[before].next() : first; place < end; ++place)
             if (const size_t line = lineAt(place); kind == Way::Kind::parts)
                 found.lines.insert(line);
             else if (kind == Way::Kind::group || m_nameOf(line) >= Named::other)
@@ -262,14 +264,15 @@ RFFileSums Search::result() const {
     for (size_t place = best->next(); place < m_amounts.rows(); ++place) // may stand beside a sum, as net, tax and cash do
         if (m_nameOf(lineAt(place)) == Named::sum || countLacking(place, first, end) > 0)
             found.lines.insert(lineAt(place));
-    judgeFirst(found, *sums[0]);
+    if (sums.size() == 1)
+        judgeFirst(found, *sums[0]);
     return found;
 }
 
 // An account begins with a balance, which has no more than the last one.
 void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
     const size_t first = lineAt(0), last = lineAt(sum.place);
-    const bool isCounted = !sum.isKnown && sum.way.first == 0 && sum.way.end > 1 && found.counted[first];
+    const bool isCounted = !sum.isKnown && sum.way.before == 0 && sum.way.first == 0 && sum.way.end > 1 && found.counted[first];
     if (!isCounted)
         return;
     bool goesBothWays = false;

@@ -112,6 +112,16 @@ bool RFRowQuestions::isOdd(size_t row, bool hasSums) const {
            ((usual & ~filled) != 0 && isCalledSum(row));
 }
 
+// Each person has a sum called the same, also of one record alone.
+void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const {
+    const std::set<size_t> known = lines;
+    for (const size_t line : known)
+        if (const Field* const named = nameFieldOf(line, lines); named)
+            for (size_t row = 0; row < m_amounts.rows(); ++row)
+                if (!counted[row] && textAt(row, *named) == textAt(line, *named))
+                    lines.insert(row);
+}
+
 std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const {
     const auto nameOfSum = [&](size_t row) {
         const Named kind = nameOf(row);
@@ -126,6 +136,7 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
     for (size_t row = 0; row < m_amounts.rows() && isWrittenByHand; ++row)
         if (!sums.counted[row] && isOdd(row, hasSums))
             lines.insert(row);
+    addNamesakes(lines, sums.counted);
     const auto isRight = [this](size_t line) { return isRightLine(line); };
     std::erase_if(lines, isRight);
     std::erase_if(sums.unsure, isRight);
@@ -149,36 +160,41 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
     return lines;
 }
 
-// Accounts begin and end with a balance: no amount, and a number where all payments have what is left.
+// Accounts begin and end with a balance: no amount, and a number where all payments have what is left; or that number as
+// an amount, too.
 void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_t>& known) const {
     if (m_fields.amounts == 0 || m_days.empty())
         return;
     const size_t begin = m_fields.numbers.size();
     const bool hasBoth = m_fields.numbers[0].hasSides(); // then any other number is one
-    for (size_t balance = begin; balance < begin + m_leftOut.size(); ++balance) {
-        if (!m_leftOut[balance - begin].isNumber() || !(hasBoth || m_amounts.isBalance(balance, m_fields.amounts)))
+    for (size_t balance = 1; balance < begin + m_leftOut.size(); ++balance) {
+        const bool isBalance = m_amounts.isBalance(balance, m_fields.amounts);
+        if (balance < begin ? !isBalance : !m_leftOut[balance - begin].isNumber() || !(hasBoth || isBalance))
             continue;
-        std::set<size_t> lines, first;
+        std::set<size_t> without, first;
         bool isBeside = true;
         for (size_t row = 0; row < m_amounts.rows(); ++row) {
-            const bool hasBalance = m_amounts.at(row, balance) != RFFileAmounts::kNone;
-            if (hasAmount(row))
-                isBeside &= hasBalance;
+            size_t amount = 0;
+            while (amount < m_fields.amounts && (amount == balance || m_amounts.at(row, amount) == RFFileAmounts::kNone))
+                ++amount;
+            const bool hasBalance = m_amounts.at(row, balance) != RFFileAmounts::kNone,
+                       isEnd = row == 0 || row + 1 == m_amounts.rows();
+            if (amount < m_fields.amounts)
+                isBeside &= hasBalance || !isRecord(row);
             if (!hasBalance || !nameFieldOf(row) || isRightLine(row) || known.contains(row)) // a meter has no name
                 continue;
-            if (!hasAmount(row))
-                lines.insert(row);
-            else if ((row == 0 || row + 1 == m_amounts.rows()) && m_amounts.at(row, 0) == m_amounts.at(row, balance))
+            if (amount == m_fields.amounts)
+                without.insert(row);
+            else if (isEnd && m_amounts.at(row, 0) == m_amounts.at(row, balance))
                 first.insert(row);
         }
-        if (!lines.empty() && isBeside && (hasBoth || lines.size() < m_amounts.rows()))
-            doubts.add(placeOf(*lines.begin()) + u" has no amount" + leaveOutWithout(m_fields.numbers[0]) +
-                       ifLinesAreRight(lines));
+        if (!without.empty() && isBeside && (hasBoth || without.size() < m_amounts.rows()))
+            doubts.add(placeOf(*without.begin()) + u" has no amount" + leaveOutWithout(m_fields.numbers[0]) +
+                       ifLinesAreRight(without));
         const RFFileAmounts::Course course = m_amounts.followBalance(balance, 0, 0, isNewestFirst());
         if (first.size() == 1 && !course.with.empty() && course.against.empty())
-            doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " +
-                       m_fields.leftOut[balance - begin].name + leaveOutNamed(first) + ifLinesAreRight(first));
-        return;
+            doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " + fieldOf(balance).name +
+                       leaveOutNamed(first) + ifLinesAreRight(first));
     }
 }
 

@@ -94,6 +94,7 @@ private:
     bool lacksBeginning(size_t row) const;
     bool hasAmount(size_t row) const;
     bool isOdd(size_t row, bool hasSums) const;
+    void addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const;
     std::set<size_t> askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const;
     void askForBalances(RFImportDoubts& doubts, const std::set<size_t>& known) const;
     void askForMerged(RFImportDoubts& doubts, const std::set<size_t>& known) const;
