@@ -218,7 +218,8 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
         return {};
     if (name == Named::record || (kind == Way::Kind::group && !isOfAll && !(isAtEnd && lacking > 0)))
         return {};
-    const int unlike = name == Named::sum ? 3 : name != Named::other ? 1 : isOfAll ? 0 : -1;
+    constexpr int kUnlike[] = {3, 2, 1}; // by name
+    const int unlike = name < Named::other ? kUnlike[size_t(name)] : isOfAll ? 0 : -1;
     const bool isOne = summands == 1 && kind == Way::Kind::group;
     way.evidence = (isOne ? 0 : digits[size_t(kind)]) + lacking + unlike + isAtEnd +
                    (summands > 2 && name != Named::other ? kOfManySummands : 0) -
@@ -229,8 +230,8 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
 RFFileSums Search::result() const {
     const double kEnough = m_isUsual ? 3 : 4;
     const auto best = std::ranges::max_element(m_links, {}, &Link::evidence);
-    RFFileSums found{.counted = std::vector<bool>(m_amounts.rows()), .evidence = best->evidence};
-    if (best->evidence < kEnough)
+    RFFileSums found{.counted = std::vector<bool>(m_amounts.rows()), .isProven = best->evidence >= kEnough};
+    if (!found.isProven)
         return found;
     std::vector<const Link*> sums;
     for (const Link* link = &*best; link != &m_links[0]; link = &m_links[link->way.before])
@@ -263,7 +264,7 @@ RFFileSums Search::result() const {
     const auto& [kind, before, first, end, evidence] = sums[0]->way;
     for (size_t place = best->next(); place < m_amounts.rows(); ++place) // may stand beside a sum, as net, tax and cash do
         if (m_nameOf(lineAt(place)) == Named::sum || countLacking(place, first, end) > 0)
-            found.lines.insert(lineAt(place));
+            (m_nameOf(lineAt(place)) < Named::other ? found.lines : found.unsure).insert(lineAt(place));
     if (sums.size() == 1)
         judgeFirst(found, *sums[0]);
     return found;
@@ -296,8 +297,8 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
 RFFileSums rfFindSums(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf,
                       bool isNewestFirst) {
     RFFileSums found = Search(amounts, columns, nameOf, isNewestFirst, true).result();
-    if (!found.lines.empty())
+    if (found.isProven)
         return found;
     RFFileSums other = Search(amounts, columns, nameOf, !isNewestFirst, false).result();
-    return other.lines.empty() ? found : other;
+    return other.isProven ? other : found;
 }

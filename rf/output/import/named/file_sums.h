@@ -9,9 +9,9 @@
 #include <vector>
 
 struct RFFileSums {
-    // What its texts say of a line: it calls itself a sum; has one text at most, and begins unlike a record; is like
-    // one; is one for certain.
-    enum class Named { sum, alone, other, record };
+    // What its texts say of a line: it calls itself a sum; maybe so; has one text at most, and begins unlike a record; is
+    // like one; is one for certain.
+    enum class Named { sum, maybe, alone, other, record };
     using NameOf = std::function<Named(size_t row)>;
 
     std::set<size_t> lines = {};        // that are no records
@@ -19,7 +19,7 @@ struct RFFileSums {
     std::vector<bool> counted = {};     // by row: a sum counts it, so it is a record
     size_t sum = 0, first = 0, last = 0; // one of the lines, and what it adds up
     bool mayBeginWithBalance = false;   // the first line is among them, and may be a payment
-    double evidence = 0;
+    bool isProven = false;              // there are sums, maybe such as the select leaves out
 };
 
 // Only the first columns are added up.

@@ -94,9 +94,23 @@ const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t
 
 // Where records begin with a day or a number, and this line does not.
 bool RFRowQuestions::lacksBeginning(size_t row) const {
-    if ((m_amounts.filled(row) & m_fields.keys) != 0)
-        return false;
-    return m_ofRecords != kAll && !m_first->isRight() && !m_first->goesOn() && !isRecord(row);
+    const uint64_t filled = m_amounts.filled(row);
+    const bool isBlank = m_ofRecords != kAll && textAt(row, *m_first).empty(); // else it may be a code without a digit
+    return m_ofRecords != kAll && (filled & m_fields.keys) == 0 && !m_first->isRight() && !m_first->goesOn() &&
+           !isRecord(row) && (isBlank || (m_ofRecords & ~filled) != 0);
+}
+
+// "Bakery", with its articles below it, and then another one.
+bool RFRowQuestions::hasHeadings() const {
+    const auto isHeading = [this](size_t row) { return std::popcount(m_amounts.filled(row)) == 1 && !hasAmount(row); };
+    size_t headings = 0;
+    for (size_t row = 0; row < m_amounts.rows() && (headings > 0 || isHeading(0)); ++row)
+        if (isHeading(row)) {
+            if (row + 1 == m_amounts.rows() || isHeading(row + 1))
+                return false;
+            ++headings;
+        }
+    return headings > 1 && m_amounts.rows() > 2 * headings;
 }
 
 // What no arithmetic proves. Records may lack anything but what they begin with.
@@ -107,34 +121,41 @@ bool RFRowQuestions::isOdd(size_t row, bool hasSums) const {
     if (lacksBeginning(row)) {
         return isAlone || (m_fields.amounts > 0 && !hasAmount(row)) || isCalledSum(row);
     }
-    const bool hasNoDay = m_ofRecords == kAll && m_first && m_first->number == 0 && isDay(*m_first); // nor has any other
-    return ((isAlone || hasNoDay) && (hasSums || hasNoDay) && m_fields.amounts > 0 && !hasAmount(row)) ||
+    return (isAlone && hasSums && m_fields.amounts > 0 && !hasAmount(row)) ||
            ((usual & ~filled) != 0 && isCalledSum(row));
 }
 
 // Each person has a sum called the same, also of one record alone.
 void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const {
     const std::set<size_t> known = lines;
+    std::set<size_t> others; // no records for certain
+    for (size_t row = 0; row < counted.size(); ++row)
+        if (!counted[row])
+            others.insert(others.end(), row);
     for (const size_t line : known)
-        if (const Field* const named = nameFieldOf(line, lines); named)
-            for (size_t row = 0; row < m_amounts.rows(); ++row)
-                if (!counted[row] && textAt(row, *named) == textAt(line, *named))
+        if (const Field* const named = nameFieldOf(line, others); named && others.size() < counted.size())
+            for (const size_t row : others)
+                if (textAt(row, *named) == textAt(line, *named))
                     lines.insert(row);
 }
 
 std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const {
     const auto nameOfSum = [&](size_t row) {
         const Named kind = nameOf(row);
-        return isWrittenByHand || kind == Named::sum ? kind : std::max(kind, Named::other);
+        return isWrittenByHand || kind <= Named::maybe ? kind : std::max(kind, Named::other);
     };
     RFFileSums sums = rfFindSums(m_amounts, m_fields.amounts, nameOfSum, isNewestFirst().value_or(false));
     if (!sums.lines.empty() && isNamedByOthers(sums.sum))
         return {};
     std::set<size_t> lines = sums.lines;
     lines.insert(sums.unsure.begin(), sums.unsure.end());
-    const bool hasSums = !lines.empty() || m_amounts.hasLeftOut();
+    const bool hasSums = !lines.empty() || m_amounts.hasLeftOut() || hasHeadings();
+    size_t amounts = 0;
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        amounts += hasAmount(row);
+    const bool isDayOff = amounts == 0 && m_fields.amounts > 0 && m_first && m_first->number == 0 && isDay(*m_first);
     for (size_t row = 0; row < m_amounts.rows() && isWrittenByHand; ++row)
-        if (!sums.counted[row] && isOdd(row, hasSums))
+        if (!sums.counted[row] && (isDayOff || isOdd(row, hasSums)))
             lines.insert(row);
     addNamesakes(lines, sums.counted);
     const auto isRight = [this](size_t line) { return isRightLine(line); };
@@ -148,8 +169,11 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
             way += u". If " + m_unit + u' ' + numberOf(sums.first) + u" is a payment: " + ofOthers;
     const bool isProven = lines.contains(sums.sum) && (sums.first != sums.sum || sums.last != sums.sum);
     const size_t told = isProven ? sums.sum : *lines.begin();
+    uint64_t ofOthers = kAll;
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        ofOthers &= lines.contains(row) ? kAll : m_amounts.filled(row);
     const bool hasBeginning = !lacksBeginning(told) || !textAt(told, *m_first).empty();
-    const Field* const lacking = hasBeginning ? lackingOf(m_amounts.filled(told), m_ofRecords) : m_first;
+    const Field* const lacking = hasBeginning ? lackingOf(m_amounts.filled(told), ofOthers) : m_first;
     const auto [first, last] = std::minmax(sums.first, sums.last);
     doubts.add(placeOf(told, lines) +
                (isProven && first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
@@ -169,18 +193,22 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
     const bool hasBoth = m_fields.numbers[0].hasSides(); // then any other number is one
     for (size_t balance = 1; balance < begin + m_leftOut.size(); ++balance) {
         const bool isBalance = m_amounts.isBalance(balance, m_fields.amounts);
-        if (balance < begin ? !isBalance : !m_leftOut[balance - begin].isNumber() || !(hasBoth || isBalance))
+        const size_t last = m_amounts.rows() - 1; // which may say the same once more
+        const bool isRepeated = last > 0 && !hasAmount(last) && m_amounts.isAmount(last, balance) &&
+                                m_amounts.at(last, balance) == m_amounts.at(last - 1, balance);
+        if (balance < begin ? !isBalance
+                            : !m_leftOut[balance - begin].isNumber() || !(hasBoth || isBalance || isRepeated))
             continue;
         std::set<size_t> without, first;
-        bool isBeside = true;
+        int beside = 0;
         for (size_t row = 0; row < m_amounts.rows(); ++row) {
             size_t amount = 0;
             while (amount < m_fields.amounts && (amount == balance || m_amounts.at(row, amount) == RFFileAmounts::kNone))
                 ++amount;
             const bool hasBalance = m_amounts.at(row, balance) != RFFileAmounts::kNone,
                        isEnd = row == 0 || row + 1 == m_amounts.rows();
-            if (amount < m_fields.amounts)
-                isBeside &= hasBalance || !isRecord(row);
+            if (hasAmount(row))
+                beside += hasBalance ? 1 : -1;
             if (!hasBalance || !nameFieldOf(row) || isRightLine(row) || known.contains(row)) // a meter has no name
                 continue;
             if (amount == m_fields.amounts)
@@ -188,11 +216,11 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
             else if (isEnd && m_amounts.at(row, 0) == m_amounts.at(row, balance))
                 first.insert(row);
         }
-        if (!without.empty() && isBeside && (hasBoth || without.size() < m_amounts.rows()))
+        if (!without.empty() && beside >= 0 && (hasBoth || without.size() < m_amounts.rows()))
             doubts.add(placeOf(*without.begin()) + u" has no amount" + leaveOutWithout(m_fields.numbers[0]) +
                        ifLinesAreRight(without));
         const RFFileAmounts::Course course = m_amounts.followBalance(balance, 0, 0, isNewestFirst());
-        if (first.size() == 1 && !course.with.empty() && course.against.empty())
+        if (first.size() == 1 && balance >= begin && !course.with.empty() && course.against.empty())
             doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " + fieldOf(balance).name +
                        leaveOutNamed(first) + ifLinesAreRight(first));
     }

@@ -16,7 +16,8 @@ namespace {
 constexpr int64_t kNone = RFFileAmounts::kNone;
 
 // "Summe:", "Grand Total"; banks begin and end with balances. Neither Bob Summers nor TotalEnergies is one.
-bool callsItselfSum(std::u16string_view text, bool isWhole = false) {
+enum class SumName { none, begins, ends, whole }; // "Balance to follow" is none
+SumName sumNameOf(std::u16string_view text) {
     constexpr std::u16string_view kWords[] = {
         u"sum",          u"summe",  u"summa", u"suma",         u"soma",  u"somme",   u"total",    u"totals",  u"totale",
         u"totaal",       u"gesamt", u"saldo", u"saldovortrag", u"solde", u"balance", u"razem",    u"celkem",  u"toplam",
@@ -26,12 +27,16 @@ bool callsItselfSum(std::u16string_view text, bool isWhole = false) {
         words, [](char16_t c) { return !ShrIsAlphabetic(c); }, u' ');
     const std::u16string_view line = ShrTrim(words);
     const std::u16string_view first = line.substr(0, line.find(u' ')), last = line.substr(line.rfind(u' ') + 1);
-    return std::ranges::any_of(kWords, [&](std::u16string_view word) {
+    SumName name = SumName::none;
+    for (const std::u16string_view word : kWords) {
         constexpr size_t kShortest = 5; // "Zwischensumme", and not "Gypsum"
-        if (isWhole)
-            return line == word;
-        return first == word || last == word || (word.size() >= kShortest && last.ends_with(word));
-    });
+        const bool isEnd = last == word || (word.size() >= kShortest && last.ends_with(word));
+        name = std::max(name, line == word    ? SumName::whole
+                              : isEnd         ? SumName::ends
+                              : first == word ? SumName::begins
+                                              : SumName::none);
+    }
+    return name;
 }
 
 // "1.250" may be more or less than two. It is only compared.
@@ -62,6 +67,9 @@ RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
       m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
     if (!m_fields.texts.empty())
         m_first = &*std::ranges::min_element(m_fields.texts, {}, &Field::number);
+    for (const Field& field : m_fields.numbers)
+        if (m_first && field.number < std::min(m_first->number, RFFileAmounts::kBits))
+            m_fields.keys |= uint64_t(1) << field.number;
     for (const Field& field : m_fields.texts) {
         if (const RFValueType type = m_table.columns[size_t(field.column)].type;
             type == RFValueType::date || type == RFValueType::datetime)
@@ -98,6 +106,8 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     }
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         m_units.push_back(m_leftOut[i].read(rows.trimmed(m_fields.leftOut[i].number)));
+    const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
+    m_nameless += std::ranges::all_of(m_fields.texts, isBlank);
     m_amounts.add(m_units, filledOf(rows));
     m_numbered.push_back(isNumbered(rows.trimmed(0)));
     if (const bool isFirst = m_first && isNumbered(rows.trimmed(m_first->number));
@@ -168,19 +178,22 @@ bool RFRowQuestions::isRightLine(size_t row) const {
 RFFileSums::Named RFRowQuestions::nameOf(size_t row) const {
     if (isRightLine(row))
         return Named::record;
-    const auto isSum = [&](const Field& field) { return callsItselfSum(textAt(row, field)); };
-    const auto countTexts = [this](size_t line) {
-        return std::ranges::count_if(m_fields.texts, [&](const Field& field) { return !textAt(line, field).empty(); });
-    };
-    const auto texts = countTexts(row);
-    if (std::ranges::any_of(m_fields.texts, isSum) || (texts == 0 && countTexts(0) > 0)) // all its texts are blank
-        return Named::sum;
-    return texts > 1 || isRecord(row) ? Named::other : Named::alone;
+    SumName sum = SumName::none;
+    size_t texts = 0;
+    for (const Field& field : m_fields.texts) {
+        const std::u16string_view text = textAt(row, field);
+        texts += !text.empty();
+        sum = std::max(sum, sumNameOf(text));
+    }
+    return sum >= SumName::ends            ? Named::sum
+           : sum != SumName::none || (texts == 0 && 3 * m_nameless <= m_amounts.rows()) ? Named::maybe
+           : texts > 1 || isRecord(row) ? Named::other
+                                           : Named::alone;
 }
 
 // "Total" alone, whatever its number.
 bool RFRowQuestions::isCalledSum(size_t row) const {
-    return std::ranges::any_of(m_fields.texts, [&](const Field& field) { return callsItselfSum(textAt(row, field), true); });
+    return std::ranges::any_of(m_fields.texts, [&](const Field& field) { return sumNameOf(textAt(row, field)) == SumName::whole; });
 }
 
 // In the file: "7" of "new.csv: line 7".
@@ -268,7 +281,7 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, bool isNon
         return lacking ? select(*lacking, {{u"", true}}) : u"";
     }
     const std::u16string_view text = rows.trimmed(name->number);
-    return callsItselfSum(text) || m_ofRecords != kAll || &*name != m_first ? select(*name, {{rfNameOfLines(text), true}})
+    return sumNameOf(text) != SumName::none || m_ofRecords != kAll || &*name != m_first ? select(*name, {{rfNameOfLines(text), true}})
                                                                              : u"";
 }
 

@@ -29,7 +29,7 @@ public:
     struct Fields {
         std::vector<Field> numbers, texts, leftOut;
         size_t amounts = 0;
-        uint64_t keys = 0; // a bit for each field
+        uint64_t keys = 0; // a bit for each field; also for the numbers that a line begins with
         bool areWhole = false;          // and may be something else
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
@@ -93,6 +93,7 @@ private:
     bool isRecord(size_t row) const;
     bool lacksBeginning(size_t row) const;
     bool hasAmount(size_t row) const;
+    bool hasHeadings() const;
     bool isOdd(size_t row, bool hasSums) const;
     void addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const;
     std::set<size_t> askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const;
@@ -113,7 +114,7 @@ private:
 
     RFRowframe& m_report;
     const RFColumnTable& m_table;
-    const Fields m_fields;
+    Fields m_fields;
     const Field* m_first = nullptr; // of the texts and days, in the file
     std::set<int> m_days;           // columns
     std::vector<bool> m_numbered;   // by row: the file begins it with a number, maybe in a field that is left out
@@ -121,6 +122,7 @@ private:
     std::vector<std::pair<const Field*, std::u16string>> m_right;      // names of lines that the select says to be rows
     static constexpr uint64_t kAll = ~uint64_t(0);
     uint64_t m_ofRecords = kAll; // the fields that each record fills
+    size_t m_nameless = 0;       // rows without a text
     std::vector<LeftOut> m_leftOut;
     std::map<size_t, std::vector<std::u16string>>
         m_placesLeftOut;     // of lines with a number there, and no amount; blank where it is alone
