@@ -45,7 +45,7 @@ struct Link {
 
 class Search {
 public:
-    Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf, bool isUp, bool isUsual);
+    Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::Texts& texts, bool isUp, bool isUsual);
     RFFileSums result() const;
 
 private:
@@ -62,7 +62,7 @@ private:
     static constexpr size_t kMostBeside = 2, kMostAtEnd = 6, kMostOpen = 12;
     const RFFileAmounts& m_amounts;
     const size_t m_columns;
-    const RFFileSums::NameOf& m_nameOf;
+    const RFFileSums::Texts& m_texts;
     const bool m_isUp, m_isUsual; // totals rarely stand above their records
     Amounts m_steps; // all amounts of a column are multiples of it
     std::array<Above, kMostBeside + 1> m_above; // all lines, and all but the last ones
@@ -70,8 +70,8 @@ private:
     std::vector<size_t> m_open; // which others may follow
 };
 
-Search::Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf, bool isUp, bool isUsual)
-    : m_amounts(amounts), m_columns(columns), m_nameOf(nameOf), m_isUp(isUp), m_isUsual(isUsual), m_steps(columns) {
+Search::Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::Texts& texts, bool isUp, bool isUsual)
+    : m_amounts(amounts), m_columns(columns), m_texts(texts), m_isUp(isUp), m_isUsual(isUsual), m_steps(columns) {
     for (size_t row = 0; row < amounts.rows(); ++row)
         for (size_t column = 0; column < columns; ++column)
             if (const int64_t amount = amounts.amountAt(row, column);
@@ -190,7 +190,9 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
                 isKind[size_t(kind)] = true;
             }
         };
-        const bool isGroup = summands > 0 && amount == sum, isAll = !isFirst && amount == plus(before.records[column], sum),
+        const bool isGroup = summands > 0 && amount == sum,
+                   isAll = !isFirst && amount == plus(before.records[column], sum) &&
+                           (summands > 0 || amount != before.amounts[column]),
                    isApart = summands > 1 && (std::abs(amount) == (amount > 0 ? in : out) || std::abs(amount) == plus(in, out));
         isOfAll |= isGroup || isAll;
         find(Way::Kind::group, isGroup || isApart);
@@ -205,10 +207,10 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
         return {};
     Way way{.kind = kind, .before = link, .first = kind == Way::Kind::all ? 0 : before.next(), .end = line.place - beside, .evidence = 0};
     if (line.isKnown) {
-        way.evidence = digits[size_t(kind)] + 1;
+        way.evidence = digits[size_t(kind)] + 2.5 - double(beside);
         return way;
     }
-    const Named name = m_nameOf(lineAt(line.place));
+    const Named name = m_texts.nameOf(lineAt(line.place));
     size_t end = line.place + 1; // behind lines that may stand beside the last sum
     while (end < m_amounts.rows() && end < line.place + kMostAtEnd && countLacking(end, way.first, way.end) > 0)
         ++end;
@@ -220,8 +222,10 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
         return {};
     constexpr int kUnlike[] = {3, 2, 1}; // by name
     const int unlike = name < Named::other ? kUnlike[size_t(name)] : isOfAll ? 0 : -1;
+    const bool isNamesake = !isFirst && !before.isKnown && way.end > 0 &&
+                            m_texts.areNamesakes(lineAt(line.place), lineAt(before.place), lineAt(way.end - 1));
     const bool isOne = summands == 1 && kind == Way::Kind::group;
-    way.evidence = (isOne ? 0 : digits[size_t(kind)]) + lacking + unlike + isAtEnd +
+    way.evidence = (isOne ? 0 : digits[size_t(kind)]) + lacking + unlike + isAtEnd + 2 * isNamesake +
                    (summands > 2 && name != Named::other ? kOfManySummands : 0) -
                    (isOne && name != Named::sum) - double(beside) - kOfEachSum;
     return way;
@@ -246,7 +250,7 @@ RFFileSums Search::result() const {
         for (size_t place = kind == Way::Kind::all ? m_links[before].next() : first; place < end; ++place)
             if (const size_t line = lineAt(place); kind == Way::Kind::parts)
                 found.lines.insert(line);
-            else if (kind == Way::Kind::group || m_nameOf(line) >= Named::other)
+            else if (kind == Way::Kind::group || m_texts.nameOf(line) >= Named::other)
                 found.counted[line] = hasAmount(line);
             else
                 found.unsure.insert(line);
@@ -263,8 +267,8 @@ RFFileSums Search::result() const {
     }
     const auto& [kind, before, first, end, evidence] = sums[0]->way;
     for (size_t place = best->next(); place < m_amounts.rows(); ++place) // may stand beside a sum, as net, tax and cash do
-        if (m_nameOf(lineAt(place)) == Named::sum || countLacking(place, first, end) > 0)
-            (m_nameOf(lineAt(place)) < Named::other ? found.lines : found.unsure).insert(lineAt(place));
+        if (m_texts.nameOf(lineAt(place)) == Named::sum || countLacking(place, first, end) > 0)
+            (m_texts.nameOf(lineAt(place)) < Named::other ? found.lines : found.unsure).insert(lineAt(place));
     if (sums.size() == 1)
         judgeFirst(found, *sums[0]);
     return found;
@@ -280,9 +284,9 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
     for (size_t column = 0; column < m_columns; ++column)
         goesBothWays |= sum.above.in[column] != 0 && sum.above.out[column] != 0;
     const int lacking = countLacking(0, 1, sum.way.end);
-    const bool isSum = m_nameOf(first) == Named::sum,
+    const bool isSum = m_texts.nameOf(first) == Named::sum,
                isBalance = (goesBothWays || lacking > 1) && (m_amounts.filled(first) & ~m_amounts.filled(last)) == 0 &&
-                           (m_nameOf(last) == Named::other || lacking > 0);
+                           (m_texts.nameOf(last) == Named::other || lacking > 0);
     if (!isSum && !isBalance)
         return;
     found.counted[first] = false;
@@ -294,11 +298,11 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
 
 } // namespace
 
-RFFileSums rfFindSums(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf,
+RFFileSums rfFindSums(const RFFileAmounts& amounts, size_t columns, const RFFileSums::Texts& texts,
                       bool isNewestFirst) {
-    RFFileSums found = Search(amounts, columns, nameOf, isNewestFirst, true).result();
+    RFFileSums found = Search(amounts, columns, texts, isNewestFirst, true).result();
     if (found.isProven)
         return found;
-    RFFileSums other = Search(amounts, columns, nameOf, !isNewestFirst, false).result();
+    RFFileSums other = Search(amounts, columns, texts, !isNewestFirst, false).result();
     return other.isProven ? other : found;
 }

@@ -12,7 +12,11 @@ struct RFFileSums {
     // What its texts say of a line: it calls itself a sum; maybe so; has one text at most, and begins unlike a record; is
     // like one; is one for certain.
     enum class Named { sum, maybe, alone, other, record };
-    using NameOf = std::function<Named(size_t row)>;
+    struct Texts {
+        std::function<Named(size_t row)> nameOf;
+        // Both are called the same, and the record is not.
+        std::function<bool(size_t row, size_t other, size_t record)> areNamesakes;
+    };
 
     std::set<size_t> lines = {};        // that are no records
     std::set<size_t> unsure = {};       // that one sum counts, and another does not: shipping, or tax
@@ -23,5 +27,5 @@ struct RFFileSums {
 };
 
 // Only the first columns are added up.
-RFFileSums rfFindSums(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf,
+RFFileSums rfFindSums(const RFFileAmounts& amounts, size_t columns, const RFFileSums::Texts& texts,
                       bool isNewestFirst);

@@ -140,16 +140,26 @@ void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<boo
 }
 
 std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const {
-    const auto nameOfSum = [&](size_t row) {
-        const Named kind = nameOf(row);
-        return isWrittenByHand || kind <= Named::maybe ? kind : std::max(kind, Named::other);
+    const RFFileSums::Texts texts = {
+        .nameOf =
+            [&](size_t row) {
+                const Named kind = nameOf(row);
+                return isWrittenByHand || kind <= Named::maybe ? kind : std::max(kind, Named::other);
+            },
+        .areNamesakes =
+            [&](size_t row, size_t other, size_t record) {
+                return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
+                    const std::u16string_view text = textAt(row, field);
+                    return !isDay(field) && !text.empty() && text == textAt(other, field) && text != textAt(record, field);
+                });
+            },
     };
-    RFFileSums sums = rfFindSums(m_amounts, m_fields.amounts, nameOfSum, isNewestFirst().value_or(false));
+    RFFileSums sums = rfFindSums(m_amounts, m_fields.amounts, texts, isNewestFirst().value_or(false));
     if (!sums.lines.empty() && isNamedByOthers(sums.sum))
         return {};
     std::set<size_t> lines = sums.lines;
     lines.insert(sums.unsure.begin(), sums.unsure.end());
-    const bool hasSums = !lines.empty() || m_amounts.hasLeftOut() || hasHeadings();
+    const bool hasSums = !lines.empty() || m_hasLeftOut || hasHeadings();
     size_t amounts = 0;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         amounts += hasAmount(row);
@@ -236,8 +246,18 @@ void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>
             lines.insert(row);
     if (lines.empty())
         return;
-    const std::u16string above = select(*m_first, {{u"...", false}}), none = selectNamed(lines);
-    const std::u16string ifAbove = above.empty() ? u"" : u". If it has that of the line above: " + above,
+    uint64_t ofLines = 0, ofOthers = kAll;
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (lines.contains(row))
+            ofLines |= m_amounts.filled(row);
+        else
+            ofOthers &= m_amounts.filled(row);
+    std::map<int, std::u16string> names; // of all that is written once
+    for (const Field& field : m_fields.texts)
+        if (&field == m_first || (field.number < RFFileAmounts::kBits && ((ofOthers & ~ofLines) >> field.number & 1) != 0))
+            names[field.column] = nameWith(field, {{u"...", false}});
+    const std::u16string above = rfSelectAs(m_report, names), none = selectNamed(lines);
+    const std::u16string ifAbove = u". If it has that of the line above: " + above,
                          ifNone = none.empty() ? u"" : u". If it is no row: " + none;
     const bool isLast = lines.size() == 1 && *lines.begin() + 1 == m_amounts.rows() && lines.size() + 1 < m_amounts.rows();
     doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(m_first->column)]) +

@@ -504,17 +504,18 @@ private:
         return m_isTaken && !hasSide && isNotZero(number) ? u'-' + number : number;
     }
 
-    // Below merged cells, the line begins with what stands above it. Returns the field where its own values begin.
-    size_t goOn() {
-        const auto goesOn = [](const auto& answer) { return answer.second.said.goesOn(); };
-        const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
-        if (std::ranges::none_of(m_answers, goesOn))
-            return 0;
-        const size_t begin = size_t(std::ranges::find_if(m_rows.values, isFilled) - m_rows.values.begin());
-        m_begin.resize(std::max(m_begin.size(), m_rows.values.size()));
-        for (size_t field = begin; field < m_rows.values.size(); ++field)
-            m_begin[field] = m_rows.values[field].text;
-        return begin;
+    // Below merged cells, where the first of them is blank, a line has what stands above it.
+    RFNamedValue goOn(const Target& target, const RFNamedValue& value, bool& isBelow) {
+        const auto answer = m_answers.find(target.column);
+        if (answer == m_answers.end() || !answer->second.said.goesOn())
+            return value;
+        const bool isBlank = ShrTrim(value.text).empty(), isFirst = m_above.empty() || m_above.begin()->first == target.field;
+        isBelow = isFirst ? isBlank : isBelow;
+        std::u16string& above = m_above[target.field];
+        if (isBelow && isBlank)
+            return {above.empty() ? value.kind : Kind::text, above};
+        above = value.text;
+        return value;
     }
 
     int importRow() {
@@ -523,15 +524,13 @@ private:
         RFColumnTable& table = m_items.table();
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
-        const size_t begin = goOn();
+        bool isBelow = false;
         for (const Target& target : m_targets) {
             Target source = target;
             findSource(source);
             if (const auto sides = m_sides.find(target.field); sides != m_sides.end())
                 findSide(source.field, sides->second);
-            const bool goesOn = target.field < begin;
-            if (goesOn ? !importItem(source, {Kind::text, m_begin[target.field]})
-                       : !importItem(source, valueOf(source.field))) {
+            if (!importItem(source, goOn(target, valueOf(source.field), isBelow))) {
                 if (!m_rows.trimmed(source.field).empty())
                     m_wayOut = m_questions->selectWithout(m_rows);
                 return RF_IMPORT_REJECTED;
@@ -578,7 +577,9 @@ private:
     }
     bool isKey(int column) const { return columnOf(column).flags.has(RFColumnFlag::key); }
 
-    std::u16string selectAs(int column, std::u16string_view field) const { return rfSelectAs(m_report, column, field); }
+    std::u16string selectAs(int column, std::u16string_view field) const {
+        return rfSelectAs(m_report, {{column, std::u16string(field)}});
+    }
 
     bool importItem(const Target& target, const RFNamedValue& value) {
         const int column = target.column;
@@ -704,7 +705,7 @@ private:
     std::map<size_t, bool> m_withDays;             // fields of texts
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::map<int, Answer> m_answers;               // by column
-    std::vector<std::u16string> m_begin;           // by field: the last value there
+    std::map<size_t, std::u16string> m_above;      // by field that goes on: the last value there
     std::vector<std::u16string> m_leftOut;         // places of lines that are no rows
     bool m_isTaken = false, m_isReversed = false;  // the amount that is imported
     std::map<std::tuple<size_t, size_t, std::u16string>, bool> m_areMostPlain; // of an amount, a side, and its word

@@ -118,6 +118,7 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
+    m_hasLeftOut |= isNamed;
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
     if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank)) {
         std::vector<int64_t> sums(m_fields.amounts);
@@ -239,7 +240,7 @@ std::u16string RFRowQuestions::nameWith(const Field& field, const std::vector<RF
 
 std::u16string RFRowQuestions::select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
     const std::u16string name = nameWith(field, parts);
-    return name.empty() ? u"" : rfSelectAs(m_report, field.column, name);
+    return name.empty() ? u"" : rfSelectAs(m_report, {{field.column, name}});
 }
 
 std::u16string RFRowQuestions::ifRight(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {

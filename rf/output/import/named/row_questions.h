@@ -122,6 +122,7 @@ private:
     std::vector<std::pair<const Field*, std::u16string>> m_right;      // names of lines that the select says to be rows
     static constexpr uint64_t kAll = ~uint64_t(0);
     uint64_t m_ofRecords = kAll; // the fields that each record fills
+    bool m_hasLeftOut = false;   // sums, or headings
     size_t m_nameless = 0;       // rows without a text
     std::vector<LeftOut> m_leftOut;
     std::map<size_t, std::vector<std::u16string>>

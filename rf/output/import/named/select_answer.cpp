@@ -66,17 +66,21 @@ std::u16string rfColumnAs(const RFRowframe& report, int column, std::u16string_v
     return inSelect(report.instance.columns->columns[size_t(column)], name);
 }
 
-std::u16string rfSelectAs(const RFRowframe& report, int column, std::u16string_view name) {
+std::u16string rfSelectAs(const RFRowframe& report, const std::map<int, std::u16string>& names) {
     constexpr size_t kMostColumns = 10;
     const std::vector<RFColumnDef>& columns = report.instance.columns->columns;
     const std::u16string& table = report.rowOwner().table->updateTable;
-    std::u16string list;
+    std::u16string list, renamed;
     bool isWhole = !table.empty() && columns.size() <= kMostColumns + 1;
-    for (size_t number = 1; number < columns.size() && isWhole; ++number) {
+    for (size_t number = 1; number < columns.size(); ++number) {
         const RFColumnDef& def = columns[number];
+        const auto name = names.find(int(number));
         const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(def.databaseName);
-        isWhole = parts.size() == 1 || (parts.size() == 2 && ShrEqualsIgnoringCase(parts[0].text, table));
-        list += (list.empty() ? u"" : u", ") + inSelect(def, int(number) == column ? name : def.databaseAlias);
+        isWhole &= parts.size() == 1 || (parts.size() == 2 && ShrEqualsIgnoringCase(parts[0].text, table));
+        const std::u16string column = inSelect(def, name == names.end() ? def.databaseAlias : name->second);
+        list += (list.empty() ? u"" : u", ") + column;
+        if (name != names.end())
+            renamed += (renamed.empty() ? u"" : u", ") + column;
     }
-    return u"select " + (isWhole ? list + u" from " + table : rfColumnAs(report, column, name));
+    return u"select " + (isWhole ? list + u" from " + table : renamed);
 }

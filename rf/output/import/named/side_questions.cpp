@@ -228,7 +228,9 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
     const bool areNamed = rfArePair(fieldOf(one).name, fieldOf(other).name);
     if (fieldOf(other).number == Field::kUnread)
         return areNamed;
-    const auto isNumber = [&](size_t number) { return number < begin || m_leftOut[number - begin].isNumber(); };
+    const auto isNumber = [&](size_t number) { // or blank: nothing came in today
+        return number < begin || (m_leftOut[number - begin].isRead && m_leftOut[number - begin].words.empty());
+    };
     if (!areNamed && (!isNumber(one) || !isNumber(other)))
         return false;
     size_t filled = 0, both = 0, ofOther = 0; // a sum has both, and so may a fee that came back
