@@ -119,62 +119,6 @@ bool rfNamesBalance(std::u16string_view heading) {
                                [&](const char16_t* word) { return name.find(word) != name.npos; });
 }
 
-namespace {
-
-// Of "one/other". Empty for any other heading.
-std::pair<std::u16string_view, std::u16string_view> partsOf(std::u16string_view heading) {
-    const size_t parting = heading.find(u'/');
-    if (parting == heading.npos || heading.find(u'/', parting + 1) != heading.npos)
-        return {};
-    return {ShrTrim(heading.substr(0, parting)), ShrTrim(heading.substr(parting + 1))};
-}
-
-} // namespace
-
-bool rfKnowsSides(std::string_view language) {
-    constexpr std::string_view kKnown = " en de pl pt es fr it cs sk hr sr bs sv hu tr ru bg ";
-    const std::string_view code = language.substr(0, language.find_first_of("_-."));
-    return code.size() != 2 || kKnown.find(code) != kKnown.npos;
-}
-
-bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words) {
-    const auto [first, second] = partsOf(heading);
-    const auto fit = [](std::u16string_view name, std::u16string_view word) {
-        return shrIsSameText(name, word) || (word.size() == 1 && shrBeginsWith(name, word)) ||
-               (name.size() == 1 && shrBeginsWith(word, name));
-    };
-    const auto isOne = [&](std::u16string_view word) { return fit(first, word) != fit(second, word); };
-    return !first.empty() && words.size() <= 2 && std::ranges::all_of(words, isOne) &&
-           (words.size() < 2 || fit(first, words[0]) != fit(first, words[1]));
-}
-
-bool rfNamesTwoPeople(std::u16string_view heading) {
-    constexpr size_t kShortest = 4, kEnding = 2;
-    const auto [first, second] = partsOf(heading);
-    return std::min(first.size(), second.size()) >= kShortest &&
-           first.substr(first.size() - kEnding) == second.substr(second.size() - kEnding) &&
-           std::ranges::all_of(first, ShrIsAlphabetic) && std::ranges::all_of(second, ShrIsAlphabetic);
-}
-
-bool rfHasAccountNumber(std::u16string_view text) {
-    constexpr int kFewestDigits = 12;
-    for (size_t at = 0; at < text.size(); ++at) {
-        const bool isInternational = at + 3 < text.size() && isCapital(text[at]) && isCapital(text[at + 1]) &&
-                                     ShrIsDigit(text[at + 2]) && ShrIsDigit(text[at + 3]);
-        if (at > 0 && (ShrIsAlphabetic(text[at - 1]) || ShrIsDigit(text[at - 1]) || text[at - 1] == u'+'))
-            continue;
-        int digits = 0;
-        for (const char16_t c : text.substr(at))
-            if (ShrIsDigit(c))
-                ++digits;
-            else if (!isInternational || !(isCapital(c) || c == u' '))
-                break;
-        if (digits >= kFewestDigits)
-            return true;
-    }
-    return false;
-}
-
 bool rfHasSign(std::u16string_view amount) {
     constexpr std::u16string_view kSigns = u"-+(\u2212";
     const auto standsForCents = [&](size_t at) { // as in "500,-"

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <optional>
-#include <span>
 #include <string>
 
 // True when the bank took the amount: "D", "DBIT", "Soll". Nothing for any other word.
@@ -23,16 +22,6 @@ bool rfArePair(std::u16string_view one, std::u16string_view other);
 
 // "Balance after payment": it has no side.
 bool rfNamesBalance(std::u16string_view heading);
-
-// Whether these words are known in a language, such as "pl_PL". In others, two words beside payments may mean them.
-bool rfKnowsSides(std::string_view language);
-
-// "Deebet/Kreedit" above D and K, or "D/K" above these, in any language. On some days there is one of them alone.
-bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words);
-// "Payer/Buyer", "Saaja/Maksaja": such words end alike.
-bool rfNamesTwoPeople(std::u16string_view heading);
-// "FI21 1234 5600 0007 85", "Account 007100123456"
-bool rfHasAccountNumber(std::u16string_view text);
 
 // A minus behind a comma or a point stands for no cents: "500,-".
 bool rfHasSign(std::u16string_view amount);

@@ -45,7 +45,7 @@ struct Link {
 
 class Search {
 public:
-    Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::Texts& texts, bool isUp, bool isUsual);
+    Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts, bool isUp, bool isUsual);
     RFFileSums result() const;
 
 private:
@@ -61,7 +61,7 @@ private:
 
     static constexpr size_t kMostBeside = 2, kMostAtEnd = 6, kMostOpen = 12;
     const RFFileAmounts& m_amounts;
-    const size_t m_columns;
+    const std::vector<size_t>& m_columns;
     const RFFileSums::Texts& m_texts;
     const bool m_isUp, m_isUsual; // totals rarely stand above their records
     Amounts m_steps; // all amounts of a column are multiples of it
@@ -70,14 +70,14 @@ private:
     std::vector<size_t> m_open; // which others may follow
 };
 
-Search::Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::Texts& texts, bool isUp, bool isUsual)
-    : m_amounts(amounts), m_columns(columns), m_texts(texts), m_isUp(isUp), m_isUsual(isUsual), m_steps(columns) {
+Search::Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts, bool isUp, bool isUsual)
+    : m_amounts(amounts), m_columns(columns), m_texts(texts), m_isUp(isUp), m_isUsual(isUsual), m_steps(columns.size()) {
     for (size_t row = 0; row < amounts.rows(); ++row)
-        for (size_t column = 0; column < columns; ++column)
-            if (const int64_t amount = amounts.amountAt(row, column);
+        for (size_t column = 0; column < columns.size(); ++column)
+            if (const int64_t amount = amounts.amountAt(row, columns[column]);
                 m_steps[column] == 0 || amount % m_steps[column] != 0) // which is rare, and slow
                 m_steps[column] = std::gcd(m_steps[column], amount);
-    const Amounts none(columns);
+    const Amounts none(columns.size());
     m_above.fill({none, none});
     m_links.push_back({.above = m_above[0], .amounts = none, .records = none});
     m_links[0].isKnown = true;
@@ -91,20 +91,20 @@ Search::Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::T
 
 void Search::addKnown(size_t place) {
     const std::vector<Amounts>& known = m_amounts.leftOutAt(m_isUp ? m_amounts.rows() - place : place);
-    for (size_t i = 0; i < known.size(); ++i)
-        explain({.place = place,
-                 .isKnown = true,
-                 .above = m_above[0],
-                 .amounts = known[m_isUp ? known.size() - 1 - i : i],
-                 .records = {}});
+    for (size_t i = 0; i < known.size(); ++i) {
+        Link line{.place = place, .isKnown = true, .above = m_above[0], .amounts = {}, .records = {}};
+        for (const size_t column : m_columns)
+            line.amounts.push_back(known[m_isUp ? known.size() - 1 - i : i][column]);
+        explain(std::move(line));
+    }
 }
 
 void Search::addLine(size_t place) {
     Above above = m_above[0];
-    Amounts amounts(m_columns);
+    Amounts amounts(m_columns.size());
     bool hasAmount = false;
-    for (size_t column = 0; column < m_columns; ++column) {
-        const int64_t amount = amounts[column] = m_amounts.amountAt(lineAt(place), column);
+    for (size_t column = 0; column < m_columns.size(); ++column) {
+        const int64_t amount = amounts[column] = m_amounts.amountAt(lineAt(place), m_columns[column]);
         int64_t& side = (amount > 0 ? above.in : above.out)[column];
         side = plus(side, std::abs(amount));
         hasAmount |= amount != 0;
@@ -117,17 +117,14 @@ void Search::addLine(size_t place) {
 }
 
 bool Search::hasAmount(size_t row) const {
-    size_t column = 0;
-    while (column < m_columns && !m_amounts.isAmount(row, column))
-        ++column;
-    return column < m_columns;
+    return std::ranges::any_of(m_columns, [&](size_t column) { return m_amounts.isAmount(row, column); });
 }
 
 // Of the first column.
 int64_t Search::sumOf(size_t first, size_t end) const {
     int64_t sum = 0;
     for (size_t place = first; place < end; ++place)
-        sum = plus(sum, m_amounts.amountAt(lineAt(place), 0));
+        sum = plus(sum, m_amounts.amountAt(lineAt(place), m_columns[0]));
     return sum;
 }
 
@@ -146,7 +143,7 @@ void Search::explain(Link line) {
     line.way = *best;
     const Link& before = m_links[best->before];
     line.records = before.records;
-    for (size_t column = 0; column < m_columns && best->kind != Way::Kind::parts; ++column)
+    for (size_t column = 0; column < m_columns.size() && best->kind != Way::Kind::parts; ++column)
         line.records[column] = plus(line.records[column], m_above[0].in[column] - before.above.in[column] -
                                                               m_above[0].out[column] + before.above.out[column]);
     m_links.push_back(std::move(line));
@@ -178,7 +175,7 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
     std::array<double, 4> digits = {}; // by kind
     std::array<bool, 4> isKind = {};
     bool isOfAll = false;
-    for (size_t column = 0; column < m_columns; ++column) {
+    for (size_t column = 0; column < m_columns.size(); ++column) {
         const int64_t amount = line.amounts[column], in = above.in[column] - before.above.in[column],
                       out = above.out[column] - before.above.out[column], sum = plus(in, -out);
         if (amount == 0)
@@ -281,7 +278,7 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
     if (!isCounted)
         return;
     bool goesBothWays = false;
-    for (size_t column = 0; column < m_columns; ++column)
+    for (size_t column = 0; column < m_columns.size(); ++column)
         goesBothWays |= sum.above.in[column] != 0 && sum.above.out[column] != 0;
     const int lacking = countLacking(0, 1, sum.way.end);
     const bool isSum = m_texts.nameOf(first) == Named::sum,
@@ -298,7 +295,7 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
 
 } // namespace
 
-RFFileSums rfFindSums(const RFFileAmounts& amounts, size_t columns, const RFFileSums::Texts& texts,
+RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts,
                       bool isNewestFirst) {
     RFFileSums found = Search(amounts, columns, texts, isNewestFirst, true).result();
     if (found.isProven)

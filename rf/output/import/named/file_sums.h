@@ -26,6 +26,6 @@ struct RFFileSums {
     bool isProven = false;              // there are sums, maybe such as the select leaves out
 };
 
-// Only the first columns are added up.
-RFFileSums rfFindSums(const RFFileAmounts& amounts, size_t columns, const RFFileSums::Texts& texts,
+// Of these columns, of which there is one at least.
+RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts,
                       bool isNewestFirst);

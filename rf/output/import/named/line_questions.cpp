@@ -20,20 +20,25 @@ std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
 std::u16string RFRowQuestions::selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows) const {
     std::set<size_t> all = lines;
     all.insert(rows.begin(), rows.end());
-    const Field* const named = nameFieldOf(*lines.begin(), all);
-    std::map<std::u16string, bool> names; // whether they are left out
+    std::map<const Field*, std::map<std::u16string, bool>> names; // whether they are left out
     for (const size_t line : all) {
-        if (!named || textAt(line, *named).empty())
+        const Field* const named = nameFieldOf(line, all);
+        if (!named)
             return {};
-        names[rfNameOfLines(textAt(line, *named))] |= lines.contains(line);
+        names[named][rfNameOfLines(textAt(line, *named))] |= lines.contains(line);
     }
-    std::vector<RFSelectAnswer::Part> parts;
-    for (const auto& [name, isTaken] : names) {
-        if (hasRecord(*named, name, isTaken ? lines : all))
+    std::map<int, std::u16string> columns;
+    for (const auto& [named, ofField] : names) {
+        std::vector<RFSelectAnswer::Part> parts;
+        for (const auto& [name, isTaken] : ofField) {
+            if (hasRecord(*named, name, isTaken ? lines : all))
+                return {};
+            parts.push_back({name, isTaken});
+        }
+        if ((columns[named->column] = nameWith(*named, parts)).empty()) // more than a few names are not read
             return {};
-        parts.push_back({name, isTaken});
     }
-    return select(*named, parts); // of a few names: more are not read
+    return rfSelectAs(m_report, columns);
 }
 
 std::u16string RFRowQuestions::namesOf(const std::set<size_t>& lines, const std::set<size_t>& others) const {
@@ -154,7 +159,13 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
                 });
             },
     };
-    RFFileSums sums = rfFindSums(m_amounts, m_fields.amounts, texts, isNewestFirst().value_or(false));
+    std::vector<size_t> columns; // also such as the sums of lines, which are left out
+    for (size_t i = 0; i < m_fields.numbers.size() + m_leftOut.size(); ++i)
+        if (i < m_fields.amounts || (i >= m_fields.numbers.size() && hasFractions(i) && !m_amounts.isBalance(i, m_fields.amounts)))
+            columns.push_back(i);
+    RFFileSums sums{.counted = std::vector<bool>(m_amounts.rows())};
+    if (!columns.empty())
+        sums = rfFindSums(m_amounts, columns, texts, isNewestFirst().value_or(false));
     if (!sums.lines.empty() && isNamedByOthers(sums.sum))
         return {};
     std::set<size_t> lines = sums.lines;

@@ -58,7 +58,6 @@ public:
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
     bool hasCommas = false;      // between the fields: whoever writes them so mostly has points in the numbers
-    bool isOfAccount = false;    // a statement: lines above the headings have its number
     // Moments are counted in milliseconds, and as if local times were UTC, as libraries for tables do it.
     bool hasMomentsOfTables = false;
 

@@ -121,10 +121,10 @@ void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
     m_hasLeftOut |= isNamed;
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
     if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank)) {
-        std::vector<int64_t> sums(m_fields.amounts);
-        for (size_t amount = 0; amount < m_fields.amounts; ++amount)
-            if (const int64_t units = unitsOf(rows.trimmed(m_fields.numbers[amount].number)); units != kNone)
-                sums[amount] = units;
+        std::vector<int64_t> sums(m_fields.numbers.size() + m_leftOut.size());
+        for (size_t i = 0; i < sums.size(); ++i)
+            if (const int64_t units = unitsOf(rows.trimmed(fieldOf(i).number)); units != kNone)
+                sums[i] = units;
         return m_amounts.addLeftOut(std::move(sums));
     }
     std::vector<size_t> numbers;

@@ -185,10 +185,16 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
         const auto oneOut = std::pair(&other, &one), otherOut = std::pair(&one, &other);
         const bool isOneIn = course.with.size() > course.against.size();
         std::u16string ways;
+        const auto selectOf = [&](Field in, const Field& out, bool isTaken) {
+            in.column = column;
+            return other.number == Field::kUnread ? u"" : select(in, {{out.name, isTaken}});
+        };
         for (const auto& [in, out] : {isOneIn ? otherOut : oneOut, isOneIn ? oneOut : otherOut})
-            if (rfSideNamed(in->name) != true && rfSideNamed(out->name) != false && other.number != Field::kUnread)
-                if (const std::u16string way = select({0, column, in->name}, {{out->name, true}}); !way.empty())
+            if (rfSideNamed(in->name) != true && rfSideNamed(out->name) != false)
+                if (const std::u16string way = selectOf(*in, *out, true); !way.empty())
                     ways += u". Where " + out->name + u" went out: " + way;
+        if (const std::u16string way = selectOf(one, other, false); !way.empty() && !rfArePair(one.name, other.name))
+            ways += u". Where both came in: " + way;
         doubts.add(rfStoredName(m_table.columns[size_t(column)]) + u" stays empty" +
                    (isHalf ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + one.name +
                    u" and " + other.name + (ways.empty() ? u". Put them into one field of the file" : ways) +
@@ -196,7 +202,7 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
     };
     for (size_t one = 0; one < begin + m_leftOut.size(); ++one) {
         const int column = one < begin ? m_fields.numbers[one].column : m_fields.emptyAmount;
-        const bool isAsked = column != 0 && (one >= begin || (one < m_fields.amounts && !fieldOf(one).hasSides()));
+        const bool isAsked = column != 0 && (one >= begin || (one < m_fields.amounts && !fieldOf(one).isRight()));
         std::vector<size_t> others;
         for (size_t other = std::max(one + 1, begin); other < begin + m_leftOut.size() && isAsked; ++other)
             if (isPair(one, other))

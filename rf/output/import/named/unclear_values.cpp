@@ -102,7 +102,6 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
     constexpr std::u16string_view kNoDateOfMariaDb = u"0000-00-00";
     if (text.starts_with(kNoDateOfMariaDb))
         return {};
-    m_isForeign |= text.find(u'.') != text.npos && m_region.shortDate.find(u'.') == m_region.shortDate.npos;
     const ShrDateReadings readings = m_orders.read(text, m_fields[field].type == RFValueType::date);
     std::vector<ShrDateOrder> orders = readings.orders();
     if (orders.empty()) {
@@ -208,10 +207,8 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
         return {usual ? inRegion(*usual) : std::u16string(text)};
     const RFFileEvidence::Field& all = evidence().of(field);
     const bool isUsual = hasComma ? all.hasComma : all.hasPoint, isOther = hasComma ? all.hasPoint : all.hasComma;
-    if (isOther && !(isUsual && usual)) {
-        m_isForeign = true;
+    if (isOther && !(isUsual && usual))
         return {inRegion(*other)};
-    }
     if (!usual)
         return {std::u16string(text)};
     const bool isKnown = m_rows.hasCommas || rfHasCountry(m_region);

@@ -44,7 +44,6 @@ public:
     void noteIfShortened(size_t field, std::u16string_view text);
     std::u16string readMoment(size_t field, std::u16string_view count);
 
-    bool isForeign() const { return m_isForeign; } // days or numbers are written unlike the user writes them
 
     // Those for which there is no good reason are doubts.
     void tellGuesses(RFImportDoubts& doubts) const;
@@ -70,5 +69,4 @@ private:
     std::map<size_t, std::u16string> m_currencies; // by field
     std::set<size_t> m_withWords;                  // fields with a text that is no amount
     std::array<Told, Guess::count> m_guesses;
-    bool m_isForeign = false;
 };

@@ -99,7 +99,6 @@ public:
             readLine();
             if (m_rowLine >= m_namesLine)
                 break;
-            isOfAccount |= std::ranges::any_of(lineAsNames(), rfHasAccountNumber);
         }
         m_headings = m_lines.fields().size();
     }
