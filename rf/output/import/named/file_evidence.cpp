@@ -33,6 +33,8 @@ void RFFileEvidence::look(Field& seen, const RFNamedValue& value, const RFFileFi
                           const ShrDateOrders& orders, const ShrRegion& region) {
     constexpr double kLastSecond = 1e11;
     const std::u16string_view text = value.text;
+    if (target.answer.leavesOut(ShrTrim(text)))
+        return;
     const bool isMoment = value.kind == RFNamedValue::Kind::moment, isText = value.kind == RFNamedValue::Kind::text;
     if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(target.type))
         m_wordsForNothing.emplace(text);

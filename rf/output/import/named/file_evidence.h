@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/output/import/named/named_rows.h"
+#include "rf/output/import/named/select_answer.h"
 #include "runtime/text/readings.h"
 #include "runtime/value/value.h"
 
@@ -13,6 +14,7 @@ struct RFFileField {
     RFValueType type;      // none: debit or credit
     int digitsKept;        // behind the point; below 0 where that is not known
     std::u16string column; // that it goes to
+    RFSelectAnswer answer = {}; // of the select, which may leave lines out
 };
 using RFFileFields = std::map<size_t, RFFileField>;
 

@@ -217,8 +217,7 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
         return {};
     if (name == Named::record || (kind == Way::Kind::group && !isOfAll && !(isAtEnd && lacking > 0)))
         return {};
-    constexpr int kUnlike[] = {3, 2, 1}; // by name
-    const int unlike = name < Named::other ? kUnlike[size_t(name)] : isOfAll ? 0 : -1;
+    const int unlike = name == Named::sum ? 3 : name == Named::maybe ? 2 : name == Named::alone ? lacking > 0 : isOfAll ? 0 : -1;
     const bool isNamesake = !isFirst && !before.isKnown && way.end > 0 &&
                             m_texts.areNamesakes(lineAt(line.place), lineAt(before.place), lineAt(way.end - 1));
     const bool isOne = summands == 1 && kind == Way::Kind::group;
@@ -229,7 +228,7 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
 }
 
 RFFileSums Search::result() const {
-    const double kEnough = m_isUsual ? 3 : 4;
+    const double kEnough = m_isUsual ? 2.5 : 4;
     const auto best = std::ranges::max_element(m_links, {}, &Link::evidence);
     RFFileSums found{.counted = std::vector<bool>(m_amounts.rows()), .isProven = best->evidence >= kEnough};
     if (!found.isProven)

@@ -106,7 +106,8 @@ public:
         readAnswers();
         RFFileFields fields;
         for (const auto& [field, column] : m_targets)
-            fields[field] = {typeOf(column), m_items.digitsKept(column), nameOf(column)};
+            fields[field] = {typeOf(column), m_items.digitsKept(column), nameOf(column),
+                             m_answers.contains(column) ? m_answers.at(column).said : RFSelectAnswer()};
         for (const auto& [column, answer] : m_answers)
             for (const Source& source : answer.sources)
                 if (source.word.empty())

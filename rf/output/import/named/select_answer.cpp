@@ -34,6 +34,10 @@ std::u16string RFSelectAnswer::name() const {
     return name + (isRight ? u" +" : u"");
 }
 
+bool RFSelectAnswer::leavesOut(std::u16string_view text) const {
+    return std::ranges::any_of(parts, [&](const Part& part) { return part.isTaken && rfIsLineNamed(text, part.text); });
+}
+
 static constexpr std::u16string_view kAnything = u"...";
 
 std::u16string rfNameOfLines(std::u16string_view text) {

@@ -31,6 +31,7 @@ struct RFSelectAnswer {
     std::vector<Part> parts = {};
     bool isRight = false;
 
+    bool leavesOut(std::u16string_view text) const; // a line with this text
     bool goesOn() const { return std::ranges::count(parts, Part{u"...", false}) > 0; }
     bool operator==(const RFSelectAnswer&) const = default;
     std::u16string name() const;
