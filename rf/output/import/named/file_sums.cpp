@@ -31,6 +31,7 @@ struct Way {
     size_t before = 0; // another line that is explained
     size_t first = 0, end = 0; // the places of what it adds up, or of its parts
     double evidence = 0;
+    bool isLikeRecord = false; // it has all that the others have
 };
 
 struct Link {
@@ -183,7 +184,7 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
         const double size = std::min(std::log10(std::abs(double(amount) / double(std::max<int64_t>(m_steps[column], 1)))), kMostDigits);
         const auto find = [&](Way::Kind kind, bool isIt) {
             if (isIt) {
-                digits[size_t(kind)] += size;
+                digits[size_t(kind)] = std::max(digits[size_t(kind)], size);
                 isKind[size_t(kind)] = true;
             }
         };
@@ -204,7 +205,7 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
         return {};
     Way way{.kind = kind, .before = link, .first = kind == Way::Kind::all ? 0 : before.next(), .end = line.place - beside, .evidence = 0};
     if (line.isKnown) {
-        way.evidence = digits[size_t(kind)] + 2.5 - double(beside);
+        way.evidence = digits[size_t(kind)] + 3 - double(beside);
         return way;
     }
     const Named name = m_texts.nameOf(lineAt(line.place));
@@ -224,11 +225,12 @@ std::optional<Way> Search::explainBy(const Link& line, size_t link, size_t besid
     way.evidence = (isOne ? 0 : digits[size_t(kind)]) + lacking + unlike + isAtEnd + 2 * isNamesake +
                    (summands > 2 && name != Named::other ? kOfManySummands : 0) -
                    (isOne && name != Named::sum) - double(beside) - kOfEachSum;
+    way.isLikeRecord = lacking == 0 && name == Named::other;
     return way;
 }
 
 RFFileSums Search::result() const {
-    const double kEnough = m_isUsual ? 2.5 : 4;
+    const double kEnough = m_isUsual ? 2.5 : 4, kEnoughAlone = 2;
     const auto best = std::ranges::max_element(m_links, {}, &Link::evidence);
     RFFileSums found{.counted = std::vector<bool>(m_amounts.rows()), .isProven = best->evidence >= kEnough};
     if (!found.isProven)
@@ -241,8 +243,10 @@ RFFileSums Search::result() const {
         for (size_t place = first; place < end; ++place)
             to.insert(lineAt(place));
     };
+    // By chance, a record may be the sum of those above it. Where it is none, others are called the same.
+    std::erase_if(sums, [&](const Link* link) { return sums.size() > 1 && link->way.isLikeRecord && link->way.evidence < kEnoughAlone; });
     for (const Link* const link : sums) {
-        const auto& [kind, before, first, end, evidence] = link->way;
+        const auto& [kind, before, first, end, evidence, isLike] = link->way;
         for (size_t place = kind == Way::Kind::all ? m_links[before].next() : first; place < end; ++place)
             if (const size_t line = lineAt(place); kind == Way::Kind::parts)
                 found.lines.insert(line);
@@ -261,7 +265,7 @@ RFFileSums Search::result() const {
             found.last = lineAt(end - 1);
         }
     }
-    const auto& [kind, before, first, end, evidence] = sums[0]->way;
+    const auto& [kind, before, first, end, evidence, isLike] = sums[0]->way;
     for (size_t place = best->next(); place < m_amounts.rows(); ++place) // may stand beside a sum, as net, tax and cash do
         if (m_texts.nameOf(lineAt(place)) == Named::sum || countLacking(place, first, end) > 0)
             (m_texts.nameOf(lineAt(place)) < Named::other ? found.lines : found.unsure).insert(lineAt(place));

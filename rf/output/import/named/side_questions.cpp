@@ -239,11 +239,12 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
     };
     if (!areNamed && (!isNumber(one) || !isNumber(other)))
         return false;
-    size_t filled = 0, both = 0, ofOther = 0; // a sum has both, and so may a fee that came back
+    size_t filled = 0, both = 0, ofOther = 0, ofOne = 0; // a sum has both, and so may a fee that came back
     for (size_t row = 0; row < m_amounts.rows() && (areNamed || both == 0); ++row) {
         const bool hasOne = m_amounts.isAmount(row, one), hasOther = m_amounts.isAmount(row, other);
         filled += hasOne || hasOther;
         ofOther += !hasOne && hasOther;
+        ofOne += hasOne;
         both += hasOne && hasOther && (isRecord(row) || m_ofRecords == kAll);
     }
     if (filled == 0 || (isHalf && ofOther == 0) || (!isHalf && hasDifference(one, other)))
@@ -252,6 +253,10 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
         return 2 * both <= filled;
     if (both > 0)
         return false;
+    const bool isEmpty = !isHalf && (ofOne == 0 || ofOther == 0), // today; the other may be a balance
+               isBeside = fieldOf(one).number + 1 == fieldOf(other).number && !rfNamesBalance(fieldOf(other).name);
+    if (isEmpty && !isBeside)
+        return !followPair(one, other).isEmpty();
     const bool isOther = ofOther == filled && m_fields.amounts == 1 && hasFractions(other), // no order's number
         isEnough = filled >= kFewestRows || isOther, // two may take turns by chance
         isCertain = isHalf ? filled == m_amounts.rows() && isEnough : m_fields.isEmptyForCertain;
