@@ -243,8 +243,6 @@ RFFileSums Search::result() const {
         for (size_t place = first; place < end; ++place)
             to.insert(lineAt(place));
     };
-    // By chance, a record may be the sum of those above it. Where it is none, others are called the same.
-    std::erase_if(sums, [&](const Link* link) { return sums.size() > 1 && link->way.isLikeRecord && link->way.evidence < kEnoughAlone; });
     for (const Link* const link : sums) {
         const auto& [kind, before, first, end, evidence, isLike] = link->way;
         for (size_t place = kind == Way::Kind::all ? m_links[before].next() : first; place < end; ++place)
@@ -256,7 +254,8 @@ RFFileSums Search::result() const {
                 found.unsure.insert(line);
         // Tax and the rest of it, or cash and cards, stand above their sum.
         add(sumOf(end, link->place) == link->amounts[0] ? found.lines : found.unsure, end, link->place);
-        if (link->isKnown)
+        // By chance, a record may be the sum of those above it. Where it is none, others are called the same.
+        if (link->isKnown || (sums.size() > 1 && isLike && evidence < kEnoughAlone))
             continue;
         found.lines.insert(lineAt(link->place));
         if (kind != Way::Kind::parts && found.first == found.last && end > first) {
