@@ -663,8 +663,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"day;item;amount;Laji\n2026-01-01;Rent;500,00;OTTO\n2026-01-02;Wage;900,00;PANO\n",
          "Laji may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n"},
         // A pot may have no price tomorrow
-        {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n", "Line 2, \"Bakery\", has no day",
-         "2026-01-01|Tea|1|2.1\n2026-01-02|Pot|1|3\n"},
+        {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n",
+         "Line 2, \"Bakery\", has no day", "2026-01-01|Tea|1|2.1\n2026-01-02|Pot|1|3\n"},
         {"item;qty;amount\nBakery;;\nB1;1;2.10\nB2;1;3\nDrinks;;\nD1;1;2\n", "Line 2, \"Bakery\", has no amount",
          "null|B1|1|2.1\nnull|B2|1|3\nnull|D1|1|2\n"},
         {"day;item;amount;Name\n2026-01-01;Hasiera;900.10;\n2026-01-02;Rent;-500.05;Ann\n2026-01-02;Wage;20;Bob\n"
@@ -718,8 +718,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         // Whole numbers are amounts where they add up, or a balance follows them
         {"day;item;qty;amount\n2026-01-01;Skyr;1;1290\n2026-01-01;Gos;2;840\n2026-01-02;Kaffi;4;2500\n;Samtals;7;4630"
          "\n",
-         "Line 5, \"Samtals\", adds up lines 2 to 4", "2026-01-01|Skyr|1|1290\n2026-01-01|Gos|2|840\n2026-01-02|Kaffi|4|2500\n",
-         u"long"},
+         "Line 5, \"Samtals\", adds up lines 2 to 4",
+         "2026-01-01|Skyr|1|1290\n2026-01-01|Gos|2|840\n2026-01-02|Kaffi|4|2500\n", u"long"},
         {"day;item;qty;\u00DAt;Inn;Sta\u00F0a\n2026-01-01;Laun;1;;350000;1350000\n"
          "2026-01-01;Gos;1;450;;1349550\n"
          "2026-01-02;Leiga;1;180000;;1169550\n",
@@ -833,7 +833,8 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
          "2026-01-01|Li|7|97.5\n2026-01-01|Ann|6|58.5\nnull|Ann denera|null|58.5\n", "-Ann denera"},
         // Merged cells, and a fee that the last balance counts
         {u"item", u"item", "day;item;qty;amount\n2026-01-01;Tea;1;3.50\n;Cup;;3.50\n;Pan;;9\n",
-         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n", "If it has that of the line above: select day as \"day +...\""},
+         "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n",
+         "If it has that of the line above: select day as \"day +...\""},
         {u"amount", u"Zu -", "day;qty;Zu;Ab;Rest\n2026-01-01;1;;;90\n2026-01-02;2;;20;70\n", "",
          "amount as \"Zu -Ab -\""},
         {u"item", u"item",

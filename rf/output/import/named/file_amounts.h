@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <cstdlib>
 #include <deque>
-#include <optional>
 #include <map>
+#include <optional>
 #include <vector>
 
 class RFFileAmounts {

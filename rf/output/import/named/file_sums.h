@@ -1,5 +1,5 @@
-// Which lines of a file add up others, whatever they are called. Several sums prove each other: by chance, hardly any list
-// can be read as group after group, each with its sum.
+// Which lines of a file add up others, whatever they are called. Several sums prove each other: by chance, hardly any
+// list can be read as group after group, each with its sum.
 #pragma once
 
 #include "rf/output/import/named/file_amounts.h"
@@ -9,8 +9,8 @@
 #include <vector>
 
 struct RFFileSums {
-    // What its texts say of a line: it calls itself a sum; maybe so; has one text at most, and begins unlike a record; is
-    // like one; is one for certain.
+    // What its texts say of a line: it calls itself a sum; maybe so; has one text at most, and begins unlike a record;
+    // is like one; is one for certain.
     enum class Named { sum, maybe, alone, other, record };
     struct Texts {
         std::function<Named(size_t row)> nameOf;
@@ -18,12 +18,12 @@ struct RFFileSums {
         std::function<bool(size_t row, size_t other, size_t record)> areNamesakes;
     };
 
-    std::set<size_t> lines = {};        // that are no records
-    std::set<size_t> unsure = {};       // that one sum counts, and another does not: shipping, or tax
-    std::vector<bool> counted = {};     // by row: a sum counts it, so it is a record
+    std::set<size_t> lines = {};         // that are no records
+    std::set<size_t> unsure = {};        // that one sum counts, and another does not: shipping, or tax
+    std::vector<bool> counted = {};      // by row: a sum counts it, so it is a record
     size_t sum = 0, first = 0, last = 0; // one of the lines, and what it adds up
-    bool mayBeginWithBalance = false;   // the first line is among them, and may be a payment
-    bool isProven = false;              // there are sums, maybe such as the select leaves out
+    bool mayBeginWithBalance = false;    // the first line is among them, and may be a payment
+    bool isProven = false;               // there are sums, maybe such as the select leaves out
 };
 
 // Of these columns, of which there is one at least.

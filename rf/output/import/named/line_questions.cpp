@@ -155,13 +155,15 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
             [&](size_t row, size_t other, size_t record) {
                 return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
                     const std::u16string_view text = textAt(row, field);
-                    return !isDay(field) && !text.empty() && text == textAt(other, field) && text != textAt(record, field);
+                    return !isDay(field) && !text.empty() && text == textAt(other, field) &&
+                           text != textAt(record, field);
                 });
             },
     };
     std::vector<size_t> columns; // also such as the sums of lines, which are left out
     for (size_t i = 0; i < m_fields.numbers.size() + m_leftOut.size(); ++i)
-        if (i < m_fields.amounts || (i >= m_fields.numbers.size() && hasFractions(i) && !m_amounts.isBalance(i, m_fields.amounts)))
+        if (i < m_fields.amounts ||
+            (i >= m_fields.numbers.size() && hasFractions(i) && !m_amounts.isBalance(i, m_fields.amounts)))
             columns.push_back(i);
     RFFileSums sums{.counted = std::vector<bool>(m_amounts.rows())};
     if (!columns.empty())
@@ -185,7 +187,8 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
     if (lines.empty())
         return {};
     std::u16string way = leaveOutNamed(lines, sums.unsure);
-    if (std::set<size_t> others = lines; sums.mayBeginWithBalance && others.erase(sums.first) > 0) // only the user knows
+    if (std::set<size_t> others = lines;
+        sums.mayBeginWithBalance && others.erase(sums.first) > 0) // only the user knows
         if (const std::u16string ofOthers = selectNamed(others); !ofOthers.empty())
             way += u". If " + m_unit + u' ' + numberOf(sums.first) + u" is a payment: " + ofOthers;
     const bool isProven = lines.contains(sums.sum) && (sums.first != sums.sum || sums.last != sums.sum);
@@ -198,15 +201,15 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
     const auto [first, last] = std::minmax(sums.first, sums.last);
     doubts.add(placeOf(told, lines) +
                (isProven && first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
-                : isProven ? u" adds up " + m_unit + u"s " + numberOf(first) + u" to " + numberOf(last)
-                : lacking ? u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)])
-                                                 : u" may be a sum") +
+                : isProven                ? u" adds up " + m_unit + u"s " + numberOf(first) + u" to " + numberOf(last)
+                : lacking                 ? u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)])
+                                          : u" may be a sum") +
                way + ifLinesAreRight(lines));
     return lines;
 }
 
-// Accounts begin and end with a balance: no amount, and a number where all payments have what is left; or that number as
-// an amount, too.
+// Accounts begin and end with a balance: no amount, and a number where all payments have what is left; or that number
+// as an amount, too.
 void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_t>& known) const {
     if (m_fields.amounts == 0 || m_days.empty())
         return;
@@ -224,7 +227,8 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
         int beside = 0;
         for (size_t row = 0; row < m_amounts.rows(); ++row) {
             size_t amount = 0;
-            while (amount < m_fields.amounts && (amount == balance || m_amounts.at(row, amount) == RFFileAmounts::kNone))
+            while (amount < m_fields.amounts &&
+                   (amount == balance || m_amounts.at(row, amount) == RFFileAmounts::kNone))
                 ++amount;
             const bool hasBalance = m_amounts.at(row, balance) != RFFileAmounts::kNone,
                        isEnd = row == 0 || row + 1 == m_amounts.rows();
@@ -242,8 +246,8 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
                        ifLinesAreRight(without));
         const RFFileAmounts::Course course = m_amounts.followBalance(balance, 0, 0, isNewestFirst());
         if (first.size() == 1 && balance >= begin && !course.with.empty() && course.against.empty())
-            doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " + fieldOf(balance).name +
-                       leaveOutNamed(first) + ifLinesAreRight(first));
+            doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " +
+                       fieldOf(balance).name + leaveOutNamed(first) + ifLinesAreRight(first));
     }
 }
 
@@ -265,12 +269,14 @@ void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>
             ofOthers &= m_amounts.filled(row);
     std::map<int, std::u16string> names; // of all that is written once
     for (const Field& field : m_fields.texts)
-        if (&field == m_first || (field.number < RFFileAmounts::kBits && ((ofOthers & ~ofLines) >> field.number & 1) != 0))
+        if (&field == m_first ||
+            (field.number < RFFileAmounts::kBits && ((ofOthers & ~ofLines) >> field.number & 1) != 0))
             names[field.column] = nameWith(field, {{u"...", false}});
     const std::u16string above = rfSelectAs(m_report, names), none = selectNamed(lines);
     const std::u16string ifAbove = u". If it has that of the line above: " + above,
                          ifNone = none.empty() ? u"" : u". If it is no row: " + none;
-    const bool isLast = lines.size() == 1 && *lines.begin() + 1 == m_amounts.rows() && lines.size() + 1 < m_amounts.rows();
+    const bool isLast =
+        lines.size() == 1 && *lines.begin() + 1 == m_amounts.rows() && lines.size() + 1 < m_amounts.rows();
     doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(m_first->column)]) +
                (isLast ? ifNone + ifAbove : ifAbove + ifNone) + ifRight(*m_first));
 }

@@ -307,11 +307,12 @@ private:
         const auto add = [&](std::vector<RFRowQuestions::Field>& to, auto isWanted) {
             for (const auto& [field, column] : m_targets)
                 if (!isKey(column) && isWanted(column))
-                    to.push_back({field, column,
-                                  m_answers.contains(column) || m_rows.names[field].empty()
-                                      ? rfSavedName(columnOf(column), column)
-                                      : m_rows.names[field],
-                                  m_answers.contains(column) ? std::optional(m_answers.at(column).said) : std::nullopt});
+                    to.push_back(
+                        {field, column,
+                         m_answers.contains(column) || m_rows.names[field].empty()
+                             ? rfSavedName(columnOf(column), column)
+                             : m_rows.names[field],
+                         m_answers.contains(column) ? std::optional(m_answers.at(column).said) : std::nullopt});
         };
         add(fields.numbers, [&](int column) { return isAmount(column); });
         fields.amounts = fields.numbers.size();
@@ -510,7 +511,8 @@ private:
         const auto answer = m_answers.find(target.column);
         if (answer == m_answers.end() || !answer->second.said.goesOn())
             return value;
-        const bool isBlank = ShrTrim(value.text).empty(), isFirst = m_above.empty() || m_above.begin()->first == target.field;
+        const bool isBlank = ShrTrim(value.text).empty(),
+                   isFirst = m_above.empty() || m_above.begin()->first == target.field;
         isBelow = isFirst ? isBlank : isBelow;
         std::u16string& above = m_above[target.field];
         if (isBelow && isBlank)

@@ -186,15 +186,16 @@ RFFileSums::Named RFRowQuestions::nameOf(size_t row) const {
         texts += !text.empty();
         sum = std::max(sum, sumNameOf(text));
     }
-    return sum >= SumName::ends            ? Named::sum
+    return sum >= SumName::ends                                                         ? Named::sum
            : sum != SumName::none || (texts == 0 && 3 * m_nameless <= m_amounts.rows()) ? Named::maybe
-           : texts > 1 || isRecord(row) ? Named::other
-                                           : Named::alone;
+           : texts > 1 || isRecord(row)                                                 ? Named::other
+                                                                                        : Named::alone;
 }
 
 // "Total" alone, whatever its number.
 bool RFRowQuestions::isCalledSum(size_t row) const {
-    return std::ranges::any_of(m_fields.texts, [&](const Field& field) { return sumNameOf(textAt(row, field)) == SumName::whole; });
+    return std::ranges::any_of(m_fields.texts,
+                               [&](const Field& field) { return sumNameOf(textAt(row, field)) == SumName::whole; });
 }
 
 // In the file: "7" of "new.csv: line 7".
@@ -275,15 +276,17 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, bool isNon
         return !rows.trimmed(field.number).empty() && !(isNone && isNumbered(rows.trimmed(field.number)));
     };
     const auto name = std::ranges::find_if(m_fields.texts, hasName);
-    if (!isNone && m_first && isNumbered(rows.trimmed(m_isNumberedInFile == true ? 0 : m_first->number))) // as records do
+    if (!isNone && m_first &&
+        isNumbered(rows.trimmed(m_isNumberedInFile == true ? 0 : m_first->number))) // as records do
         return {};
     if (name == m_fields.texts.end()) {
         const Field* const lacking = lackingOf(filled, m_ofRecords);
         return lacking ? select(*lacking, {{u"", true}}) : u"";
     }
     const std::u16string_view text = rows.trimmed(name->number);
-    return sumNameOf(text) != SumName::none || m_ofRecords != kAll || &*name != m_first ? select(*name, {{rfNameOfLines(text), true}})
-                                                                             : u"";
+    return sumNameOf(text) != SumName::none || m_ofRecords != kAll || &*name != m_first
+               ? select(*name, {{rfNameOfLines(text), true}})
+               : u"";
 }
 
 bool RFRowQuestions::isRecord(size_t row) const {

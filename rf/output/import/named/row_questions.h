@@ -29,7 +29,7 @@ public:
     struct Fields {
         std::vector<Field> numbers, texts, leftOut;
         size_t amounts = 0;
-        uint64_t keys = 0; // a bit for each field; also for the numbers that a line begins with
+        uint64_t keys = 0;              // a bit for each field; also for the numbers that a line begins with
         bool areWhole = false;          // and may be something else
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
@@ -44,8 +44,8 @@ public:
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
     bool isMoney(size_t amount) const;
 
-    // For a line that was refused. Empty where it begins like records, with a day, a time or a number, unless it is none
-    // for certain.
+    // For a line that was refused. Empty where it begins like records, with a day, a time or a number, unless it is
+    // none for certain.
     std::u16string selectWithout(const RFNamedRows& rows, bool isNone = false) const;
 
     // Programs write no sums among their records, but for those that are called so.
@@ -118,8 +118,8 @@ private:
     const Field* m_first = nullptr; // of the texts and days, in the file
     std::set<int> m_days;           // columns
     std::vector<bool> m_numbered;   // by row: the file begins it with a number, maybe in a field that is left out
-    std::optional<bool> m_isNumberedInFile;                            // and not in the first field that is selected
-    std::vector<std::pair<const Field*, std::u16string>> m_right;      // names of lines that the select says to be rows
+    std::optional<bool> m_isNumberedInFile;                       // and not in the first field that is selected
+    std::vector<std::pair<const Field*, std::u16string>> m_right; // names of lines that the select says to be rows
     static constexpr uint64_t kAll = ~uint64_t(0);
     uint64_t m_ofRecords = kAll; // the fields that each record fills
     bool m_hasLeftOut = false;   // sums, or headings

@@ -120,8 +120,8 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
         }
 }
 
-// Words that are known for it, such as OUT, or two others beside amounts without a sign: only the user knows these. Where
-// nothing has a day, or there are several amounts, only debit and credit are.
+// Words that are known for it, such as OUT, or two others beside amounts without a sign: only the user knows these.
+// Where nothing has a day, or there are several amounts, only debit and credit are.
 bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
     const auto isTaken = [](const std::u16string& word) { return rfIsTaken(word) == true; };
@@ -152,8 +152,8 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     for (size_t word = 0; word < words.size(); ++word)
         if (rfMayGoOut(words[word]) == true && (areKnown || isOfBook || words[word].size() > 1))
             wrong += above[word + 1];
-    return wrong > 0 || (!areKnown && !hasSigns && m_first && isDay(*m_first) && words.size() == 2 && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
-                         std::ranges::all_of(words, isPlain));
+    return wrong > 0 || (!areKnown && !hasSigns && m_first && isDay(*m_first) && words.size() == 2 && above[0] == 0 &&
+                         above[1] > 0 && above[2] > 0 && std::ranges::all_of(words, isPlain));
 }
 
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
@@ -254,7 +254,7 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
     if (both > 0)
         return false;
     const bool isEmpty = !isHalf && (ofOne == 0 || ofOther == 0), // today; the other may be a balance
-               isBeside = fieldOf(one).number + 1 == fieldOf(other).number && !rfNamesBalance(fieldOf(other).name);
+        isBeside = fieldOf(one).number + 1 == fieldOf(other).number && !rfNamesBalance(fieldOf(other).name);
     if (isEmpty && !isBeside)
         return !followPair(one, other).isEmpty();
     const bool isOther = ofOther == filled && m_fields.amounts == 1 && hasFractions(other), // no order's number

@@ -44,7 +44,6 @@ public:
     void noteIfShortened(size_t field, std::u16string_view text);
     std::u16string readMoment(size_t field, std::u16string_view count);
 
-
     // Those for which there is no good reason are doubts.
     void tellGuesses(RFImportDoubts& doubts) const;
 
