@@ -5,8 +5,10 @@
 #include <bit>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <numeric>
 #include <optional>
+#include <span>
 
 namespace {
 
@@ -61,7 +63,7 @@ private:
     bool isAtEnd(const Way& way, size_t place) const;
     void judgeFirst(RFFileSums& found, const Link& sum) const;
 
-    static constexpr size_t kMostBeside = 2, kMostOpen = 12;
+    static constexpr size_t kMostBeside = 2, kMostOpen = 16;
     const RFFileAmounts& m_amounts;
     const std::vector<size_t>& m_columns;
     const RFFileSums::Texts& m_texts;
@@ -118,35 +120,33 @@ void Search::addLine(size_t place) {
     }
 }
 
-// In the way that is least likely by chance.
+// In the ways that are least likely by chance. The lines below decide between them.
 void Search::explain(size_t place, bool isKnown) {
-    std::optional<Way> best;
-    double evidence = 0;
+    constexpr size_t kMostWays = 2;
+    std::vector<Link> lines;
     for (const size_t link : m_open)
         for (size_t beside = 0; beside <= (m_isUsual ? kMostBeside : 0); ++beside)
-            if (const std::optional<Way> way = explainBy(place, isKnown, link, beside);
-                way && (!best || m_links[link].evidence + way->evidence > evidence)) {
-                best = way;
-                evidence = m_links[link].evidence + way->evidence;
-            }
-    if (!best)
-        return;
-    const Link& before = m_links[best->before];
-    Link line{*best, place, isKnown, m_above[0], m_here, before.records, evidence};
-    for (size_t column = 0; column < m_columns.size(); ++column) {
-        const int64_t in = plus(line.above.in[column], -before.above.in[column]),
-                      out = plus(line.above.out[column], -before.above.out[column]);
-        if (best->kind != Way::Kind::parts)
-            line.records[column] = plus(line.records[column], plus(in, -out));
-        int64_t& side = (m_here[column] > 0 ? line.above.in : line.above.out)[column];
-        if (!isKnown)
-            side = plus(side, std::abs(m_here[column]));
+            if (const std::optional<Way> way = explainBy(place, isKnown, link, beside))
+                lines.push_back({.way = *way, .evidence = m_links[link].evidence + way->evidence});
+    std::ranges::stable_sort(lines, std::greater(), &Link::evidence);
+    for (Link& line : std::span(lines).first(std::min(lines.size(), kMostWays))) {
+        const Link& before = m_links[line.way.before];
+        line = {line.way, place, isKnown, m_above[0], m_here, before.records, line.evidence};
+        line.above.lines += !isKnown;
+        for (size_t column = 0; column < m_columns.size(); ++column) {
+            const int64_t in = plus(line.above.in[column], -before.above.in[column]),
+                          out = plus(line.above.out[column], -before.above.out[column]);
+            if (line.way.kind != Way::Kind::parts)
+                line.records[column] = plus(line.records[column], plus(in, -out));
+            int64_t& side = (m_here[column] > 0 ? line.above.in : line.above.out)[column];
+            if (!isKnown)
+                side = plus(side, std::abs(m_here[column]));
+        }
+        m_links.push_back(std::move(line));
+        m_open.push_back(m_links.size() - 1);
     }
-    line.above.lines += !isKnown;
-    m_links.push_back(std::move(line));
-    m_open.push_back(m_links.size() - 1);
     const auto evidenceOf = [this](size_t link) { return m_links[link].evidence; };
-    if (m_open.size() > kMostOpen)
+    while (m_open.size() > kMostOpen)
         m_open.erase(std::ranges::min_element(m_open.begin() + 1, m_open.end(), {}, evidenceOf));
 }
 
@@ -239,7 +239,8 @@ std::optional<Way> Search::explainBy(size_t place, bool isKnown, size_t link, si
     if (name == Named::record || isCopy || (!isOfAll && !(isEnd && lacking > 0)))
         return {};
     const bool isNamesake =
-        !before.isKnown && way.end > 0 && m_texts.areNamesakes(line, lineAt(before.place), lineAt(way.end - 1));
+        !before.isKnown && way.end > way.first && before.place > 0 &&
+        m_texts.areNamesakes(line, lineAt(before.place), lineAt(way.end - 1), lineAt(before.place - 1));
     const int unlike = name == Named::sum     ? 3
                        : name == Named::maybe ? 2
                        : name == Named::alone ? lacking > 0
@@ -259,7 +260,8 @@ RFFileSums Search::result() const {
         return found;
     std::vector<const Link*> sums;
     for (const Link* link = &*best; link != m_links.data(); link = &m_links[link->way.before])
-        sums.insert(sums.begin(), link);
+        sums.push_back(link);
+    std::ranges::reverse(sums);
     const auto nameAt = [this](size_t place) { return m_texts.nameOf(lineAt(place)); };
     for (const Link* const link : sums) {
         const auto& [kind, before, first, end, evidence, isLikeRecord] = link->way;
@@ -286,10 +288,11 @@ RFFileSums Search::result() const {
         }
     }
     const Way& group = sums[0]->way;
-    for (size_t place = best->next(); place < m_amounts.rows();
-         ++place) // net, tax and cash may stand below the last sum
-        if (nameAt(place) == Named::sum || countLacking(place, group.first, group.end) > 0)
-            (nameAt(place) < Named::other ? found.lines : found.unsure).insert(lineAt(place));
+    for (size_t place = best->next(); place < m_amounts.rows(); ++place) // tax and cash may stand below the last sum
+        if (nameAt(place) < Named::other)
+            found.lines.insert(lineAt(place));
+        else if (countLacking(place, group.first, group.end) > 1)
+            found.unsure.insert(lineAt(place));
     if (sums.size() == 1)
         judgeFirst(found, *sums[0]);
     return found;
@@ -322,9 +325,8 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
 
 RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts,
                       bool isNewestFirst) {
-    RFFileSums found = Search(amounts, columns, texts, isNewestFirst, true).result();
-    if (found.isProven)
-        return found;
-    RFFileSums other = Search(amounts, columns, texts, !isNewestFirst, false).result();
-    return other.isProven ? other : found;
+    if (columns.empty())
+        return {.counted = std::vector<bool>(amounts.rows())};
+    RFFileSums found = Search(amounts, columns, texts, false, true).result();
+    return found.isProven ? found : Search(amounts, columns, texts, true, isNewestFirst).result();
 }

@@ -14,8 +14,8 @@ struct RFFileSums {
     enum class Named { sum, maybe, alone, other, record };
     struct Texts {
         std::function<Named(size_t row)> nameOf;
-        // Both are called the same, and the record is not.
-        std::function<bool(size_t row, size_t other, size_t record)> areNamesakes;
+        // Two sums are called the same, and the records above them are not.
+        std::function<bool(size_t sum, size_t other, size_t record, size_t ofOther)> areNamesakes;
     };
 
     std::set<size_t> lines = {};         // that are no records
@@ -26,6 +26,5 @@ struct RFFileSums {
     bool isProven = false;               // there are sums, maybe such as the select leaves out
 };
 
-// Of these columns, of which there is one at least.
 RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts,
                       bool isNewestFirst);

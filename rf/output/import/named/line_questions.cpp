@@ -5,6 +5,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 
 static std::u16string leaveOut(const std::u16string& each, const std::u16string& select) {
@@ -16,69 +17,102 @@ std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
     return leaveOut(u"without " + rfStoredName(m_table.columns[size_t(field.column)]), select(field, {{u"", true}}));
 }
 
+// What these lines are called, and others as well.
+RFRowQuestions::Names RFRowQuestions::sharedNamesOf(const std::set<size_t>& lines) const {
+    Names names, shared;
+    for (const Field& field : m_fields.texts) {
+        if (isDay(field))
+            continue;
+        for (const size_t line : lines)
+            names[&field].insert(rfNameOfLines(textAt(line, field)));
+        for (size_t row = 0; row < m_amounts.rows(); ++row)
+            if (!lines.contains(row) && isShared(names, field, rfNameOfLines(textAt(row, field))))
+                shared[&field].insert(rfNameOfLines(textAt(row, field)));
+    }
+    return shared;
+}
+
 // By their names, where no record has one of these. Those of rows are named as such.
 std::u16string RFRowQuestions::selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows) const {
     std::set<size_t> all = lines;
     all.insert(rows.begin(), rows.end());
+    const Names shared = sharedNamesOf(all);
     std::map<const Field*, std::map<std::u16string, bool>> names; // whether they are left out
     for (const size_t line : all) {
-        const Field* const named = nameFieldOf(line, all);
-        if (!named)
+        const Field* const named = nameFieldOf(line, shared);
+        const std::u16string name = named ? rfNameOfLines(textAt(line, *named)) : u"";
+        const auto [known, isNew] = names[named].emplace(name, lines.contains(line));
+        if (!named || isShared(shared, *named, name) || known->second != lines.contains(line))
             return {};
-        names[named][rfNameOfLines(textAt(line, *named))] |= lines.contains(line);
     }
     std::map<int, std::u16string> columns;
     for (const auto& [named, ofField] : names) {
         std::vector<RFSelectAnswer::Part> parts;
-        for (const auto& [name, isTaken] : ofField) {
-            if (hasRecord(*named, name, isTaken ? lines : all))
-                return {};
+        for (const auto& [name, isTaken] : ofField)
             parts.push_back({name, isTaken});
-        }
         if ((columns[named->column] = nameWith(*named, parts)).empty()) // more than a few names are not read
             return {};
     }
     return rfSelectAs(m_report, columns);
 }
 
-std::u16string RFRowQuestions::namesOf(const std::set<size_t>& lines, const std::set<size_t>& others) const {
-    std::set<std::u16string> names;
-    for (const size_t line : lines)
-        names.insert(rfNameOfLines(textAt(line, *nameFieldOf(line, others))));
+static std::u16string listOf(const std::set<std::u16string>& names) {
     std::u16string list;
     for (const std::u16string& name : names)
         list += (list.empty() ? u"\"" : u" and \"") + name + u'"';
     return list;
 }
 
-// Some of them may be rows: only the user knows.
-std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure) const {
-    const std::u16string way = selectNamed(lines);
-    if (way.empty()) {
-        uint64_t ofLines = 0, ofOthers = kAll;
-        for (size_t row = 0; row < m_amounts.rows(); ++row)
-            if (lines.contains(row))
-                ofLines |= m_amounts.filled(row);
-            else
-                ofOthers &= m_amounts.filled(row);
-        const Field* const lacking = unsure.empty() ? lackingOf(ofLines, ofOthers) : nullptr;
-        return lacking ? leaveOutWithout(*lacking) : leaveOut({}, {});
-    }
-    std::set<size_t> sums;
-    std::ranges::set_difference(lines, unsure, std::inserter(sums, sums.end()));
-    const std::u16string other = unsure.empty() || sums.empty() ? u"" : selectNamed(sums, unsure);
-    if (other.empty())
-        return leaveOut(namesOf(lines, lines), way);
-    return leaveOut({}, {}) + u", or let a select leave it out. Where " + namesOf(unsure, lines) +
-           (unsure.size() > 1 ? u" are rows: " : u" is a row: ") + other +
-           (unsure.size() > 1 ? u". Where they are none: " : u". Where it is none: ") + way;
+std::set<std::u16string> RFRowQuestions::namesOf(const std::set<size_t>& lines, const Names& shared) const {
+    std::set<std::u16string> names;
+    for (const size_t line : lines)
+        if (const Field* const named = nameFieldOf(line, shared))
+            names.insert(rfNameOfLines(textAt(line, *named)));
+    return names;
 }
 
-void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const {
+// Some of them may be rows: only the user knows.
+std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure) const {
+    std::set<size_t> sums;
+    std::ranges::set_difference(lines, unsure, std::inserter(sums, sums.end()));
+    const std::u16string all = selectNamed(lines),
+                         some = sums.empty() || unsure.empty() ? u"" : selectNamed(sums, unsure);
+    const Names shared = sharedNamesOf(lines);
+    if (all.empty() && !sums.empty() && !unsure.empty())
+        return leaveOutNamed(sums, {});
+    if (all.empty()) {
+        const auto [ofEach, ofAny, ofOthers] = filledBy(lines);
+        const Field* const lacking = unsure.empty() ? lackingOf(ofAny, ofOthers) : nullptr;
+        return lacking ? leaveOutWithout(*lacking) : leaveOut({}, {});
+    }
+    if (some.empty())
+        return leaveOut(listOf(namesOf(lines, shared)), all);
+    const std::set<std::u16string> names = namesOf(unsure, shared);
+    return leaveOut({}, {}) + u", or let a select leave it out. Where " + listOf(names) +
+           (names.size() > 1 ? u" are rows: " : u" is a row: ") + some +
+           (names.size() > 1 ? u". Where they are none: " : u". Where it is none: ") + all;
+}
+
+// The fields that each of these lines has, any of them, and each other row.
+std::array<uint64_t, 3> RFRowQuestions::filledBy(const std::set<size_t>& lines) const {
+    std::array<uint64_t, 3> filled = {kAll, 0, kAll};
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (lines.contains(row)) {
+            filled[0] &= m_amounts.filled(row);
+            filled[1] |= m_amounts.filled(row);
+        } else
+            filled[2] &= m_amounts.filled(row);
+    return filled;
+}
+
+void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) {
     const auto name = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
     if (m_amounts.rows() == 0 || (name == m_fields.texts.end() && m_fields.numbers.empty()) ||
         (name == m_fields.texts.end() ? m_fields.numbers[0] : *name).isRight())
         return;
+    if (2 * m_numberedRows <= m_namedRows) // "7up" among names
+        m_ofRecords = kAll;
+    m_isWrittenOnce = m_first && m_ofRecords == kAll && isNameWrittenOnce();
     const std::set<size_t> lines = askForLines(doubts, isWrittenByHand);
     if (isWrittenByHand) {
         askForBalances(doubts, lines);
@@ -97,51 +131,78 @@ const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t
     return nullptr;
 }
 
-// Where records begin with a day or a number, and this line does not.
+// In lists of what was done or paid. Titles, or marks of what is done, come again.
+bool RFRowQuestions::isNameWrittenOnce() const {
+    constexpr size_t kShortest = 4;
+    std::set<std::u16string_view> names;
+    size_t blank = 0;
+    for (size_t row = 0; row < m_amounts.rows() && !m_days.empty(); ++row)
+        if (const std::u16string_view name = textAt(row, *m_first); name.empty())
+            ++blank;
+        else if (name.size() < kShortest || !names.insert(name).second)
+            return false;
+    return blank > 0 && !textAt(0, *m_first).empty();
+}
+
+// Where records begin with a day, a number or a name, and this line does not.
 bool RFRowQuestions::lacksBeginning(size_t row) const {
     const uint64_t filled = m_amounts.filled(row);
-    const bool isBlank = m_ofRecords != kAll && textAt(row, *m_first).empty(); // else it may be a code without a digit
-    return m_ofRecords != kAll && (filled & m_fields.keys) == 0 && !m_first->isRight() && !m_first->goesOn() &&
-           !isRecord(row) && (isBlank || (m_ofRecords & ~filled) != 0);
+    if (!m_first || (filled & m_fields.keys) != 0 || m_first->isRight() || m_first->goesOn() || isRecord(row))
+        return false;
+    const bool isBlank =
+        m_isNumberedInFile == true || !isFilled(filled, *m_first); // else it may be a code without a digit
+    return m_ofRecords == kAll ? isBlank && (m_isWrittenOnce || m_isBegunAbove)
+                               : isBlank || (m_ofRecords & ~filled) != 0;
+}
+
+// "Please pay by 31 January"
+bool RFRowQuestions::isSentence(size_t row) const {
+    const Field* const named = nameFieldOf(row);
+    return named && std::ranges::count(textAt(row, *named), u' ') > 2;
 }
 
 // "Bakery", with its articles below it, and then another one.
 bool RFRowQuestions::hasHeadings() const {
-    const auto isHeading = [this](size_t row) { return std::popcount(m_amounts.filled(row)) == 1 && !hasAmount(row); };
     size_t headings = 0;
-    for (size_t row = 0; row < m_amounts.rows() && (headings > 0 || isHeading(0)); ++row)
-        if (isHeading(row)) {
-            if (row + 1 == m_amounts.rows() || isHeading(row + 1))
+    for (size_t row = 0; row < m_amounts.rows() && (headings > 0 || isAlone(0)); ++row)
+        if (isAlone(row)) {
+            if (row + 1 == m_amounts.rows() || isAlone(row + 1))
                 return false;
             ++headings;
         }
     return headings > 1 && m_amounts.rows() > 2 * headings;
 }
 
+// It has one value, and that is no amount.
+bool RFRowQuestions::isAlone(size_t row) const {
+    return std::popcount(m_amounts.filled(row)) == 1 && !hasAmount(row);
+}
+
 // What no arithmetic proves. Records may lack anything but what they begin with.
-bool RFRowQuestions::isOdd(size_t row, bool hasSums) const {
+bool RFRowQuestions::isOdd(size_t row) const {
     const uint64_t filled = m_amounts.filled(row),
                    usual = m_ofRecords != kAll ? m_ofRecords : m_amounts.filled(m_amounts.rows() / 2);
-    const bool isAlone = std::popcount(filled) == 1;
-    if (lacksBeginning(row)) {
-        return isAlone || (m_fields.amounts > 0 && !hasAmount(row)) || isCalledSum(row);
-    }
-    return (isAlone && hasSums && m_fields.amounts > 0 && !hasAmount(row)) ||
-           ((usual & ~filled) != 0 && isCalledSum(row));
+    return lacksBeginning(row) ? isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)) || isCalledSum(row)
+                               : (isAlone(row) && isSentence(row)) || ((usual & ~filled) != 0 && isCalledSum(row));
 }
 
 // Each person has a sum called the same, also of one record alone.
 void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const {
-    const std::set<size_t> known = lines;
     std::set<size_t> others; // no records for certain
-    for (size_t row = 0; row < counted.size(); ++row)
+    for (size_t row = 0; row < counted.size() && !lines.empty(); ++row)
         if (!counted[row])
             others.insert(others.end(), row);
-    for (const size_t line : known)
-        if (const Field* const named = nameFieldOf(line, others); named && others.size() < counted.size())
-            for (const size_t row : others)
-                if (textAt(row, *named) == textAt(line, *named))
-                    lines.insert(row);
+    if (lines.empty() || others.size() == counted.size())
+        return;
+    const Names shared = sharedNamesOf(others);
+    Names names;
+    for (const size_t line : lines)
+        if (const Field* const named = nameFieldOf(line, shared))
+            names[named].insert(rfNameOfLines(textAt(line, *named)));
+    for (const size_t row : others)
+        if (const Field* const named = nameFieldOf(row, shared);
+            named && names[named].contains(rfNameOfLines(textAt(row, *named))))
+            lines.insert(row);
 }
 
 std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const {
@@ -152,11 +213,11 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
                 return isWrittenByHand || kind <= Named::maybe ? kind : std::max(kind, Named::other);
             },
         .areNamesakes =
-            [&](size_t row, size_t other, size_t record) {
+            [&](size_t sum, size_t other, size_t record, size_t ofOther) {
                 return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
-                    const std::u16string_view text = textAt(row, field);
-                    return !isDay(field) && !text.empty() && text == textAt(other, field) &&
-                           text != textAt(record, field);
+                    const std::u16string_view name = textAt(sum, field), above = textAt(record, field);
+                    return !isDay(field) && !name.empty() && name == textAt(other, field) && name != above &&
+                           above != textAt(ofOther, field);
                 });
             },
     };
@@ -165,22 +226,31 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
         if (i < m_fields.amounts ||
             (i >= m_fields.numbers.size() && hasFractions(i) && !m_amounts.isBalance(i, m_fields.amounts)))
             columns.push_back(i);
-    RFFileSums sums{.counted = std::vector<bool>(m_amounts.rows())};
-    if (!columns.empty())
-        sums = rfFindSums(m_amounts, columns, texts, isNewestFirst().value_or(false));
-    if (!sums.lines.empty() && isNamedByOthers(sums.sum))
+    RFFileSums sums = rfFindSums(m_amounts, columns, texts, isNewestFirst().value_or(false));
+    if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
         return {};
     std::set<size_t> lines = sums.lines;
-    lines.insert(sums.unsure.begin(), sums.unsure.end());
-    const bool hasSums = !lines.empty() || m_hasLeftOut || hasHeadings();
-    size_t amounts = 0;
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        amounts += hasAmount(row);
-    const bool isDayOff = amounts == 0 && m_fields.amounts > 0 && m_first && m_first->number == 0 && isDay(*m_first);
+    const bool areGroups = !lines.empty() || m_hasLeftOut || hasHeadings();
+    // "Closed today", with a day and no amount
+    const auto isClosed = [&](size_t row) {
+        const auto isIt = [&](const Field& field) { return isFilled(m_amounts.filled(row), field); };
+        return !hasAmount(row) && std::ranges::count_if(m_fields.texts, isIt) <= 2;
+    };
+    bool isDayOff = m_fields.amounts > 0 && !m_fields.areWhole && m_first && m_first->number == 0 && isDay(*m_first);
+    for (size_t row = 0; row < m_amounts.rows() && isDayOff; ++row)
+        isDayOff = isClosed(row);
     for (size_t row = 0; row < m_amounts.rows() && isWrittenByHand; ++row)
-        if (!sums.counted[row] && (isDayOff || isOdd(row, hasSums)))
+        if (!sums.counted[row] && (isDayOff || isOdd(row)))
             lines.insert(row);
+        else if (!sums.counted[row] && areGroups && m_fields.amounts > 0 && isAlone(row))
+            sums.unsure.insert(row); // a heading, or somebody who has not paid
     addNamesakes(lines, sums.counted);
+    if (!hasHeadings())
+        lines.insert(sums.unsure.begin(), sums.unsure.end());
+    else {
+        lines.merge(sums.unsure);
+        sums.unsure.clear();
+    }
     const auto isRight = [this](size_t line) { return isRightLine(line); };
     std::erase_if(lines, isRight);
     std::erase_if(sums.unsure, isRight);
@@ -193,13 +263,10 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
             way += u". If " + m_unit + u' ' + numberOf(sums.first) + u" is a payment: " + ofOthers;
     const bool isProven = lines.contains(sums.sum) && (sums.first != sums.sum || sums.last != sums.sum);
     const size_t told = isProven ? sums.sum : *lines.begin();
-    uint64_t ofOthers = kAll;
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        ofOthers &= lines.contains(row) ? kAll : m_amounts.filled(row);
-    const bool hasBeginning = !lacksBeginning(told) || !textAt(told, *m_first).empty();
-    const Field* const lacking = hasBeginning ? lackingOf(m_amounts.filled(told), ofOthers) : m_first;
+    const bool isBlank = lacksBeginning(told) && !isFilled(m_amounts.filled(told), *m_first);
+    const Field* const lacking = isBlank ? m_first : lackingOf(m_amounts.filled(told), filledBy(lines)[2]);
     const auto [first, last] = std::minmax(sums.first, sums.last);
-    doubts.add(placeOf(told, lines) +
+    doubts.add(placeOf(told, sharedNamesOf(lines)) +
                (isProven && first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
                 : isProven                ? u" adds up " + m_unit + u"s " + numberOf(first) + u" to " + numberOf(last)
                 : lacking                 ? u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)])
@@ -242,7 +309,8 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
                 first.insert(row);
         }
         if (!without.empty() && beside >= 0 && (hasBoth || without.size() < m_amounts.rows()))
-            doubts.add(placeOf(*without.begin()) + u" has no amount" + leaveOutWithout(m_fields.numbers[0]) +
+            doubts.add(placeOf(*without.begin()) + u" has no amount" +
+                       (m_fields.amounts > 1 ? leaveOutNamed(without) : leaveOutWithout(m_fields.numbers[0])) +
                        ifLinesAreRight(without));
         const RFFileAmounts::Course course = m_amounts.followBalance(balance, 0, 0, isNewestFirst());
         if (first.size() == 1 && balance >= begin && !course.with.empty() && course.against.empty())
@@ -251,32 +319,26 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
     }
 }
 
-// The day, or the number of an order, is written once.
+// The day, or the number of an order, is written once, with what stands beside it.
 void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>& known) const {
-    if (m_isNumberedInFile == true || (m_fields.areWhole && !isMoney(0)))
+    if (m_isNumberedInFile == true || (m_fields.amounts > 0 && m_fields.areWhole && !isMoney(0)))
         return;
     std::set<size_t> lines;
-    for (size_t row = 1; row < m_amounts.rows(); ++row)
-        if (lacksBeginning(row) && !known.contains(row) && !isRightLine(row))
-            lines.insert(row);
-    if (lines.empty())
-        return;
-    uint64_t ofLines = 0, ofOthers = kAll;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (lines.contains(row))
-            ofLines |= m_amounts.filled(row);
-        else
-            ofOthers &= m_amounts.filled(row);
-    std::map<int, std::u16string> names; // of all that is written once
-    for (const Field& field : m_fields.texts)
-        if (&field == m_first ||
-            (field.number < RFFileAmounts::kBits && ((ofOthers & ~ofLines) >> field.number & 1) != 0))
-            names[field.column] = nameWith(field, {{u"...", false}});
-    const std::u16string above = rfSelectAs(m_report, names), none = selectNamed(lines);
-    const std::u16string ifAbove = u". If it has that of the line above: " + above,
-                         ifNone = none.empty() ? u"" : u". If it is no row: " + none;
-    const bool isLast =
-        lines.size() == 1 && *lines.begin() + 1 == m_amounts.rows() && lines.size() + 1 < m_amounts.rows();
+        if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && !known.contains(row) &&
+            !isRightLine(row))
+            lines.insert(row);
+    if (lines.empty() || (*lines.begin() == 0 && !m_isBegunAbove))
+        return;
+    const uint64_t ofEach = filledBy(lines)[0];
+    std::map<int, std::u16string> names;
+    for (const std::vector<Field>* const fields : {&m_fields.texts, &m_fields.numbers})
+        for (const Field& field : *fields)
+            if (field.number < size_t(std::countr_zero(ofEach)))
+                names[field.column] = nameWith(field, {{u"...", false}});
+    const std::u16string none = selectNamed(lines), ifNone = none.empty() ? u"" : u". If it is no row: " + none,
+                         ifAbove = u". If it has that of the line above: " + rfSelectAs(m_report, names);
+    const bool isLast = lines.size() == 1 && *lines.begin() + 1 == m_amounts.rows() && m_amounts.rows() > 2;
     doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(m_first->column)]) +
                (isLast ? ifNone + ifAbove : ifAbove + ifNone) + ifRight(*m_first));
 }
@@ -284,7 +346,12 @@ void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>
 // "Company" is a record where the departments say that they are part of it.
 bool RFRowQuestions::isNamedByOthers(size_t line) const {
     const Field* const named = nameFieldOf(line);
-    return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
-        return named && &field != named && hasRecord(field, textAt(line, *named), {line});
-    });
+    const auto isPart = [&](const Field& field) {
+        for (size_t row = 0; row < m_amounts.rows(); ++row)
+            if (row != line && textAt(row, field) == textAt(line, *named))
+                return true;
+        return false;
+    };
+    return std::ranges::any_of(m_fields.texts,
+                               [&](const Field& field) { return named && &field != named && isPart(field); });
 }

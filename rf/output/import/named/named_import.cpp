@@ -33,6 +33,7 @@
 #include <array>
 #include <map>
 #include <optional>
+#include <set>
 #include <tuple>
 
 namespace {
@@ -124,6 +125,7 @@ public:
         try {
             m_rows.read([&] {
                 findSides();
+                goOn();
                 if (isLeftOut())
                     return RFPatience::goesOn(count);
                 if (count == 0)
@@ -306,7 +308,7 @@ private:
         RFRowQuestions::Fields fields;
         const auto add = [&](std::vector<RFRowQuestions::Field>& to, auto isWanted) {
             for (const auto& [field, column] : m_targets)
-                if (!isKey(column) && isWanted(column))
+                if (isWanted(column) && !(isKey(column) && rfIsNumeric(typeOf(column))))
                     to.push_back(
                         {field, column,
                          m_answers.contains(column) || m_rows.names[field].empty()
@@ -317,7 +319,7 @@ private:
         add(fields.numbers, [&](int column) { return isAmount(column); });
         fields.amounts = fields.numbers.size();
         for (const auto& [field, column] : m_targets)
-            if (isKey(column) && field < RFFileAmounts::kBits)
+            if (isKey(column) && rfIsNumeric(typeOf(column)) && field < RFFileAmounts::kBits)
                 fields.keys |= uint64_t(1) << field;
         add(fields.numbers, [&](int column) { return rfIsNumeric(typeOf(column)) && !isAmount(column); });
         add(fields.texts, [&](int column) { return !rfIsNumeric(typeOf(column)); });
@@ -506,19 +508,24 @@ private:
         return m_isTaken && !hasSide && isNotZero(number) ? u'-' + number : number;
     }
 
-    // Below merged cells, where the first of them is blank, a line has what stands above it.
-    RFNamedValue goOn(const Target& target, const RFNamedValue& value, bool& isBelow) {
-        const auto answer = m_answers.find(target.column);
-        if (answer == m_answers.end() || !answer->second.said.goesOn())
-            return value;
-        const bool isBlank = ShrTrim(value.text).empty(),
-                   isFirst = m_above.empty() || m_above.begin()->first == target.field;
-        isBelow = isFirst ? isBlank : isBelow;
-        std::u16string& above = m_above[target.field];
-        if (isBelow && isBlank)
-            return {above.empty() ? value.kind : Kind::text, above};
-        above = value.text;
-        return value;
+    // Below merged cells, where the first of them is blank, a line has what stands above it, also in a line that the
+    // select leaves out.
+    void goOn() {
+        std::optional<bool> isBelow;
+        m_goingOn.clear();
+        for (const auto& [field, column] : m_targets)
+            if (const auto answer = m_answers.find(column); answer != m_answers.end() && answer->second.said.goesOn()) {
+                const std::u16string_view text = m_rows.trimmed(field);
+                isBelow = isBelow.value_or(text.empty());
+                if (!text.empty() || !*isBelow)
+                    m_above[field] = answer->second.said.leavesOut(text) ? u"" : text;
+                else if (!m_above[field].empty())
+                    m_goingOn.insert(field);
+            }
+    }
+
+    RFNamedValue valueOrAbove(size_t field) const {
+        return m_goingOn.contains(field) ? RFNamedValue{Kind::text, m_above.at(field)} : valueOf(field);
     }
 
     int importRow() {
@@ -527,13 +534,12 @@ private:
         RFColumnTable& table = m_items.table();
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
-        bool isBelow = false;
         for (const Target& target : m_targets) {
             Target source = target;
             findSource(source);
             if (const auto sides = m_sides.find(target.field); sides != m_sides.end())
                 findSide(source.field, sides->second);
-            if (!importItem(source, goOn(target, valueOf(source.field), isBelow))) {
+            if (!importItem(source, valueOrAbove(source.field))) {
                 if (!m_rows.trimmed(source.field).empty())
                     m_wayOut = m_questions->selectWithout(m_rows);
                 return RF_IMPORT_REJECTED;
@@ -709,6 +715,7 @@ private:
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
     std::map<int, Answer> m_answers;               // by column
     std::map<size_t, std::u16string> m_above;      // by field that goes on: the last value there
+    std::set<size_t> m_goingOn;                    // fields that have it in this line
     std::vector<std::u16string> m_leftOut;         // places of lines that are no rows
     bool m_isTaken = false, m_isReversed = false;  // the amount that is imported
     std::map<std::tuple<size_t, size_t, std::u16string>, bool> m_areMostPlain; // of an amount, a side, and its word

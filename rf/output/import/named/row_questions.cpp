@@ -16,7 +16,7 @@ namespace {
 constexpr int64_t kNone = RFFileAmounts::kNone;
 
 // "Summe:", "Grand Total"; banks begin and end with balances. Neither Bob Summers nor TotalEnergies is one.
-enum class SumName { none, begins, ends, whole }; // "Balance to follow" is none
+enum class SumName { none, has, ends, whole }; // "Balance to follow" is none
 SumName sumNameOf(std::u16string_view text) {
     constexpr std::u16string_view kWords[] = {
         u"sum",          u"summe",  u"summa", u"suma",         u"soma",  u"somme",   u"total",    u"totals",  u"totale",
@@ -25,16 +25,17 @@ SumName sumNameOf(std::u16string_view text) {
     std::u16string words = ShrLower(text);
     std::ranges::replace_if(
         words, [](char16_t c) { return !ShrIsAlphabetic(c); }, u' ');
-    const std::u16string_view line = ShrTrim(words);
-    const std::u16string_view first = line.substr(0, line.find(u' ')), last = line.substr(line.rfind(u' ') + 1);
+    const std::u16string_view line = ShrTrim(words), last = line.substr(line.rfind(u' ') + 1);
+    const std::u16string within = u' ' + words + u' ';
     SumName name = SumName::none;
     for (const std::u16string_view word : kWords) {
         constexpr size_t kShortest = 5; // "Zwischensumme", and not "Gypsum"
-        const bool isEnd = last == word || (word.size() >= kShortest && last.ends_with(word));
-        name = std::max(name, line == word    ? SumName::whole
-                              : isEnd         ? SumName::ends
-                              : first == word ? SumName::begins
-                                              : SumName::none);
+        const bool isEnd = last == word || (word.size() >= kShortest && last.ends_with(word)),
+                   isWithin = within.find(u' ' + std::u16string(word) + u' ') != within.npos;
+        name = std::max(name, line == word ? SumName::whole
+                              : isEnd      ? SumName::ends
+                              : isWithin   ? SumName::has
+                                           : SumName::none);
     }
     return name;
 }
@@ -109,16 +110,19 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
     m_nameless += std::ranges::all_of(m_fields.texts, isBlank);
     m_amounts.add(m_units, filledOf(rows));
-    m_numbered.push_back(isNumbered(rows.trimmed(0)));
-    if (const bool isFirst = m_first && isNumbered(rows.trimmed(m_first->number));
-        !m_isNumberedInFile && (isFirst || m_numbered.back()))
+    const bool isFirst = m_first && isNumbered(rows.trimmed(m_first->number)), isOfFile = isNumbered(rows.trimmed(0));
+    if (!m_isNumberedInFile && (isFirst || isOfFile))
         m_isNumberedInFile = !isFirst && std::ranges::count(m_fields.leftOut, size_t(0), &Field::number) > 0;
-    if (const size_t last = m_amounts.rows() - 1; isRecord(last))
-        m_ofRecords &= m_amounts.filled(last);
+    m_records.push_back(m_isNumberedInFile == true ? isOfFile : isFirst);
+    m_numberedRows += m_records.back();
+    m_namedRows += m_isNumberedInFile != true && m_first && !rows.trimmed(m_first->number).empty();
+    if (m_records.back())
+        m_ofRecords &= m_amounts.filled(m_amounts.rows() - 1);
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
     m_hasLeftOut |= isNamed;
+    m_isBegunAbove |= m_amounts.rows() == 0 && m_first && isNumbered(rows.trimmed(m_first->number));
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
     if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank)) {
         std::vector<int64_t> sums(m_fields.numbers.size() + m_leftOut.size());
@@ -204,14 +208,14 @@ std::u16string RFRowQuestions::numberOf(size_t row) const {
     return place.substr(place.rfind(u' ') + 1);
 }
 
-// The first text, or that which only these lines have: a total may stand beside the number of its order.
-const RFRowQuestions::Field* RFRowQuestions::nameFieldOf(size_t row, const std::set<size_t>& lines) const {
+// The first text, or one that others do not share: a total may stand beside the number of its order.
+const RFRowQuestions::Field* RFRowQuestions::nameFieldOf(size_t row, const Names& shared) const {
     const Field* first = nullptr;
     for (const Field& field : m_fields.texts) {
         const std::u16string_view text = textAt(row, field);
         if (isDay(field) || text.empty())
             continue;
-        if (lines.empty() || !hasRecord(field, rfNameOfLines(text), lines))
+        if (!isNumbered(text) && !isShared(shared, field, rfNameOfLines(text)))
             return &field;
         first = first ? first : &field;
     }
@@ -219,9 +223,9 @@ const RFRowQuestions::Field* RFRowQuestions::nameFieldOf(size_t row, const std::
 }
 
 // "Line 7, "Total","
-std::u16string RFRowQuestions::placeOf(size_t row, const std::set<size_t>& lines) const {
+std::u16string RFRowQuestions::placeOf(size_t row, const Names& shared) const {
     const std::u16string place = ShrUpper(m_unit.substr(0, 1)) + m_unit.substr(1) + u' ' + numberOf(row);
-    const Field* const named = nameFieldOf(row, lines);
+    const Field* const named = nameFieldOf(row, shared);
     return named ? place + u", \"" + ShrOnOneLine(textAt(row, *named)) + u"\"," : place;
 }
 
@@ -251,7 +255,7 @@ std::u16string RFRowQuestions::ifRight(const Field& field, const std::vector<RFS
 
 // Of these lines alone where they have names: others are asked about all the same.
 std::u16string RFRowQuestions::ifLinesAreRight(const std::set<size_t>& lines) const {
-    const Field* const named = nameFieldOf(*lines.begin(), lines);
+    const Field* const named = nameFieldOf(*lines.begin(), sharedNamesOf(lines));
     std::set<std::u16string> names;
     for (const size_t line : lines)
         names.insert(named ? rfNameOfLines(textAt(line, *named)) : u"");
@@ -261,13 +265,6 @@ std::u16string RFRowQuestions::ifLinesAreRight(const std::set<size_t>& lines) co
     const std::u16string way = names.contains(u"") ? u"" : ifRight(*named, parts);
     const auto text = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
     return way.empty() ? ifRight(text == m_fields.texts.end() ? m_fields.numbers[0] : *text) : way;
-}
-
-bool RFRowQuestions::hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const {
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (!others.contains(row) && rfIsLineNamed(textAt(row, field), name))
-            return true;
-    return false;
 }
 
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, bool isNone) const {
@@ -290,7 +287,7 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, bool isNon
 }
 
 bool RFRowQuestions::isRecord(size_t row) const {
-    return m_first && (m_isNumberedInFile == true ? m_numbered[row] : isNumbered(itemAt(row, *m_first).asText()));
+    return m_records[row];
 }
 
 bool RFRowQuestions::hasAmount(size_t row) const {

@@ -8,6 +8,7 @@
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/select_answer.h"
 
+#include <array>
 #include <map>
 #include <optional>
 #include <set>
@@ -49,7 +50,7 @@ public:
     std::u16string selectWithout(const RFNamedRows& rows, bool isNone = false) const;
 
     // Programs write no sums among their records, but for those that are called so.
-    void askForRows(RFImportDoubts& doubts, bool isWrittenByHand) const;
+    void askForRows(RFImportDoubts& doubts, bool isWrittenByHand);
     void askForLeftOut(RFImportDoubts& doubts) const;
     void askForPair(RFImportDoubts& doubts) const;
     void askForSigns(RFImportDoubts& doubts) const;
@@ -76,8 +77,14 @@ private:
     Named nameOf(size_t row) const;
     bool isCalledSum(size_t row) const;
     std::u16string numberOf(size_t row) const;
-    const Field* nameFieldOf(size_t row, const std::set<size_t>& others = {}) const; // or null
-    std::u16string placeOf(size_t row, const std::set<size_t>& others = {}) const;
+    using Names = std::map<const Field*, std::set<std::u16string>>; // of lines, by field
+    static bool isShared(const Names& shared, const Field& field, const std::u16string& name) {
+        const auto names = shared.find(&field);
+        return names != shared.end() && names->second.contains(name);
+    }
+    Names sharedNamesOf(const std::set<size_t>& lines) const;
+    const Field* nameFieldOf(size_t row, const Names& shared = {}) const; // or null
+    std::u16string placeOf(size_t row, const Names& shared = {}) const;
     // With more parts in the name of the column. Empty where it would not be read like that.
     std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
@@ -86,15 +93,21 @@ private:
     std::u16string ifLinesAreRight(const std::set<size_t>& lines) const;
     std::u16string leaveOutWithout(const Field& field) const;
     std::u16string selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows = {}) const;
-    std::u16string namesOf(const std::set<size_t>& lines, const std::set<size_t>& others) const;
+    std::set<std::u16string> namesOf(const std::set<size_t>& lines, const Names& shared) const;
     std::u16string leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure = {}) const;
-    bool hasRecord(const Field& field, std::u16string_view name, const std::set<size_t>& others) const;
+    std::array<uint64_t, 3> filledBy(const std::set<size_t>& lines) const;
+    static bool isFilled(uint64_t filled, const Field& field) {
+        return field.number >= RFFileAmounts::kBits || (filled >> field.number & 1) != 0;
+    }
     const Field* lackingOf(uint64_t filled, uint64_t ofOthers) const; // what the others have; or null
     bool isRecord(size_t row) const;
+    bool isNameWrittenOnce() const;
     bool lacksBeginning(size_t row) const;
     bool hasAmount(size_t row) const;
+    bool isSentence(size_t row) const;
     bool hasHeadings() const;
-    bool isOdd(size_t row, bool hasSums) const;
+    bool isAlone(size_t row) const;
+    bool isOdd(size_t row) const;
     void addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const;
     std::set<size_t> askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const;
     void askForBalances(RFImportDoubts& doubts, const std::set<size_t>& known) const;
@@ -115,15 +128,18 @@ private:
     RFRowframe& m_report;
     const RFColumnTable& m_table;
     Fields m_fields;
-    const Field* m_first = nullptr; // of the texts and days, in the file
-    std::set<int> m_days;           // columns
-    std::vector<bool> m_numbered;   // by row: the file begins it with a number, maybe in a field that is left out
-    std::optional<bool> m_isNumberedInFile;                       // and not in the first field that is selected
+    const Field* m_first = nullptr;                               // of the texts and days, in the file
+    std::set<int> m_days;                                         // columns
+    std::vector<bool> m_records;                                  // rows that begin with a number
+    size_t m_numberedRows = 0, m_namedRows = 0;                   // that begin with one, or with any text
+    std::optional<bool> m_isNumberedInFile;                       // in a field that is left out
     std::vector<std::pair<const Field*, std::u16string>> m_right; // names of lines that the select says to be rows
     static constexpr uint64_t kAll = ~uint64_t(0);
-    uint64_t m_ofRecords = kAll; // the fields that each record fills
-    bool m_hasLeftOut = false;   // sums, or headings
-    size_t m_nameless = 0;       // rows without a text
+    uint64_t m_ofRecords = kAll;  // the fields that each record fills
+    bool m_isBegunAbove = false;  // by a line that the select leaves out
+    bool m_isWrittenOnce = false; // the name of a person stands above merged cells
+    bool m_hasLeftOut = false;    // sums, or headings
+    size_t m_nameless = 0;        // rows without a text
     std::vector<LeftOut> m_leftOut;
     std::map<size_t, std::vector<std::u16string>>
         m_placesLeftOut;     // of lines with a number there, and no amount; blank where it is alone

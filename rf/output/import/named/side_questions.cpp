@@ -243,7 +243,7 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
     for (size_t row = 0; row < m_amounts.rows() && (areNamed || both == 0); ++row) {
         const bool hasOne = m_amounts.isAmount(row, one), hasOther = m_amounts.isAmount(row, other);
         filled += hasOne || hasOther;
-        ofOther += !hasOne && hasOther;
+        ofOther += !hasOne && hasOther && !(isHalf && hasAmount(row)); // which may be in another column
         ofOne += hasOne;
         both += hasOne && hasOther && (isRecord(row) || m_ofRecords == kAll);
     }
