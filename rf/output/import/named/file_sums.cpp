@@ -268,7 +268,8 @@ RFFileSums Search::result() const {
         for (size_t place = kind == Way::Kind::all ? m_links[before].next() : first; place < end; ++place)
             if (kind == Way::Kind::parts)
                 found.lines.insert(lineAt(place));
-            else if (kind == Way::Kind::group || nameAt(place) >= Named::other)
+            else if (kind == Way::Kind::group || nameAt(place) >= Named::other ||
+                     (link->isKnown && m_links[before].isKnown && countLacking(place, 0, sums[0]->way.end) == 0))
                 found.counted[lineAt(place)] = std::ranges::any_of(
                     m_columns, [&](size_t column) { return m_amounts.isAmount(lineAt(place), column); });
             else

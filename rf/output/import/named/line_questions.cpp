@@ -231,14 +231,15 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
         return {};
     std::set<size_t> lines = sums.lines;
     const bool areGroups = !lines.empty() || m_hasLeftOut || hasHeadings();
-    // "Closed today", with a day and no amount
-    const auto isClosed = [&](size_t row) {
-        const auto isIt = [&](const Field& field) { return isFilled(m_amounts.filled(row), field); };
-        return !hasAmount(row) && std::ranges::count_if(m_fields.texts, isIt) <= 2;
-    };
+    // "Closed today", with a day and no number, maybe between two balances; or sums of 0 without a day.
     bool isDayOff = m_fields.amounts > 0 && !m_fields.areWhole && m_first && m_first->number == 0 && isDay(*m_first);
-    for (size_t row = 0; row < m_amounts.rows() && isDayOff; ++row)
-        isDayOff = isClosed(row);
+    for (size_t row = 0, closed = 0; row < m_amounts.rows() && isDayOff; ++row) {
+        size_t numbers = 0, leftOut = 0;
+        for (size_t i = 0; i < m_fields.numbers.size() + m_leftOut.size(); ++i)
+            (i < m_fields.numbers.size() ? numbers : leftOut) += m_amounts.at(row, i) != RFFileAmounts::kNone;
+        closed += numbers + leftOut == 0;
+        isDayOff = closed <= 1 && leftOut <= 1 && !hasAmount(row) && (numbers == 0 || lacksBeginning(row) || !isRecord(row));
+    }
     for (size_t row = 0; row < m_amounts.rows() && isWrittenByHand; ++row)
         if (!sums.counted[row] && (isDayOff || isOdd(row)))
             lines.insert(row);

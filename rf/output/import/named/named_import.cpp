@@ -316,12 +316,13 @@ private:
                              : m_rows.names[field],
                          m_answers.contains(column) ? std::optional(m_answers.at(column).said) : std::nullopt});
         };
-        add(fields.numbers, [&](int column) { return isAmount(column); });
+        const bool areWhole = rfHasNoCents(m_region);
+        add(fields.numbers, [&](int column) { return areWhole ? rfIsNumeric(typeOf(column)) : isAmount(column); });
         fields.amounts = fields.numbers.size();
         for (const auto& [field, column] : m_targets)
             if (isKey(column) && rfIsNumeric(typeOf(column)) && field < RFFileAmounts::kBits)
                 fields.keys |= uint64_t(1) << field;
-        add(fields.numbers, [&](int column) { return rfIsNumeric(typeOf(column)) && !isAmount(column); });
+        add(fields.numbers, [&](int column) { return !areWhole && rfIsNumeric(typeOf(column)) && !isAmount(column); });
         add(fields.texts, [&](int column) { return !rfIsNumeric(typeOf(column)); });
         for (const size_t field : m_others)
             fields.leftOut.push_back({field, 0, m_rows.names[field]});

@@ -276,12 +276,15 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, bool isNon
     if (!isNone && m_first &&
         isNumbered(rows.trimmed(m_isNumberedInFile == true ? 0 : m_first->number))) // as records do
         return {};
-    if (name == m_fields.texts.end()) {
-        const Field* const lacking = lackingOf(filled, m_ofRecords);
+    if (name == m_fields.texts.end()) { // an article has a name, and may have no price yet
+        const auto isLacking = [&](const Field& field) { return isFilled(m_ofRecords, field) && !isDay(field); };
+        const auto text = std::ranges::find_if(m_fields.texts, isLacking);
+        const Field* const lacking = text == m_fields.texts.end() ? lackingOf(filled, m_ofRecords) : &*text;
         return lacking ? select(*lacking, {{u"", true}}) : u"";
     }
     const std::u16string_view text = rows.trimmed(name->number);
-    return sumNameOf(text) != SumName::none || m_ofRecords != kAll || &*name != m_first
+    return sumNameOf(text) != SumName::none || m_ofRecords != kAll || &*name != m_first ||
+                   (isDay(*name) && std::ranges::none_of(text, ShrIsDigit))
                ? select(*name, {{rfNameOfLines(text), true}})
                : u"";
 }

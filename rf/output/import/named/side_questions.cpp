@@ -153,7 +153,8 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
         if (rfMayGoOut(words[word]) == true && (areKnown || isOfBook || words[word].size() > 1))
             wrong += above[word + 1];
     return wrong > 0 || (!areKnown && !hasSigns && m_first && isDay(*m_first) && words.size() == 2 && above[0] == 0 &&
-                         above[1] > 0 && above[2] > 0 && std::ranges::all_of(words, isPlain));
+                         above[1] > 0 && above[2] > 0 && (above[1] + above[2] > 2 || areNamed) && // else it is a name
+                         std::ranges::all_of(words, isPlain));
 }
 
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {

@@ -34,14 +34,14 @@ bool isPlain(std::u16string_view text, char16_t decimalPoint) {
 } // namespace
 
 // As in Vietnam and Chile: "250.000" is no amount with three digits behind the point there.
-static bool hasNoCents(const ShrRegion& region) {
+bool rfHasNoCents(const ShrRegion& region) {
     const std::string language = region.language.empty() ? cvUserLanguage() : region.language;
     UErrorCode error = U_ZERO_ERROR;
     char locale[ULOC_FULLNAME_CAPACITY] = {}; // "vi_Latn_VN" of "vi"
     char16_t currency[4] = {};
     uloc_addLikelySubtags(language.c_str(), locale, int32_t(std::size(locale)), &error);
     ucurr_forLocale(locale, currency, int32_t(std::size(currency)), &error);
-    return U_SUCCESS(error) && region.thousandsSeparator == u'.' &&
+    return U_SUCCESS(error) &&
            ucurr_getDefaultFractionDigitsForUsage(currency, UCURR_USAGE_CASH, &error) == 0 && U_SUCCESS(error);
 }
 
@@ -215,8 +215,8 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     const int digitsKept = m_fields[field].digitsKept;
     if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
         return {{}, u"it may be " + *usual + u" or " + *other};
-    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept > 0 && digitsKept < 3; // "250.000" of money
-    if (isTooFine && isOther && digitsKept == 2 && hasNoCents(m_region)) {
+    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept != 0 && digitsKept < 3; // "250.000" of money
+    if (isTooFine && isOther && digitsKept <= 2 && rfHasNoCents(m_region) && m_region.thousandsSeparator == u'.') {
         guess(Guess::number, field, text,
               inRegion(*other) + u", as money without cents is written, and not " + inRegion(*usual));
         return {inRegion(*other)};

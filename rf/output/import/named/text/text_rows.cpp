@@ -47,6 +47,7 @@ public:
             (rfIsCodePageChosen() ? remark : doubt) = doubtOf(broken);
         m_namesLine = m_rowLine;
         m_headings = m_lines.fields().size();
+        hasCommas = m_lines.hasCommas();
         if (hasNames)
             names = lineAsNames();
         else
