@@ -378,7 +378,8 @@ std::u16string RFItemImport::wanted(int number, std::u16string_view text) const 
                ShrIntegerText(int64_t(column.length) - 1);
     if (rfIsDateTime(column.type)) {
         if (column.type != RFValueType::datetime && parse(text, column.type))
-            return column.type == RFValueType::date ? u"the column keeps no time of day" : u"the column keeps no date";
+            return column.type == RFValueType::date ? u"the column keeps no time of day, as a TIMESTAMP does"
+                                                    : u"the column keeps no date";
         if (column.type == RFValueType::time)
             return u"times are written like 17:30:00";
         std::u16string day;

@@ -661,7 +661,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
          "2026-01-01|Wage|null|900\n2026-01-02|Rent|null|-500\n2026-01-03|Tea|null|5\n"},
         // In any language that the user's region does not speak
         {"day;item;amount;Laji\n2026-01-01;Rent;500,00;OTTO\n2026-01-02;Wage;900,00;PANO\n2026-01-03;Tea;5,00;OTTO\n",
-         "Laji may tell what went out", "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n2026-01-03|Tea|null|-5\n"},
+         "Laji may tell what went out",
+         "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n2026-01-03|Tea|null|-5\n"},
         // A pot may have no price tomorrow
         {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n",
          "Line 2, \"Bakery\", has no day", "2026-01-01|Tea|1|2.1\n2026-01-02|Pot|1|3\n"},

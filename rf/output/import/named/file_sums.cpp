@@ -246,7 +246,7 @@ std::optional<Way> Search::explainBy(size_t place, bool isKnown, size_t link, si
                        : name == Named::alone ? lacking > 0
                                               : -!isOfAll;
     way.evidence += lacking + unlike + isEnd + kOfNamesake * isNamesake - kOfEachSum +
-                    (summands > 2 && name != Named::other ? kOfManySummands : 0) -
+                    (summands > 2 && (name != Named::other || (isEnd && link == 0)) ? kOfManySummands : 0) -
                     (isOne ? digits + (name != Named::sum) : 0);
     way.isLikeRecord = lacking == 0 && name == Named::other;
     return way;

@@ -182,8 +182,10 @@ bool RFRowQuestions::isAlone(size_t row) const {
 bool RFRowQuestions::isOdd(size_t row) const {
     const uint64_t filled = m_amounts.filled(row),
                    usual = m_ofRecords != kAll ? m_ofRecords : m_amounts.filled(m_amounts.rows() / 2);
-    return lacksBeginning(row) ? isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)) || isCalledSum(row)
-                               : (isAlone(row) && isSentence(row)) || ((usual & ~filled) != 0 && isCalledSum(row));
+    return lacksBeginning(row)
+               ? isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)) || isCalledSum(row)
+               : (isAlone(row) && (isSentence(row) || (m_first && m_first->goesOn() && !nameFieldOf(row)))) ||
+                     ((usual & ~filled) != 0 && isCalledSum(row));
 }
 
 // Each person has a sum called the same, also of one record alone.
@@ -238,7 +240,8 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
         for (size_t i = 0; i < m_fields.numbers.size() + m_leftOut.size(); ++i)
             (i < m_fields.numbers.size() ? numbers : leftOut) += m_amounts.at(row, i) != RFFileAmounts::kNone;
         closed += numbers + leftOut == 0;
-        isDayOff = closed <= 1 && leftOut <= 1 && !hasAmount(row) && (numbers == 0 || lacksBeginning(row) || !isRecord(row));
+        isDayOff =
+            closed <= 1 && leftOut <= 1 && !hasAmount(row) && (numbers == 0 || lacksBeginning(row) || !isRecord(row));
     }
     for (size_t row = 0; row < m_amounts.rows() && isWrittenByHand; ++row)
         if (!sums.counted[row] && (isDayOff || isOdd(row)))

@@ -187,7 +187,7 @@ RFFileSums::Named RFRowQuestions::nameOf(size_t row) const {
     size_t texts = 0;
     for (const Field& field : m_fields.texts) {
         const std::u16string_view text = textAt(row, field);
-        texts += !text.empty();
+        texts += isFilled(m_amounts.filled(row), field); // else the day may be that of the line above
         sum = std::max(sum, sumNameOf(text));
     }
     return sum >= SumName::ends                                                         ? Named::sum

@@ -4,6 +4,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/readings.h"
 
 #include <algorithm>
@@ -128,8 +129,13 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     const auto isGiven = [](const std::u16string& word) { return rfIsTaken(word) == false; };
     const auto isDebit = [&](const std::u16string& word) { return isTaken(word) && word.size() > 1; }; // no country
     const bool areNamed = m_fields.leftOut[side].name.find(u'/') != std::u16string::npos; // "Deebet/Kreedit"
-    const auto isPlain = [&](const std::u16string& word) { // no note, day or name, and no yes
-        return (word.size() > 1 || areNamed) && std::ranges::all_of(word, ShrIsAlphabetic) && !shrReadYesOrNo(word);
+    const auto isPlain = [&](const std::u16string& word) {      // no note, day or name, and no yes
+        const auto isOfName = [](char16_t one, char16_t next) { // "Ann Lee", and not "Phiếu chi"
+            return one == u' ' && ShrLower(std::u16string_view(&next, 1))[0] != next;
+        };
+        const auto isLetter = [](char16_t c) { return ShrIsAlphabetic(c) || c == u' '; };
+        return (word.size() > 1 || areNamed) && std::ranges::all_of(word, isLetter) && !shrReadYesOrNo(word) &&
+               std::ranges::adjacent_find(word, isOfName) == word.end();
     };
     const bool isBlank = words.size() == 1 && (words[0].size() == 1 || words[0] == u"DB") && // "-", or a railway
                          !hasBalance(amount),

@@ -41,8 +41,8 @@ bool rfHasNoCents(const ShrRegion& region) {
     char16_t currency[4] = {};
     uloc_addLikelySubtags(language.c_str(), locale, int32_t(std::size(locale)), &error);
     ucurr_forLocale(locale, currency, int32_t(std::size(currency)), &error);
-    return U_SUCCESS(error) &&
-           ucurr_getDefaultFractionDigitsForUsage(currency, UCURR_USAGE_CASH, &error) == 0 && U_SUCCESS(error);
+    return U_SUCCESS(error) && ucurr_getDefaultFractionDigitsForUsage(currency, UCURR_USAGE_CASH, &error) == 0 &&
+           U_SUCCESS(error);
 }
 
 bool rfHasCountry(const ShrRegion& region) {
@@ -215,7 +215,7 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     const int digitsKept = m_fields[field].digitsKept;
     if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
         return {{}, u"it may be " + *usual + u" or " + *other};
-    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept != 0 && digitsKept < 3; // "250.000" of money
+    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3; // "250.000" of money
     if (isTooFine && isOther && digitsKept <= 2 && rfHasNoCents(m_region) && m_region.thousandsSeparator == u'.') {
         guess(Guess::number, field, text,
               inRegion(*other) + u", as money without cents is written, and not " + inRegion(*usual));
@@ -232,7 +232,8 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
                    : isKnown ? u""
                              : u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"),
               !isKnown || isTooFine);
-    return {inRegion(*usual)};
+    return {
+        inRegion(isTooFine && digitsKept == 0 ? usual->substr(0, usual->find(u'.')) : *usual)}; // no more than zeros
 }
 
 void RFUnclearValues::noteIfShortened(size_t field, std::u16string_view text) {
