@@ -133,7 +133,7 @@ const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t
 
 // In lists of what was done or paid. Titles, or marks of what is done, come again.
 bool RFRowQuestions::isNameWrittenOnce() const {
-    constexpr size_t kShortest = 4;
+    constexpr size_t kShortest = 3;
     std::set<std::u16string_view> names;
     size_t blank = 0;
     for (size_t row = 0; row < m_amounts.rows() && !m_days.empty(); ++row)
@@ -155,10 +155,16 @@ bool RFRowQuestions::lacksBeginning(size_t row) const {
                                : isBlank || (m_ofRecords & ~filled) != 0;
 }
 
-// "Please pay by 31 January"
+// "Please pay by 31 January", or "Closed" as the only line
 bool RFRowQuestions::isSentence(size_t row) const {
     const Field* const named = nameFieldOf(row);
-    return named && std::ranges::count(textAt(row, *named), u' ') > 2;
+    return named && (std::ranges::count(textAt(row, *named), u' ') > 2 ||
+                     (m_amounts.rows() == 1 && m_fields.texts.size() + m_fields.numbers.size() > 2));
+}
+
+// The day stands alone above its records.
+bool RFRowQuestions::isDayAbove(size_t row) const {
+    return isAlone(row) && !nameFieldOf(row) && row + 1 < m_amounts.rows() && lacksBeginning(row + 1);
 }
 
 // "Bakery", with its articles below it, and then another one.
@@ -182,10 +188,8 @@ bool RFRowQuestions::isAlone(size_t row) const {
 bool RFRowQuestions::isOdd(size_t row) const {
     const uint64_t filled = m_amounts.filled(row),
                    usual = m_ofRecords != kAll ? m_ofRecords : m_amounts.filled(m_amounts.rows() / 2);
-    return lacksBeginning(row)
-               ? isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)) || isCalledSum(row)
-               : (isAlone(row) && (isSentence(row) || (m_first && m_first->goesOn() && !nameFieldOf(row)))) ||
-                     ((usual & ~filled) != 0 && isCalledSum(row));
+    return lacksBeginning(row) ? isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)) || isCalledSum(row)
+                               : (isAlone(row) && isSentence(row)) || ((usual & ~filled) != 0 && isCalledSum(row));
 }
 
 // Each person has a sum called the same, also of one record alone.
@@ -244,7 +248,9 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
             closed <= 1 && leftOut <= 1 && !hasAmount(row) && (numbers == 0 || lacksBeginning(row) || !isRecord(row));
     }
     for (size_t row = 0; row < m_amounts.rows() && isWrittenByHand; ++row)
-        if (!sums.counted[row] && (isDayOff || isOdd(row)))
+        if (isDayAbove(row))
+            continue;
+        else if (!sums.counted[row] && (isDayOff || isOdd(row)))
             lines.insert(row);
         else if (!sums.counted[row] && areGroups && m_fields.amounts > 0 && isAlone(row))
             sums.unsure.insert(row); // a heading, or somebody who has not paid
@@ -325,14 +331,15 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
 
 // The day, or the number of an order, is written once, with what stands beside it.
 void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>& known) const {
-    if (m_isNumberedInFile == true || (m_fields.amounts > 0 && m_fields.areWhole && !isMoney(0)))
+    if (m_isNumberedInFile == true)
         return;
     std::set<size_t> lines;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && !known.contains(row) &&
             !isRightLine(row))
             lines.insert(row);
-    if (lines.empty() || (*lines.begin() == 0 && !m_isBegunAbove))
+    const bool mayBeYears = m_fields.amounts > 0 && m_fields.areWhole && !isMoney(0);
+    if (lines.size() <= mayBeYears || (*lines.begin() == 0 && !m_isBegunAbove))
         return;
     const uint64_t ofEach = filledBy(lines)[0];
     std::map<int, std::u16string> names;

@@ -279,7 +279,12 @@ private:
 
     // Whether the select says that the line is no row, or takes nothing of it, as of a sentence below an invoice.
     bool isLeftOut() {
-        if (m_format == RFFileFormat::text && isSentence()) {
+        const auto isBlank = [this](const Target& target) {
+            const auto answer = m_answers.find(target.column);
+            return m_rows.trimmed(target.field).empty() || (answer != m_answers.end() && answer->second.said.goesOn());
+        };
+        const bool isDayAlone = !m_above.empty() && std::ranges::all_of(m_targets, isBlank); // above its records
+        if (m_format == RFFileFormat::text && (isDayAlone || isSentence())) {
             noteLeftOut();
             return true;
         }
