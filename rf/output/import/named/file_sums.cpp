@@ -299,12 +299,11 @@ RFFileSums Search::result() const {
     return found;
 }
 
-// An account begins with a balance, which has no more than the last one.
+// An account begins with a balance, which has no more than the last one. It may be a payment where it has no less than
+// these.
 void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
     const size_t first = lineAt(0), last = lineAt(sum.place);
-    const bool isCounted =
-        !sum.isKnown && sum.way.before == 0 && sum.way.first == 0 && sum.way.end > 1 && found.counted[first];
-    if (!isCounted)
+    if (sum.isKnown || sum.way.end < 2 || !found.counted[first])
         return;
     bool goesBothWays = false;
     for (size_t column = 0; column < m_columns.size(); ++column)
@@ -316,10 +315,9 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
     if (!isSum && !isBalance)
         return;
     found.counted[first] = false;
-    found.lines.insert(first);
-    found.mayBeginWithBalance = !isSum;
     if (isBalance) // what it does not count is no payment
         found.lines.merge(found.unsure);
+    (isSum || lacking > 0 ? found.lines : found.unsure).insert(first);
 }
 
 } // namespace

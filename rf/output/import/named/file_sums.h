@@ -22,7 +22,6 @@ struct RFFileSums {
     std::set<size_t> unsure = {};        // that one sum counts, and another does not: shipping, or tax
     std::vector<bool> counted = {};      // by row: a sum counts it, so it is a record
     size_t sum = 0, first = 0, last = 0; // one of the lines, and what it adds up
-    bool mayBeginWithBalance = false;    // the first line is among them, and may be a payment
     bool isProven = false;               // there are sums, maybe such as the select leaves out
 };
 

@@ -266,11 +266,6 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
     std::erase_if(sums.unsure, isRight);
     if (lines.empty())
         return {};
-    std::u16string way = leaveOutNamed(lines, sums.unsure);
-    if (std::set<size_t> others = lines;
-        sums.mayBeginWithBalance && others.erase(sums.first) > 0) // only the user knows
-        if (const std::u16string ofOthers = selectNamed(others); !ofOthers.empty())
-            way += u". If " + m_unit + u' ' + numberOf(sums.first) + u" is a payment: " + ofOthers;
     const bool isProven = lines.contains(sums.sum) && (sums.first != sums.sum || sums.last != sums.sum);
     const size_t told = isProven ? sums.sum : *lines.begin();
     const bool isBlank = lacksBeginning(told) && !isFilled(m_amounts.filled(told), *m_first);
@@ -281,7 +276,7 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
                 : isProven                ? u" adds up " + m_unit + u"s " + numberOf(first) + u" to " + numberOf(last)
                 : lacking                 ? u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)])
                                           : u" may be a sum") +
-               way + ifLinesAreRight(lines));
+               leaveOutNamed(lines, sums.unsure) + ifLinesAreRight(lines));
     return lines;
 }
 
