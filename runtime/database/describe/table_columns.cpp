@@ -218,6 +218,12 @@ static std::vector<std::u16string> columnsWhere(CVTransaction& transaction, std:
     return names;
 }
 
+std::vector<std::u16string> ShrDbSpendingColumns(CVTransaction& transaction, std::u16string_view table) {
+    return columnsWhere(transaction, table, ShrDbHeld::numbers,
+                        u"select case when count(case when {column} < 0 then 1 end) * 5 >= count({column}) and "
+                        u"count(case when {column} < 0 then 1 end) > 2 then 1 end from {table}");
+}
+
 std::vector<std::u16string> ShrDbDayTextColumns(CVTransaction& transaction, std::u16string_view table) {
     if (transaction.connection->writer().dialect().plainDaysQuery.empty())
         return {};

@@ -1,8 +1,10 @@
 // Amounts without their signs: a balance, or a word beside them, tells what went out, or they stand in two fields.
 #include "rf/output/import/named/row_questions.h"
 
+#include "rf/data/database/told_columns.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
+#include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/readings.h"
@@ -158,9 +160,14 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     for (size_t word = 0; word < words.size(); ++word)
         if (rfMayGoOut(words[word]) == true && (areKnown || isOfBook || words[word].size() > 1))
             wrong += above[word + 1];
-    return wrong > 0 || (!areKnown && !hasSigns && m_first && isDay(*m_first) && words.size() == 2 && above[0] == 0 &&
-                         above[1] > 0 && above[2] > 0 && (above[1] + above[2] > 2 || areNamed) && // else it is a name
-                         std::ranges::all_of(words, isPlain));
+    // Two words that come again are kinds, and no names or notes. On a short day, the table may tell.
+    const auto mayGoOut = [&] {
+        return above[1] + above[2] > 2 || areNamed ||
+               RFToldColumns(ShrDbSpendingColumns).has(m_report, m_fields.numbers[amount].column);
+    };
+    return wrong > 0 ||
+           (!areKnown && !hasSigns && words.size() == 2 && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
+            std::ranges::all_of(words, isPlain) && (isOfBook || (m_first && isDay(*m_first) && mayGoOut())));
 }
 
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
