@@ -7,8 +7,8 @@
 #include <cstdlib>
 #include <functional>
 #include <numeric>
-#include <optional>
 #include <span>
+#include <utility>
 
 namespace {
 
@@ -19,19 +19,24 @@ int64_t plus(int64_t one, int64_t other) {
     return RFFileAmounts::plus(one, other);
 }
 
-// What came in and went out, in all lines down to one of them.
+int64_t minus(int64_t one, int64_t other) {
+    return int64_t(uint64_t(one) - uint64_t(other));
+}
+
+// All lines down to one of them.
 struct Above {
-    Amounts in, out;
-    size_t lines = 0; // that have an amount
+    Amounts sums, sizes; // these count what went out as well
+    size_t lines = 0;    // that have an amount
 };
 
 // How a line is explained by those above it.
 struct Way {
     enum class Kind { group, all, next, parts }; // "Total"; "Grand total"; "Shipping, Total"; "Cash, Card" below it
     Kind kind = Kind::group;
+    double evidence = -1;      // none
+    bool isApart = false;      // it adds up what came in, what went out, or both without their signs
     size_t before = 0;         // another line that is explained
     size_t first = 0, end = 0; // the places of what it adds up, or of its parts
-    double evidence = 0;
     bool isLikeRecord = false; // it has all that the others have
 };
 
@@ -55,12 +60,13 @@ private:
     size_t lineAt(size_t place) const { return m_isUp ? m_amounts.rows() - 1 - place : place; }
     void addKnown(size_t place);
     void addLine(size_t place);
+    void addHere(Above& above) const;
     void explain(size_t place, bool isKnown);
-    std::optional<Way> explainBy(size_t place, bool isKnown, size_t link, size_t beside) const;
-    std::pair<Way::Kind, double> compare(const Link& before, size_t beside, bool isKnown) const;
-    int64_t sumOf(size_t first, size_t end) const;
+    Way explainBy(size_t place, bool isKnown, size_t link, size_t beside) const;
+    Way compare(const Link& before, size_t beside, bool isKnown) const;
     int countLacking(size_t place, size_t first, size_t end) const;
     bool isAtEnd(const Way& way, size_t place) const;
+    bool areParts(size_t first, const Link& sum) const;
     void judgeFirst(RFFileSums& found, const Link& sum) const;
 
     static constexpr size_t kMostBeside = 2, kMostOpen = 16;
@@ -95,12 +101,10 @@ Search::Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns,
 }
 
 void Search::addKnown(size_t place) {
-    std::vector<Amounts> known = m_amounts.leftOutAt(m_isUp ? m_amounts.rows() - place : place);
-    if (m_isUp)
-        std::ranges::reverse(known);
-    for (const Amounts& amounts : known) {
+    const std::vector<Amounts>& known = m_amounts.leftOutAt(m_isUp ? m_amounts.rows() - place : place);
+    for (size_t i = 0; i < known.size(); ++i) {
         for (size_t column = 0; column < m_columns.size(); ++column)
-            m_here[column] = amounts[m_columns[column]];
+            m_here[column] = known[m_isUp ? known.size() - 1 - i : i][m_columns[column]];
         explain(place, true);
     }
 }
@@ -113,10 +117,15 @@ void Search::addLine(size_t place) {
         explain(place, false);
     std::ranges::rotate(m_above, m_above.end() - 1);
     m_above[0] = m_above[1];
-    m_above[0].lines += hasAmount;
+    if (hasAmount)
+        addHere(m_above[0]);
+}
+
+void Search::addHere(Above& above) const {
+    ++above.lines;
     for (size_t column = 0; column < m_columns.size(); ++column) {
-        int64_t& side = (m_here[column] > 0 ? m_above[0].in : m_above[0].out)[column];
-        side = plus(side, std::abs(m_here[column]));
+        above.sums[column] = plus(above.sums[column], m_here[column]);
+        above.sizes[column] = plus(above.sizes[column], std::abs(m_here[column]));
     }
 }
 
@@ -126,36 +135,23 @@ void Search::explain(size_t place, bool isKnown) {
     std::vector<Link> lines;
     for (const size_t link : m_open)
         for (size_t beside = 0; beside <= (m_isUsual ? kMostBeside : 0); ++beside)
-            if (const std::optional<Way> way = explainBy(place, isKnown, link, beside))
-                lines.push_back({.way = *way, .evidence = m_links[link].evidence + way->evidence});
+            if (const Way way = explainBy(place, isKnown, link, beside); way.end > 0)
+                lines.push_back({.way = way, .evidence = m_links[link].evidence + way.evidence});
     std::ranges::stable_sort(lines, std::greater(), &Link::evidence);
     for (Link& line : std::span(lines).first(std::min(lines.size(), kMostWays))) {
         const Link& before = m_links[line.way.before];
         line = {line.way, place, isKnown, m_above[0], m_here, before.records, line.evidence};
-        line.above.lines += !isKnown;
-        for (size_t column = 0; column < m_columns.size(); ++column) {
-            const int64_t in = plus(line.above.in[column], -before.above.in[column]),
-                          out = plus(line.above.out[column], -before.above.out[column]);
-            if (line.way.kind != Way::Kind::parts)
-                line.records[column] = plus(line.records[column], plus(in, -out));
-            int64_t& side = (m_here[column] > 0 ? line.above.in : line.above.out)[column];
-            if (!isKnown)
-                side = plus(side, std::abs(m_here[column]));
-        }
+        for (size_t column = 0; column < m_columns.size() && line.way.kind != Way::Kind::parts; ++column)
+            line.records[column] =
+                plus(line.records[column], minus(line.above.sums[column], before.above.sums[column]));
+        if (!isKnown)
+            addHere(line.above);
         m_links.push_back(std::move(line));
         m_open.push_back(m_links.size() - 1);
     }
     const auto evidenceOf = [this](size_t link) { return m_links[link].evidence; };
     while (m_open.size() > kMostOpen)
         m_open.erase(std::ranges::min_element(m_open.begin() + 1, m_open.end(), {}, evidenceOf));
-}
-
-// Of the first column.
-int64_t Search::sumOf(size_t first, size_t end) const {
-    int64_t sum = 0;
-    for (size_t place = first; place < end; ++place)
-        sum = plus(sum, m_amounts.amountAt(lineAt(place), m_columns[0]));
-    return sum;
 }
 
 // How many values the line lacks that all of these have. Two say as much as twenty. An account may begin with a
@@ -178,46 +174,47 @@ bool Search::isAtEnd(const Way& way, size_t place) const {
     return end == m_amounts.rows();
 }
 
-// What the amounts are to those since that link, and how many digits say so: below 0 for nothing.
-std::pair<Way::Kind, double> Search::compare(const Link& before, size_t beside, bool isKnown) const {
+// What the amounts are to those since that link: each digit makes chance less likely.
+Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
     constexpr double kMostDigits = 3;
     const size_t summands = m_above[beside].lines - before.above.lines;
     const bool isFirst = &before == m_links.data(), isNext = !isFirst && beside == 0;
-    std::array<double, 4> digits; // by kind
-    digits.fill(-1);
+    Way best;
     for (size_t column = 0; column < m_columns.size(); ++column) {
-        const int64_t amount = m_here[column], size = std::abs(amount),
-                      in = plus(m_above[beside].in[column], -before.above.in[column]),
-                      out = plus(m_above[beside].out[column], -before.above.out[column]), sum = plus(in, -out);
+        const int64_t amount = m_here[column], size = std::abs(amount), own = before.amounts[column],
+                      sum = minus(m_above[beside].sums[column], before.above.sums[column]),
+                      all = minus(m_above[beside].sizes[column], before.above.sizes[column]);
         if (amount == 0)
             continue;
-        const bool isRepeated = summands == 0 && amount == before.amounts[column],
-                   isApart = summands > 1 && (size == (amount > 0 ? in : out) || size == plus(in, out));
-        const std::array isKind = {summands > 0 && (amount == sum || isApart),
-                                   !isFirst && !isRepeated && amount == plus(before.records[column], sum),
-                                   isNext && summands > 0 && amount == plus(before.amounts[column], sum),
-                                   isNext && !isKnown && plus(amount, sum) == before.amounts[column]};
-        const double step = double(std::max<int64_t>(m_steps[column], 1));
-        for (size_t kind = 0; kind < digits.size(); ++kind)
-            if (isKind[kind])
-                digits[kind] = std::max(digits[kind], std::min(std::log10(double(size) / step), kMostDigits));
+        const bool isApart = amount != sum && (size == all || plus(size, size) == plus(all, amount > 0 ? sum : -sum));
+        const std::array isKind = {
+            summands > 0 && (amount == sum || (isApart && summands > 1)),
+            !isFirst && (summands > 0 || amount != own) && amount == plus(before.records[column], sum),
+            isNext && summands > 0 && amount == plus(own, sum), isNext && !isKnown && plus(amount, sum) == own};
+        const double step = double(std::max<int64_t>(m_steps[column], 1)),
+                     digits = std::min(std::log10(double(size) / step), kMostDigits);
+        for (size_t kind = 0; kind < isKind.size(); ++kind)
+            if (isKind[kind] && digits > best.evidence)
+                best = {Way::Kind(kind), digits, kind == 0 && isApart};
     }
-    const auto most = std::ranges::max_element(digits);
-    return {Way::Kind(most - digits.begin()), *most};
+    return best;
 }
 
-// Each digit of a sum makes chance less likely, and whatever else tells the line from a record counts like one.
-std::optional<Way> Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) const {
+// Whatever else tells the line from a record counts like a digit. Its end is 0 where nothing explains it.
+Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) const {
     constexpr double kOfManySummands = 1.3, kOfEachSum = 1, kOfNamesake = 2, kOfKnown = 3;
     const Link& before = m_links[link];
     if (place < before.next() + beside || m_above[beside].lines < before.above.lines + (beside > 0))
         return {};
-    const auto [kind, digits] = compare(before, beside, isKnown);
+    Way way = compare(before, beside, isKnown);
     const size_t summands = m_above[beside].lines - before.above.lines;
-    if (digits < 0 ||
-        (beside > 0 && summands < 2 && (beside == 1 || sumOf(place - beside, place) != m_here[0]))) // tax, and the rest
+    const int64_t ofBeside = minus(m_above[0].sums[0], m_above[beside].sums[0]);
+    if (way.evidence < 0 || (beside > 0 && summands < 2 && (beside == 1 || ofBeside != m_here[0]))) // tax, and the rest
         return {};
-    Way way{kind, link, kind == Way::Kind::all ? 0 : before.next(), place - beside, digits - double(beside)};
+    way.before = link;
+    way.first = way.kind == Way::Kind::all ? 0 : before.next();
+    way.end = place - beside;
+    const double digits = std::exchange(way.evidence, way.evidence - double(beside));
     if (isKnown) {
         way.evidence += kOfKnown;
         return way;
@@ -225,18 +222,10 @@ std::optional<Way> Search::explainBy(size_t place, bool isKnown, size_t link, si
     const size_t line = lineAt(place);
     const Named name = m_texts.nameOf(line);
     const int lacking = countLacking(place, way.first, way.end);
-    const bool isEnd = isAtEnd(way, place), isOne = summands == 1 && kind == Way::Kind::group;
-    const auto isSum = [&](size_t column) { // of what came in, and not of what went out
-        return m_here[column] != 0 &&
-               m_here[column] == plus(plus(m_above[beside].in[column], -before.above.in[column]),
-                                      -plus(m_above[beside].out[column], -before.above.out[column]));
-    };
-    bool isOfAll = kind != Way::Kind::group;
-    for (size_t column = 0; column < m_columns.size(); ++column)
-        isOfAll |= isSum(column);
-    const bool isCopy = kind == Way::Kind::parts && way.end == way.first &&
+    const bool isEnd = isAtEnd(way, place), isOne = summands == 1 && way.kind == Way::Kind::group,
+               isCopy = way.kind == Way::Kind::parts && way.end == way.first &&
                         (name >= Named::other || countLacking(place, 0, way.first) == 0);
-    if (name == Named::record || isCopy || (!isOfAll && !(isEnd && lacking > 0)))
+    if (name == Named::record || isCopy || (way.isApart && !(isEnd && lacking > 0)))
         return {};
     const bool isNamesake =
         !before.isKnown && way.end > way.first && before.place > 0 &&
@@ -244,12 +233,20 @@ std::optional<Way> Search::explainBy(size_t place, bool isKnown, size_t link, si
     const int unlike = name == Named::sum     ? 3
                        : name == Named::maybe ? 2
                        : name == Named::alone ? lacking > 0
-                                              : -!isOfAll;
+                                              : -way.isApart;
     way.evidence += lacking + unlike + isEnd + kOfNamesake * isNamesake - kOfEachSum +
                     (summands > 2 && (name != Named::other || (isEnd && link == 0)) ? kOfManySummands : 0) -
                     (isOne ? digits + (name != Named::sum) : 0);
     way.isLikeRecord = lacking == 0 && name == Named::other;
     return way;
+}
+
+// Tax and the rest of it, or cash and cards, stand above their sum.
+bool Search::areParts(size_t first, const Link& sum) const {
+    int64_t parts = 0;
+    for (size_t place = first; place < sum.place; ++place)
+        parts = plus(parts, m_amounts.amountAt(lineAt(place), m_columns[0]));
+    return parts == sum.amounts[0];
 }
 
 RFFileSums Search::result() const {
@@ -262,33 +259,34 @@ RFFileSums Search::result() const {
     for (const Link* link = &*best; link != m_links.data(); link = &m_links[link->way.before])
         sums.push_back(link);
     std::ranges::reverse(sums);
+    const Way& group = sums[0]->way;
     const auto nameAt = [this](size_t place) { return m_texts.nameOf(lineAt(place)); };
+    const auto hasAmount = [this](size_t place) {
+        return std::ranges::any_of(m_columns, [&](size_t i) { return m_amounts.isAmount(lineAt(place), i); });
+    };
     for (const Link* const link : sums) {
-        const auto& [kind, before, first, end, evidence, isLikeRecord] = link->way;
-        for (size_t place = kind == Way::Kind::all ? m_links[before].next() : first; place < end; ++place)
-            if (kind == Way::Kind::parts)
+        const Way& way = link->way;
+        const Link& before = m_links[way.before];
+        for (size_t place = before.next(); place < way.end; ++place)
+            if (way.kind == Way::Kind::parts)
                 found.lines.insert(lineAt(place));
-            else if (kind == Way::Kind::group || nameAt(place) >= Named::other ||
-                     (link->isKnown && m_links[before].isKnown && countLacking(place, 0, sums[0]->way.end) == 0))
-                found.counted[lineAt(place)] = std::ranges::any_of(
-                    m_columns, [&](size_t column) { return m_amounts.isAmount(lineAt(place), column); });
+            else if (way.kind == Way::Kind::group || nameAt(place) >= Named::other ||
+                     (link->isKnown && before.isKnown && countLacking(place, 0, group.end) == 0))
+                found.counted[lineAt(place)] = hasAmount(place);
             else
                 found.unsure.insert(lineAt(place));
-        const bool areParts =
-            sumOf(end, link->place) == link->amounts[0]; // as of tax and the rest of it, or of cash and cards
-        for (size_t place = end; place < link->place; ++place)
-            (areParts ? found.lines : found.unsure).insert(lineAt(place));
+        for (size_t place = way.end; place < link->place; ++place)
+            (areParts(way.end, *link) ? found.lines : found.unsure).insert(lineAt(place));
         // By chance, a record may be the sum of those above it. Where it is none, others are called the same.
-        if (link->isKnown || (sums.size() > 1 && isLikeRecord && evidence < kEnoughAlone))
+        if (link->isKnown || (sums.size() > 1 && way.isLikeRecord && way.evidence < kEnoughAlone))
             continue;
         found.lines.insert(lineAt(link->place));
-        if (kind != Way::Kind::parts && found.first == found.last && end > first) {
+        if (way.kind != Way::Kind::parts && found.first == found.last && way.end > way.first) {
             found.sum = lineAt(link->place);
-            found.first = lineAt(first);
-            found.last = lineAt(end - 1);
+            found.first = lineAt(way.first);
+            found.last = lineAt(way.end - 1);
         }
     }
-    const Way& group = sums[0]->way;
     for (size_t place = best->next(); place < m_amounts.rows(); ++place) // tax and cash may stand below the last sum
         if (nameAt(place) < Named::other)
             found.lines.insert(lineAt(place));
@@ -307,7 +305,7 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
         return;
     bool goesBothWays = false;
     for (size_t column = 0; column < m_columns.size(); ++column)
-        goesBothWays |= sum.above.in[column] != 0 && sum.above.out[column] != 0;
+        goesBothWays |= std::abs(sum.above.sums[column]) != sum.above.sizes[column];
     const int lacking = countLacking(0, 1, sum.way.end);
     const bool isSum = m_texts.nameOf(first) == Named::sum,
                isBalance = (goesBothWays || lacking > 1) && (m_amounts.filled(first) & ~m_amounts.filled(last)) == 0 &&
