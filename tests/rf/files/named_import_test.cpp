@@ -685,6 +685,23 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"item;amount\nTea;10.43\nCup;24.12\nBack;-10.43\nPan;31.07\nSamtals;55.19\n",
          "Line 6, \"Samtals\", adds up lines 2 to 5",
          "null|Tea|null|10.43\nnull|Cup|null|24.12\nnull|Back|null|-10.43\nnull|Pan|null|31.07\n"},
+        // Group after group, by small numbers, below headings
+        {"item;qty;amount\nPsomi;;\nOliki;42;75.60\nLefko;18;39.60\nSynolo;60;115.20\nGlyka;;\nPita;3;45\nKeik;2;24\n"
+         "Synolo;5;69\nGeniko;65;184.20\n",
+         "Line 5, \"Synolo\", adds up lines 3 to 4",
+         "null|Oliki|42|75.6\nnull|Lefko|18|39.6\nnull|Pita|3|45\nnull|Keik|2|24\n"},
+        // The name tells, though tips are counted
+        {"day;item;amount\n2026-01-01;Tea;4.40\n2026-01-01;Cup;3.50\n;Summe;11\n", "Line 4, \"Summe\", has no day",
+         "2026-01-01|Tea|null|4.4\n2026-01-01|Cup|null|3.5\n"},
+        // The day is written once, or stands above its records
+        {"day;item;amount\n2026-01-01;Tea;2.50\n;Cup;6.80\n2026-01-02;Pan;2.50\n;Pot;1.50\n",
+         "Line 3, \"Cup\", has no day",
+         "2026-01-01|Tea|null|2.5\n2026-01-01|Cup|null|6.8\n2026-01-02|Pan|null|2.5\n2026-01-02|Pot|null|1.5\n"},
+        {"day;item;amount\n2026-01-01;;\n;Tea;5.10\n;Cup;7.25\n2026-01-02;;\n;Pan;8.40\n",
+         "Line 3, \"Tea\", has no day", "2026-01-01|Tea|null|5.1\n2026-01-01|Cup|null|7.25\n2026-01-02|Pan|null|8.4\n"},
+        {"day;item;amount;Saldo\n2026-01-01;Hasiera;767;767\n2026-01-01;Fee;-1;766\n2026-01-02;Ann;44;810\n",
+         "Line 2, \"Hasiera\", may be a balance", "2026-01-01|Fee|null|-1\n2026-01-02|Ann|null|44\n"},
+        {"day;item;amount\n2026-01-01;Itxita;\n", "Line 2, \"Itxita\",", ""},
         // Shipping may be a row
         {"item;qty;amount\nTea;1;3\nCup;2;4.50\nSubtotal;;7.50\nShipping;;4.90\nTotal;;12.40\n",
          "Where \"Shipping\" is a row", "null|Tea|1|3\nnull|Cup|2|4.5\nnull|Shipping|null|4.9\n"},
@@ -747,6 +764,10 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         EXPECT_EQ(answered.values(), rows) << answer[2];
         EXPECT_EQ(answered.describe(u"rowframe.import.doubts"), "") << answer[2];
     }
+    // A name is written once with the day beside it.
+    EXPECT_EQ(import(bookOf({{u"day", u"day +..."}, {u"item", u"item +..."}}), "t.csv",
+                     "item;day;qty;amount\nKarim;2026-01-01;1;4\n;;2;5\nJulie;2026-01-02;1;8\n"),
+              "2026-01-01|Karim|1|4\n2026-01-01|Karim|2|5\n2026-01-02|Julie|1|8\n");
     for (const auto& [item, isAsked] : {std::pair("Total", true), {"Large", false}}) { // programs write no other sums
         SavedReport report(bookOf({}));
         const std::string text = R"([{"item":"Small","amount":1.17},{"item":"Medium","amount":2.25},{"item":")" +
@@ -835,6 +856,13 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
         {u"item", u"item", "day;item;qty;amount\n2026-01-01;Tea;1;3.50\n;Cup;;3.50\n;Pan;;9\n",
          "2026-01-01|Tea|1|3.5\nnull|Cup|null|3.5\nnull|Pan|null|9\n",
          "If it has that of the line above: select day as \"day +...\""},
+        // Who has not paid yet, and what a sum counts that is left out; and the days of lines that are
+        {u"item", u"item", "item;amount\nAnn;20.50\nBea;\nCem;20.50\nSumme;41\n",
+         "null|Ann|null|20.5\nnull|Bea|null|null\nnull|Cem|null|20.5\nnull|Summe|null|41\n", "item +Bea -Summe"},
+        {u"item", u"item -Total", "item;amount\nSoap;5.20\nCup;7.35\nTotal;12.55\nTin;3.10\nBox;4.25\nTotal;19.90\n",
+         "null|Soap|null|5.2\nnull|Cup|null|7.35\nnull|Tin|null|3.1\nnull|Box|null|4.25\n", ""},
+        {u"day", u"day +...", "day;item;amount\n2026-01-01;;\n;Tea;5.10\n2026-01-02;Pan;8.40\n;Pot;1.50\n",
+         "2026-01-01|Tea|null|5.1\n2026-01-02|Pan|null|8.4\n2026-01-02|Pot|null|1.5\n", ""},
         {u"amount", u"Zu -", "day;qty;Zu;Ab;Rest\n2026-01-01;1;;;90\n2026-01-02;2;;20;70\n", "",
          "amount as \"Zu -Ab -\""},
         {u"item", u"item",
@@ -898,6 +926,11 @@ TEST_F(NamedImport, OrdinaryWholeNumbersRaiseNoQuestion) {
 TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
     for (const char* const text : {
              "item;amount\nAnn;25\nBob;25\n",
+             "day;item;amount\n2026-01-01;Ann;3.5\n2026-01-01;Bob;4.5\n2026-01-01;Cy;8\n2026-01-02;Ann;3.5\n"
+             "2026-01-02;Bob;4.5\n2026-01-02;Cy;8\n",
+             "item;amount;note\nBerg;120;Ulm\n;35.5;Bonn\nWald;80;Ulm\n",
+             "day;item;qty;amount\n2026-01-01;Ann;4;\n2026-01-01;Bob;2;\n2026-01-02;Kim;6;\n",
+             "item;qty;amount\n7up;20;1.5\nTea;10;2\nCake;5;\n",
              "item;amount\nSmall;1\nMedium;2\nLarge;3\n",
              "item;amount\nAnn Lee;25\nBob Summers;25\n",
              "item;amount;note\nAnn;20;new\nKim;20;\nJo Total;20;\n",

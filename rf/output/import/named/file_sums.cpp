@@ -283,7 +283,10 @@ RFFileSums Search::result() const {
         found.lines.insert(lineAt(link->place));
         if (way.kind != Way::Kind::parts && found.first == found.last && way.end > way.first) {
             found.sum = lineAt(link->place);
-            found.first = lineAt(way.first);
+            size_t first = way.first; // below a heading
+            while (first + 1 < way.end && !hasAmount(first))
+                ++first;
+            found.first = lineAt(first);
             found.last = lineAt(way.end - 1);
         }
     }
