@@ -23,6 +23,12 @@ public:
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
     bool isAmount(size_t row, size_t column) const { return at(row, column) != kNone && at(row, column) != 0; }
     int64_t amountAt(size_t row, size_t column) const { return isAmount(row, column) ? at(row, column) : 0; }
+    bool hasAny(size_t column, bool (*isIt)(int64_t amount)) const {
+        size_t row = 0;
+        while (row < rows() && !isIt(amountAt(row, column)))
+            ++row;
+        return row < rows();
+    }
     uint64_t filled(size_t row) const { return m_filled[row]; }
     // With a bit for each field that has a value. Of more than these some share one.
     static constexpr size_t kBits = 64;

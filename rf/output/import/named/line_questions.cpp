@@ -32,8 +32,10 @@ RFRowQuestions::Names RFRowQuestions::sharedNamesOf(const std::set<size_t>& line
     return shared;
 }
 
-// By their names, where no record has one of these. Those of rows are named as such.
-std::u16string RFRowQuestions::selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows) const {
+// The names of columns that leave lines out by theirs, and say that others are rows. Empty where a record has one of
+// them.
+std::map<int, std::u16string> RFRowQuestions::nameColumns(const std::set<size_t>& lines,
+                                                          const std::set<size_t>& rows) const {
     std::set<size_t> all = lines;
     all.insert(rows.begin(), rows.end());
     const Names shared = sharedNamesOf(all);
@@ -41,8 +43,9 @@ std::u16string RFRowQuestions::selectNamed(const std::set<size_t>& lines, const 
     for (const size_t line : all) {
         const Field* const named = nameFieldOf(line, shared);
         const std::u16string name = named ? rfNameOfLines(textAt(line, *named)) : u"";
-        const auto [known, isNew] = names[named].emplace(name, lines.contains(line));
-        if (!named || isShared(shared, *named, name) || known->second != lines.contains(line))
+        const bool isTaken = lines.contains(line);
+        if (!named || (isTaken && isShared(shared, *named, name)) ||
+            names[named].emplace(name, isTaken).first->second != isTaken)
             return {};
     }
     std::map<int, std::u16string> columns;
@@ -53,7 +56,21 @@ std::u16string RFRowQuestions::selectNamed(const std::set<size_t>& lines, const 
         if ((columns[named->column] = nameWith(*named, parts)).empty()) // more than a few names are not read
             return {};
     }
-    return rfSelectAs(m_report, columns);
+    return columns;
+}
+
+std::u16string RFRowQuestions::selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows) const {
+    const std::map<int, std::u16string> columns = nameColumns(lines, rows);
+    return columns.empty() ? u"" : rfSelectAs(m_report, columns);
+}
+
+// Of these lines alone where they have names: others are asked about all the same.
+std::u16string RFRowQuestions::ifLinesAreRight(const std::set<size_t>& lines) const {
+    std::u16string way;
+    for (const auto& [column, name] : nameColumns({}, lines))
+        way += (way.empty() ? u". If it is right as it stands: " : u", ") + rfColumnAs(m_report, column, name);
+    const auto text = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
+    return way.empty() ? ifRight(text == m_fields.texts.end() ? m_fields.numbers[0] : *text) : way;
 }
 
 static std::u16string listOf(const std::set<std::u16string>& names) {

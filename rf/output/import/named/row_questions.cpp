@@ -248,23 +248,9 @@ std::u16string RFRowQuestions::select(const Field& field, const std::vector<RFSe
     return name.empty() ? u"" : rfSelectAs(m_report, {{field.column, name}});
 }
 
-std::u16string RFRowQuestions::ifRight(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
-    const std::u16string name = nameWith(field, parts);
+std::u16string RFRowQuestions::ifRight(const Field& field) const {
+    const std::u16string name = nameWith(field, {});
     return name.empty() ? u"" : u". If it is right as it stands: " + rfColumnAs(m_report, field.column, name);
-}
-
-// Of these lines alone where they have names: others are asked about all the same.
-std::u16string RFRowQuestions::ifLinesAreRight(const std::set<size_t>& lines) const {
-    const Field* const named = nameFieldOf(*lines.begin(), sharedNamesOf(lines));
-    std::set<std::u16string> names;
-    for (const size_t line : lines)
-        names.insert(named ? rfNameOfLines(textAt(line, *named)) : u"");
-    std::vector<RFSelectAnswer::Part> parts;
-    for (const std::u16string& name : names)
-        parts.push_back({name, false});
-    const std::u16string way = names.contains(u"") ? u"" : ifRight(*named, parts);
-    const auto text = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
-    return way.empty() ? ifRight(text == m_fields.texts.end() ? m_fields.numbers[0] : *text) : way;
 }
 
 std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, bool isNone) const {
@@ -289,29 +275,11 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, bool isNon
                : u"";
 }
 
-bool RFRowQuestions::isRecord(size_t row) const {
-    return m_records[row];
-}
-
 bool RFRowQuestions::hasAmount(size_t row) const {
     size_t amount = 0;
     while (amount < m_fields.amounts && !m_amounts.isAmount(row, amount))
         ++amount;
     return amount < m_fields.amounts;
-}
-
-bool RFRowQuestions::hasFractions(size_t number) const {
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (m_amounts.isAmount(row, number) && m_amounts.at(row, number) % RFFileAmounts::kOne != 0)
-            return true;
-    return false;
-}
-
-bool RFRowQuestions::hasSigns(size_t number) const {
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (m_amounts.isAmount(row, number) && m_amounts.at(row, number) < 0)
-            return true;
-    return false;
 }
 
 bool RFRowQuestions::hasBalance(size_t amount) const {

@@ -89,9 +89,10 @@ private:
     std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     bool isRightLine(size_t row) const;
-    std::u16string ifRight(const Field& field, const std::vector<RFSelectAnswer::Part>& parts = {}) const;
+    std::u16string ifRight(const Field& field) const;
     std::u16string ifLinesAreRight(const std::set<size_t>& lines) const;
     std::u16string leaveOutWithout(const Field& field) const;
+    std::map<int, std::u16string> nameColumns(const std::set<size_t>& lines, const std::set<size_t>& rows) const;
     std::u16string selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows = {}) const;
     std::set<std::u16string> namesOf(const std::set<size_t>& lines, const Names& shared) const;
     std::u16string leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure = {}) const;
@@ -100,7 +101,7 @@ private:
         return field.number >= RFFileAmounts::kBits || (filled >> field.number & 1) != 0;
     }
     const Field* lackingOf(uint64_t filled, uint64_t ofOthers) const; // what the others have; or null
-    bool isRecord(size_t row) const;
+    bool isRecord(size_t row) const { return m_records[row]; }
     bool isNameWrittenOnce() const;
     bool lacksBeginning(size_t row) const;
     bool hasAmount(size_t row) const;
@@ -119,9 +120,13 @@ private:
     bool isPair(size_t one, size_t other) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
-    bool hasSigns(size_t number) const;
+    bool hasSigns(size_t number) const {
+        return m_amounts.hasAny(number, [](int64_t amount) { return amount < 0; });
+    }
     bool hasBalance(size_t amount) const;
-    bool hasFractions(size_t number) const;
+    bool hasFractions(size_t number) const {
+        return m_amounts.hasAny(number, [](int64_t amount) { return amount % RFFileAmounts::kOne != 0; });
+    }
     std::u16string selectSides(size_t amount, size_t side, const std::set<size_t>& out) const;
     std::u16string selectSides(size_t amount, const RFFileAmounts::Course& course) const;
     std::optional<bool> isNewestFirst() const;
