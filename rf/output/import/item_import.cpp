@@ -334,7 +334,8 @@ std::u16string RFItemImport::reason(int column, Text text, RFMessage message, st
     const std::u16string quoted =
         text ? u"\"" + ShrOnOneLine(text->substr(0, kLongestQuote)) + (text->size() > kLongestQuote ? u"...\"" : u"\"")
              : u"null";
-    const std::u16string refusal = quoted + u" is not valid for " + definition.name;
+    const std::u16string refusal =
+        quoted + u" is not valid for " + (names.contains(column) ? names.at(column) : definition.name);
     if (!given.empty())
         return refusal + u": " + std::u16string(given);
     std::u16string why;

@@ -9,6 +9,7 @@
 #include "runtime/text/number_input.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 
 class RFRowframe;
@@ -40,6 +41,8 @@ public:
     bool refuse(int column, std::u16string_view text, std::u16string_view why);
 
     void finish(); // the rows are shown, and the first item that was left out is chosen
+
+    std::map<int, std::u16string> names; // by column, where its own has more than that
 
 private:
     struct Target;

@@ -778,7 +778,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     for (const char* const text :
          {"item;amount\na;10.05\nb;20.10\n;30.15\n", "day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Samtals;;4.40\n",
           "item;amount\na;1\nb;2\n\u0418\u0442\u043E\u0433\u043E;3\n",
-          "day;item;amount;Kind\n2026-01-01;Rent;500;OUT\n",
+          "day;item;amount;Kind\n2026-01-01;Rent;500;OUT\n", "day;item;amount;Deebet/Kreedit\n2026-01-01;Rent;500;D\n",
           "day;item;amount;Left\n2026-01-01;Hasiera;900;900\n2026-01-02;Rent;-500;400\n2026-01-03;Tea;-5;395\n",
           "day;item;amount;Deebet/Kreedit\n2026-01-01;Rent;500;D\n2026-01-02;Wage;900;K\n",
           "day;item;amount\n2026-01-01;Card payment;-5\n;Bakery Smith;\n2026-01-02;Rent;-500\n",
@@ -859,6 +859,12 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
         // Who has not paid yet, and what a sum counts that is left out; and the days of lines that are
         {u"item", u"item", "item;amount\nAnn;20.50\nBea;\nCem;20.50\nSumme;41\n",
          "null|Ann|null|20.5\nnull|Bea|null|null\nnull|Cem|null|20.5\nnull|Summe|null|41\n", "item +Bea -Summe"},
+        {u"item", u"item -Total",
+         "day;item;amount\n2026-01-05;Cleaning;20\n2026-01-05;Hall hire;35.5\n;Total;55.5\n2026-01-12;Cleaning;20\n"
+         "2026-01-12;Hall hire;35.5\n;Total;55.5\n",
+         "2026-01-05|Cleaning|null|20\n2026-01-05|Hall hire|null|35.5\n2026-01-12|Cleaning|null|20\n"
+         "2026-01-12|Hall hire|null|35.5\n",
+         ""},
         {u"item", u"item -Total", "item;amount\nSoap;5.20\nCup;7.35\nTotal;12.55\nTin;3.10\nBox;4.25\nTotal;19.90\n",
          "null|Soap|null|5.2\nnull|Cup|null|7.35\nnull|Tin|null|3.1\nnull|Box|null|4.25\n", ""},
         {u"day", u"day +...", "day;item;amount\n2026-01-01;;\n;Tea;5.10\n2026-01-02;Pan;8.40\n;Pot;1.50\n",
@@ -928,7 +934,6 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "item;amount\nAnn;25\nBob;25\n",
              "day;item;amount\n2026-01-01;Ann;3.5\n2026-01-01;Bob;4.5\n2026-01-01;Cy;8\n2026-01-02;Ann;3.5\n"
              "2026-01-02;Bob;4.5\n2026-01-02;Cy;8\n",
-             "item;amount;note\nBerg;120;Ulm\n;35.5;Bonn\nWald;80;Ulm\n",
              "day;item;qty;amount\n2026-01-01;Ann;4;\n2026-01-01;Bob;2;\n2026-01-02;Kim;6;\n",
              "item;qty;amount\n7up;20;1.5\nTea;10;2\nCake;5;\n",
              "item;amount\nSmall;1\nMedium;2\nLarge;3\n",

@@ -119,6 +119,18 @@ bool rfNamesBalance(std::u16string_view heading) {
                                [&](const char16_t* word) { return name.find(word) != name.npos; });
 }
 
+bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words) {
+    const size_t parting = std::min(heading.find(u'/'), heading.size());
+    const std::u16string_view first = ShrTrim(heading.substr(0, parting)),
+                              second = ShrTrim(heading.substr(std::min(parting + 1, heading.size())));
+    const auto fit = [](std::u16string_view name, std::u16string_view word) {
+        return shrIsSameText(name, word) || (word.size() == 1 && shrBeginsWith(name, word)) ||
+               (name.size() == 1 && shrBeginsWith(word, name));
+    };
+    const auto isOne = [&](std::u16string_view word) { return fit(first, word) != fit(second, word); };
+    return !first.empty() && !second.empty() && std::ranges::all_of(words, isOne);
+}
+
 bool rfHasSign(std::u16string_view amount) {
     constexpr std::u16string_view kSigns = u"-+(\u2212";
     const auto standsForCents = [&](size_t at) { // as in "500,-"

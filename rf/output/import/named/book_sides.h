@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 
 // True when the bank took the amount: "D", "DBIT", "Soll". Nothing for any other word.
@@ -22,6 +23,9 @@ bool rfArePair(std::u16string_view one, std::u16string_view other);
 
 // "Balance after payment": it has no side.
 bool rfNamesBalance(std::u16string_view heading);
+
+// "Deebet/Kreedit" above D and K, or "D/K" above these, in any language. On some days there is one of them alone.
+bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words);
 
 // A minus behind a comma or a point stands for no cents: "500,-".
 bool rfHasSign(std::u16string_view amount);

@@ -189,7 +189,8 @@ Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
         const bool isApart = amount != sum && (size == all || plus(size, size) == plus(all, amount > 0 ? sum : -sum));
         const std::array isKind = {
             summands > 0 && (amount == sum || (isApart && summands > 1)),
-            !isFirst && (summands > 0 || amount != own) && amount == plus(before.records[column], sum),
+            !isFirst && (summands > 0 || (amount != own && before.way.kind != Way::Kind::parts)) &&
+                amount == plus(before.records[column], sum),
             isNext && summands > 0 && amount == plus(own, sum), isNext && !isKnown && plus(amount, sum) == own};
         const double step = double(std::max<int64_t>(m_steps[column], 1)),
                      digits = std::min(std::log10(double(size) / step), kMostDigits);
@@ -223,8 +224,8 @@ Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) co
     const Named name = m_texts.nameOf(line);
     const int lacking = countLacking(place, way.first, way.end);
     const bool isEnd = isAtEnd(way, place), isOne = summands == 1 && way.kind == Way::Kind::group,
-               isCopy = way.kind == Way::Kind::parts && way.end == way.first &&
-                        (name >= Named::other || countLacking(place, 0, way.first) == 0);
+               isCopy = way.kind == Way::Kind::parts &&
+                        (name >= Named::other || (way.end == way.first && countLacking(place, 0, way.first) == 0));
     if (name == Named::record || isCopy || (way.isApart && !(isEnd && lacking > 0)))
         return {};
     const bool isNamesake =
@@ -236,7 +237,7 @@ Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) co
                                               : -way.isApart;
     way.evidence += lacking + unlike + isEnd + kOfNamesake * isNamesake - kOfEachSum +
                     (summands > 2 && (name != Named::other || (isEnd && link == 0)) ? kOfManySummands : 0) -
-                    (isOne ? digits + (name != Named::sum) : 0);
+                    (isOne ? digits + (name != Named::sum && (lacking < 2 || place + 1 < m_amounts.rows())) : 0);
     way.isLikeRecord = lacking == 0 && name == Named::other;
     return way;
 }
@@ -252,9 +253,10 @@ bool Search::areParts(size_t first, const Link& sum) const {
 RFFileSums Search::result() const {
     const double kEnough = m_isUsual ? 2.5 : 4, kEnoughAlone = 2;
     const auto best = std::ranges::max_element(m_links, {}, &Link::evidence);
-    RFFileSums found{.counted = std::vector<bool>(m_amounts.rows()), .isProven = best->evidence >= kEnough};
-    if (!found.isProven)
+    RFFileSums found{.counted = std::vector<bool>(m_amounts.rows())};
+    if (best->evidence < kEnough)
         return found;
+    found.evidence = best->evidence;
     std::vector<const Link*> sums;
     for (const Link* link = &*best; link != m_links.data(); link = &m_links[link->way.before])
         sums.push_back(link);
@@ -295,8 +297,7 @@ RFFileSums Search::result() const {
             found.lines.insert(lineAt(place));
         else if (countLacking(place, group.first, group.end) > 1)
             found.unsure.insert(lineAt(place));
-    if (sums.size() == 1)
-        judgeFirst(found, *sums[0]);
+    judgeFirst(found, *sums.back());
     return found;
 }
 
@@ -304,14 +305,15 @@ RFFileSums Search::result() const {
 // these.
 void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
     const size_t first = lineAt(0), last = lineAt(sum.place);
-    if (sum.isKnown || sum.way.end < 2 || !found.counted[first])
+    if (sum.isKnown || sum.way.first > 0 || !found.counted[first])
         return;
     bool goesBothWays = false;
     for (size_t column = 0; column < m_columns.size(); ++column)
         goesBothWays |= std::abs(sum.above.sums[column]) != sum.above.sizes[column];
     const int lacking = countLacking(0, 1, sum.way.end);
     const bool isSum = m_texts.nameOf(first) == Named::sum,
-               isBalance = (goesBothWays || lacking > 1) && (m_amounts.filled(first) & ~m_amounts.filled(last)) == 0 &&
+               isBalance = sum.way.before == 0 && sum.way.end > 1 && (goesBothWays || lacking > 1) &&
+                           (m_amounts.filled(first) & ~m_amounts.filled(last)) == 0 &&
                            (m_texts.nameOf(last) == Named::other || lacking > 0);
     if (!isSum && !isBalance)
         return;
@@ -327,6 +329,7 @@ RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& c
                       bool isNewestFirst) {
     if (columns.empty())
         return {.counted = std::vector<bool>(amounts.rows())};
-    RFFileSums found = Search(amounts, columns, texts, false, true).result();
-    return found.isProven ? found : Search(amounts, columns, texts, true, isNewestFirst).result();
+    const RFFileSums down = Search(amounts, columns, texts, false, true).result(),
+                     up = Search(amounts, columns, texts, true, isNewestFirst).result();
+    return up.evidence > down.evidence ? up : down;
 }

@@ -22,7 +22,7 @@ struct RFFileSums {
     std::set<size_t> unsure = {};        // that one sum counts, and another does not: shipping, or tax
     std::vector<bool> counted = {};      // by row: a sum counts it, so it is a record
     size_t sum = 0, first = 0, last = 0; // one of the lines, and what it adds up
-    bool isProven = false;               // there are sums, maybe such as the select leaves out
+    double evidence = 0;                 // of all together
 };
 
 RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts,

@@ -153,7 +153,7 @@ bool RFRowQuestions::isNameWrittenOnce() const {
     constexpr size_t kShortest = 3;
     std::set<std::u16string_view> names;
     size_t blank = 0;
-    for (size_t row = 0; row < m_amounts.rows() && !m_days.empty(); ++row)
+    for (size_t row = 0; row < m_amounts.rows() && (m_fields.amounts > 0 || !m_days.empty()); ++row)
         if (const std::u16string_view name = textAt(row, *m_first); name.empty())
             ++blank;
         else if (name.size() < kShortest || !names.insert(name).second)
@@ -179,9 +179,10 @@ bool RFRowQuestions::isSentence(size_t row) const {
                      (m_amounts.rows() == 1 && m_fields.texts.size() + m_fields.numbers.size() > 2));
 }
 
-// The day stands alone above its records.
-bool RFRowQuestions::isDayAbove(size_t row) const {
-    return isAlone(row) && !nameFieldOf(row) && row + 1 < m_amounts.rows() && lacksBeginning(row + 1);
+// The day, or a customer, stands alone above the records.
+bool RFRowQuestions::isBeginningAbove(size_t row) const {
+    return m_first && isAlone(row) && isFilled(m_amounts.filled(row), *m_first) && row + 1 < m_amounts.rows() &&
+           !isFilled(m_amounts.filled(row + 1), *m_first) && lacksBeginning(row + 1);
 }
 
 // "Bakery", with its articles below it, and then another one.
@@ -265,7 +266,7 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
             closed <= 1 && leftOut <= 1 && !hasAmount(row) && (numbers == 0 || lacksBeginning(row) || !isRecord(row));
     }
     for (size_t row = 0; row < m_amounts.rows() && isWrittenByHand; ++row)
-        if (isDayAbove(row))
+        if (isBeginningAbove(row))
             continue;
         else if (!sums.counted[row] && (isDayOff || isOdd(row)))
             lines.insert(row);

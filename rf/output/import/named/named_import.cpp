@@ -113,6 +113,8 @@ public:
             for (const Source& source : answer.sources)
                 if (source.word.empty())
                     fields[source.field] = {typeOf(column), m_items.digitsKept(column), nameOf(column)};
+        for (const auto& [column, answer] : m_answers)
+            m_items.names[column] = nameOf(column);
         m_unclear.setFields(std::move(fields));
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);

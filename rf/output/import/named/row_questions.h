@@ -106,7 +106,7 @@ private:
     bool lacksBeginning(size_t row) const;
     bool hasAmount(size_t row) const;
     bool isSentence(size_t row) const;
-    bool isDayAbove(size_t row) const;
+    bool isBeginningAbove(size_t row) const;
     bool hasHeadings() const;
     bool isAlone(size_t row) const;
     bool isOdd(size_t row) const;

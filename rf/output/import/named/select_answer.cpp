@@ -49,7 +49,7 @@ std::u16string rfNameOfLines(std::u16string_view text) {
 
 bool rfIsLineNamed(std::u16string_view text, std::u16string_view name) {
     if (!name.ends_with(kAnything))
-        return text == name;
+        return ShrEqualsIgnoringCase(text, name);
     name.remove_suffix(kAnything.size());
     return text.size() > name.size() && text.starts_with(name) && ShrIsDigit(text[name.size()]); // no "Total Energies"
 }

@@ -130,7 +130,7 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
     const auto isTaken = [](const std::u16string& word) { return rfIsTaken(word) == true; };
     const auto isGiven = [](const std::u16string& word) { return rfIsTaken(word) == false; };
     const auto isDebit = [&](const std::u16string& word) { return isTaken(word) && word.size() > 1; }; // no country
-    const bool areNamed = m_fields.leftOut[side].name.find(u'/') != std::u16string::npos; // "Deebet/Kreedit"
+    const bool areNamed = rfNamesWords(m_fields.leftOut[side].name, words);
     const auto isPlain = [&](const std::u16string& word) {      // no note, day or name, and no yes
         const auto isOfName = [](char16_t one, char16_t next) { // "Ann Lee", and not "Phiếu chi"
             return one == u' ' && ShrLower(std::u16string_view(&next, 1))[0] != next;
@@ -139,7 +139,8 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
         return (word.size() > 1 || areNamed) && std::ranges::all_of(word, isLetter) && !shrReadYesOrNo(word) &&
                std::ranges::adjacent_find(word, isOfName) == word.end();
     };
-    const bool isBlank = words.size() == 1 && (words[0].size() == 1 || words[0] == u"DB") && // "-", or a railway
+    const bool isBlank = words.size() == 1 && !areNamed &&
+                         (words[0].size() == 1 || words[0] == u"DB") && // "-", or a railway
                          !hasBalance(amount),
                hasBoth = std::ranges::any_of(words, isTaken) && std::ranges::any_of(words, isGiven),
                isOfBook = rfNamesSides(m_fields.leftOut[side].name) || std::ranges::all_of(words, isDebit) ||
@@ -165,9 +166,11 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) co
         return above[1] + above[2] > 2 || areNamed ||
                RFToldColumns(ShrDbSpendingColumns).has(m_report, m_fields.numbers[amount].column);
     };
-    return wrong > 0 ||
-           (!areKnown && !hasSigns && words.size() == 2 && above[0] == 0 && above[1] > 0 && above[2] > 0 &&
-            std::ranges::all_of(words, isPlain) && (isOfBook || (m_first && isDay(*m_first) && mayGoOut())));
+    if (wrong > 0 || areKnown || hasSigns || above[0] > 0 || !std::ranges::all_of(words, isPlain))
+        return wrong > 0;
+    return words.size() == 1 ? areNamed && above[1] > 0
+                             : words.size() == 2 && above[1] > 0 && above[2] > 0 &&
+                                   (isOfBook || (m_first && isDay(*m_first) && mayGoOut()));
 }
 
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
@@ -186,7 +189,7 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
         ways = u". Call it \"D/C\" if it says nothing else, or give the amounts their signs";
     doubts.add((heading.empty() ? u"A column without a heading" : heading) +
                u" may tell what went out, and is left out: the amounts have no sign" +
-               (areKnown ? ways + right : right + ways));
+               (areKnown || rfNamesWords(heading, words) ? ways + right : right + ways));
 }
 
 // Two fields of which each row fills one, for a column that has none of them, or one alone. The other is blank or 0.00.
