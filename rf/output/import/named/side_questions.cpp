@@ -184,6 +184,8 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
     std::u16string ways = areKnown ? selectSides(amount, side, out) : u"";
     for (size_t word = 0; word < words.size() && !areKnown; ++word)
         ways += selectSides(amount, side, {word + 1});
+    if (words.size() == 1 && !areKnown)
+        ways += selectSides(amount, side, {});
     const std::u16string right = ifRight(m_fields.numbers[amount]);
     if (ways.empty())
         ways = u". Call it \"D/C\" if it says nothing else, or give the amounts their signs";
