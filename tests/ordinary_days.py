@@ -180,7 +180,7 @@ def week(words, kind, seed, folder):
         table.execute("delete from list")
         table.commit()
         isRight = saved == rounded(wanted)
-        results.append(("right" if isRight else "WRONG", story + "" if isRight else f"{story}saved  {saved}\nwanted {wanted}\n"))
+        results.append(("right" if isRight else "WRONG", story if isRight else f"{story}saved  {saved}\nwanted {wanted}\n"))
     return results
 
 

@@ -8,8 +8,8 @@
 #include <functional>
 
 // False for the settings that programs fall back to without a country: they say nothing of how the user writes.
-bool rfHasNoCents(const ShrRegion& region); // its money
 bool rfHasCountry(const ShrRegion& region);
+bool rfHasNoCents(const ShrRegion& region); // its money
 
 class RFUnclearValues {
 public:
