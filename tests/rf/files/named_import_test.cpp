@@ -240,7 +240,8 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.xml",
          "<dump><info><a>x</a></info><db name='x'><a name='t'><column name='a'>1</column></a>"
          "<u name='u'><column name='a'>2</column></u></db></dump>",
-         "it has the rows of several tables: t, u. Save one alone"},
+         "it has several lists of rows with such names: t, u. Save one alone, or let a select decide, as in: select a "
+         "as \"t a\""},
         {"t.xml", "<r><t name='a'><field name='b'>1</field></t><t name='a'><a/></t></r>",
          "null|1|null\nnull|null|null\n"},
         {"t.json", R"([{"type": "header"}, {"a": "t", "data": [{"a": 1, "b": 2}, {"a": 3, "b": null}]}])",

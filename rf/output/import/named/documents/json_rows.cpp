@@ -186,9 +186,11 @@ private:
     void tellRow(const JsonNode& row, uint32_t path, int depth, RFElementListener& listener) {
         constexpr int kDeepest = 256;
         listener.begin(path, Kind::json);
-        uint32_t next = 0;
+        int place = 0; // the name of values without one
         for (const JsonNode& member : row) {
-            const uint32_t below = pathBelow(path, member, next);
+            ++place;
+            const uint32_t below =
+                paths.find(path, row.kind == JsonKind::object ? member.GetMemberName() : ShrIntegerText(place));
             const bool isField = !hasNames || isWanted(below);
             if (isField || depth == kDeepest || !holdsRows(member)) {
                 tellValue(member, below, listener);
@@ -207,15 +209,6 @@ private:
 
     bool isOutline() const { return wanted.fields.empty(); }
     bool isWanted(uint32_t path) const { return !isOutline() && wanted.fields[path] != kNone; }
-
-    // Values without a name have their place.
-    uint32_t pathBelow(uint32_t above, const JsonNode& member, uint32_t& next) {
-        const std::u16string_view name = member.GetMemberName();
-        const std::vector<uint32_t>& below = paths.all[above].below;
-        if (!name.data() && next < below.size())
-            return below[next++];
-        return paths.findNext(above, next, name.data() ? name : ShrIntegerText(int64_t(next) + 1));
-    }
 
     void tellValue(const JsonNode& member, uint32_t path, RFElementListener& listener) const {
         if (isTypedValue(member) && !member.begin().node->isContainer())

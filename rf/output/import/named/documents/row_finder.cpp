@@ -53,21 +53,16 @@ private:
     };
 
     Fit fitOf(uint32_t path) const {
-        const auto count = [this](const RFOffers::ByColumn& offers) {
-            return size_t(std::ranges::count_if(offers, [this](const auto& known) {
-                const RFOffer& offer = known.second;
-                return offer.isCalled || rfPlainName(m_paths[offer.fields[0]].name) != u"id";
-            }));
-        };
         if (m_offers.of(path).empty())
             return {};
-        return {count(m_offers.to(path, RFOffers::Around::ofItAlone)), m_offers.names.isLikeTable(path),
-                count(m_offers.to(path))};
+        const auto isTelling = [this](const auto& known) {
+            return known.second.isCalled || rfPlainName(m_paths[known.second.fields[0]].name) != u"id";
+        };
+        return {size_t(std::ranges::count_if(m_offers.to(path, RFOffers::Around::ofItAlone), isTelling)),
+                m_offers.names.isLikeTable(path), size_t(std::ranges::count_if(m_offers.to(path), isTelling))};
     }
 
     bool mayBeRow(uint32_t path) const {
-        if (m_offers.hasTables)
-            return m_paths[path].isTable;
         return m_offers.isField(path) ? m_paths[path].repeats && m_paths[path].above == 0
                                       : !m_offers.holdsOwnGroups(path);
     }
@@ -85,19 +80,19 @@ private:
             } else if (fit == most && !m_offers.isInside(path, best)) {
                 rival = path;
             }
-            if (fit.isNamed && fit > mostNamed && (m_offers.isOfList(path) || m_offers.hasTables)) {
+            if (fit.isNamed && fit > mostNamed && m_offers.names.isOfList(path)) {
                 mostNamed = fit;
                 named = path;
             }
         }
-        const Fit root = m_offers.hasTables ? Fit() : fitOf(0); // what it says is mostly about the document
+        const Fit root = fitOf(0); // what it says is mostly about the document
         if (root.alone > most.alone || (root.isNamed && named == kNone && root.alone > 0))
             best = named = 0;
         if (best == kNone || isPlaceOfRowsEmpty(best))
             return kNone;
         if (named == best)
             return innermostIn(best);
-        if (named != kNone && (m_offers.hasTables || m_offers.isInside(best, named)))
+        if (named != kNone && m_offers.isInside(best, named))
             return named; // what lies inside an order belongs to it
         if (named != kNone && !m_offers.isInside(named, best))
             rival = named;
@@ -105,19 +100,7 @@ private:
             rival = otherRowAround(best);
         if (rival != kNone)
             refuse({best, rival});
-        return innermostIn(entryOfBank(best));
-    }
-
-    // The rows of a bank statement are its entries, even in a file where no statement has more than one:
-    // <Stmt><Id>7</Id><Bal>...</Bal><Ntry>...</Ntry></Stmt>.
-    uint32_t entryOfBank(uint32_t row) const {
-        const auto entry = std::ranges::find(m_paths, u"Ntry", &RFFilePath::name);
-        const auto path = uint32_t(entry - m_paths.begin());
-        const bool isWanted = entry != m_paths.end() && m_offers.isInside(path, row) &&
-                              std::ranges::any_of(m_offers.of(row), [&](const auto& known) {
-                                  return m_offers.isInside(known.second.fields[0], path);
-                              });
-        return isWanted ? path : row;
+        return innermostIn(best);
     }
 
     // Whether a bank statement has no entries. Its balances have amounts, too, but are only meant where a column takes
@@ -140,7 +123,7 @@ private:
     // Whether the list of rows is empty, as in {"orders": [], "total": 0}. What stands around it is no row then.
     bool isPlaceOfRowsEmpty(uint32_t row) const {
         bool isEmpty = isStatementEmpty(row);
-        for (uint32_t path = 1; path < m_paths.size() && !m_offers.isOfList(row); ++path) {
+        for (uint32_t path = 1; path < m_paths.size() && !m_offers.names.isOfList(row); ++path) {
             const RFFilePath& element = m_paths[path];
             const bool isNamed = !element.isAttribute && m_offers.names.isLikeTable(path),
                        isFilled = element.hasText || element.hasElements || element.hasAttributes ||
@@ -158,7 +141,7 @@ private:
     uint32_t otherRowAround(uint32_t row) const {
         const RFOffers::ByColumn offers = m_offers.of(row);
         uint32_t around = m_paths[row].above;
-        while (around != 0 && !(m_offers.isOfList(row) ? m_paths[around].above == 0 : m_offers.isThing(around)))
+        while (around != 0 && !(m_offers.names.isOfList(row) ? m_paths[around].above == 0 : m_offers.isThing(around)))
             around = m_paths[around].above;
         size_t shared = 0, own = 0, lost = 0;
         bool hasIdentity = false;
@@ -169,7 +152,7 @@ private:
             if (column != kNoColumn && !(isIdentity && isShared))
                 ++(isShared ? shared : isIdentity ? lost : own);
         }
-        if (m_offers.isOfList(row)) {
+        if (m_offers.names.isOfList(row)) {
             const bool hasAll = hasIdentity && shared > 0 && own == 0,
                        fitsBetter = lost > 1 || (lost > 0 && lost + own + shared > offers.size());
             return m_paths[around].saysNothing && (hasAll || fitsBetter) ? around : kNone;
@@ -213,7 +196,7 @@ private:
         for (const uint32_t row : rows) {
             names.push_back(m_paths[row].name.empty() ? u"the outermost" : m_paths[row].name);
             isClear |= m_paths[row].saysNothing && !m_columns.table.empty();
-            if (select.empty() && !m_offers.hasTables)
+            if (select.empty())
                 select = selectFor(row);
         }
         const std::u16string way =
@@ -221,15 +204,13 @@ private:
                                    : isClear       ? u", or name the file after the table"
                                                    : u"");
         throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
-                               (m_offers.hasTables ? u"it has the rows of several tables: "
-                                                   : u"it has several lists of rows with such names: ") +
-                                   rfListOfNames(names) + way);
+                               u"it has several lists of rows with such names: " + rfListOfNames(names) + way);
     }
 
     // Where all fields that fit stand in an inner element, that is the row: not each customer has an order. The id of a
     // bank's statement does not count, as it is not that of the only payment in it.
     uint32_t innermostIn(uint32_t row) const {
-        const bool isAlone = row != 0 && !m_offers.isOfList(row);
+        const bool isAlone = row != 0 && !m_offers.names.isOfList(row);
         uint32_t inner = kNone;
         for (const auto& [column, offer] : m_offers.of(row)) {
             const uint32_t field = offer.fields[0];
@@ -314,7 +295,7 @@ private:
         for (const uint32_t path : m_paths[around].below)
             if (m_found.isRead[path] || m_offers.isInside(m_found.row, path))
                 listOthers(path);
-            else if (!m_offers.isMark(path) && !(m_offers.hasTables && !m_paths[path].isTable) &&
+            else if (!m_offers.isMark(path) && !m_paths[path].name.empty() &&
                      !(around == 0 && m_paths[path].isAttribute))
                 m_found.leftOut.push_back(nameOf(path, around != m_found.row && around != 0));
     }

@@ -31,7 +31,6 @@ public:
 private:
     struct Open {
         uint32_t path;
-        uint32_t next = 0;     // most records have the names of the first, in its order
         std::string name = {}; // that it has as an attribute
         bool isTable = false;  // it stands around the next one without being an element
     };
@@ -48,7 +47,7 @@ private:
     }
 
     void enter(std::string_view name, std::span<const Attribute> attributes) {
-        m_open.push_back({pathBelow(name, false)});
+        m_open.push_back({pathBelow(name)});
         m_values.clear();
         Kind kind = Kind::text;
         for (const Attribute& attribute : attributes) {
@@ -57,7 +56,8 @@ private:
             if (isAboutXml(attribute.name))
                 continue;
             const std::string_view own = attribute.name.substr(attribute.name.find(':') + 1);
-            m_values.push_back({pathBelow(own, true), attribute.value});
+            m_values.push_back({pathBelow(own), attribute.value});
+            m_paths.all[m_values.back().path].isAttribute = true;
             if (own == "name")
                 m_open.back().name = attribute.value;
         }
@@ -70,7 +70,7 @@ private:
         std::string table = m_open.back().name;
         if (table.empty() && m_open.size() > 1)
             table = m_open[m_open.size() - 2].name;
-        const uint32_t path = pathBelow(table, false);
+        const uint32_t path = pathBelow(table);
         m_paths.all[path].isTable = true;
         m_open.push_back({.path = path, .isTable = true});
         m_listener.begin(path, Kind::text);
@@ -89,11 +89,11 @@ private:
         }
     }
 
-    uint32_t pathBelow(std::string_view name, bool isAttribute) {
+    uint32_t pathBelow(std::string_view name) {
         m_name.clear();
         shrAppendUtf16(m_name, name);
         if (!m_open.empty())
-            return m_paths.findNext(m_open.back().path, m_open.back().next, m_name, isAttribute);
+            return m_paths.find(m_open.back().path, m_name);
         const bool isRoot = m_paths.all.empty() || m_paths.all[0].name == m_name; // a schema may have stood before it
         return m_paths.find(isRoot ? RFFilePath::kNone : 0, m_name);
     }
@@ -117,7 +117,17 @@ void hear(const ShrXmlFile& file, ShrXmlListener& listener) {
 
 class XmlRows final : public RFDocumentRows {
 public:
-    explicit XmlRows(const RFNamedRequest& request) : m_file(open(request)) { findPaths(); }
+    explicit XmlRows(const RFNamedRequest& request) : m_file(open(request)) {
+        findPaths();
+        const bool hasTables = std::ranges::any_of(paths.all, &RFFilePath::isTable);
+        for (uint32_t number = 1; number < paths.all.size(); ++number) {
+            RFFilePath& path = paths.all[number];
+            path.isOwnGroup = path.name.starts_with(paths.all[0].name + u"_group");
+            path.repeats |= path.isTable || path.isOwnGroup || path.name == u"Ntry"; // in a list, even alone
+            if (hasTables && !path.isTable && !paths.all[path.above].isTable)
+                path.name.clear(); // what stands around the tables of a database describes them
+        }
+    }
 
     // A report with groups and no rows writes its outermost header all the same.
     void findNames(const Columns& columns) override {
