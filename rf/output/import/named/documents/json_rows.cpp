@@ -109,7 +109,7 @@ public:
         paths.tellsNulls = true;
         hasMomentsOfTables = hasNames && isByColumns(root);
         const bool isOfLines = ShrLower(request.file).ends_with(u".jsonl"); // even if it has a single line
-        if (isOfLines || root.kind == JsonKind::array) {
+        if (isOfLines || root.kind == JsonKind::array || !m_portions.isLast()) {
             RFFilePath& rows = paths.all[m_outermost = paths.find(0, u"")];
             rows.repeats = rows.hasElements = rows.saysNothing = true;
         }
