@@ -246,8 +246,10 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
          "null|1|null\nnull|null|null\n"},
         {"t.json", R"([{"type": "header"}, {"a": "t", "data": [{"a": 1, "b": 2}, {"a": 3, "b": null}]}])",
          "1|2|null\n3|null|null\n"},
-        {"t.json", R"([{"data": [{"a": 1}]}, {"data": [{"a": 2}]}])",
-         "it has several lists of rows with such names. Save one alone"},
+        {"t.json",
+         R"([{"type": "table", "name": "t", "data": [{"a": 1}]}, {"type": "table", "name": "u", "data": [{"a": 2}]}])",
+         "it has several lists of rows with such names: t, u. Save one alone, or let a select decide, as in: select a "
+         "as \"t a\""},
         {"t.json", R"([{"a": 1, "parts": [{"a": 3}]}])", "1|null|null\n"},
         // The orders of all customers, with what a customer says of them
         {"t.json",
@@ -348,6 +350,9 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
     const char* const dump = "<dump><row><field name='name'>x</field></row><table name='customer'>"
                              "<column name='name'>Ann</column></table></dump>";
     EXPECT_EQ(import(tableCalled(u"customer"), "t.xml", dump), "Ann|null\n");
+    const char* const tables = R"([{"type": "table", "name": "shop", "data": [{"name": "x"}]},
+                                   {"type": "table", "name": "customer", "data": [{"name": "Ann"}]}])";
+    EXPECT_EQ(import(tableCalled(u"customer"), "t.json", tables), "Ann|null\n");
     // One item in each order, without a list around it: it is called like the table, and the number like the order.
     const std::u16string itemTable = u"release 25; table(column=(type=char(9) name=order_no dbname=\"order_no\") "
                                      u"column=(type=char(9) name=sku dbname=\"sku\") column=(type=long name=id "

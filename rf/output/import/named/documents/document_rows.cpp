@@ -197,6 +197,8 @@ void RFDocumentRows::findPaths() {
 void RFDocumentRows::findNames(const Columns& columns) {
     wanted = rfFindRows(paths, columns);
     RFFieldNames::operator=(wanted);
+    if (names.empty())
+        remark = u"the file has no rows";
 }
 
 void RFDocumentRows::read(const Taker& take) {

@@ -32,7 +32,7 @@ public:
             readSides(offers);
             readEntry(offers);
             listForeign(offers);
-        } else if (!isPlaceOfRowsEmpty(0)) { // all fields are listed, so that the import can say that no name fits
+        } else if (!isPlaceOfRowsEmpty(0) && !isListAlone()) { // so that the import can say that no name fits
             for (uint32_t path = 1; path < m_paths.size(); ++path)
                 if (m_offers.isField(path))
                     numberOf(m_paths[path].name);
@@ -133,6 +133,13 @@ private:
             isEmpty |= !isFilled && (isNamed || element.saysNothing);
         }
         return isEmpty;
+    }
+
+    // {"total": 0, "orders": []}, whatever the table is called.
+    bool isListAlone() const {
+        return m_paths[0].below.size() + 1 == m_paths.size() &&
+               std::ranges::any_of(
+                   m_paths, [](const RFFilePath& path) { return path.isJson && !path.hasElements && !path.hasText; });
     }
 
     // Another element that may be the row as well, so that the file must be refused. The only customer of an order may
