@@ -76,13 +76,7 @@ public:
     using Taker = std::function<bool(uint32_t row)>;
 
     Records(const RFFilePaths& paths, const RFRowPaths& wanted, Taker take)
-        : m_paths(paths), m_wanted(wanted), m_take(std::move(take)), m_isRecord(paths.all.size()) {
-        for (uint32_t inner = kNone, path = wanted.row; path != kNone;
-             inner = std::exchange(path, paths.all[path].above))
-            m_isRecord[path] = path == wanted.row || std::ranges::any_of(paths.all[path].below, [&](uint32_t below) {
-                                   return below != inner && wanted.isRead[below];
-                               });
-    }
+        : m_paths(paths), m_wanted(wanted), m_take(std::move(take)) {}
 
     // What the taker has thrown cannot pass through the parser, and is thrown here.
     void finish() const {
@@ -103,7 +97,7 @@ private:
                 append(u"\n");
             return;
         }
-        if (m_isRecord[path]) {
+        if (m_wanted.isRecord[path]) {
             all.push_back({m_open, m_depth});
             m_open = uint32_t(all.size() - 1);
             if (path == m_wanted.entry)
@@ -142,19 +136,15 @@ private:
     }
 
     bool beginField(uint32_t path, Kind kind) {
-        if (m_wanted.fields[path] == kNone || m_open == kNone)
+        if (m_wanted.fields[path] == kNone)
             return false;
         std::vector<Field>& fields = all[m_open].fields;
-        if (isLine(path) && !fields.empty() && fields.back().path == path)
+        // <Ustrd>Invoice 7</Ustrd><Ustrd>of January</Ustrd>: banks give each line of a text an element.
+        if (m_paths.all[path].name == u"Ustrd" && !fields.empty() && fields.back().path == path)
             append(u"\n");
         else
             fields.push_back({path, kind, m_texts.size(), 0});
         return true;
-    }
-
-    // <Ustrd>Invoice 7</Ustrd><Ustrd>of January</Ustrd>: banks give each line of a text an element.
-    bool isLine(uint32_t path) const {
-        return m_paths.all[path].name == u"Ustrd" || m_paths.all[path].name == u"AdrLine";
     }
 
     void append(std::u16string_view piece) {
@@ -178,7 +168,6 @@ private:
     const RFFilePaths& m_paths;
     const RFRowPaths& m_wanted;
     const Taker m_take;
-    std::vector<bool> m_isRecord; // by path
     std::vector<uint32_t> m_rows; // their records
     std::u16string m_texts;
     int m_depth = 0, m_textDepth = 0;
@@ -204,7 +193,6 @@ void RFDocumentRows::findNames(const Columns& columns) {
 void RFDocumentRows::read(const Taker& take) {
     if (wanted.row == kNone || names.empty())
         return;
-    const bool isTable = paths.all[wanted.row].isTable;
     std::vector<uint32_t> sources(names.size()); // of the values
     const auto add = [&](const Records& records, const Records::Record& record, const Records::Field& field) {
         const uint32_t name = wanted.fields[field.path];
@@ -217,15 +205,15 @@ void RFDocumentRows::read(const Taker& take) {
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has a text with a zero or half a character");
         const std::u16string_view text = records.textOf(field);
         const bool isUnclear = field.kind == Kind::text && !paths.tellsNulls;
-        const RFNamedValue value = {isUnclear && text.empty()                 ? Kind::empty
-                                    : isUnclear && isTable && text == u"NULL" ? Kind::nullOrWord
-                                                                              : field.kind,
+        const RFNamedValue value = {isUnclear && text.empty()      ? Kind::empty
+                                    : isUnclear && text == u"NULL" ? Kind::nullOrWord
+                                                                   : field.kind,
                                     text};
         // Two fields may give the same value under one name. Different values, or one field twice, fit no item.
         RFNamedValue& known = values[name];
         if (known.kind == Kind::missing)
             known = value;
-        else if (known.kind != value.kind || known.text != value.text || sources[name] == field.path)
+        else if (known.text != value.text || sources[name] == field.path)
             known = {Kind::several};
         sources[name] = field.path;
     };

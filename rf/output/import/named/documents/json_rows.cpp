@@ -124,6 +124,7 @@ private:
     void takeAll() {
         wanted = RFRowPaths(paths.all.size());
         wanted.row = m_outermost;
+        wanted.isRecord[m_outermost] = true;
         for (const uint32_t path : paths.all[m_outermost].below) {
             wanted.fields[path] = uint32_t(names.size());
             names.push_back(paths.all[path].name);

@@ -76,14 +76,16 @@ RFOffers::ByColumn RFOffers::offersOf(uint32_t path, Taker taker) const {
 RFOffers::ByColumn RFOffers::to(uint32_t row, Around around) const {
     ByColumn offers = of(row);
     bool isOneOfRows = true;
-    for (uint32_t inner = row, distance = RFOffer::kAround; inner != 0; ++distance) {
+    constexpr int kFarther = 1 << 10; // than all that is inside
+    int distance = kFarther;
+    for (uint32_t inner = row; inner != 0; ++distance) {
         if (around == Around::ofItAlone && m_paths[inner].repeats)
             break;
         isOneOfRows &= names.isOfList(inner) || !m_isThing[inner];
         inner = m_paths[inner].above;
         for (const auto& [column, offer] : m_inwards[inner])
             if (offer.isCalled || (isOneOfRows && inner != 0))
-                take(offers, column, {offer.fields, int(distance), offer.isCalled, offer.isOpen});
+                take(offers, column, {offer.fields, distance, offer.isCalled, offer.isOpen});
     }
     return offers;
 }

@@ -20,8 +20,6 @@ struct RFOffer {
     int distance;                 // from the row
     bool isCalled;                // the column's name has that of the group as well
     bool isOpen = false;          // other fields are as near, so none is taken
-
-    static constexpr int kAround = 1 << 10; // the distance of what is said around the row
 };
 
 class RFOffers {

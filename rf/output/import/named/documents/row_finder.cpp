@@ -32,6 +32,8 @@ public:
             readSides(offers);
             readEntry(offers);
             listForeign(offers);
+            if (m_paths[m_found.row].isOwnGroup && !m_isFilled) // a report without rows writes its outermost header
+                return RFRowPaths();
         } else if (!isPlaceOfRowsEmpty(0) && !isListAlone()) { // so that the import can say that no name fits
             for (uint32_t path = 1; path < m_paths.size(); ++path)
                 if (m_offers.isField(path))
@@ -126,8 +128,7 @@ private:
         for (uint32_t path = 1; path < m_paths.size() && !m_offers.names.isOfList(row); ++path) {
             const RFFilePath& element = m_paths[path];
             const bool isNamed = !element.isAttribute && m_offers.names.isLikeTable(path),
-                       isFilled = element.hasText || element.hasElements || element.hasAttributes ||
-                                  m_offers.names.column(path) != kNoColumn;
+                       isFilled = element.hasText || element.hasElements || element.hasAttributes;
             if (isNamed && isFilled)
                 return false;
             isEmpty |= !isFilled && (isNamed || element.saysNothing);
@@ -159,12 +160,9 @@ private:
             if (column != kNoColumn && !(isIdentity && isShared))
                 ++(isShared ? shared : isIdentity ? lost : own);
         }
-        if (m_offers.names.isOfList(row)) {
-            const bool hasAll = hasIdentity && shared > 0 && own == 0,
-                       fitsBetter = lost > 1 || (lost > 0 && lost + own + shared > offers.size());
-            return m_paths[around].saysNothing && (hasAll || fitsBetter) ? around : kNone;
-        }
-        return own > 0 ? around : kNone;
+        const bool fitsAsWell = (hasIdentity && shared > 0) || lost + own + shared > offers.size(),
+                   mayBeRow = m_offers.names.isOfList(row) ? m_paths[around].saysNothing && fitsAsWell : own > 0;
+        return mayBeRow ? around : kNone;
     }
 
     // A column of the select that is called by its list may decide: select total as "line_items total".
@@ -221,7 +219,7 @@ private:
         uint32_t inner = kNone;
         for (const auto& [column, offer] : m_offers.of(row)) {
             const uint32_t field = offer.fields[0];
-            if (offer.isOpen || (isAlone && m_paths[field].above == row && m_offers.isIdentity(field)))
+            if (offer.isOpen || (isAlone && m_offers.isIdentity(field)))
                 continue;
             if (inner == kNone)
                 inner = field == row ? row : m_paths[field].above;
@@ -229,7 +227,7 @@ private:
                 inner = m_paths[inner].above;
         }
         for (uint32_t path = inner; path != kNone && path != row; path = m_paths[path].above)
-            if (m_offers.isThing(path) || m_offers.isField(path) || m_offers.holdsRecord(path))
+            if (m_offers.isThing(path) || m_offers.holdsRecord(path))
                 inner = m_paths[path].above;
         return inner == kNone ? row : inner;
     }
@@ -251,56 +249,61 @@ private:
 
     void read(uint32_t path, uint32_t number) {
         m_found.fields[path] = number;
-        for (; path != kNone; path = m_paths[path].above)
-            m_found.isRead[path] = true;
+        m_isFilled |= m_paths[path].hasText || m_paths[path].isAttribute;
+        for (uint32_t group = path; group != kNone; group = m_paths[group].above)
+            m_isRead[group] = true;
+        while (!m_offers.isInside(m_found.row, path))
+            path = m_paths[path].above;
+        m_found.isRecord[path] = true;
     }
 
-    // Fields around the row come first, as in the document.
+    // In the order of the document
     void readOffers(const RFOffers::ByColumn& offers) {
-        std::map<std::pair<bool, uint32_t>, const RFOffer*> inOrder;
+        std::map<uint32_t, const RFOffer*> inOrder;
         for (const auto& [column, offer] : offers)
             for (const uint32_t field : offer.fields)
-                inOrder[{offer.distance < RFOffer::kAround, field}] = &offer;
-        for (const auto& [place, offer] : inOrder) {
+                inOrder[field] = &offer;
+        for (const auto& [field, offer] : inOrder) {
             const uint32_t first = offer->fields[0]; // a day and a moment fill one column in turn
-            if (m_found.fields[place.second] == kNone)
-                read(place.second, numberOf(offer->isCalled ? m_offers.names.called(first) : m_paths[first].name));
+            read(field, numberOf(offer->isCalled ? m_offers.names.called(first) : m_paths[first].name));
         }
     }
+
+    bool isSide(uint32_t path) const { return m_paths[path].hasText && m_paths[path].isSide; }
 
     // <Amt>5</Amt><CdtDbtInd>DBIT</CdtDbtInd>: whether an amount was taken is said beside it, or around.
     void readSides(const RFOffers::ByColumn& offers) {
         for (const auto& [column, offer] : offers)
             for (uint32_t path = offer.fields[0]; path != 0; path = m_paths[path].above)
                 for (const uint32_t beside : m_paths[m_paths[path].above].below)
-                    if (m_offers.isField(beside) && m_paths[beside].hasText && m_paths[beside].isSide &&
-                        m_offers.names.column(beside) == kNoColumn && m_found.fields[beside] == kNone)
+                    if (isSide(beside) && m_found.fields[beside] == kNone)
                         read(beside, numberOf(nameOf(beside, !m_offers.isInside(beside, m_found.row))));
     }
 
     // The amount of a bank's entry is read as well, for entries without payments:
     // <Ntry><Amt>9</Amt><CdtDbtInd>DBIT</CdtDbtInd><TxDtls><Amt>4</Amt></TxDtls><TxDtls>...
     void readEntry(const RFOffers::ByColumn& offers) {
-        const auto isSide = [this](uint32_t field) { return m_offers.isField(field) && m_paths[field].isSide; };
+        const auto hasSide = [this](uint32_t group) {
+            return std::ranges::any_of(m_paths[group].below, [this](uint32_t field) { return isSide(field); });
+        };
         uint32_t entry = m_found.row;
-        while (entry != 0 && (entry == m_found.row || std::ranges::none_of(m_paths[entry].below, isSide)))
+        while (entry != 0 && (entry == m_found.row || !hasSide(entry)))
             entry = m_paths[entry].above;
-        for (const uint32_t field : m_paths[entry].below) {
-            const auto offer = std::ranges::find_if(offers, [&](const auto& known) {
-                return m_columns.isAmount(known.first) && m_paths[known.second.fields[0]].name == m_paths[field].name;
-            });
-            if (entry == 0 || offer == offers.end())
-                continue;
-            m_found.entry = entry;
-            m_found.isOfEntry[field] = true;
-            read(field, m_found.fields[offer->second.fields[0]]);
-        }
+        if (entry == 0)
+            return;
+        for (const auto& [column, offer] : offers)
+            for (const uint32_t field : m_paths[entry].below)
+                if (m_columns.isAmount(column) && m_paths[field].name == m_paths[offer.fields[0]].name) {
+                    m_found.entry = entry;
+                    m_found.isOfEntry[field] = true;
+                    read(field, m_found.fields[offer.fields[0]]);
+                }
     }
 
     // Lists what is not read. A group is listed by its name alone, and remarks of a database about its tables are not.
     void listOthers(uint32_t around) {
         for (const uint32_t path : m_paths[around].below)
-            if (m_found.isRead[path] || m_offers.isInside(m_found.row, path))
+            if (m_isRead[path] || m_offers.isInside(m_found.row, path))
                 listOthers(path);
             else if (!m_offers.isMark(path) && !m_paths[path].name.empty() &&
                      !(around == 0 && m_paths[path].isAttribute))
@@ -367,6 +370,8 @@ private:
     const RFOffers m_offers;
     RFRowPaths m_found{m_paths.size()};
     std::unordered_map<std::u16string, uint32_t> m_numbers; // of the names
+    std::vector<bool> m_isRead = m_found.isRecord;          // by path: it is a field that is read, or has one inside
+    bool m_isFilled = false;                                // there is a value to read
     bool m_isTrial = false;                                 // of an answer, which needs no advice
 };
 
