@@ -64,7 +64,7 @@ public:
     struct Field {
         uint32_t path;
         Kind kind;
-        size_t at, size; // in the texts
+        std::u16string text = {};
     };
     // The fields of a row or group itself.
     struct Record {
@@ -82,9 +82,6 @@ public:
     void finish() const {
         if (m_error)
             std::rethrow_exception(m_error);
-    }
-    std::u16string_view textOf(const Field& field) const {
-        return std::u16string_view(m_texts).substr(field.at, field.size);
     }
 
     std::vector<Record> all;
@@ -143,14 +140,11 @@ private:
         if (m_paths.all[path].name == u"Ustrd" && !fields.empty() && fields.back().path == path)
             append(u"\n");
         else
-            fields.push_back({path, kind, m_texts.size(), 0});
+            fields.push_back({path, kind});
         return true;
     }
 
-    void append(std::u16string_view piece) {
-        m_texts += piece;
-        all[m_open].fields.back().size += piece.size();
-    }
+    void append(std::u16string_view piece) { all[m_open].fields.back().text += piece; }
 
     void giveRows() {
         try {
@@ -162,14 +156,12 @@ private:
         }
         all.clear();
         m_rows.clear();
-        m_texts.clear();
     }
 
     const RFFilePaths& m_paths;
     const RFRowPaths& m_wanted;
     const Taker m_take;
     std::vector<uint32_t> m_rows; // their records
-    std::u16string m_texts;
     int m_depth = 0, m_textDepth = 0;
     uint32_t m_open = kNone, m_entry = kNone; // records that are open
     bool m_goesOn = true;
@@ -194,7 +186,7 @@ void RFDocumentRows::read(const Taker& take) {
     if (wanted.row == kNone || names.empty())
         return;
     std::vector<uint32_t> sources(names.size()); // of the values
-    const auto add = [&](const Records& records, const Records::Record& record, const Records::Field& field) {
+    const auto add = [&](const Records::Record& record, const Records::Field& field) {
         const uint32_t name = wanted.fields[field.path];
         if (wanted.isOfEntry[field.path] && values[name].kind != Kind::missing)
             return;
@@ -203,7 +195,7 @@ void RFDocumentRows::read(const Taker& take) {
                                                            u" of its own, only one that it shares with others");
         if (field.kind == kRFUnsoundText)
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has a text with a zero or half a character");
-        const std::u16string_view text = records.textOf(field);
+        const std::u16string_view text = field.text;
         const bool isUnclear = field.kind == Kind::text && !paths.tellsNulls;
         const RFNamedValue value = {isUnclear && text.empty()      ? Kind::empty
                                     : isUnclear && text == u"NULL" ? Kind::nullOrWord
@@ -222,7 +214,7 @@ void RFDocumentRows::read(const Taker& take) {
         values.assign(names.size(), {});
         for (; number != kNone; number = records.all[number].around)
             for (const Records::Field& field : records.all[number].fields)
-                add(records, records.all[number], field);
+                add(records.all[number], field);
         return take();
     });
     tell(records);

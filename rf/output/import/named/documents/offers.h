@@ -35,9 +35,7 @@ public:
 
     // What an element is
     bool isField(uint32_t path) const { return m_isField[path]; } // it has a value
-    bool isMark(uint32_t path) const {
-        return !m_paths[path].isAttribute && m_isField[m_paths[path].above];
-    }                                                             // in a text
+    bool isMark(uint32_t path) const { return !m_paths[path].isAttribute && m_isField[m_paths[path].above]; }
     bool isThing(uint32_t path) const { return m_isThing[path]; } // of its own, unlike an address
     bool isIdentity(uint32_t field) const;                        // which tells one thing from another
     bool holdsOwnGroups(uint32_t path) const;

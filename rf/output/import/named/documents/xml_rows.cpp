@@ -18,10 +18,10 @@ bool isAboutXml(std::string_view attribute) {
 }
 
 // Databases write <field name="price">7.50</field> where others have an element for each column.
-bool isFieldOfDatabase(std::string_view name, std::span<const ShrXmlListener::Attribute> attributes) {
-    const auto isOwn = [](const auto& attribute) { return !isAboutXml(attribute.name); };
-    return (name == "field" || name == "column") && std::ranges::count_if(attributes, isOwn) == 1 &&
-           std::ranges::find_if(attributes, isOwn)->name == "name";
+const ShrXmlListener::Attribute* nameOfColumn(std::string_view element,
+                                              std::span<const ShrXmlListener::Attribute> attributes) {
+    const auto name = std::ranges::find(attributes, "name", &ShrXmlListener::Attribute::name);
+    return (element == "field" || element == "column") && name != attributes.end() ? &*name : nullptr;
 }
 
 class XmlElements final : public RFXMLRowListener {
@@ -36,24 +36,16 @@ private:
     };
 
     void open(std::string_view name, std::span<const Attribute> attributes) override {
-        if (m_open.empty() || !isFieldOfDatabase(name, attributes))
-            return enter(name, attributes);
-        if (!m_open.back().isTable)
+        const Attribute* const column = m_open.empty() ? nullptr : nameOfColumn(name, attributes);
+        if (column && !m_open.back().isTable)
             beginTable();
-        const auto isName = [](const Attribute& attribute) { return attribute.name == "name"; };
-        std::vector<Attribute> others;
-        std::ranges::remove_copy_if(attributes, std::back_inserter(others), isName);
-        enter(std::ranges::find_if(attributes, isName)->value, others);
-    }
-
-    void enter(std::string_view name, std::span<const Attribute> attributes) {
-        m_open.push_back({pathBelow(name)});
+        m_open.push_back({pathBelow(column ? column->value : name)});
         m_values.clear();
         Kind kind = Kind::text;
         for (const Attribute& attribute : attributes) {
-            if (attribute.name == "xsi:nil" && attribute.value != "false" && attribute.value != "0")
+            if (attribute.name == "xsi:nil" && attribute.value != "false")
                 kind = Kind::null;
-            if (isAboutXml(attribute.name))
+            if (isAboutXml(attribute.name) || &attribute == column)
                 continue;
             const std::string_view own = attribute.name.substr(attribute.name.find(':') + 1);
             m_values.push_back({pathBelow(own), attribute.value});
