@@ -178,8 +178,8 @@ void RFDocumentRows::findPaths() {
 void RFDocumentRows::findNames(const Columns& columns) {
     wanted = rfFindRows(paths, columns);
     RFFieldNames::operator=(wanted);
-    if (names.empty())
-        remark = u"the file has no rows";
+    if (wanted.row == kNone || names.empty())
+        remark = u"the file has no rows for these columns";
 }
 
 void RFDocumentRows::read(const Taker& take) {

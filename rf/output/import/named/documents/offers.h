@@ -35,6 +35,7 @@ public:
 
     // What an element is
     bool isField(uint32_t path) const { return m_isField[path]; } // it has a value
+    // An element inside a text
     bool isMark(uint32_t path) const { return !m_paths[path].isAttribute && m_isField[m_paths[path].above]; }
     bool isThing(uint32_t path) const { return m_isThing[path]; } // of its own, unlike an address
     bool isIdentity(uint32_t field) const;                        // which tells one thing from another

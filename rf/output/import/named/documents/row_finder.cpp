@@ -102,29 +102,20 @@ private:
             rival = otherRowAround(best);
         if (rival != kNone)
             refuse({best, rival});
-        return innermostIn(best);
+        return isBalance(best) ? kNone : innermostIn(best);
     }
 
-    // Whether a bank statement has no entries. Its balances have amounts, too, but are only meant where a column takes
-    // their type or date.
-    bool isStatementEmpty(uint32_t row) const {
-        const auto balance = std::ranges::find(m_paths, u"Bal", &RFFilePath::name);
-        if (balance == m_paths.end() || std::ranges::count(m_paths, u"Ntry", &RFFilePath::name) > 0)
-            return false;
-        bool hasAmount = row == 0;
-        for (const auto& [column, offer] : m_offers.of(row)) {
-            const std::u16string& name = m_paths[offer.fields[0]].name;
-            const bool isAmount = name == u"Amt" || name == u"Ccy" || name == u"CdtDbtInd";
-            if (!isAmount && m_offers.isInside(offer.fields[0], uint32_t(balance - m_paths.begin())))
-                return false;
-            hasAmount |= isAmount;
-        }
-        return hasAmount;
+    // On a day without entries a bank tells its balances, which are meant where a column takes their type or date.
+    bool isBalance(uint32_t row) const {
+        return m_paths[row].name == u"Bal" && std::ranges::all_of(m_offers.of(row), [this](const auto& known) {
+                   const std::u16string& name = m_paths[known.second.fields[0]].name;
+                   return name == u"Amt" || name == u"Ccy" || name == u"CdtDbtInd";
+               });
     }
 
     // Whether the list of rows is empty, as in {"orders": [], "total": 0}. What stands around it is no row then.
     bool isPlaceOfRowsEmpty(uint32_t row) const {
-        bool isEmpty = isStatementEmpty(row);
+        bool isEmpty = false;
         for (uint32_t path = 1; path < m_paths.size() && !m_offers.names.isOfList(row); ++path) {
             const RFFilePath& element = m_paths[path];
             const bool isNamed = !element.isAttribute && m_offers.names.isLikeTable(path),

@@ -115,7 +115,8 @@ public:
         for (uint32_t number = 1; number < paths.all.size(); ++number) {
             RFFilePath& path = paths.all[number];
             path.isOwnGroup = path.name.starts_with(paths.all[0].name + u"_group");
-            path.repeats |= path.isTable || path.isOwnGroup || path.name == u"Ntry"; // in a list, even alone
+            const bool isOfBank = path.name == u"Ntry" || path.name == u"Bal";
+            path.repeats |= path.isTable || path.isOwnGroup || isOfBank; // in a list, even alone
             if (hasTables && !path.isTable && !paths.all[path.above].isTable)
                 path.name.clear(); // what stands around the tables of a database describes them
         }
