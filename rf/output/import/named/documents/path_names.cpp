@@ -79,14 +79,13 @@ bool RFPathNames::isOfList(uint32_t path) const {
 
 // Whether each group of this path has a single element.
 bool RFPathNames::isOnlyOneIn(uint32_t group) const {
-    const std::u16string name = rfPlainName(titleOf(group));
     size_t count = 0;
     for (const uint32_t path : m_paths[group].below) {
         count += m_paths[path].isAttribute ? 0 : m_paths[path].count;
         if (count > m_paths[group].count) // saves time where one object has thousands of keys
             return false;
     }
-    return name != u"id" && name != u"name";
+    return rfPlainName(titleOf(group)) != u"id";
 }
 
 const std::u16string& RFPathNames::titleOf(uint32_t path) const {

@@ -159,7 +159,7 @@ private:
     // A column of the select that is called by its list may decide: select total as "line_items total".
     std::u16string selectFor(uint32_t row) const {
         for (const auto& [column, offer] : m_offers.of(row)) {
-            const std::u16string name = nameOf(offer.fields[0], true);
+            const std::u16string name = nameOf(offer.fields[0], 1);
             RFNamedRows::Columns called = m_columns;
             called.find = [&, column = column](std::span<const std::u16string> names) {
                 std::vector<int> found = m_columns.find(names);
@@ -225,9 +225,13 @@ private:
 
     // ---- What is read, and what is told ----
 
-    std::u16string nameOf(uint32_t path, bool withGroup) const {
-        const std::u16string &name = m_paths[path].name, &group = m_paths[m_paths[path].above].name;
-        return withGroup && !group.empty() ? group + u' ' + name : name;
+    // At level 1 with the name of its group, at 2 with that of the group around it.
+    std::u16string nameOf(uint32_t path, int level) const {
+        uint32_t group = path;
+        for (; level > 0 && group != 0; --level)
+            group = m_paths[group].above;
+        const std::u16string &name = m_paths[path].name, &around = m_paths[group].name;
+        return group == path || around.empty() ? name : around + u' ' + name;
     }
 
     // In the order in which they are met
@@ -336,21 +340,15 @@ private:
     // Names a field with the nearest group that tells it apart: both cities stand in an address, one in the seller's.
     std::vector<std::u16string> namesOf(std::span<const uint32_t> fields) const {
         constexpr int kFarthest = 4;
-        const auto nameWithGroup = [this](uint32_t field, int level) {
-            uint32_t group = field;
-            for (; level > 0 && group != 0; --level)
-                group = m_paths[group].above;
-            return m_paths[group].name + u' ' + m_paths[field].name;
-        };
         std::vector<std::u16string> names;
         for (const uint32_t field : fields) {
             int level = 1;
             const auto isAlike = [&](uint32_t other) {
-                return other != field && nameWithGroup(other, level) == nameWithGroup(field, level);
+                return other != field && nameOf(other, level) == nameOf(field, level);
             };
             while (level < kFarthest && std::ranges::any_of(fields, isAlike))
                 ++level;
-            names.push_back(nameWithGroup(field, level));
+            names.push_back(nameOf(field, level));
         }
         return names;
     }
