@@ -621,6 +621,8 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         {"t.xml",
          "<w><e><b>x</b><d><i><a>5</a></i><t><a>5</a></t></d></e><e><d><i><a>6</a></i><t><a>7</a></t></d></e></w>",
          "row 2 has several values for a: t a, i a. A select decides, as in: select a as \"i a\""},
+        // A database's table that is called like its column of amounts
+        {"t.xml", "<d><t name='a'><column name='a'>1</column><column name='b'>x</column></t></d>", "1|x\n"},
         {"t.json", R"([{"a": 9, "creditDebit": "Debit"}, {"a": 1, "creditDebit": "Credit"}])", "-9|null\n1|null\n"},
         {"t.xml", "<w><r><a>85.20</a><i>DBIT</i></r><r><a>1</a><i>CRDT</i></r></w>", "-85.2|null\n1|null\n"},
         {"t.json", R"([{"a": 85.20, "i": "DBIT"}, {"a": "1", "i": "CRDT"}])", "-85.2|null\n1|null\n"},

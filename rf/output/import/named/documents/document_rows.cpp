@@ -28,10 +28,9 @@ private:
         ++path.count;
         path.isJson |= kind == Kind::json;
         path.hasAttributes |= !attributes.empty();
-        m_lastAround.resize(m_paths.all.size());
         if (!m_open.empty()) {
             m_paths.all[m_open.back().path].hasElements = true;
-            path.repeats |= std::exchange(m_lastAround[number], m_open.back().number) == m_open.back().number;
+            path.repeats |= std::exchange(path.lastAround, m_open.back().number) == m_open.back().number;
         }
         m_open.push_back({number, ++m_count});
     }
@@ -54,7 +53,6 @@ private:
 
     RFFilePaths& m_paths;
     std::vector<Element> m_open;
-    std::vector<uint32_t> m_lastAround; // by path: the number of the element that had it last
     uint32_t m_count = 0;
 };
 

@@ -15,7 +15,8 @@ struct RFFilePath {
     std::u16string title = {}; // for such a path: the name of the file
     uint32_t above = kNone;
     std::vector<uint32_t> below = {};
-    uint32_t count = 0; // how often it is there
+    uint32_t count = 0;      // how often it is there
+    uint32_t lastAround = 0; // the number of the element that had it last
     bool isAttribute = false;
     bool isTable = false;    // it stands for the rows of a database's table, and is called like that
     bool isOwnGroup = false; // "sales_group1", as we write the groups of sales

@@ -29,7 +29,7 @@ public:
                 if (offer.fields.size() > 1)
                     m_found.inTurn[column] = namesOf(offer.fields);
             readOffers(offers);
-            readSides(offers);
+            readSides();
             readEntry(offers);
             listForeign(offers);
             if (m_paths[m_found.row].isOwnGroup && !m_isFilled) // a report without rows writes its outermost header
@@ -71,35 +71,26 @@ private:
 
     // Of elements that fit alike, the outermost is the row: an order is one row, however many parts it has.
     uint32_t findRow() const {
-        uint32_t best = kNone, rival = kNone, named = kNone;
-        Fit most, mostNamed;
+        std::vector<Fit> fits(m_paths.size());
+        uint32_t best = 0, named = 0; // there is none at 0
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
-            const Fit fit = mayBeRow(path) ? fitOf(path) : Fit();
-            if (fit > most) {
-                most = fit;
+            fits[path] = mayBeRow(path) ? fitOf(path) : Fit();
+            if (fits[path] > fits[best])
                 best = path;
-                rival = kNone;
-            } else if (fit == most && !m_offers.isInside(path, best)) {
-                rival = path;
-            }
-            if (fit.isNamed && fit > mostNamed && m_offers.names.isOfList(path)) {
-                mostNamed = fit;
+            if (fits[path].isNamed && fits[path] > fits[named] && m_offers.names.isOfList(path))
                 named = path;
-            }
         }
         const Fit root = fitOf(0); // what it says is mostly about the document
-        if (root.alone > most.alone || (root.isNamed && named == kNone && root.alone > 0))
-            best = named = 0;
-        if (best == kNone || isPlaceOfRowsEmpty(best))
+        if (root.alone > fits[best].alone || (root.isNamed && named == 0 && root.alone > 0))
+            return isPlaceOfRowsEmpty(0) ? kNone : innermostIn(0);
+        if (best == 0 || isPlaceOfRowsEmpty(best))
             return kNone;
-        if (named == best)
-            return innermostIn(best);
-        if (named != kNone && m_offers.isInside(best, named))
-            return named; // what lies inside an order belongs to it
-        if (named != kNone && !m_offers.isInside(named, best))
-            rival = named;
-        if (rival == kNone && !most.isNamed)
-            rival = otherRowAround(best);
+        if (named != 0 && m_offers.isInside(best, named))
+            return named == best ? innermostIn(best) : named; // what lies inside an order belongs to it
+        uint32_t rival = fits[best].isNamed ? kNone : otherRowAround(best);
+        for (uint32_t path = 1; path < m_paths.size(); ++path)
+            if ((path == named || fits[path] == fits[best]) && !m_offers.isInside(path, best))
+                rival = path;
         if (rival != kNone)
             refuse({best, rival});
         return isBalance(best) ? kNone : innermostIn(best);
@@ -267,22 +258,18 @@ private:
     bool isSide(uint32_t path) const { return m_paths[path].hasText && m_paths[path].isSide; }
 
     // <Amt>5</Amt><CdtDbtInd>DBIT</CdtDbtInd>: whether an amount was taken is said beside it, or around.
-    void readSides(const RFOffers::ByColumn& offers) {
-        for (const auto& [column, offer] : offers)
-            for (uint32_t path = offer.fields[0]; path != 0; path = m_paths[path].above)
-                for (const uint32_t beside : m_paths[m_paths[path].above].below)
-                    if (isSide(beside) && m_found.fields[beside] == kNone)
-                        read(beside, numberOf(nameOf(beside, !m_offers.isInside(beside, m_found.row))));
+    void readSides() {
+        for (uint32_t path = uint32_t(m_paths.size()) - 1; path > 0; --path) // the nearest one comes first
+            if (isSide(path) && m_isRead[m_paths[path].above] && m_found.fields[path] == kNone)
+                read(path, numberOf(nameOf(path, !m_offers.isInside(path, m_found.row))));
     }
 
     // The amount of a bank's entry is read as well, for entries without payments:
     // <Ntry><Amt>9</Amt><CdtDbtInd>DBIT</CdtDbtInd><TxDtls><Amt>4</Amt></TxDtls><TxDtls>...
     void readEntry(const RFOffers::ByColumn& offers) {
-        const auto hasSide = [this](uint32_t group) {
-            return std::ranges::any_of(m_paths[group].below, [this](uint32_t field) { return isSide(field); });
-        };
+        const auto isSign = [this](uint32_t field) { return isSide(field); };
         uint32_t entry = m_found.row;
-        while (entry != 0 && (entry == m_found.row || !hasSide(entry)))
+        while (entry != 0 && (entry == m_found.row || std::ranges::none_of(m_paths[entry].below, isSign)))
             entry = m_paths[entry].above;
         if (entry == 0)
             return;
