@@ -463,6 +463,11 @@ TEST_F(NamedImport, WhatTheRowsAreIsSaidOrRefused) {
     };
     for (const auto& [file, text, answer] : cases)
         EXPECT_EQ(import(products, file, text), answer) << file << text;
+    // Each address would be a row, without the customer's id and name
+    EXPECT_NE(import(tableOf(u"long id, char(9) name, char(9) zip, char(9) city, char(9) street"), "t.json",
+                     R"([{"id": 1, "name": "Ann", "addresses": [{"zip": "1", "city": "Ulm", "street": "x"}]}])")
+                  .find("several lists of rows with such names: addresses, the outermost"),
+              std::string::npos);
 }
 
 // On some days there is one, and on others none.

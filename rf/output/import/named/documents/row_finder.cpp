@@ -142,7 +142,7 @@ private:
             if (column != kNoColumn && !(isIdentity && isShared))
                 ++(isShared ? shared : isIdentity ? lost : own);
         }
-        const bool fitsAsWell = (hasIdentity && shared > 0) || lost + own + shared > offers.size(),
+        const bool fitsAsWell = (hasIdentity && shared > 0) || lost > 1 || lost + own + shared > offers.size(),
                    mayBeRow = m_offers.names.isOfList(row) ? m_paths[around].saysNothing && fitsAsWell : own > 0;
         return mayBeRow ? around : kNone;
     }
@@ -255,19 +255,18 @@ private:
         }
     }
 
-    bool isSide(uint32_t path) const { return m_paths[path].hasText && m_paths[path].isSide; }
-
     // <Amt>5</Amt><CdtDbtInd>DBIT</CdtDbtInd>: whether an amount was taken is said beside it, or around.
     void readSides() {
         for (uint32_t path = uint32_t(m_paths.size()) - 1; path > 0; --path) // the nearest one comes first
-            if (isSide(path) && m_isRead[m_paths[path].above] && m_found.fields[path] == kNone)
+            if (m_paths[path].hasText && m_paths[path].isSide && m_isRead[m_paths[path].above] &&
+                m_found.fields[path] == kNone)
                 read(path, numberOf(nameOf(path, !m_offers.isInside(path, m_found.row))));
     }
 
     // The amount of a bank's entry is read as well, for entries without payments:
     // <Ntry><Amt>9</Amt><CdtDbtInd>DBIT</CdtDbtInd><TxDtls><Amt>4</Amt></TxDtls><TxDtls>...
     void readEntry(const RFOffers::ByColumn& offers) {
-        const auto isSign = [this](uint32_t field) { return isSide(field); };
+        const auto isSign = [this](uint32_t field) { return m_offers.isField(field) && m_paths[field].isSide; };
         uint32_t entry = m_found.row;
         while (entry != 0 && (entry == m_found.row || std::ranges::none_of(m_paths[entry].below, isSign)))
             entry = m_paths[entry].above;
@@ -275,7 +274,8 @@ private:
             return;
         for (const auto& [column, offer] : offers)
             for (const uint32_t field : m_paths[entry].below)
-                if (m_columns.isAmount(column) && m_paths[field].name == m_paths[offer.fields[0]].name) {
+                if (m_columns.isAmount(column) && m_offers.isField(field) &&
+                    m_paths[field].name == m_paths[offer.fields[0]].name) {
                     m_found.entry = entry;
                     m_found.isOfEntry[field] = true;
                     read(field, m_found.fields[offer.fields[0]]);
