@@ -282,7 +282,7 @@ private:
                 }
     }
 
-    // Lists what is not read. A group is listed by its name alone, and remarks of a database about its tables are not.
+    // Lists what is not read. A group is listed by its name alone.
     void listOthers(uint32_t around) {
         for (const uint32_t path : m_paths[around].below)
             if (m_isRead[path] || m_offers.isInside(m_found.row, path))
