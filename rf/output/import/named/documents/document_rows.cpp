@@ -135,7 +135,8 @@ private:
             return false;
         std::vector<Field>& fields = all[m_open].fields;
         // <Ustrd>Invoice 7</Ustrd><Ustrd>of January</Ustrd>: banks give each line of a text an element.
-        if (m_paths.all[path].name == u"Ustrd" && !fields.empty() && fields.back().path == path)
+        const std::u16string& name = m_paths.all[path].name;
+        if ((name == u"Ustrd" || name == u"AdrLine") && !fields.empty() && fields.back().path == path)
             append(u"\n");
         else
             fields.push_back({path, kind});
