@@ -52,8 +52,7 @@ struct Link {
 
 class Search {
 public:
-    Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts, bool isUp,
-           bool isUsual);
+    Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts, bool isUp);
     RFFileSums result() const;
 
 private:
@@ -73,7 +72,7 @@ private:
     const RFFileAmounts& m_amounts;
     const std::vector<size_t>& m_columns;
     const RFFileSums::Texts& m_texts;
-    const bool m_isUp, m_isUsual;               // totals rarely stand above their records
+    const bool m_isUp;                          // totals rarely stand above their records
     Amounts m_steps;                            // all amounts of a column are multiples of it
     Amounts m_here;                             // of the line that is looked at
     std::array<Above, kMostBeside + 1> m_above; // all lines above it, and all but the last ones
@@ -82,14 +81,12 @@ private:
 };
 
 Search::Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts,
-               bool isUp, bool isUsual)
-    : m_amounts(amounts), m_columns(columns), m_texts(texts), m_isUp(isUp), m_isUsual(isUsual), m_steps(columns.size()),
+               bool isUp)
+    : m_amounts(amounts), m_columns(columns), m_texts(texts), m_isUp(isUp), m_steps(columns.size()),
       m_here(columns.size()) {
     for (size_t row = 0; row < amounts.rows(); ++row)
         for (size_t column = 0; column < columns.size(); ++column)
-            if (const int64_t amount = amounts.amountAt(row, columns[column]);
-                m_steps[column] == 0 || amount % m_steps[column] != 0) // which is rare, and slow
-                m_steps[column] = std::gcd(m_steps[column], amount);
+            m_steps[column] = std::gcd(m_steps[column], amounts.amountAt(row, columns[column]));
     m_above.fill({m_here, m_here});
     m_links[0].above = m_above[0];
     m_links[0].amounts = m_links[0].records = m_here;
@@ -101,10 +98,11 @@ Search::Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns,
 }
 
 void Search::addKnown(size_t place) {
-    const std::vector<Amounts>& known = m_amounts.leftOutAt(m_isUp ? m_amounts.rows() - place : place);
-    for (size_t i = 0; i < known.size(); ++i) {
+    if (m_isUp)
+        return;
+    for (const Amounts& known : m_amounts.leftOutAt(place)) {
         for (size_t column = 0; column < m_columns.size(); ++column)
-            m_here[column] = known[m_isUp ? known.size() - 1 - i : i][m_columns[column]];
+            m_here[column] = known[m_columns[column]];
         explain(place, true);
     }
 }
@@ -113,8 +111,7 @@ void Search::addLine(size_t place) {
     for (size_t column = 0; column < m_columns.size(); ++column)
         m_here[column] = m_amounts.amountAt(lineAt(place), m_columns[column]);
     const bool hasAmount = std::ranges::any_of(m_here, [](int64_t amount) { return amount != 0; });
-    if (hasAmount)
-        explain(place, false);
+    explain(place, false);
     std::ranges::rotate(m_above, m_above.end() - 1);
     m_above[0] = m_above[1];
     if (hasAmount)
@@ -132,16 +129,17 @@ void Search::addHere(Above& above) const {
 // In the ways that are least likely by chance. The lines below decide between them.
 void Search::explain(size_t place, bool isKnown) {
     constexpr size_t kMostWays = 2;
-    std::vector<Link> lines;
+    const auto evidenceWith = [this](const Way& way) { return m_links[way.before].evidence + way.evidence; };
+    std::vector<Way> ways;
     for (const size_t link : m_open)
-        for (size_t beside = 0; beside <= (m_isUsual ? kMostBeside : 0); ++beside)
+        for (size_t beside = 0; beside <= (m_isUp ? 0 : kMostBeside); ++beside)
             if (const Way way = explainBy(place, isKnown, link, beside); way.end > 0)
-                lines.push_back({.way = way, .evidence = m_links[link].evidence + way.evidence});
-    std::ranges::stable_sort(lines, std::greater(), &Link::evidence);
-    for (Link& line : std::span(lines).first(std::min(lines.size(), kMostWays))) {
-        const Link& before = m_links[line.way.before];
-        line = {line.way, place, isKnown, m_above[0], m_here, before.records, line.evidence};
-        for (size_t column = 0; column < m_columns.size() && line.way.kind != Way::Kind::parts; ++column)
+                ways.push_back(way);
+    std::ranges::stable_sort(ways, std::greater(), evidenceWith);
+    for (const Way& way : std::span(ways).first(std::min(ways.size(), kMostWays))) {
+        const Link& before = m_links[way.before];
+        Link line = {way, place, isKnown, m_above[0], m_here, before.records, evidenceWith(way)};
+        for (size_t column = 0; column < m_columns.size(); ++column)
             line.records[column] =
                 plus(line.records[column], minus(line.above.sums[column], before.above.sums[column]));
         if (!isKnown)
@@ -178,25 +176,21 @@ bool Search::isAtEnd(const Way& way, size_t place) const {
 Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
     constexpr double kMostDigits = 3;
     const size_t summands = m_above[beside].lines - before.above.lines;
-    const bool isFirst = &before == m_links.data(), isNext = !isFirst && beside == 0;
+    const bool isFirst = &before == m_links.data();
     Way best;
     for (size_t column = 0; column < m_columns.size(); ++column) {
         const int64_t amount = m_here[column], size = std::abs(amount), own = before.amounts[column],
                       sum = minus(m_above[beside].sums[column], before.above.sums[column]),
                       all = minus(m_above[beside].sizes[column], before.above.sizes[column]);
-        if (amount == 0)
-            continue;
         const bool isApart = amount != sum && (size == all || plus(size, size) == plus(all, amount > 0 ? sum : -sum));
         const std::array isKind = {
-            summands > 0 && (amount == sum || (isApart && summands > 1)),
-            !isFirst && (summands > 0 || (amount != own && before.way.kind != Way::Kind::parts)) &&
-                amount == plus(before.records[column], sum),
-            isNext && summands > 0 && amount == plus(own, sum), isNext && !isKnown && plus(amount, sum) == own};
+            amount == sum || isApart, (summands > 0 || amount != own) && amount == plus(before.records[column], sum),
+            summands > 0 && amount == plus(own, sum), !isFirst && !isKnown && plus(amount, sum) == own};
         const double step = double(std::max<int64_t>(m_steps[column], 1)),
                      digits = std::min(std::log10(double(size) / step), kMostDigits);
         for (size_t kind = 0; kind < isKind.size(); ++kind)
             if (isKind[kind] && digits > best.evidence)
-                best = {Way::Kind(kind), digits, kind == 0 && isApart};
+                best = {Way::Kind(kind), digits, isApart};
     }
     return best;
 }
@@ -205,12 +199,11 @@ Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
 Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) const {
     constexpr double kOfManySummands = 1.3, kOfEachSum = 1, kOfNamesake = 2, kOfKnown = 3;
     const Link& before = m_links[link];
-    if (place < before.next() + beside || m_above[beside].lines < before.above.lines + (beside > 0))
+    if (m_above[beside].lines < before.above.lines + (beside > 0))
         return {};
     Way way = compare(before, beside, isKnown);
     const size_t summands = m_above[beside].lines - before.above.lines;
-    const int64_t ofBeside = minus(m_above[0].sums[0], m_above[beside].sums[0]);
-    if (way.evidence < 0 || (beside > 0 && summands < 2 && (beside == 1 || ofBeside != m_here[0]))) // tax, and the rest
+    if (way.evidence < 0 || (beside == 1 && summands < 2)) // tax, and the rest
         return {};
     way.before = link;
     way.first = way.kind == Way::Kind::all ? 0 : before.next();
@@ -226,17 +219,16 @@ Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) co
     const bool isEnd = isAtEnd(way, place), isOne = summands == 1 && way.kind == Way::Kind::group,
                isCopy = way.kind == Way::Kind::parts &&
                         (name >= Named::other || (way.end == way.first && countLacking(place, 0, way.first) == 0));
-    if (name == Named::record || isCopy || (way.isApart && !(isEnd && lacking > 0)))
+    if (isCopy || (way.isApart && lacking == 0))
         return {};
-    const bool isNamesake =
-        !before.isKnown && way.end > way.first && before.place > 0 &&
-        m_texts.areNamesakes(line, lineAt(before.place), lineAt(way.end - 1), lineAt(before.place - 1));
+    const bool isNamesake = !before.isKnown && m_texts.areNamesakes(line, lineAt(before.place), lineAt(way.end - 1),
+                                                                    lineAt(before.place - 1));
     const int unlike = name == Named::sum     ? 3
                        : name == Named::maybe ? 2
                        : name == Named::alone ? lacking > 0
                                               : -way.isApart;
     way.evidence += lacking + unlike + isEnd + kOfNamesake * isNamesake - kOfEachSum +
-                    (summands > 2 && (name != Named::other || (isEnd && link == 0)) ? kOfManySummands : 0) -
+                    (summands > 2 && (name != Named::other || isEnd) ? kOfManySummands : 0) -
                     (isOne ? digits + (name != Named::sum && (lacking < 2 || place + 1 < m_amounts.rows())) : 0);
     way.isLikeRecord = lacking == 0 && name == Named::other;
     return way;
@@ -251,7 +243,7 @@ bool Search::areParts(size_t first, const Link& sum) const {
 }
 
 RFFileSums Search::result() const {
-    const double kEnough = m_isUsual ? 2.5 : 4, kEnoughAlone = 2;
+    constexpr double kEnough = 2.5, kEnoughAlone = 2;
     const auto best = std::ranges::max_element(m_links, {}, &Link::evidence);
     RFFileSums found{.counted = std::vector<bool>(m_amounts.rows())};
     if (best->evidence < kEnough)
@@ -272,21 +264,20 @@ RFFileSums Search::result() const {
         for (size_t place = before.next(); place < way.end; ++place)
             if (way.kind == Way::Kind::parts)
                 found.lines.insert(lineAt(place));
-            else if (way.kind == Way::Kind::group || nameAt(place) >= Named::other ||
-                     (link->isKnown && before.isKnown && countLacking(place, 0, group.end) == 0))
+            else if (way.kind == Way::Kind::group || nameAt(place) >= Named::other || link->isKnown)
                 found.counted[lineAt(place)] = hasAmount(place);
             else
                 found.unsure.insert(lineAt(place));
         for (size_t place = way.end; place < link->place; ++place)
             (areParts(way.end, *link) ? found.lines : found.unsure).insert(lineAt(place));
         // By chance, a record may be the sum of those above it. Where it is none, others are called the same.
-        if (link->isKnown || (sums.size() > 1 && way.isLikeRecord && way.evidence < kEnoughAlone))
+        if (link->isKnown || (way.isLikeRecord && way.evidence < kEnoughAlone))
             continue;
         found.lines.insert(lineAt(link->place));
-        if (way.kind != Way::Kind::parts && found.first == found.last && way.end > way.first) {
+        if (way.kind != Way::Kind::parts && found.first == found.last) {
             found.sum = lineAt(link->place);
             size_t first = way.first; // below a heading
-            while (first + 1 < way.end && !hasAmount(first))
+            while (!hasAmount(first))
                 ++first;
             found.first = lineAt(first);
             found.last = lineAt(way.end - 1);
@@ -312,12 +303,10 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
         goesBothWays |= std::abs(sum.above.sums[column]) != sum.above.sizes[column];
     const int lacking = countLacking(0, 1, sum.way.end);
     const bool isSum = m_texts.nameOf(first) == Named::sum,
-               isBalance = sum.way.before == 0 && sum.way.end > 1 && (goesBothWays || lacking > 1) &&
-                           (m_amounts.filled(first) & ~m_amounts.filled(last)) == 0 &&
+               isBalance = goesBothWays && (m_amounts.filled(first) & ~m_amounts.filled(last)) == 0 &&
                            (m_texts.nameOf(last) == Named::other || lacking > 0);
     if (!isSum && !isBalance)
         return;
-    found.counted[first] = false;
     if (isBalance) // what it does not count is no payment
         found.lines.merge(found.unsure);
     (isSum || lacking > 0 ? found.lines : found.unsure).insert(first);
@@ -325,11 +314,9 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
 
 } // namespace
 
-RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts,
-                      bool isNewestFirst) {
-    if (columns.empty())
-        return {.counted = std::vector<bool>(amounts.rows())};
-    const RFFileSums down = Search(amounts, columns, texts, false, true).result(),
-                     up = Search(amounts, columns, texts, true, isNewestFirst).result();
+RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns,
+                      const RFFileSums::Texts& texts) {
+    const RFFileSums down = Search(amounts, columns, texts, false).result(),
+                     up = Search(amounts, columns, texts, true).result();
     return up.evidence > down.evidence ? up : down;
 }

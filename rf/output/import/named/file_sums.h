@@ -25,5 +25,4 @@ struct RFFileSums {
     double evidence = 0;                 // of all together
 };
 
-RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts,
-                      bool isNewestFirst);
+RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts);

@@ -250,7 +250,7 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
         if (i < m_fields.amounts ||
             (i >= m_fields.numbers.size() && hasFractions(i) && !m_amounts.isBalance(i, m_fields.amounts)))
             columns.push_back(i);
-    RFFileSums sums = rfFindSums(m_amounts, columns, texts, isNewestFirst().value_or(false));
+    RFFileSums sums = rfFindSums(m_amounts, columns, texts);
     if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
         return {};
     std::set<size_t> lines = sums.lines;
