@@ -218,7 +218,7 @@ Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) co
     const int lacking = countLacking(place, way.first, way.end);
     const bool isEnd = isAtEnd(way, place), isOne = summands == 1 && way.kind == Way::Kind::group,
                isCopy = way.kind == Way::Kind::parts &&
-                        (name >= Named::other || (way.end == way.first && countLacking(place, 0, way.first) == 0));
+                        (name == Named::other || (way.end == way.first && countLacking(place, 0, way.first) == 0));
     if (isCopy || (way.isApart && lacking == 0))
         return {};
     const bool isNamesake = !before.isKnown && m_texts.areNamesakes(line, lineAt(before.place), lineAt(way.end - 1),
@@ -264,7 +264,7 @@ RFFileSums Search::result() const {
         for (size_t place = before.next(); place < way.end; ++place)
             if (way.kind == Way::Kind::parts)
                 found.lines.insert(lineAt(place));
-            else if (way.kind == Way::Kind::group || nameAt(place) >= Named::other || link->isKnown)
+            else if (way.kind == Way::Kind::group || nameAt(place) == Named::other || link->isKnown)
                 found.counted[lineAt(place)] = hasAmount(place);
             else
                 found.unsure.insert(lineAt(place));
@@ -284,7 +284,7 @@ RFFileSums Search::result() const {
         }
     }
     for (size_t place = best->next(); place < m_amounts.rows(); ++place) // tax and cash may stand below the last sum
-        if (nameAt(place) < Named::other)
+        if (nameAt(place) != Named::other)
             found.lines.insert(lineAt(place));
         else if (countLacking(place, group.first, group.end) > 1)
             found.unsure.insert(lineAt(place));

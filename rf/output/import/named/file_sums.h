@@ -10,8 +10,8 @@
 
 struct RFFileSums {
     // What its texts say of a line: it calls itself a sum; maybe so; has one text at most, and begins unlike a record;
-    // is like one; is one for certain.
-    enum class Named { sum, maybe, alone, other, record };
+    // is like one.
+    enum class Named { sum, maybe, alone, other };
     struct Texts {
         std::function<Named(size_t row)> nameOf;
         // Two sums are called the same, and the records above them are not.

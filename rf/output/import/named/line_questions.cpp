@@ -21,8 +21,6 @@ std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
 RFRowQuestions::Names RFRowQuestions::sharedNamesOf(const std::set<size_t>& lines) const {
     Names names, shared;
     for (const Field& field : m_fields.texts) {
-        if (isDay(field))
-            continue;
         for (const size_t line : lines)
             names[&field].insert(rfNameOfLines(textAt(line, field)));
         for (size_t row = 0; row < m_amounts.rows(); ++row)
@@ -95,11 +93,11 @@ std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, cons
     const std::u16string all = selectNamed(lines),
                          some = sums.empty() || unsure.empty() ? u"" : selectNamed(sums, unsure);
     const Names shared = sharedNamesOf(lines);
-    if (all.empty() && !sums.empty() && !unsure.empty())
+    if (all.empty() && !unsure.empty())
         return leaveOutNamed(sums, {});
     if (all.empty()) {
         const auto [ofEach, ofAny, ofOthers] = filledBy(lines);
-        const Field* const lacking = unsure.empty() ? lackingOf(ofAny, ofOthers) : nullptr;
+        const Field* const lacking = lackingOf(ofAny, ofOthers);
         return lacking ? leaveOutWithout(*lacking) : leaveOut({}, {});
     }
     if (some.empty())
@@ -129,7 +127,7 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) {
         return;
     if (2 * m_numberedRows <= m_namedRows) // "7up" among names
         m_ofRecords = kAll;
-    m_isWrittenOnce = m_first && m_ofRecords == kAll && isNameWrittenOnce();
+    m_isWrittenOnce = m_first && isNameWrittenOnce();
     const std::set<size_t> lines = askForLines(doubts, isWrittenByHand);
     if (isWrittenByHand) {
         askForBalances(doubts, lines);
@@ -139,9 +137,7 @@ void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) {
 
 // A number that all others have: an article may have no price yet, but it has a name; and a bill has no day of payment.
 const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t ofOthers) const {
-    const auto isIt = [&](const Field& field) {
-        return field.number < RFFileAmounts::kBits && ((ofOthers & ~filled) >> field.number & 1) != 0;
-    };
+    const auto isIt = [&](const Field& field) { return isFilled(ofOthers, field) && !isFilled(filled, field); };
     for (const std::vector<Field>* const fields : {&m_fields.numbers, &m_fields.texts})
         if (const auto field = std::ranges::find_if(*fields, isIt); field != fields->end())
             return &*field;
@@ -150,13 +146,12 @@ const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t
 
 // In lists of what was done or paid. Titles, or marks of what is done, come again.
 bool RFRowQuestions::isNameWrittenOnce() const {
-    constexpr size_t kShortest = 3;
     std::set<std::u16string_view> names;
     size_t blank = 0;
     for (size_t row = 0; row < m_amounts.rows() && (m_fields.amounts > 0 || !m_days.empty()); ++row)
         if (const std::u16string_view name = textAt(row, *m_first); name.empty())
             ++blank;
-        else if (name.size() < kShortest || !names.insert(name).second)
+        else if (!names.insert(name).second)
             return false;
     return blank > 0 && !textAt(0, *m_first).empty();
 }
@@ -164,19 +159,16 @@ bool RFRowQuestions::isNameWrittenOnce() const {
 // Where records begin with a day, a number or a name, and this line does not.
 bool RFRowQuestions::lacksBeginning(size_t row) const {
     const uint64_t filled = m_amounts.filled(row);
-    if (!m_first || (filled & m_fields.keys) != 0 || m_first->isRight() || m_first->goesOn() || isRecord(row))
+    if (!m_first || (filled & m_fields.keys) != 0 || m_first->isRight() || m_first->goesOn())
         return false;
-    const bool isBlank =
-        m_isNumberedInFile == true || !isFilled(filled, *m_first); // else it may be a code without a digit
-    return m_ofRecords == kAll ? isBlank && (m_isWrittenOnce || m_isBegunAbove)
-                               : isBlank || (m_ofRecords & ~filled) != 0;
+    return m_ofRecords == kAll ? !isFilled(filled, *m_first) && (m_isWrittenOnce || m_isBegunAbove)
+                               : (m_ofRecords & ~filled) != 0;
 }
 
 // "Please pay by 31 January", or "Closed" as the only line
 bool RFRowQuestions::isSentence(size_t row) const {
     const Field* const named = nameFieldOf(row);
-    return named && (std::ranges::count(textAt(row, *named), u' ') > 2 ||
-                     (m_amounts.rows() == 1 && m_fields.texts.size() + m_fields.numbers.size() > 2));
+    return named && (std::ranges::count(textAt(row, *named), u' ') > 2 || m_amounts.rows() == 1);
 }
 
 // The day, or a customer, stands alone above the records.
@@ -188,9 +180,9 @@ bool RFRowQuestions::isBeginningAbove(size_t row) const {
 // "Bakery", with its articles below it, and then another one.
 bool RFRowQuestions::hasHeadings() const {
     size_t headings = 0;
-    for (size_t row = 0; row < m_amounts.rows() && (headings > 0 || isAlone(0)); ++row)
+    for (size_t row = 0; row + 1 < m_amounts.rows(); ++row)
         if (isAlone(row)) {
-            if (row + 1 == m_amounts.rows() || isAlone(row + 1))
+            if (isAlone(row + 1))
                 return false;
             ++headings;
         }
@@ -204,10 +196,9 @@ bool RFRowQuestions::isAlone(size_t row) const {
 
 // What no arithmetic proves. Records may lack anything but what they begin with.
 bool RFRowQuestions::isOdd(size_t row) const {
-    const uint64_t filled = m_amounts.filled(row),
-                   usual = m_ofRecords != kAll ? m_ofRecords : m_amounts.filled(m_amounts.rows() / 2);
-    return lacksBeginning(row) ? isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)) || isCalledSum(row)
-                               : (isAlone(row) && isSentence(row)) || ((usual & ~filled) != 0 && isCalledSum(row));
+    const uint64_t usual = m_amounts.filled(m_amounts.rows() / 2);
+    return ((usual & ~m_amounts.filled(row)) != 0 && isCalledSum(row)) ||
+           (lacksBeginning(row) ? m_fields.amounts > 0 && !hasAmount(row) : isAlone(row) && isSentence(row));
 }
 
 // Each person has a sum called the same, also of one record alone.
@@ -231,11 +222,7 @@ void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<boo
 
 std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const {
     const RFFileSums::Texts texts = {
-        .nameOf =
-            [&](size_t row) {
-                const Named kind = nameOf(row);
-                return isWrittenByHand || kind <= Named::maybe ? kind : std::max(kind, Named::other);
-            },
+        .nameOf = [this](size_t row) { return nameOf(row); },
         .areNamesakes =
             [&](size_t sum, size_t other, size_t record, size_t ofOther) {
                 return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
@@ -251,19 +238,18 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
             (i >= m_fields.numbers.size() && hasFractions(i) && !m_amounts.isBalance(i, m_fields.amounts)))
             columns.push_back(i);
     RFFileSums sums = rfFindSums(m_amounts, columns, texts);
-    if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
+    if (isNamedByOthers(sums.sum))
         return {};
     std::set<size_t> lines = sums.lines;
     const bool areGroups = !lines.empty() || m_hasLeftOut || hasHeadings();
     // "Closed today", with a day and no number, maybe between two balances; or sums of 0 without a day.
-    bool isDayOff = m_fields.amounts > 0 && !m_fields.areWhole && m_first && m_first->number == 0 && isDay(*m_first);
+    bool isDayOff = !m_fields.areWhole && m_first && isDay(*m_first);
     for (size_t row = 0, closed = 0; row < m_amounts.rows() && isDayOff; ++row) {
         size_t numbers = 0, leftOut = 0;
         for (size_t i = 0; i < m_fields.numbers.size() + m_leftOut.size(); ++i)
             (i < m_fields.numbers.size() ? numbers : leftOut) += m_amounts.at(row, i) != RFFileAmounts::kNone;
         closed += numbers + leftOut == 0;
-        isDayOff =
-            closed <= 1 && leftOut <= 1 && !hasAmount(row) && (numbers == 0 || lacksBeginning(row) || !isRecord(row));
+        isDayOff = closed <= 1 && leftOut <= 1 && !hasAmount(row) && (numbers == 0 || !isRecord(row));
     }
     for (size_t row = 0; row < m_amounts.rows() && isWrittenByHand; ++row)
         if (isBeginningAbove(row))
@@ -273,18 +259,13 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
         else if (!sums.counted[row] && areGroups && m_fields.amounts > 0 && isAlone(row))
             sums.unsure.insert(row); // a heading, or somebody who has not paid
     addNamesakes(lines, sums.counted);
-    if (!hasHeadings())
-        lines.insert(sums.unsure.begin(), sums.unsure.end());
-    else {
-        lines.merge(sums.unsure);
+    lines.insert(sums.unsure.begin(), sums.unsure.end());
+    if (hasHeadings())
         sums.unsure.clear();
-    }
-    const auto isRight = [this](size_t line) { return isRightLine(line); };
-    std::erase_if(lines, isRight);
-    std::erase_if(sums.unsure, isRight);
+    std::erase_if(lines, [this](size_t line) { return isRightLine(line); });
     if (lines.empty())
         return {};
-    const bool isProven = lines.contains(sums.sum) && (sums.first != sums.sum || sums.last != sums.sum);
+    const bool isProven = lines.contains(sums.sum) && sums.last != sums.sum;
     const size_t told = isProven ? sums.sum : *lines.begin();
     const bool isBlank = lacksBeginning(told) && !isFilled(m_amounts.filled(told), *m_first);
     const Field* const lacking = isBlank ? m_first : lackingOf(m_amounts.filled(told), filledBy(lines)[2]);
@@ -301,7 +282,7 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
 // Accounts begin and end with a balance: no amount, and a number where all payments have what is left; or that number
 // as an amount, too.
 void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_t>& known) const {
-    if (m_fields.amounts == 0 || m_days.empty())
+    if (m_fields.amounts == 0)
         return;
     const size_t begin = m_fields.numbers.size();
     const bool hasBoth = m_fields.numbers[0].hasSides(); // then any other number is one
@@ -314,29 +295,24 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
                             : !m_leftOut[balance - begin].isNumber() || !(hasBoth || isBalance || isRepeated))
             continue;
         std::set<size_t> without, first;
-        int beside = 0;
         for (size_t row = 0; row < m_amounts.rows(); ++row) {
             size_t amount = 0;
             while (amount < m_fields.amounts &&
                    (amount == balance || m_amounts.at(row, amount) == RFFileAmounts::kNone))
                 ++amount;
-            const bool hasBalance = m_amounts.at(row, balance) != RFFileAmounts::kNone,
-                       isEnd = row == 0 || row + 1 == m_amounts.rows();
-            if (hasAmount(row))
-                beside += hasBalance ? 1 : -1;
-            if (!hasBalance || !nameFieldOf(row) || isRightLine(row) || known.contains(row)) // a meter has no name
+            if (m_amounts.at(row, balance) == RFFileAmounts::kNone || isRightLine(row) || known.contains(row))
                 continue;
             if (amount == m_fields.amounts)
                 without.insert(row);
-            else if (isEnd && m_amounts.at(row, 0) == m_amounts.at(row, balance))
+            else if (m_amounts.at(row, 0) == m_amounts.at(row, balance))
                 first.insert(row);
         }
-        if (!without.empty() && beside >= 0 && (hasBoth || without.size() < m_amounts.rows()))
+        if (!without.empty())
             doubts.add(placeOf(*without.begin()) + u" has no amount" +
                        (m_fields.amounts > 1 ? leaveOutNamed(without) : leaveOutWithout(m_fields.numbers[0])) +
                        ifLinesAreRight(without));
         const RFFileAmounts::Course course = m_amounts.followBalance(balance, 0, 0, isNewestFirst());
-        if (first.size() == 1 && balance >= begin && !course.with.empty() && course.against.empty())
+        if (first.size() == 1 && balance >= begin && !course.with.empty())
             doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " +
                        fieldOf(balance).name + leaveOutNamed(first) + ifLinesAreRight(first));
     }
@@ -344,17 +320,17 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
 
 // The day, or the number of an order, is written once, with what stands beside it.
 void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>& known) const {
-    if (m_isNumberedInFile == true)
-        return;
     std::set<size_t> lines;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && !known.contains(row) &&
             !isRightLine(row))
             lines.insert(row);
-    const bool mayBeYears = m_fields.amounts > 0 && m_fields.areWhole && !isMoney(0);
+    const bool mayBeYears = m_fields.amounts > 0 && m_fields.areWhole;
     if (lines.size() <= mayBeYears || (*lines.begin() == 0 && !m_isBegunAbove))
         return;
-    const uint64_t ofEach = filledBy(lines)[0];
+    uint64_t ofEach = filledBy(lines)[0];
+    for (const Field& field : m_fields.leftOut)
+        ofEach &= ~bitOf(field);
     std::map<int, std::u16string> names;
     for (const std::vector<Field>* const fields : {&m_fields.texts, &m_fields.numbers})
         for (const Field& field : *fields)
@@ -362,7 +338,7 @@ void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>
                 names[field.column] = nameWith(field, {{u"...", false}});
     const std::u16string none = selectNamed(lines), ifNone = none.empty() ? u"" : u". If it is no row: " + none,
                          ifAbove = u". If it has that of the line above: " + rfSelectAs(m_report, names);
-    const bool isLast = lines.size() == 1 && *lines.begin() + 1 == m_amounts.rows() && m_amounts.rows() > 2;
+    const bool isLast = *lines.begin() + 1 == m_amounts.rows() && m_amounts.rows() > 2;
     doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(m_first->column)]) +
                (isLast ? ifNone + ifAbove : ifAbove + ifNone) + ifRight(*m_first));
 }
@@ -372,7 +348,7 @@ bool RFRowQuestions::isNamedByOthers(size_t line) const {
     const Field* const named = nameFieldOf(line);
     const auto isPart = [&](const Field& field) {
         for (size_t row = 0; row < m_amounts.rows(); ++row)
-            if (row != line && textAt(row, field) == textAt(line, *named))
+            if (textAt(row, field) == textAt(line, *named))
                 return true;
         return false;
     };

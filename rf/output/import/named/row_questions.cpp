@@ -110,12 +110,9 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
     m_nameless += std::ranges::all_of(m_fields.texts, isBlank);
     m_amounts.add(m_units, filledOf(rows));
-    const bool isFirst = m_first && isNumbered(rows.trimmed(m_first->number)), isOfFile = isNumbered(rows.trimmed(0));
-    if (!m_isNumberedInFile && (isFirst || isOfFile))
-        m_isNumberedInFile = !isFirst && std::ranges::count(m_fields.leftOut, size_t(0), &Field::number) > 0;
-    m_records.push_back(m_isNumberedInFile == true ? isOfFile : isFirst);
+    m_records.push_back(m_first && isNumbered(rows.trimmed(m_first->number)));
     m_numberedRows += m_records.back();
-    m_namedRows += m_isNumberedInFile != true && m_first && !rows.trimmed(m_first->number).empty();
+    m_namedRows += m_first && !rows.trimmed(m_first->number).empty();
     if (m_records.back())
         m_ofRecords &= m_amounts.filled(m_amounts.rows() - 1);
 }
@@ -181,8 +178,6 @@ bool RFRowQuestions::isRightLine(size_t row) const {
 }
 
 RFFileSums::Named RFRowQuestions::nameOf(size_t row) const {
-    if (isRightLine(row))
-        return Named::record;
     SumName sum = SumName::none;
     size_t texts = 0;
     for (const Field& field : m_fields.texts) {
@@ -259,8 +254,7 @@ std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, bool isNon
         return !rows.trimmed(field.number).empty() && !(isNone && isNumbered(rows.trimmed(field.number)));
     };
     const auto name = std::ranges::find_if(m_fields.texts, hasName);
-    if (!isNone && m_first &&
-        isNumbered(rows.trimmed(m_isNumberedInFile == true ? 0 : m_first->number))) // as records do
+    if (!isNone && m_first && isNumbered(rows.trimmed(m_first->number))) // as records do
         return {};
     if (name == m_fields.texts.end()) { // an article has a name, and may have no price yet
         const auto isLacking = [&](const Field& field) { return isFilled(m_ofRecords, field) && !isDay(field); };

@@ -97,9 +97,10 @@ private:
     std::set<std::u16string> namesOf(const std::set<size_t>& lines, const Names& shared) const;
     std::u16string leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure = {}) const;
     std::array<uint64_t, 3> filledBy(const std::set<size_t>& lines) const;
-    static bool isFilled(uint64_t filled, const Field& field) {
-        return field.number >= RFFileAmounts::kBits || (filled >> field.number & 1) != 0;
+    static uint64_t bitOf(const Field& field) {
+        return field.number < RFFileAmounts::kBits ? uint64_t(1) << field.number : 0;
     }
+    static bool isFilled(uint64_t filled, const Field& field) { return (~filled & bitOf(field)) == 0; }
     const Field* lackingOf(uint64_t filled, uint64_t ofOthers) const; // what the others have; or null
     bool isRecord(size_t row) const { return m_records[row]; }
     bool isNameWrittenOnce() const;
@@ -138,7 +139,6 @@ private:
     std::set<int> m_days;                                         // columns
     std::vector<bool> m_records;                                  // rows that begin with a number
     size_t m_numberedRows = 0, m_namedRows = 0;                   // that begin with one, or with any text
-    std::optional<bool> m_isNumberedInFile;                       // in a field that is left out
     std::vector<std::pair<const Field*, std::u16string>> m_right; // names of lines that the select says to be rows
     static constexpr uint64_t kAll = ~uint64_t(0);
     uint64_t m_ofRecords = kAll;  // the fields that each record fills
