@@ -860,6 +860,9 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
         {u"item", u"item -Total", "item;qty;amount\nDrinks;;\nTea;1;2.10\nCup;1;3\nTotal;2;5.10\n",
          "null|Drinks|null|null\nnull|Tea|1|2.1\nnull|Cup|1|3\n", "item as \"item -Total -Drinks\""},
         {u"item", u"item -Total", "item;Count\nTea;1\nTotal;1\n", "null|Tea|null|null\n", ""},
+        // The sum of one payment has 0.00 for what went out
+        {u"amount", u"Zu -Ab", "day;item;Zu;Ab;Rest\n2026-01-01;Tea;5.20;;95.20\n2026-01-01;Guztira;5.20;0.00;\n",
+         "2026-01-01|Tea|null|5.2\n2026-01-01|Guztira|null|5.2\n", "item as \"item -Guztira\""},
         // Who is new today has a sum, too
         {u"item", u"item -Li denera -Guztira",
          "item;day;qty;amount\nLi;2026-01-01;7;97.50\nLi denera;;;97.50\nAnn;2026-01-01;6;58.50\nAnn denera;;;58.50\n"

@@ -32,6 +32,7 @@ public:
     uint64_t filled(size_t row) const { return m_filled[row]; }
     // With a bit for each field that has a value. Of more than these some share one.
     static constexpr size_t kBits = 64;
+    static uint64_t bitOf(size_t field) { return field < kBits ? uint64_t(1) << field : 0; }
     void add(const std::vector<int64_t>& row, uint64_t filled);
 
     // A line above this row that the select leaves out, with its amounts.

@@ -198,7 +198,8 @@ bool RFRowQuestions::isAlone(size_t row) const {
 bool RFRowQuestions::isOdd(size_t row) const {
     const uint64_t usual = m_amounts.filled(m_amounts.rows() / 2);
     return ((usual & ~m_amounts.filled(row)) != 0 && isCalledSum(row)) ||
-           (lacksBeginning(row) ? m_fields.amounts > 0 && !hasAmount(row) : isAlone(row) && isSentence(row));
+           (lacksBeginning(row) ? m_fields.amounts > 0 && !hasAmount(row) : isAlone(row) && isSentence(row)) ||
+           std::popcount(m_amounts.filled(row) & m_fields.sides) > m_sides;
 }
 
 // Each person has a sum called the same, also of one record alone.
@@ -238,7 +239,7 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
             (i >= m_fields.numbers.size() && hasFractions(i) && !m_amounts.isBalance(i, m_fields.amounts)))
             columns.push_back(i);
     RFFileSums sums = rfFindSums(m_amounts, columns, texts);
-    if (isNamedByOthers(sums.sum))
+    if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
         return {};
     std::set<size_t> lines = sums.lines;
     const bool areGroups = !lines.empty() || m_hasLeftOut || hasHeadings();
@@ -330,7 +331,7 @@ void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>
         return;
     uint64_t ofEach = filledBy(lines)[0];
     for (const Field& field : m_fields.leftOut)
-        ofEach &= ~bitOf(field);
+        ofEach &= ~RFFileAmounts::bitOf(field.number);
     std::map<int, std::u16string> names;
     for (const std::vector<Field>* const fields : {&m_fields.texts, &m_fields.numbers})
         for (const Field& field : *fields)

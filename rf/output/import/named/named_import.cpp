@@ -327,8 +327,13 @@ private:
         add(fields.numbers, [&](int column) { return areWhole ? rfIsNumeric(typeOf(column)) : isAmount(column); });
         fields.amounts = fields.numbers.size();
         for (const auto& [field, column] : m_targets)
-            if (isKey(column) && rfIsNumeric(typeOf(column)) && field < RFFileAmounts::kBits)
-                fields.keys |= uint64_t(1) << field;
+            if (isKey(column) && rfIsNumeric(typeOf(column)))
+                fields.keys |= RFFileAmounts::bitOf(field);
+        for (const auto& [field, column] : m_targets)
+            if (m_answers.contains(column))
+                for (const Source& source : m_answers.at(column).sources)
+                    if (source.word.empty())
+                        fields.sides |= RFFileAmounts::bitOf(field) | RFFileAmounts::bitOf(source.field);
         add(fields.numbers, [&](int column) { return !areWhole && rfIsNumeric(typeOf(column)) && !isAmount(column); });
         add(fields.texts, [&](int column) { return !rfIsNumeric(typeOf(column)); });
         for (const size_t field : m_others)

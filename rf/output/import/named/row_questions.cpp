@@ -69,8 +69,8 @@ RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
     if (!m_fields.texts.empty())
         m_first = &*std::ranges::min_element(m_fields.texts, {}, &Field::number);
     for (const Field& field : m_fields.numbers)
-        if (m_first && field.number < std::min(m_first->number, RFFileAmounts::kBits))
-            m_fields.keys |= uint64_t(1) << field.number;
+        if (m_first && field.number < m_first->number)
+            m_fields.keys |= RFFileAmounts::bitOf(field.number);
     for (const Field& field : m_fields.texts) {
         if (const RFValueType type = m_table.columns[size_t(field.column)].type;
             type == RFValueType::date || type == RFValueType::datetime)
@@ -113,8 +113,11 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     m_records.push_back(m_first && isNumbered(rows.trimmed(m_first->number)));
     m_numberedRows += m_records.back();
     m_namedRows += m_first && !rows.trimmed(m_first->number).empty();
+    const size_t last = m_amounts.rows() - 1;
     if (m_records.back())
-        m_ofRecords &= m_amounts.filled(m_amounts.rows() - 1);
+        m_ofRecords &= m_amounts.filled(last);
+    if (hasAmount(last))
+        m_sides = std::min(m_sides, std::popcount(m_amounts.filled(last) & m_fields.sides));
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {

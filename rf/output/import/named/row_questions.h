@@ -31,6 +31,7 @@ public:
         std::vector<Field> numbers, texts, leftOut;
         size_t amounts = 0;
         uint64_t keys = 0;              // a bit for each field; also for the numbers that a line begins with
+        uint64_t sides = 0;             // the fields of an amount that has two, as the select says
         bool areWhole = false;          // and may be something else
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
@@ -97,10 +98,9 @@ private:
     std::set<std::u16string> namesOf(const std::set<size_t>& lines, const Names& shared) const;
     std::u16string leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure = {}) const;
     std::array<uint64_t, 3> filledBy(const std::set<size_t>& lines) const;
-    static uint64_t bitOf(const Field& field) {
-        return field.number < RFFileAmounts::kBits ? uint64_t(1) << field.number : 0;
+    static bool isFilled(uint64_t filled, const Field& field) {
+        return (~filled & RFFileAmounts::bitOf(field.number)) == 0;
     }
-    static bool isFilled(uint64_t filled, const Field& field) { return (~filled & bitOf(field)) == 0; }
     const Field* lackingOf(uint64_t filled, uint64_t ofOthers) const; // what the others have; or null
     bool isRecord(size_t row) const { return m_records[row]; }
     bool isNameWrittenOnce() const;
@@ -141,11 +141,12 @@ private:
     size_t m_numberedRows = 0, m_namedRows = 0;                   // that begin with one, or with any text
     std::vector<std::pair<const Field*, std::u16string>> m_right; // names of lines that the select says to be rows
     static constexpr uint64_t kAll = ~uint64_t(0);
-    uint64_t m_ofRecords = kAll;  // the fields that each record fills
-    bool m_isBegunAbove = false;  // by a line that the select leaves out
-    bool m_isWrittenOnce = false; // the name of a person stands above merged cells
-    bool m_hasLeftOut = false;    // sums, or headings
-    size_t m_nameless = 0;        // rows without a text
+    uint64_t m_ofRecords = kAll;        // the fields that each record fills
+    int m_sides = RFFileAmounts::kBits; // how many of an amount's fields a record fills: a sum may have 0.00 there
+    bool m_isBegunAbove = false;        // by a line that the select leaves out
+    bool m_isWrittenOnce = false;       // the name of a person stands above merged cells
+    bool m_hasLeftOut = false;          // sums, or headings
+    size_t m_nameless = 0;              // rows without a text
     std::vector<LeftOut> m_leftOut;
     std::map<size_t, std::vector<std::u16string>>
         m_placesLeftOut;     // of lines with a number there, and no amount; blank where it is alone
