@@ -204,12 +204,12 @@ bool RFRowQuestions::isOdd(size_t row) const {
 
 // Each person has a sum called the same, also of one record alone.
 void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const {
+    if (lines.empty())
+        return;
     std::set<size_t> others; // no records for certain
-    for (size_t row = 0; row < counted.size() && !lines.empty(); ++row)
+    for (size_t row = 0; row < counted.size(); ++row)
         if (!counted[row])
             others.insert(others.end(), row);
-    if (lines.empty() || others.size() == counted.size())
-        return;
     const Names shared = sharedNamesOf(others);
     Names names;
     for (const size_t line : lines)
@@ -245,12 +245,11 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
     const bool areGroups = !lines.empty() || m_hasLeftOut || hasHeadings();
     // "Closed today", with a day and no number, maybe between two balances; or sums of 0 without a day.
     bool isDayOff = !m_fields.areWhole && m_first && isDay(*m_first);
-    for (size_t row = 0, closed = 0; row < m_amounts.rows() && isDayOff; ++row) {
+    for (size_t row = 0; row < m_amounts.rows() && isDayOff; ++row) {
         size_t numbers = 0, leftOut = 0;
         for (size_t i = 0; i < m_fields.numbers.size() + m_leftOut.size(); ++i)
             (i < m_fields.numbers.size() ? numbers : leftOut) += m_amounts.at(row, i) != RFFileAmounts::kNone;
-        closed += numbers + leftOut == 0;
-        isDayOff = closed <= 1 && leftOut <= 1 && !hasAmount(row) && (numbers == 0 || !isRecord(row));
+        isDayOff = leftOut <= 1 && !hasAmount(row) && (numbers == 0 || !isRecord(row));
     }
     for (size_t row = 0; row < m_amounts.rows() && isWrittenByHand; ++row)
         if (isBeginningAbove(row))

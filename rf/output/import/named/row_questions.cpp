@@ -42,11 +42,6 @@ SumName sumNameOf(std::u16string_view text) {
 
 // "1.250" may be more or less than two. It is only compared.
 int64_t unitsOf(std::u16string_view text) {
-    constexpr size_t kOfThousands = 4; // ".250"
-    const size_t point = std::min(text.find(u'.'), text.size());
-    const bool isPlain = std::ranges::count(text, u'.') <= 1 && text.find_first_not_of(u"0123456789.") == text.npos;
-    if (isPlain && !text.empty() && text.size() - point != kOfThousands) // as most are
-        return RFFileAmounts::unitsOf(RFDecimal::fromText(text));
     const ShrNumberReadings readings = shrReadNumberInAnyWay(text, *ShrUserRegion()); // "Rp 85.000"
     const auto isWhole = [](const std::optional<std::u16string>& number) {
         return number && number->find(u'.') == number->npos;
@@ -297,7 +292,7 @@ std::optional<bool> RFRowQuestions::isNewestFirst() const {
     for (const Field& day : m_fields.texts)
         if (isDay(day)) {
             const std::u16string first = itemAt(0, day).asText(), last = itemAt(m_amounts.rows() - 1, day).asText();
-            return first.empty() || last.empty() || first == last ? std::nullopt : std::optional(last < first);
+            return first == last ? std::nullopt : std::optional(last < first);
         }
     return {};
 }
