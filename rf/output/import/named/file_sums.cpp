@@ -98,7 +98,7 @@ Search::Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns,
 }
 
 void Search::addKnown(size_t place) {
-    if (m_isUp)
+    if (m_isUp) // sums that the select leaves out stand below their records, as most do
         return;
     for (const Amounts& known : m_amounts.leftOutAt(place)) {
         for (size_t column = 0; column < m_columns.size(); ++column)
