@@ -981,6 +981,7 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "item;day;amount\nPaint;2026-01-01;1\nClean;2026-01-02;1\nCook;;2\n",
              "item;amount\nAnn;30\nBob;30\nCy;60\nDee;120\n",
              "item;amount;Klasse\nIda;40;D\nTom;60;H\n",
+             "item;day;amount\nx;2026-01-01;4\n;2026-01-02;5\n",
              "day;item;amount;Card\n2026-01-01;Tea;5;Debit\n2026-01-01;Cup;-4;Debit\n2026-01-01;Pot;9;Credit\n",
          }) {
         SavedReport report(bookOf({}));

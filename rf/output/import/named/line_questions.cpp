@@ -146,12 +146,13 @@ const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t
 
 // In lists of what was done or paid. Titles, or marks of what is done, come again.
 bool RFRowQuestions::isNameWrittenOnce() const {
+    constexpr size_t kShortest = 3;
     std::set<std::u16string_view> names;
     size_t blank = 0;
     for (size_t row = 0; row < m_amounts.rows() && (m_fields.amounts > 0 || !m_days.empty()); ++row)
         if (const std::u16string_view name = textAt(row, *m_first); name.empty())
             ++blank;
-        else if (!names.insert(name).second)
+        else if (name.size() < kShortest || !names.insert(name).second)
             return false;
     return blank > 0 && !textAt(0, *m_first).empty();
 }
