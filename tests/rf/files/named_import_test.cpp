@@ -246,6 +246,8 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
          "null|1|null\nnull|null|null\n"},
         {"t.json", R"([{"type": "header"}, {"a": "t", "data": [{"a": 1, "b": 2}, {"a": 3, "b": null}]}])",
          "1|2|null\n3|null|null\n"},
+        {"t.json", R"([{"page": 1, "data": [{"a": 1}]}, {"page": 2, "data": [{"a": 2}]}])",
+         "1|null|null\n2|null|null\n"},
         {"t.json",
          R"([{"type": "table", "name": "t", "data": [{"a": 1}]}, {"type": "table", "name": "u", "data": [{"a": 2}]}])",
          "it has several lists of rows with such names: t, u. Save one alone, or let a select decide, as in: select a "
