@@ -358,8 +358,8 @@ private:
     void askForAmounts() {
         m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
         m_questions->askForLeftOut(m_doubts);
-        m_questions->askForPair(m_doubts);
-        m_questions->askForSigns(m_doubts);
+        if (!m_questions->askForPair(m_doubts))
+            m_questions->askForSigns(m_doubts);
     }
 
     // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".

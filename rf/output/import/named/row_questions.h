@@ -53,7 +53,7 @@ public:
     // Programs write no sums among their records, but for those that are called so.
     void askForRows(RFImportDoubts& doubts, bool isWrittenByHand);
     void askForLeftOut(RFImportDoubts& doubts) const;
-    void askForPair(RFImportDoubts& doubts) const;
+    bool askForPair(RFImportDoubts& doubts) const;
     void askForSigns(RFImportDoubts& doubts) const;
 
 private:
@@ -120,7 +120,7 @@ private:
     RFFileAmounts::Course followPair(size_t one, size_t other) const;
     bool isPair(size_t one, size_t other) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
-    bool tellsSides(size_t amount, size_t side, bool hasPayments) const;
+    bool tellsSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const;
     bool hasSigns(size_t number) const {
         return m_amounts.hasAny(number, [](int64_t amount) { return amount < 0; });
     }
@@ -129,7 +129,7 @@ private:
         return m_amounts.hasAny(number, [](int64_t amount) { return amount % RFFileAmounts::kOne != 0; });
     }
     std::u16string selectSides(size_t amount, size_t side, const std::set<size_t>& out) const;
-    std::u16string selectSides(size_t amount, const RFFileAmounts::Course& course) const;
+    std::u16string selectSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const;
     std::optional<bool> isNewestFirst() const;
 
     RFRowframe& m_report;

@@ -14,6 +14,8 @@
 
 static constexpr size_t kFewestRows = 3;
 
+static constexpr std::u16string_view kInFile = u". Write the amounts with their signs into one field of the file";
+
 static bool isKnownSide(const std::u16string& word) {
     return rfMayGoOut(word).has_value();
 }
@@ -53,124 +55,84 @@ std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const std
                           : u". Where " + words[*out.begin() - 1] + u" went out: " + answer;
 }
 
-// By a field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
-std::u16string RFRowQuestions::selectSides(size_t amount, const RFFileAmounts::Course& course) const {
-    const auto isWord = [](const std::u16string& text) {
-        return isKnownSide(text) || std::ranges::any_of(text, ShrIsAlphabetic);
-    };
-    const auto isName = [](char16_t c) { return ShrIsAlphabetic(c) && !(c >= u'A' && c <= u'Z'); }; // no "EUR"
-    const bool isOpen = course.with.empty(); // what one owes, or has left, goes so, too
-    if (course.against.empty() || (isOpen && (m_fields.numbers[amount].hasSides() || hasSigns(amount))))
-        return {};
-    for (size_t i = 0; i < m_leftOut.size(); ++i) {
-        const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[i];
-        if (!isRead || words.empty() || (words.size() > 2 && words.size() >= m_amounts.rows()) ||
-            !std::ranges::all_of(words, isWord) || (isOpen && std::ranges::all_of(words, isKnownSide)))
-            continue;
-        std::set<size_t> out, in;
-        for (const size_t row : course.against)
-            out.insert(byRow[row]);
-        for (const size_t row : course.with)
-            in.insert(byRow[row]);
-        const bool isOnly = words.size() == 1 && isOpen && std::ranges::any_of(words[0], isName);
-        if (!out.contains(0) && (out.size() < words.size() || isOnly) &&
-            std::ranges::none_of(in, [&](size_t word) { return out.contains(word); })) {
-            const std::u16string way = selectSides(amount, i, out);
-            if (!isOpen || out.size() == words.size())
-                return way;
-            std::set<size_t> all, rest; // the first line has no balance above it, which may be a debt
-            for (size_t word = 1; word <= words.size(); ++word) {
-                all.insert(word);
-                if (!out.contains(word))
-                    rest.insert(word);
-            }
-            return way + selectSides(amount, i, rest) + selectSides(amount, i, all);
-        }
-    }
-    return {};
-}
-
 void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
-    const auto isBalance = [this](size_t column) {
-        return rfNamesBalance(m_fields.numbers[column].name) || m_amounts.isBalance(column, m_fields.amounts);
-    };
-    std::vector<size_t> amounts; // more than one are in and out, or an amount and its tax
-    for (size_t other = 0; other < m_fields.amounts; ++other)
-        if (!isBalance(other))
-            amounts.push_back(other);
-    if (const auto money = std::ranges::stable_partition(amounts, [this](size_t other) { return isMoney(other); });
-        money.begin() != amounts.begin()) // else all are pieces, of which some may go out, too
-        amounts.erase(money.begin(), money.end());
-    if (amounts.empty() || m_fields.numbers[amounts[0]].isRight() || m_amounts.rows() == 0)
+    size_t amount = 0; // the first one: others are its tax, or a balance
+    while (amount < m_fields.amounts && (!isMoney(amount) || rfNamesBalance(m_fields.numbers[amount].name) ||
+                                         m_amounts.isBalance(amount, m_fields.amounts)))
+        ++amount;
+    if (amount == m_fields.amounts || m_fields.numbers[amount].isRight() || m_amounts.rows() == 0)
         return;
-    const size_t amount = amounts[0];
-    const Field& field = m_fields.numbers[amount];
-    const bool hasPayments = amounts.size() == 1 && !m_days.empty();
-    for (size_t i = 0; i < m_leftOut.size() && hasPayments; ++i) {
-        const auto course = m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount, isNewestFirst());
-        const std::u16string out = selectSides(amount, course);
-        if (out.empty() && (course.against.empty() || course.with.empty()))
+    RFFileAmounts::Course course;
+    for (size_t i = 0; i < m_leftOut.size() && course.isEmpty(); ++i) {
+        course = m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount, isNewestFirst());
+        if (course.with.empty() || course.against.empty()) // what one owes, or has left, goes the other way
             continue;
+        std::u16string ways;
+        for (size_t side = 0; side < m_leftOut.size(); ++side)
+            ways += selectSides(amount, side, course);
         return doubts.add(placeOf(course.against[0]) + u" has an amount whose sign does not go with \"" +
-                          m_fields.leftOut[i].name + u'"' +
-                          (out.empty() ? u". Give the amounts their signs in the file" : out) + ifRight(field));
+                          m_fields.leftOut[i].name + u'"' + (ways.empty() ? std::u16string(kInFile) : ways) +
+                          ifRight(m_fields.numbers[amount]));
     }
-    for (size_t i = 0; i < m_leftOut.size() && !field.hasSides(); ++i)
-        if (tellsSides(amount, i, hasPayments)) {
-            askForSide(doubts, amount, i);
-            if (std::ranges::all_of(m_leftOut[i].words, isKnownSide))
+    for (size_t side = 0; side < m_leftOut.size() && !m_fields.numbers[amount].hasSides(); ++side)
+        if (tellsSides(amount, side, course)) {
+            askForSide(doubts, amount, side);
+            if (std::ranges::all_of(m_leftOut[side].words, isKnownSide))
                 return;
         }
 }
 
-// Words that are known for it, such as OUT, or two others beside amounts without a sign: only the user knows these.
-// Where nothing has a day, or there are several amounts, only debit and credit are.
-bool RFRowQuestions::tellsSides(size_t amount, size_t side, bool hasPayments) const {
+// By a field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
+std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
-    const auto isTaken = [](const std::u16string& word) { return rfIsTaken(word) == true; };
-    const auto isGiven = [](const std::u16string& word) { return rfIsTaken(word) == false; };
-    const auto isDebit = [&](const std::u16string& word) { return isTaken(word) && word.size() > 1; }; // no country
-    const bool areNamed = rfNamesWords(m_fields.leftOut[side].name, words);
-    const auto isPlain = [&](const std::u16string& word) {      // no note, day or name, and no yes
+    std::set<size_t> out, in;
+    for (const size_t row : course.against)
+        out.insert(isRead ? byRow[row] : 0);
+    for (const size_t row : course.with)
+        in.insert(isRead ? byRow[row] : 0);
+    std::set<size_t> both;
+    std::ranges::set_intersection(out, in, std::inserter(both, both.end()));
+    return out.contains(0) || !both.empty() ? u"" : selectSides(amount, side, out);
+}
+
+// Words that are known for it, such as OUT, or two others beside amounts without a sign: only the user knows these.
+// Where nothing has a day, only debit and credit are.
+bool RFRowQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
+    const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
+    const std::u16string& heading = m_fields.leftOut[side].name;
+    const auto isOfBook = [](const std::u16string& word) { return rfIsTaken(word) && word.size() > 1; }; // no country
+    const bool isBook = rfNamesSides(heading) || std::ranges::all_of(words, isOfBook);
+    if (!isRead || hasNumbers || words.empty() || !(isBook || !m_days.empty()))
+        return false;
+    const bool areNamed = rfNamesWords(heading, words), areKnown = std::ranges::all_of(words, isKnownSide),
+               isSide = areNamed || rfNamesSides(heading) || !course.isEmpty() || (areKnown && words.size() > 1);
+    const auto goesOut = [&](const std::u16string& word) { // "D" may be a country, and DB a railway
+        return rfMayGoOut(word) == true && (isSide || (word.size() > 1 && word != u"DB"));
+    };
+    int wrong = 0; // there may be a refund among them
+    bool haveWords = true;
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (const int64_t units = m_amounts.amountAt(row, amount); units != 0) {
+            haveWords &= byRow[row] != 0;
+            if (byRow[row] != 0 && goesOut(words[byRow[row] - 1]))
+                wrong += units > 0 ? 1 : -1;
+        }
+    if (wrong > 0 || areKnown || hasSigns(amount) || !haveWords)
+        return wrong > 0;
+    const auto isPlain = [&](const std::u16string& word) {      // no note, name or currency, and no yes
         const auto isOfName = [](char16_t one, char16_t next) { // "Ann Lee", and not "Phiếu chi"
             return one == u' ' && ShrLower(std::u16string_view(&next, 1))[0] != next;
         };
         const auto isLetter = [](char16_t c) { return ShrIsAlphabetic(c) || c == u' '; };
         return (word.size() > 1 || areNamed) && std::ranges::all_of(word, isLetter) && !shrReadYesOrNo(word) &&
+               shrReadNumberInAnyWay(word, *ShrUserRegion()).currency.empty() &&
                std::ranges::adjacent_find(word, isOfName) == word.end();
     };
-    const bool isBlank = words.size() == 1 && !areNamed &&
-                         (words[0].size() == 1 || words[0] == u"DB") && // "-", or a railway
-                         !hasBalance(amount),
-               hasBoth = std::ranges::any_of(words, isTaken) && std::ranges::any_of(words, isGiven),
-               isOfBook = rfNamesSides(m_fields.leftOut[side].name) || std::ranges::all_of(words, isDebit) ||
-                          (hasBoth && (!m_days.empty() || m_fields.leftOut[side].name.empty()));
-    if (!isRead || hasNumbers || words.empty() || isBlank || !(hasPayments || isOfBook) || !isMoney(amount))
+    if (!std::ranges::all_of(words, isPlain))
         return false;
-    std::vector<int> above(words.size() + 1); // by word: there may be a refund among them
-    bool hasSigns = false;
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (m_amounts.isAmount(row, amount) && (isRecord(row) || !isRecord(0))) { // no total
-            above[byRow[row]] += m_amounts.at(row, amount) > 0 ? 1 : -1;
-            hasSigns |= m_amounts.at(row, amount) < 0;
-        }
-    if (hasSigns && hasBoth) // of cards, or of ladies and gentlemen
-        return false;
-    const bool areKnown = std::ranges::all_of(words, isKnownSide);
-    int wrong = 0;
-    for (size_t word = 0; word < words.size(); ++word)
-        if (rfMayGoOut(words[word]) == true && (areKnown || isOfBook || words[word].size() > 1))
-            wrong += above[word + 1];
-    // Two words that come again are kinds, and no names or notes. On a short day, the table may tell.
-    const auto mayGoOut = [&] {
-        return above[1] + above[2] > 2 || areNamed ||
-               RFToldColumns(ShrDbSpendingColumns).has(m_report, m_fields.numbers[amount].column);
-    };
-    if (wrong > 0 || areKnown || hasSigns || above[0] > 0 || !std::ranges::all_of(words, isPlain))
-        return wrong > 0;
-    return words.size() == 1 ? areNamed && above[1] > 0
-                             : words.size() == 2 && above[1] > 0 && above[2] > 0 &&
-                                   (isOfBook || (m_first && isDay(*m_first) && mayGoOut()));
+    // Two words that come again are kinds, and no names or notes.
+    const bool areKinds = words.size() == 2 && (m_amounts.rows() > 2 || !course.isEmpty());
+    return areNamed || (m_first && isDay(*m_first) && (areKinds || (words.size() == 1 && !course.against.empty())));
 }
 
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
@@ -185,17 +147,14 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
     for (size_t word = 0; word < words.size() && !areKnown; ++word)
         ways += selectSides(amount, side, {word + 1});
     if (words.size() == 1 && !areKnown)
-        ways += selectSides(amount, side, {});
-    const std::u16string right = ifRight(m_fields.numbers[amount]);
-    if (ways.empty())
-        ways = u". Call it \"D/C\" if it says nothing else, or give the amounts their signs";
+        ways += selectSides(amount, side, std::set<size_t>());
     doubts.add((heading.empty() ? u"A column without a heading" : heading) +
                u" may tell what went out, and is left out: the amounts have no sign" +
-               (areKnown || rfNamesWords(heading, words) ? ways + right : right + ways));
+               (ways.empty() ? std::u16string(kInFile) : ways) + ifRight(m_fields.numbers[amount]));
 }
 
 // Two fields of which each row fills one, for a column that has none of them, or one alone. The other is blank or 0.00.
-void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
+bool RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
     const size_t begin = m_fields.numbers.size();
     const auto ask = [&](int column, size_t first, size_t second) {
         const Field &one = fieldOf(first), &other = fieldOf(second);
@@ -231,8 +190,9 @@ void RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
                              std::llabs(int64_t(fieldOf(other).number - fieldOf(one).number)));
         };
         if (!others.empty())
-            return ask(column, one, *std::ranges::min_element(others, {}, distance));
+            return ask(column, one, *std::ranges::min_element(others, {}, distance)), true;
     }
+    return false;
 }
 
 // Whether the report has the amounts already, in one column.
