@@ -64,6 +64,7 @@ private:
         bool hasNumbers = false;
         int64_t read(std::u16string_view text);
         bool isNumber() const { return isRead && hasNumbers && words.empty(); }
+        bool areSides() const; // IN and OUT, or one of them
     };
     using Named = RFFileSums::Named;
 
@@ -116,7 +117,6 @@ private:
     void askForBalances(RFImportDoubts& doubts, const std::set<size_t>& known) const;
     void askForMerged(RFImportDoubts& doubts, const std::set<size_t>& known) const;
     bool isNamedByOthers(size_t line) const;
-    bool hasDifference(size_t one, size_t other) const;
     RFFileAmounts::Course followPair(size_t one, size_t other) const;
     bool isPair(size_t one, size_t other) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
@@ -125,6 +125,9 @@ private:
         return m_amounts.hasAny(number, [](int64_t amount) { return amount < 0; });
     }
     bool hasBalance(size_t amount) const;
+    bool hasNone(size_t number) const {
+        return !m_amounts.hasAny(number, [](int64_t amount) { return amount != 0; });
+    }
     bool hasFractions(size_t number) const {
         return m_amounts.hasAny(number, [](int64_t amount) { return amount % RFFileAmounts::kOne != 0; });
     }
@@ -148,9 +151,8 @@ private:
     bool m_hasLeftOut = false;          // sums, or headings
     size_t m_nameless = 0;              // rows without a text
     std::vector<LeftOut> m_leftOut;
-    std::map<size_t, std::vector<std::u16string>>
-        m_placesLeftOut;     // of lines with a number there, and no amount; blank where it is alone
-    RFFileAmounts m_amounts; // numbers, and behind them the fields that are left out
+    std::map<size_t, std::u16string> m_placesLeftOut; // of the first line with a number there, others, and no amount
+    RFFileAmounts m_amounts;                          // numbers, and behind them the fields that are left out
     std::vector<RFDecimal> m_sums = std::vector<RFDecimal>(m_fields.amounts);
     std::vector<int64_t> m_units; // of the last row
     std::u16string m_unit;        // "line"
