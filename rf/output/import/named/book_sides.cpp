@@ -42,9 +42,8 @@ constexpr std::u16string_view kOut =
 } // namespace
 
 std::optional<bool> rfIsTaken(std::u16string_view word) {
-    constexpr size_t kLongest = 10;
-    const std::u16string plain = word.size() <= kLongest ? rfPlainName(word) : std::u16string();
-    if (plain.empty() || plain.size() != word.size()) // "Dr." has a title
+    const std::u16string plain = rfPlainName(word);
+    if (plain.size() != word.size()) // "Dr." has a title
         return std::nullopt;
     const bool isTaken = isAmong(kTaken, plain);
     return isTaken || isAmong(kGiven, plain) ? std::optional(isTaken) : std::nullopt;
@@ -79,11 +78,8 @@ NamedSides sidesIn(std::u16string_view heading, std::optional<bool> (*isTakenOf)
 } // namespace
 
 bool rfNamesSides(std::u16string_view heading) {
-    // Turkish and Italian headings, and signs. Where they mean something else the values are no sides, and the user is
-    // asked.
-    constexpr std::u16string_view kPairs[] = {u"B/A", u"D/A", u"+/-"};
     const auto [taken, given, others] = sidesIn(heading, rfIsTaken);
-    return std::ranges::count(kPairs, ShrTrim(heading)) > 0 || (taken && given);
+    return (taken && given) || ShrTrim(heading) == u"D/A"; // in Italy
 }
 
 std::optional<bool> rfSideNamed(std::u16string_view heading) {
@@ -98,8 +94,7 @@ bool rfArePair(std::u16string_view one, std::u16string_view other) {
 }
 
 bool rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {
-    const bool isOfBanksAlone = ShrEqualsIgnoringCase(word, u"DBIT") || ShrEqualsIgnoringCase(word, u"CRDT");
-    return rfNamesSides(heading) || isOfBanksAlone || (hasBoth && isSideAlone(word));
+    return rfNamesSides(heading) || ShrEqualsIgnoringCase(word, u"DBIT") || (hasBoth && isSideAlone(word));
 }
 
 std::optional<bool> rfMayGoOut(std::u16string_view word) {
@@ -120,27 +115,24 @@ bool rfNamesBalance(std::u16string_view heading) {
 }
 
 bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words) {
-    const size_t parting = std::min(heading.find(u'/'), heading.size());
-    const std::u16string_view first = ShrTrim(heading.substr(0, parting)),
-                              second = ShrTrim(heading.substr(std::min(parting + 1, heading.size())));
+    const size_t parting = heading.find(u'/');
+    if (parting == heading.npos)
+        return false;
     const auto fit = [](std::u16string_view name, std::u16string_view word) {
-        return shrIsSameText(name, word) || (word.size() == 1 && shrBeginsWith(name, word)) ||
-               (name.size() == 1 && shrBeginsWith(word, name));
+        return shrBeginsWith(name, word) || shrBeginsWith(word, name);
     };
-    const auto isOne = [&](std::u16string_view word) { return fit(first, word) != fit(second, word); };
-    return !first.empty() && !second.empty() && std::ranges::all_of(words, isOne);
+    return std::ranges::all_of(words, [&](std::u16string_view word) {
+        return fit(ShrTrim(heading.substr(0, parting)), word) != fit(ShrTrim(heading.substr(parting + 1)), word);
+    });
 }
 
 bool rfHasSign(std::u16string_view amount) {
-    constexpr std::u16string_view kSigns = u"-+(\u2212";
-    const auto standsForCents = [&](size_t at) { // as in "500,-"
-        return at > 0 && std::u16string_view(u",.-").find(amount[at - 1]) != amount.npos &&
-               !(at + 1 < amount.size() && ShrIsDigit(amount[at + 1]));
-    };
-    size_t at = amount.find_first_of(kSigns);
-    while (at != amount.npos && standsForCents(at))
-        at = amount.find_first_of(kSigns, at + 1);
-    return at != amount.npos;
+    constexpr std::u16string_view kSigns = u"-+(\u2212", kBeforeCents = u",.-";
+    for (size_t at = 0; at < amount.size(); ++at)
+        if (kSigns.find(amount[at]) != kSigns.npos &&
+            (at == 0 || kBeforeCents.find(amount[at - 1]) == kBeforeCents.npos))
+            return true;
+    return false;
 }
 
 bool rfTakeSideOfBook(std::u16string& text) {
@@ -149,9 +141,8 @@ bool rfTakeSideOfBook(std::u16string& text) {
     const std::u16string_view whole = ShrTrim(text);
     for (const auto& [side, isTaken] : kEndings) {
         const std::u16string_view amount = whole.substr(0, whole.size() - std::min(side.size(), whole.size()));
-        const bool isWord = ShrIsLetter(side[0]);
         if (amount.empty() || !ShrEqualsIgnoringCase(whole.substr(amount.size()), side) ||
-            (isWord && !ShrIsDigit(amount.back()) && !ShrIsBlank(amount.back())))
+            !(ShrIsDigit(amount.back()) || ShrIsBlank(amount.back()))) // "10 EUROS"
             continue;
         if (rfHasSign(amount))
             return false;
