@@ -584,6 +584,7 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         {"t.csv", "a;D/C;b\n-85.20;D;x\n2100.00;C;y\n-3.50;D;z\n", "-85.2|x\n2100|y\n-3.5|z\n"},
         {"t.csv", "a;Soll/Haben;b\n85,20;S;x\n1,00;H;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;D/C;b\n7.00 DR;D;x\n8.00 CR;C;y\n", "-7|x\n8|y\n"}, // said twice
+        {"t.csv", "a;b\n85.20 DB;x\n1.00 CR;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;Af Bij;b\n85.20;Af;x\n1.00;Bij;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;class;b\n85.20;D;x\n2100.00;C;y\n", "85.2|x\n2100|y\n"},
         {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;A;y\n", "85.2|x\n2100|y\n"},
@@ -748,6 +749,9 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         // A balance tells what went out also where all did, or where the first payment alone did
         {"day;item;amount;D/P\n2026-01-01;Gos;20.50;Duguje\n2026-01-02;Laun;9.50;Potra\u017Euje\n",
          "Where Duguje went out", "2026-01-01|Gos|null|-20.5\n2026-01-02|Laun|null|9.5\n"},
+        {"day;item;amount;Tegund;Sta\u00F0a\n2026-01-01;Gos;4.50;\u00DAttekt;95.50\n2026-01-02;Te;5;\u00DAttekt;90."
+         "50\n",
+         "Tegund may tell what went out", "2026-01-01|Gos|null|-4.5\n2026-01-02|Te|null|-5\n"},
         // Whole numbers are amounts where they add up, or a balance follows them
         {"day;item;qty;amount\n2026-01-01;Skyr;1;1290\n2026-01-01;Gos;2;840\n2026-01-02;Kaffi;4;2500\n;Samtals;7;4630"
          "\n",
@@ -865,6 +869,9 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
         // The sum of one payment has 0.00 for what went out
         {u"amount", u"Zu -Ab", "day;item;Zu;Ab;Rest\n2026-01-01;Tea;5.20;;95.20\n2026-01-01;Guztira;5.20;0.00;\n",
          "2026-01-01|Tea|null|5.2\n2026-01-01|Guztira|null|5.2\n", "item as \"item -Guztira\""},
+        // A total has both amounts
+        {u"item", u"item +", "day;item;Masuk;Keluar\n2026-01-01;a;5;\n2026-01-02;b;;20\n;Jumlah;5;20\n",
+         "2026-01-01|a|null|null\n2026-01-02|b|null|null\nnull|Jumlah|null|null\n", "amount as \"Masuk -Keluar\""},
         // Who is new today has a sum, too
         {u"item", u"item -Li denera -Guztira",
          "item;day;qty;amount\nLi;2026-01-01;7;97.50\nLi denera;;;97.50\nAnn;2026-01-01;6;58.50\nAnn denera;;;58.50\n"
@@ -960,6 +967,7 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "item;qty\nHome;1\nGuest;2\nBoth;3\n",
              "day;item;amount;note\n2026-01-01;Ann;4;build\n2026-01-01;Bob;4;build\n2026-01-02;Ann;8;\n",
              "day;item;amount;Paid by\n2026-01-01;Tea;4;Ann\n2026-01-01;Cup;5;Bob\n",
+             "day;item;amount;Money\n2026-01-01;Tea;4;EUR\n2026-01-01;Cup;5;USD\n2026-01-02;Pot;9;EUR\n",
              "day;item;amount;Fee;Reference\n2026-01-01;Tea;4;;70001\n2026-01-02;Cup;5;;70002\n",
              "item;day;amount\nAnn;2026-01-01;4\nBob;;\n",
              "day;item;amount;Balance\n2026-01-02;Tea;-4;96\n2026-01-01;Cup;-5;100\n",

@@ -14,6 +14,10 @@ static constexpr size_t kFewestRows = 3; // in two of them, words or blanks may 
 
 static constexpr const char16_t* kInFile = u". Write the amounts with their signs into one field of the file";
 
+static bool isOfBook(const std::u16string& word) {
+    return rfIsTaken(word) && word.size() > 1; // "D" may be a country
+}
+
 bool RFRowQuestions::LeftOut::areSides() const {
     return std::ranges::all_of(words, [](const std::u16string& word) { return rfMayGoOut(word).has_value(); });
 }
@@ -45,11 +49,13 @@ std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const std
 }
 
 void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
-    size_t amount = 0; // the first one: others are its tax, or a balance
-    while (amount < m_fields.amounts && (!isMoney(amount) || rfNamesBalance(m_fields.numbers[amount].name) ||
-                                         m_amounts.isBalance(amount, m_fields.amounts)))
-        ++amount;
-    if (amount == m_fields.amounts || m_fields.numbers[amount].isRight() || m_amounts.rows() == 0)
+    size_t amount = 0, amounts = 0; // the first one: others are its tax, or a balance
+    for (size_t other = m_fields.amounts; other-- > 0;)
+        if (isMoney(other) && !m_amounts.isBalance(other, m_fields.amounts)) {
+            amount = other;
+            ++amounts;
+        }
+    if (amounts == 0 || m_fields.numbers[amount].isRight() || m_amounts.rows() == 0)
         return;
     RFFileAmounts::Course course;
     for (size_t i = 0; i < m_leftOut.size() && course.isEmpty(); ++i) {
@@ -63,8 +69,9 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
                           m_fields.leftOut[i].name + u'"' + (ways.empty() ? kInFile : ways) +
                           ifRight(m_fields.numbers[amount]));
     }
+    const bool arePayments = amounts == 1 && !m_days.empty(); // else only debit and credit are sides
     for (size_t side = 0; side < m_leftOut.size() && !m_fields.numbers[amount].hasSides(); ++side)
-        if (tellsSides(amount, side, course)) {
+        if ((arePayments || std::ranges::all_of(m_leftOut[side].words, isOfBook)) && tellsSides(amount, side, course)) {
             askForSide(doubts, amount, side);
             if (m_leftOut[side].areSides())
                 return;
@@ -84,16 +91,12 @@ std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const RFF
 }
 
 // Words that are known for it, such as OUT, or two others beside amounts without a sign: only the user knows these.
-// Where nothing has a day, only debit and credit are.
 bool RFRowQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
-    const std::u16string& heading = m_fields.leftOut[side].name;
-    const auto isOfBook = [](const std::u16string& word) { return rfIsTaken(word) && word.size() > 1; }; // no country
-    const bool isBook = rfNamesSides(heading) || std::ranges::all_of(words, isOfBook);
-    if (!isRead || hasNumbers || words.empty() || !(isBook || !m_days.empty()))
+    if (!isRead || hasNumbers || words.empty())
         return false;
-    const bool areNamed = rfNamesWords(heading, words), areKnown = m_leftOut[side].areSides(),
-               isSide = areNamed || rfNamesSides(heading) || !course.isEmpty() || (areKnown && words.size() > 1);
+    const bool areNamed = rfNamesWords(m_fields.leftOut[side].name, words), areKnown = m_leftOut[side].areSides(),
+               isSide = areNamed || !course.isEmpty() || (areKnown && words.size() > 1);
     const auto goesOut = [&](const std::u16string& word) { // "D" may be a country, and DB a railway
         return rfMayGoOut(word) == true && (isSide || (word.size() > 1 && word != u"DB"));
     };
@@ -193,20 +196,18 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
     const auto hasWords = [&](size_t number) { return number >= begin && !m_leftOut[number - begin].words.empty(); };
     if (!areNamed && (hasWords(one) || hasWords(other) || rfNamesBalance(fieldOf(other).name)))
         return false;
-    size_t filled = 0, both = 0, ofOther = 0; // a fee that came back has both
-    for (size_t row = 0; row < m_amounts.rows() && (areNamed || both == 0); ++row) {
+    size_t filled = 0, both = 0, ofOther = 0; // a total has both, and a fee that came back
+    for (size_t row = 0; row < m_amounts.rows() && (areNamed || both <= 1); ++row) {
         const bool hasOne = m_amounts.isAmount(row, one), hasOther = m_amounts.isAmount(row, other);
         filled += hasOne || hasOther;
         both += hasOne && hasOther;
         ofOther += hasOther && !(isHalf && hasAmount(row)); // which may be in another column
     }
-    if (filled == 0 || (isHalf && ofOther == 0))
+    if (filled == 0 || 2 * both > filled || (both > 1 && !areNamed) || (isHalf && ofOther == 0))
         return false;
-    if (areNamed || both > 0)
-        return areNamed && 2 * both <= filled;
     const bool isCertain = isHalf ? filled == m_amounts.rows() && (filled >= kFewestRows || ofOther == filled)
                                   : m_fields.isEmptyForCertain;
-    return (isCertain && !m_days.empty()) || !followPair(one, other).isEmpty();
+    return areNamed || (isCertain && !m_days.empty()) || !followPair(one, other).isEmpty();
 }
 
 // The course of a balance that goes up with one of them, and down with the other.
