@@ -130,9 +130,8 @@ void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
     for (size_t i = 0; i < m_leftOut.size() && !isNamed; ++i)
         if (const int64_t units = unitsOf(rows.trimmed(m_fields.leftOut[i].number)); units != kNone && units != 0)
             numbers.push_back(i);
-    for (const size_t i : numbers)
-        if (numbers.size() > 1) // a payment has its balance beside it
-            m_placesLeftOut.try_emplace(i, rows.place());
+    for (const size_t i : numbers) // a payment has its balance beside it
+        m_placesLeftOut[i].push_back(numbers.size() > 1 ? rows.place() : u"");
 }
 
 // Numbers, or a few words.

@@ -151,8 +151,9 @@ private:
     bool m_hasLeftOut = false;          // sums, or headings
     size_t m_nameless = 0;              // rows without a text
     std::vector<LeftOut> m_leftOut;
-    std::map<size_t, std::u16string> m_placesLeftOut; // of the first line with a number there, others, and no amount
-    RFFileAmounts m_amounts;                          // numbers, and behind them the fields that are left out
+    std::map<size_t, std::vector<std::u16string>>
+        m_placesLeftOut;     // of lines with a number there, and no amount; blank where it is alone
+    RFFileAmounts m_amounts; // numbers, and behind them the fields that are left out
     std::vector<RFDecimal> m_sums = std::vector<RFDecimal>(m_fields.amounts);
     std::vector<int64_t> m_units; // of the last row
     std::u16string m_unit;        // "line"

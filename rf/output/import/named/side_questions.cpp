@@ -26,11 +26,12 @@ bool RFRowQuestions::LeftOut::areSides() const {
 void RFRowQuestions::askForLeftOut(RFImportDoubts& doubts) const {
     if (m_fields.numbers.empty() || m_fields.numbers[0].isRight())
         return;
-    for (const auto& [i, place] : m_placesLeftOut) {
-        if (!hasNone(m_fields.numbers.size() + i))
+    for (const auto& [i, places] : m_placesLeftOut) {
+        const auto place = std::ranges::find_if(places, [](const std::u16string& known) { return !known.empty(); });
+        if (place == places.end() || !hasNone(m_fields.numbers.size() + i))
             continue;
         const std::u16string &name = m_fields.leftOut[i].name, way = select(m_fields.numbers[0], {{name, true}});
-        doubts.add(u"The select leaves out " + place + u", which has a number in " + name +
+        doubts.add(u"The select leaves out " + *place + u", which has a number in " + name +
                    (way.empty() ? kInFile : u". Where " + name + u" went out: " + way) + ifRight(m_fields.numbers[0]));
     }
 }
