@@ -26,11 +26,6 @@ bool isAmong(std::u16string_view words, const std::u16string& word) {
     return words.find(u' ' + word + u' ') != words.npos;
 }
 
-// Beside its opposite it means nothing but a side: "debit" and "credit" may be kinds of cards.
-bool isSideAlone(std::u16string_view word) {
-    return word.size() > 1 && !isAmong(u" debit credit ", rfPlainName(word));
-}
-
 // In cash books and statements of all countries. They may mean something else, and only lead to a question.
 constexpr std::u16string_view kIn =
     u" + in moneyin paidin incoming income deposit einzahlung einnahme eingang wplata przychod entrada receita ingreso "
@@ -57,13 +52,13 @@ struct NamedSides {
 };
 
 // "Soll/Haben", "CreditDebitIndicator"
-NamedSides sidesIn(std::u16string_view heading, std::optional<bool> (*isTakenOf)(std::u16string_view)) {
+NamedSides sidesIn(std::u16string_view heading) {
     NamedSides named;
     std::u16string word;
     for (size_t i = 0; i <= heading.size(); ++i) {
         const char16_t c = i < heading.size() ? heading[i] : u' ';
         if (!ShrIsAlphabetic(c) || (isCapital(c) && i > 0 && !isCapital(heading[i - 1]))) {
-            if (const std::optional<bool> isTaken = isTakenOf(word))
+            if (const std::optional<bool> isTaken = rfMayGoOut(word))
                 (*isTaken ? named.taken : named.given) = true;
             else
                 named.others += word;
@@ -77,24 +72,20 @@ NamedSides sidesIn(std::u16string_view heading, std::optional<bool> (*isTakenOf)
 
 } // namespace
 
-bool rfNamesSides(std::u16string_view heading) {
-    const auto [taken, given, others] = sidesIn(heading, rfIsTaken);
-    return (taken && given) || ShrTrim(heading) == u"D/A"; // in Italy
-}
-
 std::optional<bool> rfSideNamed(std::u16string_view heading) {
-    const auto [taken, given, others] = sidesIn(heading, rfMayGoOut);
+    const auto [taken, given, others] = sidesIn(heading);
     return taken != given && ShrTrim(heading).size() > 1 ? std::optional(taken) : std::nullopt;
 }
 
 bool rfArePair(std::u16string_view one, std::u16string_view other) {
     const std::optional<bool> side = rfSideNamed(one), opposite = rfSideNamed(other);
-    return side && opposite && *side != *opposite &&
-           shrIsSameText(sidesIn(one, rfMayGoOut).others, sidesIn(other, rfMayGoOut).others);
+    return side && opposite && *side != *opposite && shrIsSameText(sidesIn(one).others, sidesIn(other).others);
 }
 
 bool rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth) {
-    return rfNamesSides(heading) || ShrEqualsIgnoringCase(word, u"DBIT") || (hasBoth && isSideAlone(word));
+    const auto [taken, given, others] = sidesIn(heading);
+    const bool mayBeCard = isAmong(u" debit credit ", rfPlainName(word));
+    return (taken && given) || ShrEqualsIgnoringCase(word, u"DBIT") || (hasBoth && word.size() > 1 && !mayBeCard);
 }
 
 std::optional<bool> rfMayGoOut(std::u16string_view word) {

@@ -11,11 +11,9 @@ std::optional<bool> rfIsTaken(std::u16string_view side);
 // The same for words that may mean something else, too: "OUT", "Wypłata". They only lead to a question.
 std::optional<bool> rfMayGoOut(std::u16string_view word);
 
-// Whether a field with nothing but such words tells the sign of an amount for certain. A country may be "D", and a
-// title "Dr".
+// Whether a field with nothing but such words tells the sign of an amount for certain, as below "Soll/Haben" and
+// "CreditDebitIndicator". A country may be "D", and a title "Dr".
 bool rfTellsSide(std::u16string_view heading, std::u16string_view word, bool hasBoth);
-// "D/C", "Soll/Haben", "CreditDebitIndicator"
-bool rfNamesSides(std::u16string_view heading);
 // Of a field with amounts: true for "Debit Amount".
 std::optional<bool> rfSideNamed(std::u16string_view heading);
 // "Paid in" and "Paid out", but not "In stock" and "Out on loan".

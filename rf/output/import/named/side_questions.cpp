@@ -44,9 +44,7 @@ std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const std
     for (size_t word = 0; word < words.size(); ++word)
         parts.push_back({heading + u'=' + words[word], out.contains(word + 1)});
     const std::u16string answer = heading.empty() ? u"" : select(m_fields.numbers[amount], parts);
-    return answer.empty() ? u""
-           : out.empty()  ? u". Where " + words[0] + u" came in: " + answer
-                          : u". Where " + words[*out.begin() - 1] + u" went out: " + answer;
+    return answer.empty() ? u"" : u". Where " + words[0] + (out.contains(1) ? u" went out: " : u" came in: ") + answer;
 }
 
 void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
@@ -130,16 +128,14 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts:
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
     const std::u16string& heading = m_fields.leftOut[side].name;
     const std::vector<std::u16string>& words = m_leftOut[side].words;
-    std::set<size_t> out;
+    std::set<size_t> out, others;
     for (size_t word = 0; word < words.size(); ++word)
-        if (rfMayGoOut(words[word]) == true)
-            out.insert(word + 1);
-    const bool areKnown = m_leftOut[side].areSides();
-    std::u16string ways = areKnown ? selectSides(amount, side, out) : u"";
-    for (size_t word = 0; word < words.size() && !areKnown; ++word)
-        ways += selectSides(amount, side, {word + 1});
-    if (words.size() == 1 && !areKnown)
-        ways += selectSides(amount, side, std::set<size_t>());
+        (rfMayGoOut(words[word]) == true ? out : others).insert(word + 1);
+    std::u16string ways = selectSides(amount, side, out);
+    if (out.empty()) { // only the user knows
+        others.erase(1);
+        ways = selectSides(amount, side, {1}) + selectSides(amount, side, others);
+    }
     doubts.add((heading.empty() ? u"A column without a heading" : heading) +
                u" may tell what went out, and is left out: the amounts have no sign" + (ways.empty() ? kInFile : ways) +
                ifRight(m_fields.numbers[amount]));
