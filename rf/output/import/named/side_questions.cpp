@@ -70,7 +70,9 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
     }
     const bool arePayments = amounts == 1 && !m_days.empty(); // else only debit and credit are sides
     for (size_t side = 0; side < m_leftOut.size() && !m_fields.numbers[amount].hasSides(); ++side)
-        if ((arePayments || std::ranges::all_of(m_leftOut[side].words, isOfBook)) && tellsSides(amount, side, course)) {
+        if ((arePayments || rfTellsSide(m_fields.leftOut[side].name, {}, false) || // "D/C"
+             std::ranges::all_of(m_leftOut[side].words, isOfBook)) &&
+            tellsSides(amount, side, course)) {
             askForSide(doubts, amount, side);
             if (m_leftOut[side].areSides())
                 return;
