@@ -872,6 +872,7 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
         // A total has both amounts
         {u"item", u"item +", "day;item;Masuk;Keluar\n2026-01-01;a;5;\n2026-01-02;b;;20\n;Jumlah;5;20\n",
          "2026-01-01|a|null|null\n2026-01-02|b|null|null\nnull|Jumlah|null|null\n", "amount as \"Masuk -Keluar\""},
+        {u"amount", u"Paid +/-", "item;Paid +/-\nTea;5\n", "null|Tea|null|5\n", ""}, // as the heading is
         // Who is new today has a sum, too
         {u"item", u"item -Li denera -Guztira",
          "item;day;qty;amount\nLi;2026-01-01;7;97.50\nLi denera;;;97.50\nAnn;2026-01-01;6;58.50\nAnn denera;;;58.50\n"
