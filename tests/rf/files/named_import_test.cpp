@@ -434,6 +434,8 @@ TEST_F(NamedImport, ANameAloneMakesNoRow) {
     EXPECT_EQ(import(tableCalled(u"preise", {u"nr", u"name", u"netto"}), "t.xml",
                      "<liste><artikel><nr>1</nr><name>Stuhl</name><preis><netto>5</netto></preis></artikel></liste>"),
               "1|Stuhl|5\n");
+    EXPECT_EQ(import(tableCalled(u"companies", {u"name", u"city"}), "t.csv", "Company name;City\nAnn Ltd;Ulm\n"),
+              "Ann Ltd|Ulm\n");
 }
 
 // [...] and {"data": [...]} do not call their records anything: the file may.

@@ -170,8 +170,7 @@ private:
         rows.findNames({
             .find =
                 [&](auto names) {
-                    return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names),
-                                         m_format == RFFileFormat::text ? m_isOfNumbers : nullptr);
+                    return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names), m_isOfNumbers);
                 },
             .isKey = [&](int column) { return isOne && isKey(column); },
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
