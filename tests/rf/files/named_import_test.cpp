@@ -49,6 +49,7 @@ TEST(NameMapping, NamesDecide) {
          {-1, -1, -1, -1, -1, 3},
          u""},
         {u"Price (old),price (new),a", u"a,price", {-1, -1, 0}, u""},
+        {u"금액,a", u"고유,a", {-1, 1}, u""}, // their letters begin alike
         {u"x,y", u"a,b", {}, u"no name fits a column. The file has: x, y. The report has: a, b"},
         {u"a,b,A", u"a,b", {}, u"\"a\" and \"A\" both fit the column a. The file has: a, b, A. The report has: a, b"},
         {u"first,First Name", u"first=First Name", {}, u"\"first\" and \"First Name\" both fit the column first."},

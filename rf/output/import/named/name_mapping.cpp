@@ -57,7 +57,7 @@ char16_t withoutMark(char16_t letter) {
     char16_t parts[4];
     const int32_t count =
         unorm2_getDecomposition(unorm2_getNFDInstance(&error), letter, parts, int32_t(std::size(parts)), &error);
-    return count > 1 ? parts[0] : letter;
+    return count > 1 && letter < u'가' ? parts[0] : letter; // the parts of a Korean syllable are letters
 }
 
 // "€", "EUR" or "zł". In small letters, "all" and "top" are no codes.
