@@ -18,7 +18,8 @@ struct RFFileField {
 };
 using RFFileFields = std::map<size_t, RFFileField>;
 
-// A column of whole numbers takes no fractions, which may leave one reading.
+// A column of whole numbers takes no fractions, which may leave one reading. A "-" is zero among amounts alone: a match
+// without goals was not played.
 ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region);
 
 class RFFileEvidence {
@@ -30,7 +31,7 @@ public:
         // All of its numbers can be read with this sign before their fractions. Where both are possible, other fields
         // may tell.
         bool hasPoint = true, hasComma = true;
-        bool hasLargeNumbers = false;            // above 1 without a sign for per cents
+        bool hasBareNumbers = false;             // without a sign for per cents
         bool hasTaken = false, hasGiven = false; // where it tells debit or credit
         // Something in it is no number, or begins with a zero as codes do; or no date; or neither debit nor credit.
         bool hasWords = false;

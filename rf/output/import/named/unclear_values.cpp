@@ -16,7 +16,6 @@
 #include <algorithm>
 #include <cmath>
 #include <unicode/ucurr.h>
-#include <unicode/uloc.h>
 
 namespace {
 
@@ -35,19 +34,16 @@ bool isPlain(std::u16string_view text, char16_t decimalPoint) {
 
 // As in Vietnam and Chile: "250.000" is no amount with three digits behind the point there.
 bool rfHasNoCents(const ShrRegion& region) {
-    const std::string language = region.language.empty() ? cvUserLanguage() : region.language;
+    const CVLocaleSettings locale = cvLocaleSettings(ShrFromUtf8(region.language));
+    const auto currency = locale.find(u"sCurrencyCode");
     UErrorCode error = U_ZERO_ERROR;
-    char locale[ULOC_FULLNAME_CAPACITY] = {}; // "vi_Latn_VN" of "vi"
-    char16_t currency[4] = {};
-    uloc_addLikelySubtags(language.c_str(), locale, int32_t(std::size(locale)), &error);
-    ucurr_forLocale(locale, currency, int32_t(std::size(currency)), &error);
-    return U_SUCCESS(error) && ucurr_getDefaultFractionDigitsForUsage(currency, UCURR_USAGE_CASH, &error) == 0 &&
-           U_SUCCESS(error);
+    return currency != locale.end() &&
+           ucurr_getDefaultFractionDigitsForUsage(currency->second.c_str(), UCURR_USAGE_CASH, &error) == 0;
 }
 
 bool rfHasCountry(const ShrRegion& region) {
-    const auto isSet = [](std::u16string_view key) { return !ShrProfileGetString(u"intl", key).empty(); };
-    return !region.language.empty() || !cvUserLanguage().empty() || isSet(u"sShortDate") || isSet(u"iDate");
+    return !region.language.empty() || !cvUserLanguage().empty() ||
+           !ShrProfileGetString(u"intl", u"sShortDate").empty();
 }
 
 RFFileEvidence& RFUnclearValues::evidence() {
@@ -82,22 +78,7 @@ bool RFUnclearValues::isWord(size_t field, std::u16string_view text) {
     return true;
 }
 
-// Finds the order of day and month from the column's other dates, or else from the signs in the date and the user's
-// region. The order that is meant comes first. False when it stays open, as in a column with dates of both kinds.
-bool RFUnclearValues::findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders) {
-    const auto isForeign = [&](ShrDateOrder order) { return !evidence().of(field).orders[size_t(order)]; };
-    const bool isMixed = std::ranges::all_of(orders, isForeign);
-    if (!isMixed)
-        std::erase_if(orders, isForeign);
-    if (orders.size() == 1)
-        return true;
-    const std::optional<ShrDateOrder> usual = isMixed ? std::nullopt : m_orders.usual(text);
-    const auto isUsual = [&](ShrDateOrder order) { return order == usual; };
-    const bool isFound = std::ranges::any_of(orders, isUsual);
-    std::ranges::stable_partition(orders, isUsual);
-    return isFound;
-}
-
+// The column's other dates tell the order of day and month, or else the signs in the date and the user's region.
 RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_view text) {
     constexpr std::u16string_view kNoDateOfMariaDb = u"0000-00-00";
     if (text.starts_with(kNoDateOfMariaDb))
@@ -106,21 +87,25 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
     std::vector<ShrDateOrder> orders = readings.orders();
     if (orders.empty()) {
         const std::vector<RFDateTime> meant = shrMomentsMeant(text, ShrDateTimeKind::dateTime, m_region);
-        if (meant.size() == 1 && m_fields[field].type != RFValueType::time)
+        if (meant.size() == 1)
             guess(Guess::year, field, text, rfDateTimeText(meant[0]) + u": days without a year are those of this year");
         return {std::u16string(text)};
     }
     if (readings.areSame())
         orders.resize(1);
-    else if (!findOrder(field, text, orders))
-        return {{}, u"it may be " + readings.daysIn(orders)};
-    if (m_guesses[Guess::year].text.empty() && !shrHasWholeYear(text))
-        guess(Guess::year, field, text,
-              readings.daysIn({orders.front()}) + u": years of two digits are those from 1950 to 2049");
-    if (m_guesses[Guess::order].text.empty() && orders.size() > 1 && !m_orders.isToldBySigns(text))
-        guess(Guess::order, field, text,
-              readings.daysIn({orders.front()}) + u", as your region writes it, and not " +
-                  readings.daysIn({orders.begin() + 1, orders.end()}));
+    else
+        std::erase_if(orders, [&](ShrDateOrder order) { return !evidence().of(field).orders[size_t(order)]; });
+    const std::optional<ShrDateOrder> usual = orders.size() > 1 ? m_orders.usual(text) : std::nullopt;
+    if (usual && std::erase(orders, *usual) > 0) {
+        if (!m_orders.isToldBySigns(text))
+            guess(Guess::order, field, text,
+                  readings.daysIn({*usual}) + u", as your region writes it, and not " + readings.daysIn(orders));
+        orders = {*usual};
+    }
+    if (orders.size() != 1) // also in a column with dates of both kinds
+        return {{}, u"it may be " + readings.daysIn(readings.orders())};
+    if (!shrHasWholeYear(text))
+        guess(Guess::year, field, text, readings.daysIn(orders) + u": years of two digits are those from 1950 to 2049");
     const RFDateTime day = *readings.in(orders.front());
     return {rfDateTimeText(day) + rfZoneText(day)};
 }
@@ -134,7 +119,7 @@ bool RFUnclearValues::mayBeAmount(size_t field, std::u16string_view text) {
     if (text.empty() || m_withWords.contains(field) || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) ||
         isPlain(text, u'.') || size_t(std::ranges::count_if(text, ShrIsLetter)) > kMostLetters)
         return false;
-    const ShrNumberReadings readings = rfReadNumberOfFile(text, false, m_region);
+    const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].digitsKept == 0, m_region);
     const bool isAmount = readings.withPoint || readings.withComma;
     if (!isAmount)
         m_withWords.insert(field);
@@ -173,7 +158,7 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
     std::u16string number(text);
     number.erase(sign, 1);
     number = readAmount(field, number).plain;
-    if (evidence().of(field).hasLargeNumbers)
+    if (evidence().of(field).hasBareNumbers)
         return {{}, u"it may be " + reading.plain + u" or " + number + u", as others of its column have no %"};
     guess(Guess::percent, field, text, reading.plain + u", and not " + number);
     return reading;

@@ -51,7 +51,6 @@ public:
 private:
     enum Guess : uint8_t { word, year, order, number, zero, percent, shortened, count };
     Reading readAmount(size_t field, std::u16string_view text);
-    bool findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders);
     struct Told {
         std::u16string text = {};
         bool isDoubt = false;
