@@ -585,6 +585,7 @@ TEST_F(NamedImport, DebitIsBelowZero) {
     } cases[] = {
         {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;C;y\n-3.50;D;z\n500.-;D;u\n", "-85.2|x\n2100|y\n3.5|z\n-500|u\n"},
         {"t.csv", "a;D/C;b\n-85.20;D;x\n2100.00;C;y\n-3.50;D;z\n", "-85.2|x\n2100|y\n-3.5|z\n"},
+        {"t.csv", "a;D/C;b\n-5;D;x\n1;C;y\n2;C;z\n", "-5|x\n1|y\n2|z\n"},
         {"t.csv", "a;Soll/Haben;b\n85,20;S;x\n1,00;H;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;D/C;b\n7.00 DR;D;x\n8.00 CR;C;y\n", "-7|x\n8|y\n"}, // said twice
         {"t.csv", "a;b\n85.20 DB;x\n1.00 CR;y\n", "-85.2|x\n1|y\n"},
@@ -863,6 +864,8 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
          "2026-01-03|c|null|5\n", "amount as \"Zu -Ab -\""},
         {u"amount", u"Zu -Ab -", "day;item;Zu;Ab;Rest\n2026-01-01;a;;;90\n2026-01-02;b;;20;70\n",
          "2026-01-02|b|null|-20\n", ""},
+        {u"amount", u"Zu -Ab", "item;Zu;Ab\na;1;0.00\nb;2;0.00\nc;0.00;-5\n",
+         "null|a|null|1\nnull|b|null|2\nnull|c|null|-5\n", ""},
         {u"amount", u"Paid in -", "day;item;Paid in;Paid out\n2026-01-01;a;5;\n2026-01-02;b;;20\n",
          "2026-01-01|a|null|5\n2026-01-02|b|null|null\n", "may be in"},
         {u"amount", u"amount -", "item;amount;Rest\na;;100\nb;5;\nc;;95\n", "null|b|null|5\n", ""},

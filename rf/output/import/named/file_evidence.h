@@ -11,10 +11,10 @@
 #include <set>
 
 struct RFFileField {
-    RFValueType type;           // none: debit or credit
-    int digitsKept;             // behind the point; below 0 where that is not known
-    std::u16string column;      // that it goes to
-    RFSelectAnswer answer = {}; // of the select, which may leave lines out
+    RFValueType type = RFValueType::string; // none: debit or credit
+    int digitsKept = -1;                    // behind the point; below 0 where that is not known
+    std::u16string column = {};             // that it goes to
+    RFSelectAnswer answer = {};             // of the select, which may leave lines out
 };
 using RFFileFields = std::map<size_t, RFFileField>;
 

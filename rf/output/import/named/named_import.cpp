@@ -643,18 +643,14 @@ private:
                                   u"the database gives the column no type, such as TEXT, and it would lose its zeros");
         if (type == RFValueType::string && isDayAmongTexts(target, value.text))
             return put(target, value.text, m_unclear.readDate(target.field, value.text));
-        if (type == RFValueType::string && m_unclear.mayBeAmount(target.field, value.text) &&
-            m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, target.field))
+        const bool isPlain = m_rows.hasPlainNumbers && RFValue::parse(value.text, RFValueType::number);
+        if (type == RFValueType::string && !isPlain && m_untypedColumns.has(m_report, column) &&
+            m_unclear.holdsOnly(RFValueType::number, target.field))
             return putAmount(target, value.text);
         if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
             m_unclear.noteIfShortened(target.field, value.text);
-        if (rfIsNumeric(type)) {
-            const bool isPlain = m_rows.hasPlainNumbers ? RFValue::parse(value.text, type).has_value()
-                                                        : m_unclear.isPlainNumber(value.text);
-            return isPlain || m_items.isCode(column, value.text)
-                       ? m_items.put(column, m_isTaken ? withSide(value.text, std::u16string(value.text)) : value.text)
-                       : put(target, value.text, readNumber(target.field, value.text));
-        }
+        if (rfIsNumeric(type) && !isPlain && !m_items.isCode(column, value.text))
+            return put(target, value.text, readNumber(target.field, value.text));
         const bool hasDay = type == RFValueType::date || type == RFValueType::datetime;
         if (hasDay && shrNamesZone(value.text) && rfHasOtherClocks(m_report, column))
             return m_items.refuse(column, value.text, kRFOtherClocks);

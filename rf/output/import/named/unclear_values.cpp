@@ -17,21 +17,6 @@
 #include <cmath>
 #include <unicode/ucurr.h>
 
-namespace {
-
-constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
-
-// Whether the number can be read in one way only. Three digits behind a sign may be a fraction or thousands.
-bool isPlain(std::u16string_view text, char16_t decimalPoint) {
-    text.remove_prefix(text.starts_with(u'-'));
-    const size_t point = std::min(text.find(decimalPoint), text.size());
-    const std::u16string_view behind = text.substr(std::min(point + 1, text.size()));
-    return point > 0 && behind.size() != 3 && std::ranges::all_of(text.substr(0, point), ShrIsDigit) &&
-           std::ranges::all_of(behind, ShrIsDigit);
-}
-
-} // namespace
-
 // As in Vietnam and Chile: "250.000" is no amount with three digits behind the point there.
 bool rfHasNoCents(const ShrRegion& region) {
     const CVLocaleSettings locale = cvLocaleSettings(ShrFromUtf8(region.language));
@@ -110,25 +95,8 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
     return {rfDateTimeText(day) + rfZoneText(day)};
 }
 
-bool RFUnclearValues::isPlainNumber(std::u16string_view text) const {
-    return isPlain(text, m_region.decimalPoint);
-}
-
-bool RFUnclearValues::mayBeAmount(size_t field, std::u16string_view text) {
-    constexpr size_t kMostLetters = 10; // of a currency, and of a side of the books
-    if (text.empty() || m_withWords.contains(field) || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) ||
-        isPlain(text, u'.') || size_t(std::ranges::count_if(text, ShrIsLetter)) > kMostLetters)
-        return false;
-    const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].digitsKept == 0, m_region);
-    const bool isAmount = readings.withPoint || readings.withComma;
-    if (!isAmount)
-        m_withWords.insert(field);
-    return isAmount;
-}
-
 bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
-    const bool isNew = !m_fields.contains(field);
-    if (std::exchange(m_fields[field].type, type) != type || isNew)
+    if (std::exchange(m_fields[field].type, type) != type)
         m_evidence.reset(); // it knows nothing of this field yet
     return !evidence().of(field).hasWords;
 }
@@ -152,12 +120,10 @@ bool RFUnclearValues::areMostPlain(size_t amount, size_t field, std::u16string_v
 // 19% is 0.19. It is refused where other numbers of the column have no sign, as then a 7 may mean 7%.
 RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16string_view text) {
     Reading reading = readAmount(field, text);
-    const size_t sign = text.find(u'%');
-    if (sign == text.npos || reading.plain == text || !reading.obstacle.empty())
+    if (text.find(u'%') == text.npos || reading.plain == text)
         return reading;
     std::u16string number(text);
-    number.erase(sign, 1);
-    number = readAmount(field, number).plain;
+    std::erase(number, u'%');
     if (evidence().of(field).hasBareNumbers)
         return {{}, u"it may be " + reading.plain + u" or " + number + u", as others of its column have no %"};
     guess(Guess::percent, field, text, reading.plain + u", and not " + number);
@@ -167,18 +133,13 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
 // The column's other numbers tell which sign stands before the fraction, or else the user's region does. A number that
 // fits neither stays as it is, and is refused.
 RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16string_view text) {
-    if (isPlainNumber(text))
-        return {std::u16string(text)};
-    const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].digitsKept == 0, m_region);
+    const int digitsKept = m_fields[field].digitsKept;
+    const ShrNumberReadings readings = rfReadNumberOfFile(text, digitsKept == 0, m_region);
     if (readings.withPoint && std::ranges::none_of(text, ShrIsDigit))
         guess(Guess::zero, field, text, u"0. Leave the field empty where there is no amount");
     if (!readings.currency.empty()) {
-        // "zł" and "PLN" are one in Poland.
-        const auto isIt = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, readings.currency); };
-        const bool isOwn = std::ranges::any_of(shrCurrencyNames(m_region), isIt);
-        const std::u16string& currency = isOwn ? m_region.currencySymbol : readings.currency;
-        const std::u16string& known = m_currencies.try_emplace(field, currency).first->second;
-        if (known != currency)
+        const std::u16string& known = m_currencies.try_emplace(field, readings.currency).first->second;
+        if (known != readings.currency)
             return {{}, u"the amounts above it are in " + known};
     }
     const auto inRegion = [this](std::u16string number) {
@@ -192,60 +153,49 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
         return {usual ? inRegion(*usual) : std::u16string(text)};
     const RFFileEvidence::Field& all = evidence().of(field);
     const bool isUsual = hasComma ? all.hasComma : all.hasPoint, isOther = hasComma ? all.hasPoint : all.hasComma;
-    if (isOther && !(isUsual && usual))
+    if (isOther && !isUsual)
         return {inRegion(*other)};
-    if (!usual)
-        return {std::u16string(text)};
-    const bool isKnown = m_rows.hasCommas || rfHasCountry(m_region);
-    const int digitsKept = m_fields[field].digitsKept;
-    if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
-        return {{}, u"it may be " + *usual + u" or " + *other};
-    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3; // "250.000" of money
-    if (isTooFine && isOther && digitsKept <= 2 && rfHasNoCents(m_region) && m_region.thousandsSeparator == u'.') {
-        guess(Guess::number, field, text,
-              inRegion(*other) + u", as money without cents is written, and not " + inRegion(*usual));
-        return {inRegion(*other)};
-    }
-    if (isOther)
-        guess(Guess::number, field, text,
-              inRegion(*usual) +
-                  (m_rows.hasCommas ? u", as files with commas have it"
-                   : isKnown        ? u", as your region writes it"
-                                    : u"") +
-                  u", and not " + inRegion(*other) +
-                  (isTooFine ? u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second"
-                   : isKnown ? u""
-                             : u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"),
-              !isKnown || isTooFine);
-    return {
-        inRegion(isTooFine && digitsKept == 0 ? usual->substr(0, usual->find(u'.')) : *usual)}; // no more than zeros
+    if (!isOther || !usual)
+        return {usual ? inRegion(*usual) : std::u16string(text)};
+
+    // In a file with commas, "250.000" of money has hardly three digits behind the point.
+    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3;
+    const bool isWhole = isTooFine && rfHasNoCents(m_region);
+    const bool isKnown =
+        m_rows.hasCommas || (rfHasCountry(m_region) && shrNumbersMeant(text, m_region, digitsKept).size() == 1);
+    const std::u16string writer = m_rows.hasCommas && !isWhole ? u"files with commas have" : u"your region writes",
+                         meant = inRegion(isWhole ? *other : *usual), unlikely = inRegion(isWhole ? *usual : *other);
+    std::u16string way;
+    if (isTooFine && !isWhole)
+        way = u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second";
+    else if (!isKnown)
+        way = u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8";
+    guess(Guess::number, field, text, meant + u", as " + writer + u" it, and not " + unlikely + way, !way.empty());
+    return {meant};
 }
 
 void RFUnclearValues::noteIfShortened(size_t field, std::u16string_view text) {
-    constexpr std::u16string_view kPower = u"E+12";
-    if (text.size() <= kPower.size())
-        return;
-    const std::u16string_view power = text.substr(text.size() - kPower.size());
-    const bool isLong = power.starts_with(u"E+") && power[2] != u'0' && ShrIsDigit(power[2]) && ShrIsDigit(power[3]);
-    if (isLong && text.find_first_not_of(u"0123456789.,-") == text.size() - kPower.size())
+    const size_t power = std::min(text.find_first_not_of(u"0123456789.,-"), text.size());
+    if (power > 0 && text.substr(power).starts_with(u"E+1")) // of ten digits or more
         guess(Guess::shortened, field, text, u"a long number that a spreadsheet has shortened: save all its digits",
               true);
 }
 
 // Of seconds since 1970, or of milliseconds.
 std::u16string RFUnclearValues::readMoment(size_t field, std::u16string_view count) {
-    constexpr double kBeyondTimes = 1e12;
+    constexpr double kBeyondTimes = 1e15;
+    constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
     const std::optional<RFValue> number = RFValue::parse(count, RFValueType::number);
     const bool isFine = m_rows.hasMomentsOfTables || evidence().of(field).hasMilliseconds;
-    const double seconds = number ? std::round(number->view().number * (isFine ? 1 : 1000)) / 1000 : kBeyondTimes;
-    if (std::fabs(seconds) >= kBeyondTimes)
+    const double milliseconds = number ? std::round(number->view().number * (isFine ? 1 : 1000)) : kBeyondTimes;
+    if (std::fabs(milliseconds) >= kBeyondTimes)
         return std::u16string(count);
-    const auto whole = int64_t(std::floor(seconds));
-    const bool isDay = m_fields[field].type == RFValueType::date && whole % kSecondsOfDay == 0;
+    const auto seconds = int64_t(std::floor(milliseconds / 1000));
+    const bool isDay = m_fields[field].type == RFValueType::date && seconds % kSecondsOfDay == 0;
     std::optional<RFDateTime> moment =
-        m_rows.hasMomentsOfTables || isDay ? shrTimeOfGreenwich(whole) : ShrLocalTimeOf(whole);
+        m_rows.hasMomentsOfTables || isDay ? shrTimeOfGreenwich(seconds) : ShrLocalTimeOf(seconds);
     if (!moment)
         return std::u16string(count);
-    moment->microseconds = int(std::lround((seconds - double(whole)) * 1000)) * 1000;
+    moment->microseconds = int(int64_t(milliseconds) - seconds * 1000) * 1000;
     return rfDateTimeText(*moment) + rfZoneText(*moment);
 }
