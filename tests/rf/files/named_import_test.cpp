@@ -44,6 +44,7 @@ TEST(NameMapping, NamesDecide) {
          u""},
         {u"Amount EUR,Amount USD,Total all,Price old,EUR", u"amount,total,price", {-1, -1, -1, -1, -1}, u"no name"},
         {u"Amount EUR,Amount", u"amount", {-1, 0}, u""},
+        {u"Amount EUR,Amount received,Þjónusta", u"amount,thjonusta", {0, -1, 1}, u""},
         {u"TOTAL ALL,TOTAL NEW,PRODUCT TOP,Hours Mo,Hours Fr,a",
          u"total,product,hours,a",
          {-1, -1, -1, -1, -1, 3},

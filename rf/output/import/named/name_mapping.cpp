@@ -49,15 +49,17 @@ Match find(const std::vector<Index>& indexes, const std::u16string& key, Match::
 }
 
 // Columns are mostly called in ASCII: "libelle", "lon".
-char16_t withoutMark(char16_t letter) {
+std::u16string withoutMark(char16_t letter) {
     constexpr std::u16string_view kLetters = u"łøđæœð", kPlain = u"lodaod"; // have no mark of their own
     if (const size_t known = kLetters.find(letter); known != kLetters.npos)
-        return kPlain[known];
+        return {kPlain[known]};
+    if (letter == u'þ')
+        return u"th";
     UErrorCode error = U_ZERO_ERROR;
     char16_t parts[4];
     const int32_t count =
         unorm2_getDecomposition(unorm2_getNFDInstance(&error), letter, parts, int32_t(std::size(parts)), &error);
-    return count > 1 && letter < u'가' ? parts[0] : letter; // the parts of a Korean syllable are letters
+    return {count > 1 && letter < u'가' ? parts[0] : letter}; // the parts of a Korean syllable are letters
 }
 
 // "€", "EUR" or "zł". In small letters, "all" and "top" are no codes.
@@ -77,11 +79,11 @@ Ending endingOf(std::u16string_view name) {
 // "Amount" of "Amount EUR" and "Amount in EUR", which is "en", "w" or "i" in other languages. But "ALL" is a word
 // beside "Total NEW", and "Fr" a day beside "Hours Mo".
 std::u16string_view withoutCurrency(std::u16string_view field, std::span<const std::u16string> fields) {
-    constexpr size_t kLongestIn = 2;
+    constexpr size_t kLongestIn = 2, kLongestCode = 3;
     const auto [name, unit] = endingOf(field);
     const auto endsOtherwise = [&](const std::u16string& other) {
         const auto [before, word] = endingOf(other);
-        return before == name && word != unit;
+        return before == name && word != unit && word.size() <= kLongestCode;
     };
     if (!isCurrency(std::u16string(unit)) || std::ranges::any_of(fields, endsOtherwise))
         return u"";

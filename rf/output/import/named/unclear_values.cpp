@@ -123,7 +123,7 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
     if (text.find(u'%') == text.npos || reading.plain == text)
         return reading;
     std::u16string number(text);
-    std::erase(number, u'%');
+    std::erase_if(number, [](char16_t c) { return c == u'%' || ShrIsBlank(c); });
     if (evidence().of(field).hasBareNumbers)
         return {{}, u"it may be " + reading.plain + u" or " + number + u", as others of its column have no %"};
     guess(Guess::percent, field, text, reading.plain + u", and not " + number);
@@ -162,7 +162,7 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3;
     const bool isWhole = isTooFine && rfHasNoCents(m_region);
     const bool isKnown =
-        m_rows.hasCommas || (rfHasCountry(m_region) && shrNumbersMeant(text, m_region, digitsKept).size() == 1);
+        m_rows.hasCommas || (rfHasCountry(m_region) && shrNumbersMeant(text, m_region, digitsKept).size() < 2);
     const std::u16string writer = m_rows.hasCommas && !isWhole ? u"files with commas have" : u"your region writes",
                          meant = inRegion(isWhole ? *other : *usual), unlikely = inRegion(isWhole ? *usual : *other);
     std::u16string way;
