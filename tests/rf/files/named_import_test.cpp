@@ -134,6 +134,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         // No value, as databases and their clients write it
         {"t.csv", "a,b\n\"x\",NULL\n\"NULL\",\"\"\n", "x|null|null\nNULL||null\n"},
         {"t.csv", "a,b\nx,NULL\n", "x|NULL|null\n"},
+        {"t.csv", "a,b\n\"Ann Lee\",None\nBob,x\n", "Ann Lee|None|null\nBob|x|null\n"}, // a blank has quotes, too
         {"t.csv", "a,b\nx,\\N\n", "x|null|null\n"},
         {"t.csv", "a,b\n\"x \\\"y\\\", z\\\\\",\\N\n1,\"\"\n", "x \"y\", z\\|null|null\n1||null\n"},
         {"t.txt", "a\tb\n\"1\"\t\\N\nx\\\\y\\\tz\t\n", "\"1\"|null|null\nx\\y\tz||null\n"},

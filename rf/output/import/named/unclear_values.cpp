@@ -161,8 +161,9 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     // In a file with commas, "250.000" of money has hardly three digits behind the point.
     const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3;
     const bool isWhole = isTooFine && rfHasNoCents(m_region);
-    const bool isKnown =
-        m_rows.hasCommas || (rfHasCountry(m_region) && shrNumbersMeant(text, m_region, digitsKept).size() < 2);
+    // In France, "1.250" may be meant either way.
+    const bool hasOneMeaning = digitsKept == 0 || shrNumbersMeant(text, m_region, digitsKept).size() < 2;
+    const bool isKnown = m_rows.hasCommas || (rfHasCountry(m_region) && hasOneMeaning);
     const std::u16string writer = m_rows.hasCommas && !isWhole ? u"files with commas have" : u"your region writes",
                          meant = inRegion(isWhole ? *other : *usual), unlikely = inRegion(isWhole ? *usual : *other);
     std::u16string way;
