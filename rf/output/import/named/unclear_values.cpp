@@ -160,7 +160,7 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
 
     // In a file with commas, "250.000" of money has hardly three digits behind the point.
     const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3;
-    const bool isWhole = isTooFine && rfHasNoCents(m_region);
+    const bool isWhole = isTooFine && m_hasNoCents;
     // In France, "1.250" may be meant either way.
     const bool hasOneMeaning = digitsKept == 0 || shrNumbersMeant(text, m_region, digitsKept).size() < 2;
     const bool isKnown = m_rows.hasCommas || (rfHasCountry(m_region) && hasOneMeaning);

@@ -57,6 +57,7 @@ private:
 
     const RFNamedRows& m_rows;
     const ShrRegion m_region;
+    const bool m_hasNoCents = rfHasNoCents(m_region);
     const bool m_usesCommas; // the user writes a comma before fractions
     const ShrDateOrders m_orders;
     const Opener m_openAgain;

@@ -27,25 +27,22 @@ bool canBeRead(const std::u16string& file, bool hasTabs, const ShrRegion& region
 // Finds out what stands for no value between tabs. Database clients write \N or NULL, and end lines as the system does.
 // Spreadsheets and our own files write nothing, and end lines with CR LF: there, NULL is a word.
 RFTextHabits habitsBetweenTabs(const std::u16string& file, RFTextLines& lines, const ShrRegion& region) {
-    constexpr std::u16string_view kNull = u"NULL";
     bool hasNull = false, hasQuotes = false;
     lines.marks = Marks::backslashes;
-    lines.none = kShrNoValueOfDatabases;
     while (lines.hasMore() && RFPatience::goesOn(lines.line())) {
         lines.readLine();
         for (const RFTextLines::Field& field : lines.fields()) {
             const std::u16string_view text = lines.textOf(field);
-            if (!field.isText)
-                return {.marks = Marks::backslashes, .none = lines.none};
-            hasNull |= text == kNull && lines.end() != u'\r';
+            if (!field.isText && text == kShrNoValueOfDatabases)
+                return {.marks = Marks::backslashes, .quotesTexts = true};
+            hasNull |= !field.isText && lines.end() != u'\r';
             hasQuotes |= text.starts_with(u'"') && std::ranges::count(text, u'"') != 2; // around a sign that needs them
         }
     }
     if (!hasNull)
         return {};
-    if (hasQuotes && canBeRead(file, true, region, Marks::quotes)) // table libraries write so
-        return {.quotesTexts = true};
-    return {.marks = Marks::backslashes, .none = std::u16string(kNull), .quotesTexts = true};
+    const bool isInQuotes = hasQuotes && canBeRead(file, true, region, Marks::quotes); // as table libraries write it
+    return {.marks = isInQuotes ? Marks::quotes : Marks::backslashes, .quotesTexts = true};
 }
 
 } // namespace
@@ -74,7 +71,7 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
         }
     } catch (const RFUnreadableFile&) { // reading the rows reports it
         if (canBeRead(file, false, region, Marks::backslashesInQuotes))
-            return {.marks = Marks::backslashesInQuotes, .none = std::u16string(kShrNoValueOfDatabases)};
+            return {.marks = Marks::backslashesInQuotes, .quotesTexts = true};
     }
     habits.quotesTexts &= !hasBareWords;
     return habits;

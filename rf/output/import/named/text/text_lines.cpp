@@ -3,25 +3,20 @@
 #include "include/rowframe/files.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/readers.h"
+#include "runtime/text/no_value.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr std::u16string_view kOpenQuote = u" has a quote that is never closed";
-constexpr std::u16string_view kQuoteInside = u" has a quote inside a text in quotes: it must be doubled";
-
 ShrTextPieces open(const std::u16string& file) {
     std::optional<ShrTextPieces> pieces = ShrTextPieces::ofFile(file);
     return pieces ? std::move(*pieces) : throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it cannot be read");
 }
 
-int countLineEnds(std::u16string_view text) {
-    int count = 0;
-    for (size_t i = 0; i < text.size(); ++i)
-        count += text[i] == u'\n' || (text[i] == u'\r' && !text.substr(i + 1).starts_with(u'\n'));
-    return count;
+bool isNoValue(std::u16string_view field) {
+    return field == kShrNoValueOfDatabases || field == u"NULL";
 }
 
 char16_t meantBy(char16_t escaped) {
@@ -95,12 +90,12 @@ bool RFTextLines::readText() {
     };
     passBlanks();
     const bool isInQuotes = marks != Marks::backslashes && isAt(u'"');
-    if (!isInQuotes && (marks == Marks::quotes || m_text.first(lengthOfField()) == none))
+    if (!isInQuotes && (marks == Marks::quotes || isNoValue(m_text.first(lengthOfField()))))
         return false;
     const char16_t mark = marks == Marks::quotes ? u'"' : u'\\';
     for (at += isInQuotes; isInQuotes || !isAtFieldEnd(at); ++at) {
         if (!m_text.has(at + 1))
-            refuse(kOpenQuote);
+            refuse(u" has a quote that is never closed");
         const bool isMarked = m_text[at] == mark && m_text.has(at + 2) && (mark != u'"' || m_text[at + 1] == u'"');
         if (isInQuotes && !isMarked && m_text[at] == u'"')
             break;
@@ -111,11 +106,11 @@ bool RFTextLines::readText() {
     passBlanks();
     if (!isAtFieldEnd(at)) {
         if (!isTabbed)
-            refuse(kQuoteInside);
+            refuse(u" has a quote inside a text in quotes: it must be doubled");
         m_texts.resize(begin); // an ordinary text that begins with a word in quotes
         return false;
     }
-    m_line += countLineEnds(m_text.take(at));
+    m_line += int(std::ranges::count(m_text.take(at), u'\n'));
     return true;
 }
 

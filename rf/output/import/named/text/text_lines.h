@@ -15,7 +15,7 @@ public:
         bool isText;     // for certain, as quotes say, even if it is empty
     };
     // How a text tells its signs from those between the fields. Databases have a backslash before them, also where they
-    // put texts in quotes.
+    // put texts in quotes. All is a text then but \N and NULL.
     enum class Marks { quotes, backslashes, backslashesInQuotes };
 
     RFTextLines(const std::u16string& file, bool hasTabs); // throws an RFUnreadableFile
@@ -40,7 +40,6 @@ public:
     int line() const { return m_line; }                                              // that comes next, counted from 1
 
     Marks marks = Marks::quotes;
-    std::u16string none; // what stands for no value where backslashes mark the signs; all else is a text then
 
 private:
     static constexpr char16_t kEndOfFile = 0x1A; // from the days of DOS

@@ -121,7 +121,6 @@ private:
     RFTextLines open() const {
         RFTextLines lines(m_request.file, m_hasTabs);
         lines.marks = m_habits.marks;
-        lines.none = m_habits.none;
         lines.findSeparator(m_request.region);
         while (lines.hasMore() && lines.isAtLineEnd())
             lines.takeLineEnd();
