@@ -68,27 +68,22 @@ bool isCurrency(const std::u16string& word) {
            (word == ShrUpper(word) || std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0);
 }
 
-struct Ending {
-    std::u16string_view before, word;
-};
-Ending endingOf(std::u16string_view name) {
-    const size_t begin = name.rfind(u' ') + 1;
-    return {ShrTrim(name.substr(0, begin)), name.substr(begin)};
-}
-
 // "Amount" of "Amount EUR" and "Amount in EUR", which is "en", "w" or "i" in other languages. But "ALL" is a word
 // beside "Total NEW", and "Fr" a day beside "Hours Mo".
 std::u16string_view withoutCurrency(std::u16string_view field, std::span<const std::u16string> fields) {
     constexpr size_t kLongestIn = 2, kLongestCode = 3;
-    const auto [name, unit] = endingOf(field);
-    const auto endsOtherwise = [&](const std::u16string& other) {
-        const auto [before, word] = endingOf(other);
-        return before == name && word != unit && word.size() <= kLongestCode;
-    };
-    if (!isCurrency(std::u16string(unit)) || std::ranges::any_of(fields, endsOtherwise))
+    const size_t end = field.rfind(u' ');
+    if (end == field.npos || !isCurrency(std::u16string(field.substr(end + 1))))
         return u"";
-    const auto [rest, in] = endingOf(name);
-    return in.size() <= kLongestIn ? rest : name;
+    const std::u16string_view name = field.substr(0, end);
+    const auto endsOtherwise = [&](const std::u16string& other) {
+        return other != field && other.starts_with(name) && other.rfind(u' ') == end &&
+               other.size() <= end + 1 + kLongestCode;
+    };
+    if (std::ranges::any_of(fields, endsOtherwise))
+        return u"";
+    const size_t in = name.rfind(u' ');
+    return in != name.npos && name.size() <= in + 1 + kLongestIn ? name.substr(0, in) : name;
 }
 
 std::u16string inQuotes(std::u16string_view name) {

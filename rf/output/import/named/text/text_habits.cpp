@@ -11,10 +11,11 @@ namespace {
 
 using Marks = RFTextLines::Marks;
 
-bool canBeRead(const std::u16string& file, bool hasTabs, const ShrRegion& region, Marks marks) {
-    RFTextLines lines(file, hasTabs);
+// Databases put texts in quotes, and a backslash before the quotes inside.
+bool hasBackslashesInQuotes(const std::u16string& file, const ShrRegion& region) {
+    RFTextLines lines(file, false);
     lines.findSeparator(region);
-    lines.marks = marks;
+    lines.marks = Marks::backslashesInQuotes;
     try {
         while (lines.hasMore() && RFPatience::goesOn(lines.line()))
             lines.readLine();
@@ -26,7 +27,7 @@ bool canBeRead(const std::u16string& file, bool hasTabs, const ShrRegion& region
 
 // Finds out what stands for no value between tabs. Database clients write \N or NULL, and end lines as the system does.
 // Spreadsheets and our own files write nothing, and end lines with CR LF: there, NULL is a word.
-RFTextHabits habitsBetweenTabs(const std::u16string& file, RFTextLines& lines, const ShrRegion& region) {
+RFTextHabits habitsBetweenTabs(RFTextLines& lines) {
     bool hasNull = false, hasQuotes = false;
     lines.marks = Marks::backslashes;
     while (lines.hasMore() && RFPatience::goesOn(lines.line())) {
@@ -41,8 +42,7 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file, RFTextLines& lines, c
     }
     if (!hasNull)
         return {};
-    const bool isInQuotes = hasQuotes && canBeRead(file, true, region, Marks::quotes); // as table libraries write it
-    return {.marks = isInQuotes ? Marks::quotes : Marks::backslashes, .quotesTexts = true};
+    return {.marks = hasQuotes ? Marks::quotes : Marks::backslashes, .quotesTexts = true}; // libraries write quotes
 }
 
 } // namespace
@@ -51,8 +51,8 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
     constexpr std::u16string_view kSigns = u",;|\t\"\r\n"; // that ask for quotes
     RFTextLines lines(file, hasTabs);
     lines.findSeparator(region);
-    if (lines.hasTabs())
-        return habitsBetweenTabs(file, lines, region);
+    if (lines.separator() == u'\t')
+        return habitsBetweenTabs(lines);
     RFTextHabits habits{.hasBlanks = true};
     bool hasBareWords = false;
     try {
@@ -70,7 +70,7 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
             }
         }
     } catch (const RFUnreadableFile&) { // reading the rows reports it
-        if (canBeRead(file, false, region, Marks::backslashesInQuotes))
+        if (hasBackslashesInQuotes(file, region))
             return {.marks = Marks::backslashesInQuotes, .quotesTexts = true};
     }
     habits.quotesTexts &= !hasBareWords;

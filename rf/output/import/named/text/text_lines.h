@@ -25,8 +25,7 @@ public:
     bool isAtEndOfFile() { return !m_text.has(1) || (m_text[0] == kEndOfFile && !m_text.has(2)); }
     // That of the next line counts, unless the file has named it.
     void findSeparator(const ShrRegion& region);
-    bool hasTabs() const { return m_separator == u'\t'; }
-    bool hasCommas() const { return m_separator == u','; }
+    char16_t separator() const { return m_separator; }
     void readLine();
     void takeLineEnd();
 

@@ -130,7 +130,7 @@ private:
     void readLine() {
         m_rowLine = m_lines.line();
         m_lines.readLine();
-        hasCommas = m_lines.hasCommas();
+        hasCommas = m_lines.separator() == u',';
     }
 
     // Spreadsheets write a separator for each column that they ever had, and some banks more values than headings.
