@@ -8,7 +8,6 @@
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
-#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/clocks.h"
 #include "runtime/value/datetime_text.h"

@@ -1,11 +1,9 @@
 // The rows of a text file, behind the line that names its columns.
 #include "rf/output/import/import.h"
-#include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/name_mapping.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/text/text_habits.h"
 #include "runtime/log.h"
-#include "runtime/text/characters.h"
 #include "runtime/text/no_value.h"
 #include "runtime/text/text.h"
 
