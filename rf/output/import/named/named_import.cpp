@@ -106,15 +106,14 @@ public:
             mapByPlace();
         readAnswers();
         RFFileFields fields;
-        for (const auto& [field, column] : m_targets)
-            fields[field] = {typeOf(column), m_items.digitsKept(column), nameOf(column),
-                             m_answers.contains(column) ? m_answers.at(column).said : RFSelectAnswer()};
-        for (const auto& [column, answer] : m_answers)
-            for (const Source& source : answer.sources)
+        for (const Target& target : m_targets) {
+            const RFFileField field = {typeOf(target.column), m_items.digitsKept(target.column), nameOf(target.column)};
+            for (const Source& source : target.sources)
                 if (source.word.empty())
-                    fields[source.field] = {typeOf(column), m_items.digitsKept(column), nameOf(column)};
-        for (const auto& [column, answer] : m_answers)
-            m_items.names[column] = nameOf(column);
+                    fields[source.field] = field;
+            fields[target.field] = field;
+            fields[target.field].answer = target.said.value_or(RFSelectAnswer());
+        }
         m_unclear.setFields(std::move(fields));
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
@@ -130,8 +129,6 @@ public:
                 goOn();
                 if (isLeftOut())
                     return RFPatience::goesOn(count);
-                if (count == 0)
-                    tellUntyped();
                 result = importRow();
                 return result == 0 && RFPatience::goesOn(++count);
             });
@@ -158,9 +155,19 @@ public:
     }
 
 private:
+    // Another field that a select names for a column of amounts: the amount itself may be there, or a word for its
+    // side.
+    struct Source {
+        size_t field;
+        std::u16string word;
+        bool isTaken;
+    };
     struct Target {
         size_t field;
         int column;
+        std::optional<RFSelectAnswer> said = {}; // by the select
+        std::vector<Source> sources = {};
+        bool goesOn() const { return said && said->goesOn(); }
     };
 
     void findNames(RFNamedRows& rows) {
@@ -210,46 +217,36 @@ private:
 
     bool isAmount(int column) const { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); }
 
-    // Another field that a select names for a column of amounts: the amount itself may be there, or a word for its
-    // side.
-    struct Source {
-        size_t field;
-        std::u16string word;
-        bool isTaken;
-    };
-    struct Answer {
-        RFSelectAnswer said;
-        std::vector<Source> sources;
-    };
-
     // What the select says for each file. A field that it names must be there: without it, signs would be lost.
     void readAnswers() {
-        for (const auto& [field, column] : m_targets) {
-            const std::optional<RFSelectAnswer> said = rfAnswerOf(columnOf(column), column, m_rows.names);
-            if (!said)
+        for (Target& target : m_targets) {
+            const int column = target.column;
+            target.said = rfAnswerOf(columnOf(column), column, m_rows.names);
+            if (!target.said)
                 continue;
-            Answer& answer = m_answers.emplace(column, Answer{*said, {}}).first->second;
-            const bool isNumber = rfIsNumeric(typeOf(column)) ||
-                                  (typeOf(column) == RFValueType::string && m_untypedColumns.has(m_report, column) &&
-                                   m_unclear.holdsOnly(RFValueType::number, field));
-            for (const auto& [text, isTaken] : said->parts) {
-                if (text.empty() || said->goesOn())
+            m_items.names[column] = rfStoredName(columnOf(column));
+            const bool isNumber =
+                rfIsNumeric(typeOf(column)) ||
+                (m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, target.field));
+            if (!isNumber || target.goesOn())
+                continue;
+            for (const auto& [text, isTaken] : target.said->parts) {
+                if (text.empty())
                     continue;
-                const size_t equals = std::min(text.rfind(u'='), text.size());
+                const size_t equals = std::min(text.rfind(u'='), text.size()), known = target.sources.size();
                 const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
-                for (size_t other = 0; other < m_rows.names.size() && isNumber; ++other)
+                for (size_t other = 0; other < m_rows.names.size(); ++other)
                     if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading)
-                        answer.sources.push_back({other, {}, isTaken});
+                        target.sources.push_back({other, {}, isTaken});
                     else if (equals < text.size() && name == beside)
-                        answer.sources.push_back({other, text.substr(equals + 1), isTaken});
+                        target.sources.push_back({other, text.substr(equals + 1), isTaken});
+                if (target.sources.size() == known)
+                    throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
+                                                                    rfSavedName(columnOf(column), column) +
+                                                                    u"\". It has: " + rfListOfNames(m_rows.names));
             }
-            for (const Source& source : answer.sources)
+            for (const Source& source : target.sources)
                 std::erase(m_strangers, m_rows.names[source.field]);
-            const auto isName = [](const RFSelectAnswer::Part& part) { return !part.text.empty(); };
-            if (isNumber && !said->goesOn() && int(answer.sources.size()) != std::ranges::count_if(said->parts, isName))
-                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
-                                                                rfSavedName(columnOf(column), column) +
-                                                                u"\". It has: " + rfListOfNames(m_rows.names));
         }
     }
 
@@ -281,27 +278,19 @@ private:
     // Whether the select says that the line is no row, or takes nothing of it, as of a sentence below an invoice.
     bool isLeftOut() {
         const auto isBlank = [this](const Target& target) {
-            const auto answer = m_answers.find(target.column);
-            return m_rows.trimmed(target.field).empty() || (answer != m_answers.end() && answer->second.said.goesOn());
+            return m_rows.trimmed(target.field).empty() || target.goesOn();
         };
         const bool isDayAlone = !m_above.empty() && std::ranges::all_of(m_targets, isBlank); // above its records
         if (m_format == RFFileFormat::text && (isDayAlone || isSentence())) {
             noteLeftOut();
             return true;
         }
-        for (const auto& [field, column] : m_targets) {
-            const auto answer = m_answers.find(column);
-            if (answer == m_answers.end())
-                continue;
-            std::u16string_view text = m_rows.trimmed(field);
-            for (const Source& source : answer->second.sources)
+        for (const Target& target : m_targets) {
+            std::u16string_view text = m_rows.trimmed(target.field);
+            for (const Source& source : target.sources)
                 if (text.empty() && source.word.empty())
                     text = m_rows.trimmed(source.field);
-            const auto isIt = [&, field = field](const RFSelectAnswer::Part& part) {
-                return part.isTaken && rfIsLineNamed(text, part.text) &&
-                       (text.empty() ? !hasOpposite(field) : answer->second.sources.empty());
-            };
-            if (std::ranges::any_of(answer->second.said.parts, isIt)) {
+            if (target.said && target.said->leavesOut(text) && !hasOpposite(target.field)) {
                 noteLeftOut();
                 m_questions->addLeftOut(m_rows, !text.empty());
                 return true;
@@ -313,26 +302,16 @@ private:
     RFRowQuestions::Fields fieldsOfQuestions() {
         RFRowQuestions::Fields fields;
         const auto add = [&](std::vector<RFRowQuestions::Field>& to, auto isWanted) {
-            for (const auto& [field, column] : m_targets)
-                if (isWanted(column) && !(isKey(column) && rfIsNumeric(typeOf(column))))
-                    to.push_back(
-                        {field, column,
-                         m_answers.contains(column) || m_rows.names[field].empty()
-                             ? rfSavedName(columnOf(column), column)
-                             : m_rows.names[field],
-                         m_answers.contains(column) ? std::optional(m_answers.at(column).said) : std::nullopt});
+            for (const Target& target : m_targets)
+                if (isWanted(target.column) && !(isKey(target.column) && rfIsNumeric(typeOf(target.column))))
+                    to.push_back({target.field, target.column, m_rows.names[target.field], target.said});
         };
         const bool areWhole = rfHasNoCents(m_region);
         add(fields.numbers, [&](int column) { return areWhole ? rfIsNumeric(typeOf(column)) : isAmount(column); });
         fields.amounts = fields.numbers.size();
-        for (const auto& [field, column] : m_targets)
-            if (isKey(column) && rfIsNumeric(typeOf(column)))
-                fields.keys |= RFFileAmounts::bitOf(field);
-        for (const auto& [field, column] : m_targets)
-            if (m_answers.contains(column))
-                for (const Source& source : m_answers.at(column).sources)
-                    if (source.word.empty())
-                        fields.sides |= RFFileAmounts::bitOf(field) | RFFileAmounts::bitOf(source.field);
+        for (const Target& target : m_targets)
+            if (isKey(target.column) && rfIsNumeric(typeOf(target.column)) && target.field < RFFileAmounts::kBits)
+                fields.keys |= uint64_t(1) << target.field;
         add(fields.numbers, [&](int column) { return !areWhole && rfIsNumeric(typeOf(column)) && !isAmount(column); });
         add(fields.texts, [&](int column) { return !rfIsNumeric(typeOf(column)); });
         for (const size_t field : m_others)
@@ -405,13 +384,11 @@ private:
 
     void judgeSide(size_t field, const std::u16string& word) {
         std::vector<size_t> amounts, whole; // yen have no fractions
-        for (const auto& [amount, column] : m_targets) {
-            const auto answer = m_answers.find(column);
-            const bool isAnswered = answer != m_answers.end() && !answer->second.sources.empty();
-            if (isAnswered && std::ranges::count(answer->second.sources, field, &Source::field) > 0)
+        for (const Target& target : m_targets) {
+            if (std::ranges::count(target.sources, field, &Source::field) > 0)
                 return;
-            if (rfIsNumeric(typeOf(column)) && !isAnswered && !isKey(column))
-                (isAmount(column) ? amounts : whole).push_back(amount);
+            if (rfIsNumeric(typeOf(target.column)) && target.sources.empty() && !isKey(target.column))
+                (isAmount(target.column) ? amounts : whole).push_back(target.field);
         }
         if (amounts.empty() && whole.size() == 1)
             amounts = whole;
@@ -432,17 +409,6 @@ private:
         }
     }
 
-    // In a column without a type, SQLite sorts numbers as texts: "10" comes before "9".
-    void tellUntyped() {
-        std::vector<std::u16string> texts;
-        for (const auto& [field, column] : m_targets)
-            if (typeOf(column) == RFValueType::string && field < m_rows.values.size() &&
-                RFValue::parse(m_rows.values[field].text, RFValueType::number) &&
-                m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, field))
-                texts.push_back(nameOf(column));
-        warnOf(texts, u"These columns keep numbers as texts, as the database gives them no type: ");
-    }
-
     // Whether the amount of this row went out, as another field says.
     void findSide(size_t amount, const std::vector<size_t>& sides) {
         const auto isSide = [this](size_t side) { return rfIsTaken(valueOf(side).text).has_value(); };
@@ -456,40 +422,38 @@ private:
     }
 
     // Finds the field that has the amount in this row, and whether it went out, as the select says.
-    void findSource(Target& target) {
+    size_t findSource(const Target& target) {
         m_isTaken = m_isReversed = false;
-        const auto answer = m_answers.find(target.column);
-        if (answer == m_answers.end())
-            return;
+        size_t amount = target.field;
         const auto textOf = [this](size_t field) { return std::u16string(m_rows.trimmed(field)); };
         const auto hasAmount = [&](size_t field) { return isNotZero(textOf(field)); };
         std::optional<size_t> unknown; // its word is not among those that the select has
         bool isKnown = false;
-        for (const auto& [field, word, isTaken] : answer->second.sources)
+        for (const auto& [field, word, isTaken] : target.sources)
             if (word.empty() && hasAmount(field)) {
-                if (hasAmount(target.field)) {
+                if (hasAmount(amount)) {
                     m_wayOut = m_questions->selectWithout(m_rows, true);
-                    throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has two amounts: " +
-                                                                   textOf(target.field) + u" and " + textOf(field));
+                    throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has two amounts: " + textOf(amount) +
+                                                                   u" and " + textOf(field));
                 }
-                target.field = field;
+                amount = field;
                 m_isTaken = isTaken;
                 m_isReversed = isTaken && isTakenBack(field, field, {});
             } else if (!word.empty() && shrIsSameText(textOf(field), word)) {
                 isKnown = true;
                 m_isTaken = isTaken;
-                m_isReversed = isTaken && isTakenBack(target.field, field, word);
+                m_isReversed = isTaken && isTakenBack(amount, field, word);
             } else if (!word.empty() && !(textOf(field).empty() && isTaken)) { // beside "Debit" it may be blank
                 unknown = field;
             }
-        if (isKnown || !unknown || !hasAmount(target.field))
-            return;
+        if (isKnown || !unknown || !hasAmount(amount))
+            return amount;
         if (textOf(*unknown).empty()) {
             m_wayOut = m_questions->selectWithout(m_rows);
             throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has an amount, and nothing in " +
                                                            m_rows.names[*unknown] + u" tells whether it went out");
         }
-        RFSelectAnswer more = answer->second.said;
+        RFSelectAnswer more = *target.said;
         const auto goesOut = [](const RFSelectAnswer::Part& part) { return part.isTaken; };
         const bool areOut = std::ranges::all_of(more.parts, goesOut); // the known words
         const bool isTaken = rfMayGoOut(textOf(*unknown)).value_or(!areOut);
@@ -525,14 +489,14 @@ private:
     void goOn() {
         std::optional<bool> isBelow;
         m_goingOn.clear();
-        for (const auto& [field, column] : m_targets)
-            if (const auto answer = m_answers.find(column); answer != m_answers.end() && answer->second.said.goesOn()) {
-                const std::u16string_view text = m_rows.trimmed(field);
+        for (const Target& target : m_targets)
+            if (target.goesOn()) {
+                const std::u16string_view text = m_rows.trimmed(target.field);
                 isBelow = isBelow.value_or(text.empty());
                 if (!text.empty() || !*isBelow)
-                    m_above[field] = answer->second.said.leavesOut(text) ? u"" : text;
-                else if (!m_above[field].empty())
-                    m_goingOn.insert(field);
+                    m_above[target.field] = target.said->leavesOut(text) ? u"" : text;
+                else if (!m_above[target.field].empty())
+                    m_goingOn.insert(target.field);
             }
     }
 
@@ -547,12 +511,11 @@ private:
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
-            Target source = target;
-            findSource(source);
+            const size_t field = findSource(target);
             if (const auto sides = m_sides.find(target.field); sides != m_sides.end())
-                findSide(source.field, sides->second);
-            if (!importItem(source, valueOrAbove(source.field))) {
-                if (!m_rows.trimmed(source.field).empty())
+                findSide(field, sides->second);
+            if (!importItem(field, target.column, valueOrAbove(field))) {
+                if (!m_rows.trimmed(field).empty())
                     m_wayOut = m_questions->selectWithout(m_rows);
                 return RF_IMPORT_REJECTED;
             }
@@ -594,7 +557,8 @@ private:
     const RFColumnDef& columnOf(int column) const { return m_items.table().columns[size_t(column)]; }
     RFValueType typeOf(int column) const { return columnOf(column).type; }
     std::u16string nameOf(int column) const { // without what the select answers
-        return m_answers.contains(column) ? rfStoredName(columnOf(column)) : columnOf(column).name;
+        const auto name = m_items.names.find(column);
+        return name == m_items.names.end() ? columnOf(column).name : name->second;
     }
     bool isKey(int column) const { return columnOf(column).flags.has(RFColumnFlag::key); }
 
@@ -602,8 +566,7 @@ private:
         return rfSelectAs(m_report, {{column, std::u16string(field)}});
     }
 
-    bool importItem(const Target& target, const RFNamedValue& value) {
-        const int column = target.column;
+    bool importItem(size_t field, int column, const RFNamedValue& value) {
         switch (value.kind) {
         case Kind::missing: // it has the column's first value, or is the database's to fill
             return true;
@@ -613,7 +576,7 @@ private:
             return m_items.putNull(column);
         case Kind::nullOrWord:
             if (m_items.isCode(column, value.text) ||
-                (m_items.takesAnyText(column) && m_unclear.isWord(target.field, value.text)))
+                (m_items.takesAnyText(column) && m_unclear.isWord(field, value.text)))
                 break;
             return m_items.putNull(column);
         case Kind::json:
@@ -628,7 +591,7 @@ private:
             if (rfIsDateTime(typeOf(column)) && !m_rows.hasMomentsOfTables && rfHasOtherClocks(m_report, column))
                 return m_items.refuse(column, value.text, kRFOtherClocks);
             if (rfIsDateTime(typeOf(column)))
-                return m_items.put(column, m_unclear.readMoment(target.field, value.text));
+                return m_items.put(column, m_unclear.readMoment(field, value.text));
             break;
         case Kind::text:
             // in a column that refers to another table, an empty text is null
@@ -641,34 +604,38 @@ private:
         if (isCode && rfIsNumeric(type) && m_untypedColumns.has(m_report, column))
             return m_items.refuse(column, value.text,
                                   u"the database gives the column no type, such as TEXT, and it would lose its zeros");
-        if (type == RFValueType::string && isDayAmongTexts(target, value.text))
-            return put(target, value.text, m_unclear.readDate(target.field, value.text));
-        const bool isPlain = m_rows.hasPlainNumbers && RFValue::parse(value.text, RFValueType::number);
-        if (type == RFValueType::string && !isPlain && m_untypedColumns.has(m_report, column) &&
-            m_unclear.holdsOnly(RFValueType::number, target.field))
-            return putAmount(target, value.text);
+        if (type == RFValueType::string && isDayAmongTexts(field, column, value.text))
+            return put(column, value.text, m_unclear.readDate(field, value.text));
+        if (type == RFValueType::string && m_unclear.mayBeAmount(field, value.text) &&
+            m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, field))
+            return putAmount(field, column, value.text);
         if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
-            m_unclear.noteIfShortened(target.field, value.text);
-        if (rfIsNumeric(type) && !isPlain && !m_items.isCode(column, value.text))
-            return put(target, value.text, readNumber(target.field, value.text));
+            m_unclear.noteIfShortened(field, value.text);
+        if (rfIsNumeric(type)) {
+            const bool isPlain = m_rows.hasPlainNumbers ? RFValue::parse(value.text, type).has_value()
+                                                        : m_unclear.isPlainNumber(value.text);
+            return isPlain || m_items.isCode(column, value.text)
+                       ? m_items.put(column, m_isTaken ? withSide(value.text, std::u16string(value.text)) : value.text)
+                       : put(column, value.text, readNumber(field, value.text));
+        }
         const bool hasDay = type == RFValueType::date || type == RFValueType::datetime;
         if (hasDay && shrNamesZone(value.text) && rfHasOtherClocks(m_report, column))
             return m_items.refuse(column, value.text, kRFOtherClocks);
         return hasDay && !RFValue::parse(value.text, type)
-                   ? put(target, value.text, m_unclear.readDate(target.field, value.text))
+                   ? put(column, value.text, m_unclear.readDate(field, value.text))
                    : m_items.put(column, m_isTaken ? withSide(value.text, std::u16string(value.text)) : value.text);
     }
 
     // SQLite keeps days as texts, and its functions read 2026-01-31 alone. 1/01/2026 may be an invoice, unless the
     // column has days already.
-    bool isDayAmongTexts(const Target& target, std::u16string_view text) {
+    bool isDayAmongTexts(size_t field, int column, std::u16string_view text) {
         const char16_t sign = signOfDay(text);
         if (sign == 0)
             return false;
-        const auto [known, isNew] = m_withDays.try_emplace(target.field, false);
+        const auto [known, isNew] = m_withDays.try_emplace(field, false);
         if (isNew)
-            known->second = (sign == u'.' ? m_dayColumns : m_datedColumns).has(m_report, target.column) &&
-                            m_unclear.holdsOnly(RFValueType::date, target.field);
+            known->second = (sign == u'.' ? m_dayColumns : m_datedColumns).has(m_report, column) &&
+                            m_unclear.holdsOnly(RFValueType::date, field);
         return known->second;
     }
 
@@ -688,17 +655,17 @@ private:
     }
 
     // A database that knows no type of the column would keep the text, and add up nothing.
-    bool putAmount(const Target& target, std::u16string_view text) {
-        RFUnclearValues::Reading reading = readNumber(target.field, text);
+    bool putAmount(size_t field, int column, std::u16string_view text) {
+        RFUnclearValues::Reading reading = readNumber(field, text);
         std::ranges::replace(reading.plain, m_region.decimalPoint, u'.');
-        return put(target, text, reading);
+        return put(column, text, reading);
     }
 
-    bool put(const Target& target, std::u16string_view text, const RFUnclearValues::Reading& reading) {
+    bool put(int column, std::u16string_view text, const RFUnclearValues::Reading& reading) {
         const auto& [plain, obstacle] = reading;
         if (!obstacle.empty())
-            return m_items.refuse(target.column, text, obstacle);
-        return plain.empty() ? m_items.putNull(target.column) : m_items.put(target.column, plain);
+            return m_items.refuse(column, text, obstacle);
+        return plain.empty() ? m_items.putNull(column) : m_items.put(column, plain);
     }
 
     RFRowframe& m_report;
@@ -721,7 +688,6 @@ private:
     };
     std::map<size_t, bool> m_withDays;             // fields of texts
     std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
-    std::map<int, Answer> m_answers;               // by column
     std::map<size_t, std::u16string> m_above;      // by field that goes on: the last value there
     std::set<size_t> m_goingOn;                    // fields that have it in this line
     std::vector<std::u16string> m_leftOut;         // places of lines that are no rows
