@@ -33,8 +33,6 @@
 #include <array>
 #include <map>
 #include <optional>
-#include <set>
-#include <tuple>
 
 namespace {
 
@@ -167,6 +165,8 @@ private:
         int column;
         std::optional<RFSelectAnswer> said = {}; // by the select
         std::vector<Source> sources = {};
+        std::optional<size_t> side = {}; // a field that tells debit and credit
+        std::u16string above = {};       // where it goes on: the last value
         bool goesOn() const { return said && said->goesOn(); }
     };
 
@@ -280,7 +280,8 @@ private:
         const auto isBlank = [this](const Target& target) {
             return m_rows.trimmed(target.field).empty() || target.goesOn();
         };
-        const bool isDayAlone = !m_above.empty() && std::ranges::all_of(m_targets, isBlank); // above its records
+        const bool isDayAlone = std::ranges::any_of(m_targets, &Target::goesOn) &&
+                                std::ranges::all_of(m_targets, isBlank); // above its records
         if (m_format == RFFileFormat::text && (isDayAlone || isSentence())) {
             noteLeftOut();
             return true;
@@ -383,125 +384,107 @@ private:
     }
 
     void judgeSide(size_t field, const std::u16string& word) {
-        std::vector<size_t> amounts, whole; // yen have no fractions
-        for (const Target& target : m_targets) {
+        std::vector<Target*> amounts, whole; // yen have no fractions
+        for (Target& target : m_targets) {
             if (std::ranges::count(target.sources, field, &Source::field) > 0)
                 return;
-            if (rfIsNumeric(typeOf(target.column)) && target.sources.empty() && !isKey(target.column))
-                (isAmount(target.column) ? amounts : whole).push_back(target.field);
+            if (rfIsNumeric(typeOf(target.column)) && target.sources.empty() && !isKey(target.column) &&
+                !rfNamesBalance(m_rows.names[target.field]))
+                (isAmount(target.column) ? amounts : whole).push_back(&target);
         }
-        if (amounts.empty() && whole.size() == 1)
-            amounts = whole;
-        const auto isBalance = [this](size_t amount) { return rfNamesBalance(m_rows.names[amount]); };
-        if (!std::ranges::all_of(amounts, isBalance))
-            std::erase_if(amounts, isBalance);
         if (amounts.empty())
-            return;
+            amounts = whole;
         const std::u16string& name = m_rows.names[field];
-        const bool isBehind = std::ranges::count(amounts, field - 1) > 0; // an amount
-        const size_t amount = isBehind ? field - 1 : amounts[0];
-        if ((isBehind || amounts.size() == 1) && m_unclear.holdsOnly(RFValueType::none, field) &&
+        if (amounts.size() == 1 && !amounts[0]->side && m_unclear.holdsOnly(RFValueType::none, field) &&
             rfTellsSide(name, word, m_unclear.hasBothSides(field))) {
-            m_sides[amount].push_back(field);
+            amounts[0]->side = field;
             std::erase(m_strangers, name);
-            if (m_sides[amount].size() == 1)
-                ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
+            ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
         }
-    }
-
-    // Whether the amount of this row went out, as another field says.
-    void findSide(size_t amount, const std::vector<size_t>& sides) {
-        const auto isSide = [this](size_t side) { return rfIsTaken(valueOf(side).text).has_value(); };
-        const auto side = std::ranges::find_if(sides, isSide);
-        m_isTaken = side != sides.end() && rfIsTaken(valueOf(*side).text) == true;
-        m_isReversed = m_isTaken && isTakenBack(amount, *side, std::u16string(m_rows.trimmed(*side)));
     }
 
     RFNamedValue valueOf(size_t field) const {
         return field < m_rows.values.size() ? m_rows.values[field] : RFNamedValue();
     }
 
-    // Finds the field that has the amount in this row, and whether it went out, as the select says.
-    size_t findSource(const Target& target) {
-        m_isTaken = m_isReversed = false;
-        size_t amount = target.field;
+    // Where the amount of this row stands, and whether it is below 0 or above, when it does not say so itself.
+    struct Amount {
+        size_t field;
+        int sign = 0;
+    };
+    Amount findAmount(const Target& target) {
+        Amount amount{target.field};
         const auto textOf = [this](size_t field) { return std::u16string(m_rows.trimmed(field)); };
         const auto hasAmount = [&](size_t field) { return isNotZero(textOf(field)); };
+        if (target.side && rfIsTaken(textOf(*target.side)) == true)
+            amount.sign = signOfTaken(amount.field, *target.side, textOf(*target.side));
         std::optional<size_t> unknown; // its word is not among those that the select has
         bool isKnown = false;
         for (const auto& [field, word, isTaken] : target.sources)
             if (word.empty() && hasAmount(field)) {
-                if (hasAmount(amount)) {
+                if (hasAmount(amount.field)) {
                     m_wayOut = m_questions->selectWithout(m_rows, true);
-                    throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has two amounts: " + textOf(amount) +
-                                                                   u" and " + textOf(field));
+                    throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has two amounts: " +
+                                                                   textOf(amount.field) + u" and " + textOf(field));
                 }
-                amount = field;
-                m_isTaken = isTaken;
-                m_isReversed = isTaken && isTakenBack(field, field, {});
+                amount = {field, isTaken ? signOfTaken(field, field, {}) : 0};
             } else if (!word.empty() && shrIsSameText(textOf(field), word)) {
                 isKnown = true;
-                m_isTaken = isTaken;
-                m_isReversed = isTaken && isTakenBack(amount, field, word);
+                amount.sign = isTaken ? signOfTaken(amount.field, field, word) : 0;
             } else if (!word.empty() && !(textOf(field).empty() && isTaken)) { // beside "Debit" it may be blank
                 unknown = field;
             }
-        if (isKnown || !unknown || !hasAmount(amount))
-            return amount;
-        if (textOf(*unknown).empty()) {
+        if (unknown && !isKnown && hasAmount(amount.field))
+            refuseSide(target, *unknown);
+        return amount;
+    }
+
+    [[noreturn]] void refuseSide(const Target& target, size_t side) {
+        const std::u16string word(m_rows.trimmed(side)), &name = m_rows.names[side];
+        if (word.empty()) {
             m_wayOut = m_questions->selectWithout(m_rows);
-            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has an amount, and nothing in " +
-                                                           m_rows.names[*unknown] + u" tells whether it went out");
+            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has an amount, and nothing in " + name +
+                                                           u" tells whether it went out");
         }
         RFSelectAnswer more = *target.said;
-        const auto goesOut = [](const RFSelectAnswer::Part& part) { return part.isTaken; };
-        const bool areOut = std::ranges::all_of(more.parts, goesOut); // the known words
-        const bool isTaken = rfMayGoOut(textOf(*unknown)).value_or(!areOut);
-        more.parts.push_back({m_rows.names[*unknown] + u'=' + textOf(*unknown), isTaken});
-        throw RFUnreadableFile(RF_IMPORT_REJECTED,
-                               m_rows.place() + u" has \"" + textOf(*unknown) + u"\" in " + m_rows.names[*unknown] +
-                                   u", and the select does not say whether that went out. If it " +
-                                   (isTaken ? u"did: " : u"came in: ") + selectAs(target.column, more.name()));
+        const bool isTaken = rfMayGoOut(word).value_or(true);
+        more.parts.push_back({name + u'=' + word, isTaken});
+        throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has \"" + word + u"\" in " + name +
+                                                       u", and the select does not say whether that went out. If it " +
+                                                       (isTaken ? u"did: " : u"came in: ") +
+                                                       selectAs(target.column, more.name()));
     }
 
-    // A payment that was cancelled has a minus where most others have none.
-    bool isTakenBack(size_t amount, size_t field, const std::u16string& word) {
-        if (!rfHasSign(valueOf(amount).text))
-            return false;
-        const auto [known, isNew] = m_areMostPlain.try_emplace({amount, field, word}, false);
+    // What went out is below 0. "-5.00" and "5.00CR" say themselves what they are, but for a payment that was
+    // cancelled: it has a minus where most others have none.
+    int signOfTaken(size_t amount, size_t side, const std::u16string& word) {
+        const std::u16string text(m_rows.trimmed(amount));
+        if (!rfHasSign(text)) {
+            std::u16string number = text;
+            rfTakeSideOfBook(number);
+            return number == text ? -1 : 0;
+        }
+        const auto [known, isNew] = m_areMostPlain.try_emplace({amount, word}, false);
         if (isNew)
-            known->second = m_unclear.areMostPlain(amount, field, word);
-        return known->second;
+            known->second = m_unclear.areMostPlain(amount, side, word);
+        return known->second ? 1 : 0;
     }
 
-    // What went out is below 0. "-5.00" and "5.00CR" say themselves what they are, but for a payment that is taken back
-    // among others.
-    std::u16string withSide(std::u16string_view text, const std::u16string& number) const {
-        if (m_isReversed && number.starts_with(u'-'))
-            return number.substr(1);
-        std::u16string amount(text);
-        const bool hasSide = rfHasSign(text) || !rfTakeSideOfBook(amount) || amount != text;
-        return m_isTaken && !hasSide && isNotZero(number) ? u'-' + number : number;
+    static std::u16string withSign(int sign, const std::u16string& number) {
+        return sign < 0 ? u'-' + number : sign > 0 && number.starts_with(u'-') ? number.substr(1) : number;
     }
 
     // Below merged cells, where the first of them is blank, a line has what stands above it, also in a line that the
     // select leaves out.
     void goOn() {
         std::optional<bool> isBelow;
-        m_goingOn.clear();
-        for (const Target& target : m_targets)
+        for (Target& target : m_targets)
             if (target.goesOn()) {
                 const std::u16string_view text = m_rows.trimmed(target.field);
                 isBelow = isBelow.value_or(text.empty());
                 if (!text.empty() || !*isBelow)
-                    m_above[target.field] = target.said->leavesOut(text) ? u"" : text;
-                else if (!m_above[target.field].empty())
-                    m_goingOn.insert(target.field);
+                    target.above = text;
             }
-    }
-
-    RFNamedValue valueOrAbove(size_t field) const {
-        return m_goingOn.contains(field) ? RFNamedValue{Kind::text, m_above.at(field)} : valueOf(field);
     }
 
     int importRow() {
@@ -511,11 +494,12 @@ private:
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
-            const size_t field = findSource(target);
-            if (const auto sides = m_sides.find(target.field); sides != m_sides.end())
-                findSide(field, sides->second);
-            if (!importItem(field, target.column, valueOrAbove(field))) {
-                if (!m_rows.trimmed(field).empty())
+            const Amount amount = findAmount(target);
+            RFNamedValue value = valueOf(amount.field);
+            if (!target.above.empty() && m_rows.trimmed(amount.field).empty())
+                value = {Kind::text, target.above};
+            if (!importItem(amount, target.column, value)) {
+                if (!m_rows.trimmed(amount.field).empty())
                     m_wayOut = m_questions->selectWithout(m_rows);
                 return RF_IMPORT_REJECTED;
             }
@@ -566,7 +550,8 @@ private:
         return rfSelectAs(m_report, {{column, std::u16string(field)}});
     }
 
-    bool importItem(size_t field, int column, const RFNamedValue& value) {
+    bool importItem(const Amount& amount, int column, const RFNamedValue& value) {
+        const size_t field = amount.field;
         switch (value.kind) {
         case Kind::missing: // it has the column's first value, or is the database's to fill
             return true;
@@ -608,22 +593,24 @@ private:
             return put(column, value.text, m_unclear.readDate(field, value.text));
         if (type == RFValueType::string && m_unclear.mayBeAmount(field, value.text) &&
             m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, field))
-            return putAmount(field, column, value.text);
+            return putAmount(amount, column, value.text);
         if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
             m_unclear.noteIfShortened(field, value.text);
         if (rfIsNumeric(type)) {
             const bool isPlain = m_rows.hasPlainNumbers ? RFValue::parse(value.text, type).has_value()
                                                         : m_unclear.isPlainNumber(value.text);
             return isPlain || m_items.isCode(column, value.text)
-                       ? m_items.put(column, m_isTaken ? withSide(value.text, std::u16string(value.text)) : value.text)
-                       : put(column, value.text, readNumber(field, value.text));
+                       ? m_items.put(column,
+                                     amount.sign != 0 ? withSign(amount.sign, std::u16string(value.text)) : value.text)
+                       : put(column, value.text, readNumber(amount, value.text));
         }
         const bool hasDay = type == RFValueType::date || type == RFValueType::datetime;
         if (hasDay && shrNamesZone(value.text) && rfHasOtherClocks(m_report, column))
             return m_items.refuse(column, value.text, kRFOtherClocks);
         return hasDay && !RFValue::parse(value.text, type)
                    ? put(column, value.text, m_unclear.readDate(field, value.text))
-                   : m_items.put(column, m_isTaken ? withSide(value.text, std::u16string(value.text)) : value.text);
+                   : m_items.put(column,
+                                 amount.sign != 0 ? withSign(amount.sign, std::u16string(value.text)) : value.text);
     }
 
     // SQLite keeps days as texts, and its functions read 2026-01-31 alone. 1/01/2026 may be an invoice, unless the
@@ -648,15 +635,15 @@ private:
         throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " + nameOf(column) + way);
     }
 
-    RFUnclearValues::Reading readNumber(size_t field, std::u16string_view text) {
-        RFUnclearValues::Reading reading = m_unclear.readNumber(field, text);
-        reading.plain = withSide(text, reading.plain);
+    RFUnclearValues::Reading readNumber(const Amount& amount, std::u16string_view text) {
+        RFUnclearValues::Reading reading = m_unclear.readNumber(amount.field, text);
+        reading.plain = withSign(amount.sign, reading.plain);
         return reading;
     }
 
     // A database that knows no type of the column would keep the text, and add up nothing.
-    bool putAmount(size_t field, int column, std::u16string_view text) {
-        RFUnclearValues::Reading reading = readNumber(field, text);
+    bool putAmount(const Amount& amount, int column, std::u16string_view text) {
+        RFUnclearValues::Reading reading = readNumber(amount, text);
         std::ranges::replace(reading.plain, m_region.decimalPoint, u'.');
         return put(column, text, reading);
     }
@@ -686,13 +673,9 @@ private:
     const RFIsOfNumbers m_isOfNumbers = [this](int column) {
         return rfIsNumeric(typeOf(column)) || m_untypedColumns.has(m_report, column);
     };
-    std::map<size_t, bool> m_withDays;             // fields of texts
-    std::map<size_t, std::vector<size_t>> m_sides; // by amount: the fields that tell, the nearest first
-    std::map<size_t, std::u16string> m_above;      // by field that goes on: the last value there
-    std::set<size_t> m_goingOn;                    // fields that have it in this line
-    std::vector<std::u16string> m_leftOut;         // places of lines that are no rows
-    bool m_isTaken = false, m_isReversed = false;  // the amount that is imported
-    std::map<std::tuple<size_t, size_t, std::u16string>, bool> m_areMostPlain; // of an amount, a side, and its word
+    std::map<size_t, bool> m_withDays;                                // fields of texts
+    std::vector<std::u16string> m_leftOut;                            // places of lines that are no rows
+    std::map<std::pair<size_t, std::u16string>, bool> m_areMostPlain; // of an amount, and the word for its side
     std::optional<RFRowQuestions> m_questions;
     std::u16string m_wayOut; // for a line that was refused
 };
