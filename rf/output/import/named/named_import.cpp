@@ -58,17 +58,6 @@ bool isNotZero(std::u16string_view amount) {
     return shrWithPlainSigns(amount).find_first_of(u"123456789") != std::u16string::npos;
 }
 
-// Between the parts of "31.1.2026" and "1/31/2026". Nothing for most other texts.
-char16_t signOfDay(std::u16string_view text) {
-    constexpr size_t kShortest = 8, kLongest = 10, kYear = 4;
-    if (text.size() < kShortest || text.size() > kLongest)
-        return 0;
-    const char16_t sign = text[text.size() - kYear - 1];
-    const bool isDay = (sign == u'.' || sign == u'/') && std::ranges::count(text, sign) == 2 &&
-                       size_t(std::ranges::count_if(text, ShrIsDigit)) == text.size() - 2;
-    return isDay ? sign : u'\0';
-}
-
 // The columns of the database's table that stay empty when an INSERT leaves them out.
 std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std::u16string_view table) {
     const auto filled = ShrDbFilledColumns(transaction, table);
@@ -98,21 +87,24 @@ public:
           m_items(report, region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
 
     int run() {
-        if (m_rows.hasNames)
-            mapByName();
-        else
-            mapByPlace();
-        readAnswers();
-        RFFileFields fields;
-        for (const Target& target : m_targets) {
-            const RFFileField field = {typeOf(target.column), m_items.digitsKept(target.column), nameOf(target.column)};
-            for (const Source& source : target.sources)
-                if (source.word.empty())
-                    fields[source.field] = field;
-            fields[target.field] = field;
-            fields[target.field].answer = target.said.value_or(RFSelectAnswer());
+        const std::vector<int> columns = m_rows.hasNames ? columnsByName() : columnsInTurn();
+        for (size_t field = 0; field < columns.size(); ++field)
+            if (const int column = columns[field]; column > 0)
+                m_targets.push_back({field, column, rfAnswerOf(columnOf(column), column, m_rows.names)});
+            else
+                m_others.push_back(field);
+        for (const Target& target : m_targets)
+            if (target.said)
+                m_items.names[target.column] = rfStoredName(columnOf(target.column));
+        if (m_rows.hasNames && !m_targets.empty())
+            findKeys();
+        tellFields();
+        for (Target& target : m_targets) {
+            target.isNumber = isOfNumbers(target);
+            if (target.said && target.isNumber && !target.goesOn())
+                findSources(target);
         }
-        m_unclear.setFields(std::move(fields));
+        tellFields();
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
         if (!m_rows.doubt.empty())
@@ -163,10 +155,12 @@ private:
     struct Target {
         size_t field;
         int column;
-        std::optional<RFSelectAnswer> said = {}; // by the select
+        std::optional<RFSelectAnswer> said; // by the select
+        bool isNumber = false;              // also in a column without a type
         std::vector<Source> sources = {};
-        std::optional<size_t> side = {}; // a field that tells debit and credit
-        std::u16string above = {};       // where it goes on: the last value
+        std::optional<size_t> side = {};  // a field that tells debit and credit
+        std::u16string above = {};        // where it goes on: the last value
+        std::optional<bool> hasDays = {}; // among the texts of a database
         bool goesOn() const { return said && said->goesOn(); }
     };
 
@@ -188,7 +182,7 @@ private:
         });
     }
 
-    void mapByName() {
+    std::vector<int> columnsByName() {
         findNames(m_rows);
         for (const auto& [column, foreign] : m_rows.foreign)
             m_doubts.add(
@@ -206,48 +200,51 @@ private:
         m_strangers.insert(m_strangers.end(), m_rows.leftOut.begin(), m_rows.leftOut.end());
         warnOf(mapping.guesses,
                u"These fields go to the columns that are called so without the brackets or the currency: ");
-        for (size_t field = 0; field < mapping.columns.size(); ++field)
-            if (const int column = mapping.columns[field]; column > 0)
-                m_targets.push_back({field, column});
-            else
-                m_others.push_back(field);
-        if (!m_targets.empty())
-            findKeys();
+        return mapping.columns;
     }
 
     bool isAmount(int column) const { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); }
 
-    // What the select says for each file. A field that it names must be there: without it, signs would be lost.
-    void readAnswers() {
-        for (Target& target : m_targets) {
-            const int column = target.column;
-            target.said = rfAnswerOf(columnOf(column), column, m_rows.names);
-            if (!target.said)
-                continue;
-            m_items.names[column] = rfStoredName(columnOf(column));
-            const bool isNumber =
-                rfIsNumeric(typeOf(column)) ||
-                (m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, target.field));
-            if (!isNumber || target.goesOn())
-                continue;
-            for (const auto& [text, isTaken] : target.said->parts) {
-                if (text.empty())
-                    continue;
-                const size_t equals = std::min(text.rfind(u'='), text.size()), known = target.sources.size();
-                const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
-                for (size_t other = 0; other < m_rows.names.size(); ++other)
-                    if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading)
-                        target.sources.push_back({other, {}, isTaken});
-                    else if (equals < text.size() && name == beside)
-                        target.sources.push_back({other, text.substr(equals + 1), isTaken});
-                if (target.sources.size() == known)
-                    throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
-                                                                    rfSavedName(columnOf(column), column) +
-                                                                    u"\". It has: " + rfListOfNames(m_rows.names));
-            }
+    // What the values of each field are, as far as that is known.
+    void tellFields() {
+        RFFileFields fields;
+        for (const Target& target : m_targets) {
+            const RFFileField field = {target.isNumber ? RFValueType::number : typeOf(target.column),
+                                       m_items.digitsKept(target.column), nameOf(target.column)};
             for (const Source& source : target.sources)
-                std::erase(m_strangers, m_rows.names[source.field]);
+                if (source.word.empty())
+                    fields[source.field] = field;
+            fields[target.field] = field;
+            fields[target.field].answer = target.said.value_or(RFSelectAnswer());
         }
+        m_unclear.setFields(std::move(fields));
+    }
+
+    bool isOfNumbers(const Target& target) {
+        const RFValueType type = typeOf(target.column);
+        return rfIsNumeric(type) || (type == RFValueType::string && m_untypedColumns.has(m_report, target.column) &&
+                                     m_unclear.holdsOnly(RFValueType::number, target.field));
+    }
+
+    // A field that the select names must be there: without it, signs would be lost.
+    void findSources(Target& target) {
+        for (const auto& [text, isTaken] : target.said->parts) {
+            if (text.empty())
+                continue;
+            const size_t equals = std::min(text.rfind(u'='), text.size()), known = target.sources.size();
+            const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
+            for (size_t other = 0; other < m_rows.names.size(); ++other)
+                if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading)
+                    target.sources.push_back({other, {}, isTaken});
+                else if (equals < text.size() && name == beside)
+                    target.sources.push_back({other, text.substr(equals + 1), isTaken});
+            if (target.sources.size() == known)
+                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
+                                                                rfSavedName(columnOf(target.column), target.column) +
+                                                                u"\". It has: " + rfListOfNames(m_rows.names));
+        }
+        for (const Source& source : target.sources)
+            std::erase(m_strangers, m_rows.names[source.field]);
     }
 
     // Whether the amount stands in the other column of a pair, which the select leaves out.
@@ -360,16 +357,16 @@ private:
         }
     }
 
-    void mapByPlace() {
-        size_t field = 0;
-        for (int column = 1; column < m_items.columnCount() && field < m_rows.names.size(); ++column)
+    std::vector<int> columnsInTurn() const {
+        std::vector<int> columns;
+        for (int column = 1; column < m_items.columnCount(); ++column)
             if (m_items.isFilled(column))
-                m_targets.push_back({field++, column});
-        if (field < m_rows.names.size())
-            ShrLog(ShrLogSeverity::warning, u"The report has " + ShrIntegerText(int64_t(field)) +
+                columns.push_back(column);
+        if (columns.size() < m_rows.names.size())
+            ShrLog(ShrLogSeverity::warning, u"The report has " + ShrIntegerText(int64_t(columns.size())) +
                                                 u" columns to fill: what stands behind them is left out.");
-        for (; field < m_rows.names.size(); ++field)
-            m_others.push_back(field);
+        columns.resize(m_rows.names.size());
+        return columns;
     }
 
     // Some banks write each amount without a sign, and "D" or "C" in a field of its own. The first value of each field
@@ -388,7 +385,7 @@ private:
         for (Target& target : m_targets) {
             if (std::ranges::count(target.sources, field, &Source::field) > 0)
                 return;
-            if (rfIsNumeric(typeOf(target.column)) && target.sources.empty() && !isKey(target.column) &&
+            if (target.isNumber && target.sources.empty() && !isKey(target.column) &&
                 !rfNamesBalance(m_rows.names[target.field]))
                 (isAmount(target.column) ? amounts : whole).push_back(&target);
         }
@@ -470,10 +467,6 @@ private:
         return known->second ? 1 : 0;
     }
 
-    static std::u16string withSign(int sign, const std::u16string& number) {
-        return sign < 0 ? u'-' + number : sign > 0 && number.starts_with(u'-') ? number.substr(1) : number;
-    }
-
     // Below merged cells, where the first of them is blank, a line has what stands above it, also in a line that the
     // select leaves out.
     void goOn() {
@@ -493,12 +486,12 @@ private:
         RFColumnTable& table = m_items.table();
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
-        for (const Target& target : m_targets) {
+        for (Target& target : m_targets) {
             const Amount amount = findAmount(target);
             RFNamedValue value = valueOf(amount.field);
             if (!target.above.empty() && m_rows.trimmed(amount.field).empty())
                 value = {Kind::text, target.above};
-            if (!importItem(amount, target.column, value)) {
+            if (!importItem(target, amount, value)) {
                 if (!m_rows.trimmed(amount.field).empty())
                     m_wayOut = m_questions->selectWithout(m_rows);
                 return RF_IMPORT_REJECTED;
@@ -550,8 +543,13 @@ private:
         return rfSelectAs(m_report, {{column, std::u16string(field)}});
     }
 
-    bool importItem(const Amount& amount, int column, const RFNamedValue& value) {
+    bool importItem(Target& target, const Amount& amount, const RFNamedValue& value) {
         const size_t field = amount.field;
+        const int column = target.column;
+        const RFValueType type = typeOf(column);
+        const bool isMoment = rfIsDateTime(type) && (value.kind == Kind::moment || shrNamesZone(value.text));
+        if (isMoment && rfHasOtherClocks(m_report, column))
+            return m_items.refuse(column, value.text, kRFOtherClocks);
         switch (value.kind) {
         case Kind::missing: // it has the column's first value, or is the database's to fill
             return true;
@@ -573,57 +571,54 @@ private:
         case Kind::several:
             refuseSeveral(column);
         case Kind::moment:
-            if (rfIsDateTime(typeOf(column)) && !m_rows.hasMomentsOfTables && rfHasOtherClocks(m_report, column))
-                return m_items.refuse(column, value.text, kRFOtherClocks);
-            if (rfIsDateTime(typeOf(column)))
-                return m_items.put(column, m_unclear.readMoment(field, value.text));
-            break;
+            if (!rfIsDateTime(type))
+                break;
+            return m_items.put(column, m_unclear.readMoment(field, value.text));
         case Kind::text:
             // in a column that refers to another table, an empty text is null
             if (!value.text.empty() || (m_items.takesAnyText(column) && !m_namingColumns.has(m_report, column)))
                 break;
             return m_items.putNull(column, RFNullKind::blank);
         }
-        const RFValueType type = typeOf(column);
-        const bool isCode = value.text.size() > 1 && value.text[0] == u'0' && ShrIsDigit(value.text[1]);
-        if (isCode && rfIsNumeric(type) && m_untypedColumns.has(m_report, column))
-            return m_items.refuse(column, value.text,
-                                  u"the database gives the column no type, such as TEXT, and it would lose its zeros");
-        if (type == RFValueType::string && isDayAmongTexts(field, column, value.text))
-            return put(column, value.text, m_unclear.readDate(field, value.text));
-        if (type == RFValueType::string && m_unclear.mayBeAmount(field, value.text) &&
-            m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, field))
-            return putAmount(amount, column, value.text);
-        if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
+        if (type != RFValueType::number && type != RFValueType::real)
             m_unclear.noteIfShortened(field, value.text);
-        if (rfIsNumeric(type)) {
-            const bool isPlain = m_rows.hasPlainNumbers ? RFValue::parse(value.text, type).has_value()
-                                                        : m_unclear.isPlainNumber(value.text);
-            return isPlain || m_items.isCode(column, value.text)
-                       ? m_items.put(column,
-                                     amount.sign != 0 ? withSign(amount.sign, std::u16string(value.text)) : value.text)
-                       : put(column, value.text, readNumber(amount, value.text));
-        }
-        const bool hasDay = type == RFValueType::date || type == RFValueType::datetime;
-        if (hasDay && shrNamesZone(value.text) && rfHasOtherClocks(m_report, column))
-            return m_items.refuse(column, value.text, kRFOtherClocks);
-        return hasDay && !RFValue::parse(value.text, type)
-                   ? put(column, value.text, m_unclear.readDate(field, value.text))
-                   : m_items.put(column,
-                                 amount.sign != 0 ? withSign(amount.sign, std::u16string(value.text)) : value.text);
+        if (target.isNumber)
+            return importNumber(amount, column, value.text);
+        const bool isDay = type == RFValueType::date || type == RFValueType::datetime
+                               ? !RFValue::parse(value.text, type)
+                               : type == RFValueType::string && isDayAmongTexts(target, value.text);
+        return isDay ? put(column, value.text, m_unclear.readDate(field, value.text)) : m_items.put(column, value.text);
+    }
+
+    bool importNumber(const Amount& amount, int column, std::u16string_view text) {
+        const bool isCode = text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1]);
+        if (isCode && m_untypedColumns.has(m_report, column))
+            return m_items.refuse(column, text,
+                                  u"the database gives the column no type, such as TEXT, and it would lose its zeros");
+        const bool isPlain = m_rows.hasPlainNumbers && RFValue::parse(text, RFValueType::number);
+        RFUnclearValues::Reading reading = isPlain || m_items.isCode(column, text)
+                                               ? RFUnclearValues::Reading{std::u16string(text)}
+                                               : m_unclear.readNumber(amount.field, text);
+        if (!rfIsNumeric(typeOf(column))) // the database would keep the text, and add up nothing
+            std::ranges::replace(reading.plain, m_region.decimalPoint, u'.');
+        if (amount.sign < 0)
+            reading.plain = u'-' + reading.plain;
+        else if (amount.sign > 0 && reading.plain.starts_with(u'-'))
+            reading.plain.erase(0, 1);
+        return put(column, text, reading);
     }
 
     // SQLite keeps days as texts, and its functions read 2026-01-31 alone. 1/01/2026 may be an invoice, unless the
     // column has days already.
-    bool isDayAmongTexts(size_t field, int column, std::u16string_view text) {
-        const char16_t sign = signOfDay(text);
-        if (sign == 0)
+    bool isDayAmongTexts(Target& target, std::u16string_view text) {
+        constexpr size_t kYear = 4;
+        const char16_t sign = text.size() > kYear ? text[text.size() - kYear - 1] : u' ';
+        if (sign != u'.' && sign != u'/')
             return false;
-        const auto [known, isNew] = m_withDays.try_emplace(field, false);
-        if (isNew)
-            known->second = (sign == u'.' ? m_dayColumns : m_datedColumns).has(m_report, column) &&
-                            m_unclear.holdsOnly(RFValueType::date, field);
-        return known->second;
+        if (!target.hasDays)
+            target.hasDays = (sign == u'.' ? m_dayColumns : m_datedColumns).has(m_report, target.column) &&
+                             m_unclear.holdsOnly(RFValueType::date, target.field);
+        return *target.hasDays;
     }
 
     [[noreturn]] void refuseSeveral(int column) const {
@@ -633,19 +628,6 @@ private:
                                        : u": " + rfListOfNames(fields->second) + u". A select decides, as in: " +
                                              selectAs(column, fields->second.back());
         throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " + nameOf(column) + way);
-    }
-
-    RFUnclearValues::Reading readNumber(const Amount& amount, std::u16string_view text) {
-        RFUnclearValues::Reading reading = m_unclear.readNumber(amount.field, text);
-        reading.plain = withSign(amount.sign, reading.plain);
-        return reading;
-    }
-
-    // A database that knows no type of the column would keep the text, and add up nothing.
-    bool putAmount(const Amount& amount, int column, std::u16string_view text) {
-        RFUnclearValues::Reading reading = readNumber(amount, text);
-        std::ranges::replace(reading.plain, m_region.decimalPoint, u'.');
-        return put(column, text, reading);
     }
 
     bool put(int column, std::u16string_view text, const RFUnclearValues::Reading& reading) {
@@ -673,7 +655,6 @@ private:
     const RFIsOfNumbers m_isOfNumbers = [this](int column) {
         return rfIsNumeric(typeOf(column)) || m_untypedColumns.has(m_report, column);
     };
-    std::map<size_t, bool> m_withDays;                                // fields of texts
     std::vector<std::u16string> m_leftOut;                            // places of lines that are no rows
     std::map<std::pair<size_t, std::u16string>, bool> m_areMostPlain; // of an amount, and the word for its side
     std::optional<RFRowQuestions> m_questions;
