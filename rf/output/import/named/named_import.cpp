@@ -22,6 +22,7 @@
 #include "rf/output/saveas/stored_data.h"
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/format/number_format.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/text/characters.h"
@@ -72,19 +73,27 @@ std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std
     return empty;
 }
 
+// Documents have points before their fractions, whoever reads them.
+ShrRegion regionOf(const RFNamedRows& rows, ShrRegion region) {
+    if (rows.hasPlainNumbers) {
+        region.decimalPoint = u'.';
+        region.thousandsSeparator = u',';
+    }
+    return region;
+}
+
 class NamedImport {
 public:
-    NamedImport(RFRowframe& report, const std::u16string& file, RFNamedRows& rows, const ShrRegion& region,
-                bool usesCommas, RFFileFormat format, RFUnclearValues::Opener openAgain)
-        : m_report(report), m_file(file), m_rows(rows), m_region(region), m_format(format),
-          m_unclear(rows, region, usesCommas,
-                    [this, open = std::move(openAgain)] {
-                        std::unique_ptr<RFNamedRows> again = open();
-                        if (again->hasNames)
-                            findNames(*again);
-                        return again;
-                    }),
-          m_items(report, region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
+    NamedImport(RFRowframe& report, const Format& format, const RFNamedRequest& request, RFNamedRows& rows)
+        : m_report(report), m_file(request.file), m_rows(rows), m_region(regionOf(rows, request.region)),
+          m_format(format.format), m_unclear(rows, m_region, request.region.decimalPoint == u',',
+                                             [this, &format, &request] {
+                                                 std::unique_ptr<RFNamedRows> again = format.open(request);
+                                                 if (again->hasNames)
+                                                     findNames(*again);
+                                                 return again;
+                                             }),
+          m_items(report, m_region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
 
     int run() {
         const std::vector<int> columns = m_rows.hasNames ? columnsByName() : columnsInTurn();
@@ -96,8 +105,10 @@ public:
         for (const Target& target : m_targets)
             if (target.said)
                 m_items.names[target.column] = rfStoredName(columnOf(target.column));
-        if (m_rows.hasNames && !m_targets.empty())
-            findKeys();
+        for (int column = 1; column < m_items.columnCount() && m_rows.hasNames && !m_targets.empty(); ++column)
+            if (m_items.isFilled(column) && std::ranges::count(m_targets, column, &Target::column) == 0)
+                m_missing.push_back(column);
+        findKeys();
         tellFields();
         for (Target& target : m_targets) {
             target.isNumber = isOfNumbers(target);
@@ -174,7 +185,7 @@ private:
                     return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names), m_isOfNumbers);
                 },
             .isKey = [&](int column) { return isOne && isKey(column); },
-            .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
+            .isNumber = [&](int column) { return rfIsNumeric(typeOf(column)); },
             .isAmount = [&](int column) { return isAmount(column); },
             .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
             .selectAs = [this](int column, const std::u16string& field) { return selectAs(column, field); },
@@ -299,35 +310,33 @@ private:
 
     RFRowQuestions::Fields fieldsOfQuestions() {
         RFRowQuestions::Fields fields;
-        const auto add = [&](std::vector<RFRowQuestions::Field>& to, auto isWanted) {
-            for (const Target& target : m_targets)
-                if (isWanted(target.column) && !(isKey(target.column) && rfIsNumeric(typeOf(target.column))))
-                    to.push_back({target.field, target.column, m_rows.names[target.field], target.said});
-        };
+        std::vector<RFRowQuestions::Field> whole;
         const bool areWhole = rfHasNoCents(m_region);
-        add(fields.numbers, [&](int column) { return areWhole ? rfIsNumeric(typeOf(column)) : isAmount(column); });
-        fields.amounts = fields.numbers.size();
-        for (const Target& target : m_targets)
-            if (isKey(target.column) && rfIsNumeric(typeOf(target.column)) && target.field < RFFileAmounts::kBits)
-                fields.keys |= uint64_t(1) << target.field;
-        add(fields.numbers, [&](int column) { return !areWhole && rfIsNumeric(typeOf(column)) && !isAmount(column); });
-        add(fields.texts, [&](int column) { return !rfIsNumeric(typeOf(column)); });
+        for (const Target& target : m_targets) {
+            const bool isNumber = rfIsNumeric(typeOf(target.column));
+            if (isNumber && isKey(target.column))
+                fields.keys |= uint64_t(1) << target.field % RFFileAmounts::kBits;
+            else
+                (!isNumber                             ? fields.texts
+                 : areWhole || isAmount(target.column) ? fields.numbers
+                                                       : whole)
+                    .push_back({target.field, target.column, m_rows.names[target.field], target.said});
+        }
+        fields.areWhole = fields.numbers.empty();
+        fields.amounts = fields.areWhole ? whole.size() : fields.numbers.size();
+        fields.numbers.insert(fields.numbers.end(), whole.begin(), whole.end());
         for (const size_t field : m_others)
             fields.leftOut.push_back({field, 0, m_rows.names[field]});
         for (const std::u16string& name : m_rows.leftOut) // {"paidOut": 12.30, "paidIn": 0}
             if (rfSideNamed(name))
                 fields.leftOut.push_back({RFRowQuestions::Field::kUnread, 0, name});
-        for (const bool isForAmounts : {true, false})
-            for (int column = 1; column < m_items.columnCount() && fields.emptyAmount == 0 && m_rows.hasNames; ++column)
-                if (m_items.isFilled(column) && rfIsNumeric(typeOf(column)) && isAmount(column) == isForAmounts &&
-                    !isKey(column) && std::ranges::count(m_targets, column, &Target::column) == 0 &&
-                    (isForAmounts || fields.amounts == 0)) {
-                    fields.emptyAmount = column;
-                    fields.isEmptyForCertain = isForAmounts && fields.amounts == 0;
-                }
-        fields.areWhole = fields.amounts == 0;
-        if (fields.areWhole)
-            fields.amounts = fields.numbers.size();
+        std::vector<int> missing = m_missing;
+        std::erase_if(missing, [this](int column) { return isKey(column) || !rfIsNumeric(typeOf(column)); });
+        std::ranges::stable_partition(missing, [this](int column) { return isAmount(column); });
+        if (!missing.empty() && (fields.areWhole || isAmount(missing[0]))) {
+            fields.emptyAmount = missing[0];
+            fields.isEmptyForCertain = fields.areWhole && isAmount(missing[0]);
+        }
         return fields;
     }
 
@@ -340,9 +349,8 @@ private:
 
     // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
     void findKeys() {
-        for (int column = 1; column < m_items.columnCount(); ++column) {
-            if (!isKey(column) || !m_items.isFilled(column) ||
-                std::ranges::count(m_targets, column, &Target::column) > 0)
+        for (const int column : m_missing) {
+            if (!isKey(column))
                 continue;
             const std::u16string key = nameOf(column);
             const bool isNumbered = columnOf(column).flags.has(RFColumnFlag::identity);
@@ -459,7 +467,7 @@ private:
         if (!rfHasSign(text)) {
             std::u16string number = text;
             rfTakeSideOfBook(number);
-            return number == text ? -1 : 0;
+            return number == text && isNotZero(text) ? -1 : 0;
         }
         const auto [known, isNew] = m_areMostPlain.try_emplace({amount, word}, false);
         if (isNew)
@@ -502,25 +510,19 @@ private:
         return 0;
     }
 
-    std::u16string textOfSum(const RFDecimal& sum, int digits) const {
-        std::u16string text = sum.toText();
-        const size_t point = std::min(text.find(u'.'), text.size());
-        if (digits > 0 && point == text.size())
-            text += u'.';
-        if (digits > 0)
-            text.resize(std::max(text.size(), point + 1 + size_t(digits)), u'0');
-        std::ranges::replace(text, u'.', m_region.decimalPoint);
-        return text;
-    }
-
     // People compare them with those of the bank or the till.
     void tellSums() {
         const size_t amounts = m_questions->amountCount();
         for (size_t amount = 0; amount < amounts; ++amount) {
-            const int column = m_questions->amount(amount).column;
-            if (!m_questions->amounts().isBalance(amount, amounts) && m_questions->isMoney(amount))
-                m_doubts.sums.push_back(nameOf(column) + u' ' +
-                                        textOfSum(m_questions->sum(amount), m_items.digitsKept(column)));
+            if (m_questions->amounts().isBalance(amount, amounts) || !m_questions->isMoney(amount))
+                continue;
+            const int column = m_questions->amount(amount).column, digits = m_items.digitsKept(column);
+            const std::u16string pattern = digits < 0    ? u"[General]"
+                                           : digits == 0 ? u"0"
+                                                         : u"0." + std::u16string(size_t(digits), u'0');
+            std::u16string sum;
+            ShrNumberFormat::prepare(pattern, m_region)->format(RFValueView::ofDecimal(m_questions->sum(amount)), sum);
+            m_doubts.sums.push_back(nameOf(column) + u' ' + sum);
         }
     }
 
@@ -646,6 +648,7 @@ private:
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
+    std::vector<int> m_missing;              // columns that no field fits
     std::vector<size_t> m_others;            // fields without a column, until they have a value
     std::vector<std::u16string> m_strangers; // names of such fields, and of parts of a document
     int32_t m_unfinishedRow = 0;             // its id
@@ -701,16 +704,9 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
     if (instance.columns->rows().isInPass())
         return fail(RF_IMPORT_BAD_REQUEST, u"the rows are in use");
     try {
-        ShrRegion region = instance.formats.region();
-        const RFNamedRequest request{file, hasNames, region};
+        const RFNamedRequest request{file, hasNames, instance.formats.region()};
         const std::unique_ptr<RFNamedRows> rows = format->open(request);
-        if (rows->hasPlainNumbers) {
-            region.decimalPoint = u'.';
-            region.thousandsSeparator = u',';
-        }
-        const auto openAgain = [&] { return format->open(request); };
-        const bool usesCommas = request.region.decimalPoint == u',';
-        const int result = NamedImport(report, file, *rows, region, usesCommas, format->format, openAgain).run();
+        const int result = NamedImport(report, *format, request, *rows).run();
         return rfIsImportCancelled(instance) ? RF_IMPORT_CANCELLED : result;
     } catch (const RFUnreadableFile& error) {
         return fail(error.result, error.reason);
