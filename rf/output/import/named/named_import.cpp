@@ -123,23 +123,19 @@ public:
         m_questions.emplace(m_report, fieldsOfQuestions());
         int count = 0, result = 0;
         std::u16string reason;
-        const ShrReasonScope work;
         try {
             m_rows.read([&] {
                 findSides();
                 goOn();
                 if (isLeftOut())
                     return RFPatience::goesOn(count);
-                result = importRow();
-                return result == 0 && RFPatience::goesOn(++count);
+                importRow();
+                return RFPatience::goesOn(++count);
             });
-            reason = work.reason(u"");
         } catch (const RFUnreadableFile& error) {
             reason = error.reason;
             result = error.result;
         }
-        if (!m_wayOut.empty())
-            reason += u". If the line is no row, let a select leave it out: " + m_wayOut;
         if (result == 0)
             askForAmounts();
         m_items.finish();
@@ -274,31 +270,27 @@ private:
                             (word == m_rows.values.end() ? u"" : u" (" + std::u16string(ShrTrim(word->text)) + u')'));
     }
 
-    // Below an invoice: several words alone in the first field, which the select leaves out.
-    bool isSentence() const {
-        const auto isBlank = [this](const Target& target) { return m_rows.trimmed(target.field).empty(); };
-        const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
-        const std::u16string_view text = m_rows.trimmed(0);
-        return m_targets.size() > 2 && text.find(u' ') != text.npos && ShrIsAlphabetic(text[0]) &&
-               std::ranges::all_of(m_targets, isBlank) && std::ranges::count_if(m_rows.values, isFilled) == 1;
+    // In the field of a column, or in another one that the select names for it.
+    std::u16string_view textOf(const Target& target) const {
+        std::u16string_view text = m_rows.trimmed(target.field);
+        for (const Source& source : target.sources)
+            if (text.empty() && source.word.empty())
+                text = m_rows.trimmed(source.field);
+        return text;
     }
 
-    // Whether the select says that the line is no row, or takes nothing of it, as of a sentence below an invoice.
+    // Whether the select says that the line is no row, or takes nothing of it: a sentence below an invoice, or the day
+    // above its records.
     bool isLeftOut() {
-        const auto isBlank = [this](const Target& target) {
-            return m_rows.trimmed(target.field).empty() || target.goesOn();
-        };
-        const bool isDayAlone = std::ranges::any_of(m_targets, &Target::goesOn) &&
-                                std::ranges::all_of(m_targets, isBlank); // above its records
-        if (m_format == RFFileFormat::text && (isDayAlone || isSentence())) {
+        const auto isBlank = [this](const Target& target) { return textOf(target).empty() || target.goesOn(); };
+        const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
+        if (m_format == RFFileFormat::text && m_targets.size() > 1 && std::ranges::all_of(m_targets, isBlank) &&
+            (std::ranges::any_of(m_targets, &Target::goesOn) || std::ranges::count_if(m_rows.values, isFilled) == 1)) {
             noteLeftOut();
             return true;
         }
         for (const Target& target : m_targets) {
-            std::u16string_view text = m_rows.trimmed(target.field);
-            for (const Source& source : target.sources)
-                if (text.empty() && source.word.empty())
-                    text = m_rows.trimmed(source.field);
+            const std::u16string_view text = textOf(target);
             if (target.said && target.said->leavesOut(text) && !hasOpposite(target.field)) {
                 noteLeftOut();
                 m_questions->addLeftOut(m_rows, !text.empty());
@@ -412,6 +404,12 @@ private:
         return field < m_rows.values.size() ? m_rows.values[field] : RFNamedValue();
     }
 
+    // For a line that is refused. One with two amounts is no row for certain.
+    std::u16string wayOut(bool isNone = false) const {
+        const std::u16string way = m_questions->selectWithout(m_rows, isNone);
+        return way.empty() ? u"" : u". If the line is no row, let a select leave it out: " + way;
+    }
+
     // Where the amount of this row stands, and whether it is below 0 or above, when it does not say so itself.
     struct Amount {
         size_t field;
@@ -427,11 +425,10 @@ private:
         bool isKnown = false;
         for (const auto& [field, word, isTaken] : target.sources)
             if (word.empty() && hasAmount(field)) {
-                if (hasAmount(amount.field)) {
-                    m_wayOut = m_questions->selectWithout(m_rows, true);
+                if (hasAmount(amount.field))
                     throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has two amounts: " +
-                                                                   textOf(amount.field) + u" and " + textOf(field));
-                }
+                                                                   textOf(amount.field) + u" and " + textOf(field) +
+                                                                   wayOut(true));
                 amount = {field, isTaken ? signOfTaken(field, field, {}) : 0};
             } else if (!word.empty() && shrIsSameText(textOf(field), word)) {
                 isKnown = true;
@@ -446,11 +443,9 @@ private:
 
     [[noreturn]] void refuseSide(const Target& target, size_t side) {
         const std::u16string word(m_rows.trimmed(side)), &name = m_rows.names[side];
-        if (word.empty()) {
-            m_wayOut = m_questions->selectWithout(m_rows);
+        if (word.empty())
             throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has an amount, and nothing in " + name +
-                                                           u" tells whether it went out");
-        }
+                                                           u" tells whether it went out" + wayOut());
         RFSelectAnswer more = *target.said;
         const bool isTaken = rfMayGoOut(word).value_or(true);
         more.parts.push_back({name + u'=' + word, isTaken});
@@ -484,11 +479,12 @@ private:
                 const std::u16string_view text = m_rows.trimmed(target.field);
                 isBelow = isBelow.value_or(text.empty());
                 if (!text.empty() || !*isBelow)
-                    target.above = text;
+                    target.above = target.said->leavesOut(text) ? u"" : text;
             }
     }
 
-    int importRow() {
+    void importRow() {
+        const ShrReasonScope work;
         m_items.beginRow();
         const auto [unit, number] = m_rows.at();
         RFColumnTable& table = m_items.table();
@@ -499,15 +495,11 @@ private:
             RFNamedValue value = valueOf(amount.field);
             if (!target.above.empty() && m_rows.trimmed(amount.field).empty())
                 value = {Kind::text, target.above};
-            if (!importItem(target, amount, value)) {
-                if (!m_rows.trimmed(amount.field).empty())
-                    m_wayOut = m_questions->selectWithout(m_rows);
-                return RF_IMPORT_REJECTED;
-            }
+            if (!importItem(target, amount, value))
+                throw RFUnreadableFile(RF_IMPORT_REJECTED, work.reason(u"") + wayOut());
         }
         m_unfinishedRow = 0;
         m_questions->addRow(m_items.row(), m_rows);
-        return 0;
     }
 
     // People compare them with those of the bank or the till.
@@ -661,7 +653,6 @@ private:
     std::vector<std::u16string> m_leftOut;                            // places of lines that are no rows
     std::map<std::pair<size_t, std::u16string>, bool> m_areMostPlain; // of an amount, and the word for its side
     std::optional<RFRowQuestions> m_questions;
-    std::u16string m_wayOut; // for a line that was refused
 };
 
 // Whether the report has a template for XML imports. Its texts and attributes name the columns then.
