@@ -538,6 +538,7 @@ TEST_F(NamedImport, AValueGetsTheSameAnswerFromEachFormat) {
     const char* fraction = "1.2345\" is not valid for v: the column keeps 2 digits behind the point";
     EXPECT_NE(import(tableOf(u"decimal(2) v"), "t.json", "[{\"v\": 1.2345}]").find(fraction), std::string::npos);
     EXPECT_NE(import(tableOf(u"decimal(2) v"), "t.csv", "v\n\"1,2345\"\n").find("keeps 2 digits"), std::string::npos);
+    EXPECT_EQ(import(tableOf(u"decimal(3) v"), "t.json", "[{\"v\": 1.234}]"), "1.234\n");
     // As SQLite writes its numbers; one that is exact up to there has more digits than the column.
     EXPECT_EQ(import(tableOf(u"decimal(2) v"), "t.json", "[{\"v\": -0.050000000000000002775}]"), "-0.05\n");
     EXPECT_NE(import(tableOf(u"decimal(18) v"), "t.json", "[{\"v\": 0.1234567890123456789}]").find("keeps 18 digits"),
@@ -820,6 +821,8 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         return import(bookOf({{column, name}}), "t.csv", text);
     };
     EXPECT_EQ(importAs(u"item", u"item -Razem", "item;amount\nTea;2\n"), "null|Tea|null|2\n");
+    EXPECT_EQ(importAs(u"item", u"item -Total +...", "item;amount\nAnn;5\n;6\nTotal;11\n;7\n"),
+              "null|Ann|null|5\nnull|Ann|null|6\nnull|null|null|7\n");
     EXPECT_EQ(importAs(u"amount", u"amount -", "item;amount\nCakes;\nTea;2\n"), "null|Tea|null|2\n");
     EXPECT_EQ(importAs(u"amount", u"In -Out -", "item;In;Out\nCakes;;\nTea;;2\n"), "null|Tea|null|-2\n");
     EXPECT_EQ(importAs(u"amount", u"amount -Kind=OUT +Kind=IN", "amount;Kind\n2;OUT\n3;Fee\n"),
@@ -1011,6 +1014,17 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
     rfImportByName(tree.window,
                    folder.write("t.csv", "town;part;people\nAll;;34.55\nUlm;All;10.43\nBonn;All;24.12\n").c_str(), 1);
     EXPECT_EQ(tree.describe(u"rowframe.import.doubts"), "");
+}
+
+// A database may give other numbers than the file has.
+TEST_F(NamedImport, AKeyWithALongerNameIsAskedAbout) {
+    for (const auto& [key, heading, isAsked] :
+         {std::tuple(u"nr", "Artikel-Nr.", true), {u"id", "Customer ID", false}}) {
+        SavedReport report(std::u16string(u"release 25; table(column=(type=long key=yes identity=yes name=") + key +
+                           u" dbname=\"" + key + u"\") column=(type=char(9) name=item dbname=\"item\"))");
+        rfImportByName(report.window, folder.write("t.csv", heading + std::string(";item\n700;Tea\n")).c_str(), 1);
+        EXPECT_EQ(!report.describe(u"rowframe.import.doubts").empty(), isAsked) << heading;
+    }
 }
 
 // The balance that a table keeps has no side.

@@ -62,14 +62,14 @@ bool isNotZero(std::u16string_view amount) {
 // The columns of the database's table that stay empty when an INSERT leaves them out.
 std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std::u16string_view table) {
     const auto filled = ShrDbFilledColumns(transaction, table);
-    const auto fills = [](const ShrDbFilledColumn& known, const std::u16string& name) {
-        return known.filling != ShrDbFilling::respelled && (known.name.empty() || known.name == name);
-    };
     std::vector<std::u16string> empty;
-    for (const ShrDbTableColumn& column :
-         filled ? ShrDbTableColumns(transaction, table) : std::vector<ShrDbTableColumn>())
-        if (std::ranges::none_of(*filled, [&](const auto& known) { return fills(known, column.name); }))
+    for (const ShrDbTableColumn& column : ShrDbTableColumns(transaction, table)) {
+        const auto fills = [&](const ShrDbFilledColumn& known) {
+            return known.name.empty() || known.name == column.name;
+        };
+        if (filled && std::ranges::none_of(*filled, fills))
             empty.push_back(column.name);
+    }
     return empty;
 }
 
@@ -734,7 +734,7 @@ int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames
     const ShrReasonScope call;
     report.instance.states.of<RFImportDoubts>().forget();
     const int result = importRows(report, file, hasNames);
-    if (const std::u16string reason = result < 0 ? call.reason({}) : std::u16string(); !reason.empty())
-        ShrNoteReason(file + u": " + reason);
+    if (result < 0)
+        ShrNoteReason(file + u": " + call.reason({}));
     return result;
 }
