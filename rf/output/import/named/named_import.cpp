@@ -31,7 +31,6 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <optional>
 
@@ -111,7 +110,8 @@ public:
         findKeys();
         tellFields();
         for (Target& target : m_targets) {
-            target.isNumber = isOfNumbers(target);
+            target.isNumber = rfIsNumeric(typeOf(target.column)) ||
+                              (m_isOfNumbers(target.column) && m_unclear.holdsOnly(RFValueType::number, target.field));
             if (target.said && target.isNumber && !target.goesOn())
                 findSources(target);
         }
@@ -121,8 +121,8 @@ public:
         if (!m_rows.doubt.empty())
             m_doubts.add(m_rows.doubt);
         m_questions.emplace(m_report, fieldsOfQuestions());
-        int count = 0, result = 0;
-        std::u16string reason;
+        int count = 0;
+        std::optional<RFUnreadableFile> failure;
         try {
             m_rows.read([&] {
                 findSides();
@@ -133,10 +133,9 @@ public:
                 return RFPatience::goesOn(++count);
             });
         } catch (const RFUnreadableFile& error) {
-            reason = error.reason;
-            result = error.result;
+            failure = error;
         }
-        if (result == 0)
+        if (!failure)
             askForAmounts();
         m_items.finish();
         discardUnfinishedRow();
@@ -145,10 +144,10 @@ public:
         m_unclear.tellGuesses(m_doubts);
         if (!m_rows.doubtAtEnd.empty())
             m_doubts.add(m_rows.doubtAtEnd);
-        if (result == 0)
+        if (!failure)
             return tellSums(), count;
-        ShrNoteReason(reason); // again, as showing the rows may have noted another one
-        return result;
+        ShrNoteReason(failure->reason); // again, as showing the rows may have noted another one
+        return failure->result;
     }
 
 private:
@@ -225,12 +224,6 @@ private:
             fields[target.field].answer = target.said.value_or(RFSelectAnswer());
         }
         m_unclear.setFields(std::move(fields));
-    }
-
-    bool isOfNumbers(const Target& target) {
-        const RFValueType type = typeOf(target.column);
-        return rfIsNumeric(type) || (type == RFValueType::string && m_untypedColumns.has(m_report, target.column) &&
-                                     m_unclear.holdsOnly(RFValueType::number, target.field));
     }
 
     // A field that the select names must be there: without it, signs would be lost.
@@ -373,9 +366,9 @@ private:
     // that has no column tells whether it may be one.
     void findSides() {
         std::erase_if(m_others, [this](size_t field) {
-            const std::u16string_view word = valueOf(field).text;
+            const std::u16string word(m_rows.trimmed(field));
             if (rfIsTaken(word))
-                judgeSide(field, std::u16string(word));
+                judgeSide(field, word);
             return !word.empty();
         });
     }
@@ -398,10 +391,6 @@ private:
             std::erase(m_strangers, name);
             ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
         }
-    }
-
-    RFNamedValue valueOf(size_t field) const {
-        return field < m_rows.values.size() ? m_rows.values[field] : RFNamedValue();
     }
 
     // For a line that is refused. One with two amounts is no row for certain.
@@ -473,12 +462,12 @@ private:
     // Below merged cells, where the first of them is blank, a line has what stands above it, also in a line that the
     // select leaves out.
     void goOn() {
-        std::optional<bool> isBelow;
+        bool isBelow = true;
         for (Target& target : m_targets)
             if (target.goesOn()) {
                 const std::u16string_view text = m_rows.trimmed(target.field);
-                isBelow = isBelow.value_or(text.empty());
-                if (!text.empty() || !*isBelow)
+                isBelow &= text.empty();
+                if (!isBelow)
                     target.above = target.said->leavesOut(text) ? u"" : text;
             }
     }
@@ -492,7 +481,7 @@ private:
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (Target& target : m_targets) {
             const Amount amount = findAmount(target);
-            RFNamedValue value = valueOf(amount.field);
+            RFNamedValue value = amount.field < m_rows.values.size() ? m_rows.values[amount.field] : RFNamedValue();
             if (!target.above.empty() && m_rows.trimmed(amount.field).empty())
                 value = {Kind::text, target.above};
             if (!importItem(target, amount, value))
@@ -520,8 +509,7 @@ private:
 
     // Removes the row whose value was refused, as an update would save the rest of it.
     void discardUnfinishedRow() {
-        const int row = m_unfinishedRow != 0 ? m_items.table().primary.FindRowById(m_unfinishedRow) : -1;
-        if (row >= 0)
+        if (const int row = m_items.table().primary.FindRowById(m_unfinishedRow); row >= 0)
             m_report.DiscardRows(row + 1, row + 1);
     }
 
