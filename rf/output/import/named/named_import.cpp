@@ -1,6 +1,5 @@
 #include "rf/output/import/named/named_import.h"
 
-#include "platform/locale.h"
 #include "rf/data/database/told_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -95,27 +94,7 @@ public:
           m_items(report, m_region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
 
     int run() {
-        const std::vector<int> columns = m_rows.hasNames ? columnsByName() : columnsInTurn();
-        for (size_t field = 0; field < columns.size(); ++field)
-            if (const int column = columns[field]; column > 0)
-                m_targets.push_back({field, column, rfAnswerOf(columnOf(column), column, m_rows.names)});
-            else
-                m_others.push_back(field);
-        for (const Target& target : m_targets)
-            if (target.said)
-                m_items.names[target.column] = rfStoredName(columnOf(target.column));
-        for (int column = 1; column < m_items.columnCount() && m_rows.hasNames && !m_targets.empty(); ++column)
-            if (m_items.isFilled(column) && std::ranges::count(m_targets, column, &Target::column) == 0)
-                m_missing.push_back(column);
-        findKeys();
-        tellFields();
-        for (Target& target : m_targets) {
-            target.isNumber = rfIsNumeric(typeOf(target.column)) ||
-                              (m_isOfNumbers(target.column) && m_unclear.holdsOnly(RFValueType::number, target.field));
-            if (target.said && target.isNumber && !target.goesOn())
-                findSources(target);
-        }
-        tellFields();
+        findTargets();
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
         if (!m_rows.doubt.empty())
@@ -127,18 +106,26 @@ public:
             m_rows.read([&] {
                 findSides();
                 goOn();
-                if (isLeftOut())
+                if (isLeftOut()) {
+                    noteLeftOut();
                     return RFPatience::goesOn(count);
+                }
                 importRow();
                 return RFPatience::goesOn(++count);
             });
         } catch (const RFUnreadableFile& error) {
             failure = error;
         }
-        if (!failure)
-            askForAmounts();
+        if (!failure) {
+            m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
+            m_questions->askForLeftOut(m_doubts);
+            m_questions->askForPair(m_doubts);
+            m_questions->askForSigns(m_doubts);
+        }
         m_items.finish();
-        discardUnfinishedRow();
+        // An update would save the rest of a row whose value was refused.
+        if (const int row = m_items.table().primary.FindRowById(m_unfinishedRow); row >= 0)
+            m_report.DiscardRows(row + 1, row + 1);
         warnOf(m_strangers, u"The report has no column for these fields, which are left out: ");
         warnOf(m_leftOut, u"The select leaves these out: ");
         m_unclear.tellGuesses(m_doubts);
@@ -169,6 +156,33 @@ private:
         std::optional<bool> hasDays = {}; // among the texts of a database
         bool goesOn() const { return said && said->goesOn(); }
     };
+
+    void findTargets() {
+        const std::vector<int> columns = m_rows.hasNames ? columnsByName() : columnsInTurn();
+        for (size_t field = 0; field < columns.size(); ++field)
+            if (const int column = columns[field]; column > 0)
+                m_targets.push_back({field, column, rfAnswerOf(columnOf(column), column, m_rows.names)});
+            else
+                m_others.push_back(field);
+        for (int column = 1; column < m_items.columnCount() && m_rows.hasNames && !m_targets.empty(); ++column)
+            if (!m_items.isFilled(column) || std::ranges::count(m_targets, column, &Target::column) > 0)
+                continue;
+            else if (isKey(column))
+                askForKey(column);
+            else if (rfIsNumeric(typeOf(column)))
+                m_missing.push_back(column);
+        tellFields();
+        for (Target& target : m_targets) {
+            target.isNumber = rfIsNumeric(typeOf(target.column)) ||
+                              (m_isOfNumbers(target.column) && m_unclear.holdsOnly(RFValueType::number, target.field));
+            if (!target.said)
+                continue;
+            m_items.names[target.column] = rfStoredName(columnOf(target.column));
+            if (target.isNumber && !target.goesOn())
+                findSources(target);
+        }
+        tellFields();
+    }
 
     void findNames(RFNamedRows& rows) {
         const auto isOfKey = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::key); };
@@ -278,14 +292,11 @@ private:
         const auto isBlank = [this](const Target& target) { return textOf(target).empty() || target.goesOn(); };
         const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
         if (m_format == RFFileFormat::text && m_targets.size() > 1 && std::ranges::all_of(m_targets, isBlank) &&
-            (std::ranges::any_of(m_targets, &Target::goesOn) || std::ranges::count_if(m_rows.values, isFilled) == 1)) {
-            noteLeftOut();
+            (std::ranges::any_of(m_targets, &Target::goesOn) || std::ranges::count_if(m_rows.values, isFilled) == 1))
             return true;
-        }
         for (const Target& target : m_targets) {
             const std::u16string_view text = textOf(target);
             if (target.said && target.said->leavesOut(text) && !hasOpposite(target.field)) {
-                noteLeftOut();
                 m_questions->addLeftOut(m_rows, !text.empty());
                 return true;
             }
@@ -315,39 +326,27 @@ private:
         for (const std::u16string& name : m_rows.leftOut) // {"paidOut": 12.30, "paidIn": 0}
             if (rfSideNamed(name))
                 fields.leftOut.push_back({RFRowQuestions::Field::kUnread, 0, name});
-        std::vector<int> missing = m_missing;
-        std::erase_if(missing, [this](int column) { return isKey(column) || !rfIsNumeric(typeOf(column)); });
-        std::ranges::stable_partition(missing, [this](int column) { return isAmount(column); });
-        if (!missing.empty() && (fields.areWhole || isAmount(missing[0]))) {
-            fields.emptyAmount = missing[0];
-            fields.isEmptyForCertain = fields.areWhole && isAmount(missing[0]);
-        }
+        const auto amount = std::ranges::find_if(m_missing, [this](int column) { return isAmount(column); });
+        fields.isEmptyForCertain = fields.areWhole && amount != m_missing.end();
+        if (amount != m_missing.end())
+            fields.emptyAmount = *amount;
+        else if (fields.areWhole && !m_missing.empty())
+            fields.emptyAmount = m_missing[0];
         return fields;
     }
 
-    void askForAmounts() {
-        m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
-        m_questions->askForLeftOut(m_doubts);
-        if (!m_questions->askForPair(m_doubts))
-            m_questions->askForSigns(m_doubts);
-    }
-
-    // Warns when a key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
-    void findKeys() {
-        for (const int column : m_missing) {
-            if (!isKey(column))
-                continue;
-            const std::u16string key = nameOf(column);
-            const bool isNumbered = columnOf(column).flags.has(RFColumnFlag::identity);
-            const auto like = std::ranges::find_if(
-                m_strangers, [&](const std::u16string& stranger) { return rfEndsWithWord(stranger, key); });
-            if (like != m_strangers.end() && !(isNumbered && rfPlainName(key) == u"id"))
-                m_doubts.add(*like + u" may be the key " + key + u", and is left out. If it is: " +
-                             selectAs(column, *like));
-            else if (!isNumbered && m_emptyColumns.has(m_report, column))
-                m_doubts.add(u"No field fits the key " + key + u", which stays empty. A select can name one, as in: " +
-                             selectAs(column, u"Number"));
-        }
+    // A key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
+    void askForKey(int column) {
+        const std::u16string key = nameOf(column);
+        const bool isNumbered = columnOf(column).flags.has(RFColumnFlag::identity);
+        const auto isLike = [&](const std::u16string& stranger) { return rfEndsWithWord(stranger, key); };
+        const auto like = std::ranges::find_if(m_strangers, isLike);
+        if (like != m_strangers.end() && !(isNumbered && rfPlainName(key) == u"id"))
+            m_doubts.add(*like + u" may be the key " + key + u", and is left out. If it is: " +
+                         selectAs(column, *like));
+        else if (!isNumbered && m_emptyColumns.has(m_report, column))
+            m_doubts.add(u"No field fits the key " + key + u", which stays empty. A select can name one, as in: " +
+                         selectAs(column, u"Number"));
     }
 
     std::vector<int> columnsInTurn() const {
@@ -507,12 +506,6 @@ private:
         }
     }
 
-    // Removes the row whose value was refused, as an update would save the rest of it.
-    void discardUnfinishedRow() {
-        if (const int row = m_items.table().primary.FindRowById(m_unfinishedRow); row >= 0)
-            m_report.DiscardRows(row + 1, row + 1);
-    }
-
     const RFColumnDef& columnOf(int column) const { return m_items.table().columns[size_t(column)]; }
     RFValueType typeOf(int column) const { return columnOf(column).type; }
     std::u16string nameOf(int column) const { // without what the select answers
@@ -594,7 +587,8 @@ private:
     // column has days already.
     bool isDayAmongTexts(Target& target, std::u16string_view text) {
         constexpr size_t kYear = 4;
-        const char16_t sign = text.size() > kYear ? text[text.size() - kYear - 1] : u' ';
+        const bool mayBeYear = text.size() > kYear && text[text.size() - kYear] != u'0'; // "01.02.0010" is a position
+        const char16_t sign = mayBeYear ? text[text.size() - kYear - 1] : u' ';
         if (sign != u'.' && sign != u'/')
             return false;
         if (!target.hasDays)
@@ -628,7 +622,7 @@ private:
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
-    std::vector<int> m_missing;              // columns that no field fits
+    std::vector<int> m_missing;              // columns of numbers that no field fits
     std::vector<size_t> m_others;            // fields without a column, until they have a value
     std::vector<std::u16string> m_strangers; // names of such fields, and of parts of a document
     int32_t m_unfinishedRow = 0;             // its id
