@@ -497,9 +497,9 @@ private:
             if (m_questions->amounts().isBalance(amount, amounts) || !m_questions->isMoney(amount))
                 continue;
             const int column = m_questions->amount(amount).column, digits = m_items.digitsKept(column);
-            const std::u16string pattern = digits < 0    ? u"[General]"
-                                           : digits == 0 ? u"0"
-                                                         : u"0." + std::u16string(size_t(digits), u'0');
+            std::u16string pattern = digits < 0 ? u"[General]" : u"0";
+            if (digits > 0)
+                pattern += u'.' + std::u16string(size_t(digits), u'0');
             std::u16string sum;
             ShrNumberFormat::prepare(pattern, m_region)->format(RFValueView::ofDecimal(m_questions->sum(amount)), sum);
             m_doubts.sums.push_back(nameOf(column) + u' ' + sum);
@@ -637,12 +637,7 @@ private:
     std::optional<RFRowQuestions> m_questions;
 };
 
-// Whether the report has a template for XML imports. Its texts and attributes name the columns then.
-bool readsByTemplate(RFInstance& instance, const Format& format) {
-    return format.format == RFFileFormat::xml &&
-           !rfInstanceEvalStringProperty(instance, kFirstRow, instance.report->output->xmlImport->useTemplate).empty();
-}
-
+// The texts and attributes of the template name the columns.
 int importByTemplate(RFRowframe& report, std::u16string file) {
     const std::u16string name = file;
     RFImportRequest request = {.text = file.data(), .flags = RF_IMPORT_FILE | RF_IMPORT_XML};
@@ -668,7 +663,8 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
     });
     if (format == std::end(kFormats))
         return fail(RF_IMPORT_BAD_ENDING, u"files with this ending cannot be imported");
-    if (readsByTemplate(instance, *format))
+    const RFProperty& xmlTemplate = instance.report->output->xmlImport->useTemplate;
+    if (format->format == RFFileFormat::xml && !rfInstanceEvalStringProperty(instance, kFirstRow, xmlTemplate).empty())
         return importByTemplate(report, file);
 
     const RFDataWork work(instance, RFDataWork::Kind::leavesSource);
