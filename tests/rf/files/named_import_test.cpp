@@ -1031,11 +1031,14 @@ TEST_F(NamedImport, AKeyWithALongerNameIsAskedAbout) {
 TEST_F(NamedImport, DebitIsNoWordForTheBalance) {
     const std::u16string table = tableOf(u"date day, decimal(2) amount, decimal(2) balance");
     for (const char* const text : {"day;D/C;amount;balance\n2026-01-01;D;12.30;987.70\n2026-01-02;C;10;997.70\n",
+                                   "day;amount;D/C;balance\n2026-01-01;12.30;D;987.70\n2026-01-02;10;C;997.70\n",
                                    "day;amount;balance;D/C\n2026-01-01;12.30;987.70;D\n2026-01-02;10;997.70;C\n"})
         EXPECT_EQ(import(table, "t.csv", text), "2026-01-01|-12.3|987.7\n2026-01-02|10|997.7\n") << text;
 }
 
 TEST_F(NamedImport, DebitIsBelowZeroInWholeAmounts) {
+    EXPECT_EQ(import(tableOf(u"decimal(2) a, decimal(2) rest"), "t.csv", "a;D/C;rest\n5;D;95\n-2;D;97\n7;D;90\n"),
+              "-5|95\n2|97\n-7|90\n");
     EXPECT_EQ(import(tableOf(u"char(9) a, long yen"), "t.csv", "a;yen;D/C\nx;1200;D\ny;300;C\n"), "x|-1200\ny|300\n");
     EXPECT_EQ(import(tableOf(u"long a, long b"), "t.csv", "a;b;D/C\n1;1200;D\n"), "1|1200\n");
 }

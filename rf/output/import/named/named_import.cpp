@@ -381,6 +381,9 @@ private:
                 !rfNamesBalance(m_rows.names[target.field]))
                 (isAmount(target.column) ? amounts : whole).push_back(&target);
         }
+        const auto isBefore = [&](const Target* amount) { return amount->field + 1 == field; };
+        if (const auto nearest = std::ranges::find_if(amounts, isBefore); nearest != amounts.end())
+            amounts = {*nearest}; // the other may be a balance in any language
         if (amounts.empty())
             amounts = whole;
         const std::u16string& name = m_rows.names[field];
