@@ -119,8 +119,8 @@ public:
         if (!failure) {
             m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
             m_questions->askForLeftOut(m_doubts);
-            m_questions->askForPair(m_doubts);
-            m_questions->askForSigns(m_doubts);
+            if (!m_questions->askForPair(m_doubts))
+                m_questions->askForSigns(m_doubts);
         }
         m_items.finish();
         // An update would save the rest of a row whose value was refused.
@@ -311,12 +311,15 @@ private:
         for (const Target& target : m_targets) {
             const bool isNumber = rfIsNumeric(typeOf(target.column));
             if (isNumber && isKey(target.column))
-                fields.keys |= uint64_t(1) << target.field % RFFileAmounts::kBits;
+                fields.keys |= RFFileAmounts::bitOf(target.field);
             else
                 (!isNumber                             ? fields.texts
                  : areWhole || isAmount(target.column) ? fields.numbers
                                                        : whole)
                     .push_back({target.field, target.column, m_rows.names[target.field], target.said});
+            for (const Source& source : target.sources)
+                if (source.word.empty())
+                    fields.sides |= RFFileAmounts::bitOf(target.field) | RFFileAmounts::bitOf(source.field);
         }
         fields.areWhole = fields.numbers.empty();
         fields.amounts = fields.areWhole ? whole.size() : fields.numbers.size();
