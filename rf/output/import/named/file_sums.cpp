@@ -86,7 +86,9 @@ Search::Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns,
       m_here(columns.size()) {
     for (size_t row = 0; row < amounts.rows(); ++row)
         for (size_t column = 0; column < columns.size(); ++column)
-            m_steps[column] = std::gcd(m_steps[column], amounts.amountAt(row, columns[column]));
+            if (const int64_t amount = amounts.amountAt(row, columns[column]);
+                m_steps[column] == 0 || amount % m_steps[column] != 0) // which is rare, and slow
+                m_steps[column] = std::gcd(m_steps[column], amount);
     m_above.fill({m_here, m_here});
     m_links[0].above = m_above[0];
     m_links[0].amounts = m_links[0].records = m_here;

@@ -197,7 +197,7 @@ bool RFRowQuestions::isAlone(size_t row) const {
 
 // What no arithmetic proves. Records may lack anything but what they begin with.
 bool RFRowQuestions::isOdd(size_t row) const {
-    const uint64_t usual = m_amounts.filled(m_amounts.rows() / 2);
+    const uint64_t usual = m_ofRecords != kAll ? m_ofRecords : m_amounts.filled(m_amounts.rows() / 2);
     return ((usual & ~m_amounts.filled(row)) != 0 && isCalledSum(row)) ||
            (lacksBeginning(row) ? m_fields.amounts > 0 && !hasAmount(row) : isAlone(row) && isSentence(row)) ||
            std::popcount(m_amounts.filled(row) & m_fields.sides) > m_sides;

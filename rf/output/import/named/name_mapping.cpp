@@ -72,6 +72,7 @@ bool isCurrency(const std::u16string& word) {
 // beside "Total NEW", and "Fr" a day beside "Hours Mo".
 std::u16string_view withoutCurrency(std::u16string_view field, std::span<const std::u16string> fields) {
     constexpr size_t kLongestIn = 2, kLongestCode = 3;
+    field = ShrTrim(field);
     const size_t end = field.rfind(u' ');
     if (end == field.npos || !isCurrency(std::u16string(field.substr(end + 1))))
         return u"";

@@ -561,7 +561,7 @@ private:
                 break;
             return m_items.putNull(column, RFNullKind::blank);
         }
-        if (type != RFValueType::number && type != RFValueType::real)
+        if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
             m_unclear.noteIfShortened(field, value.text);
         if (target.isNumber)
             return importNumber(amount, column, value.text);

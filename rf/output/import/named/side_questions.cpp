@@ -14,7 +14,7 @@ static constexpr size_t kFewestRows = 3; // in two of them, words or blanks may 
 
 static constexpr const char16_t* kInFile = u". Write the amounts with their signs into one field of the file";
 
-static bool isOfBook(const std::u16string& word) {
+static bool isDebitOrCredit(const std::u16string& word) {
     return rfIsTaken(word) && word.size() > 1; // "D" may be a country
 }
 
@@ -69,14 +69,18 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
                           ifRight(m_fields.numbers[amount]));
     }
     const bool arePayments = amounts == 1 && !m_days.empty(); // else only debit and credit are sides
-    for (size_t side = 0; side < m_leftOut.size() && !m_fields.numbers[amount].hasSides(); ++side)
-        if ((arePayments || rfTellsSide(m_fields.leftOut[side].name, {}, false) || // "D/C"
-             std::ranges::all_of(m_leftOut[side].words, isOfBook)) &&
-            tellsSides(amount, side, course)) {
+    for (size_t side = 0; side < m_leftOut.size() && !m_fields.numbers[amount].hasSides(); ++side) {
+        const std::u16string& heading = m_fields.leftOut[side].name;
+        const LeftOut& beside = m_leftOut[side];
+        const bool isOfBook = rfTellsSide(heading, {}, false) || rfNamesWords(heading, beside.words) || // "D/C"
+                              std::ranges::all_of(beside.words, isDebitOrCredit) ||
+                              (heading.empty() && beside.areSides());
+        if ((arePayments || isOfBook) && tellsSides(amount, side, course)) {
             askForSide(doubts, amount, side);
-            if (m_leftOut[side].areSides())
+            if (beside.areSides())
                 return;
         }
+    }
 }
 
 // By a field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
@@ -139,7 +143,8 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
         ways = selectSides(amount, side, {1}) + selectSides(amount, side, others);
     }
     doubts.add((heading.empty() ? u"A column without a heading" : heading) +
-               u" may tell what went out, and is left out: the amounts have no sign" + (ways.empty() ? kInFile : ways) +
+               u" may tell what went out, and is left out: the amounts have no sign" +
+               (ways.empty() ? u". Call it \"D/C\" if it says nothing else, or give the amounts their signs" : ways) +
                ifRight(m_fields.numbers[amount]));
 }
 

@@ -8,6 +8,7 @@
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/clocks.h"
 #include "runtime/value/datetime_text.h"
@@ -15,6 +16,15 @@
 #include <algorithm>
 #include <cmath>
 #include <unicode/ucurr.h>
+
+// Whether the number can be read in one way only. Three digits behind a sign may be a fraction or thousands.
+static bool isPlain(std::u16string_view text, char16_t decimalPoint) {
+    text.remove_prefix(text.starts_with(u'-'));
+    const size_t point = std::min(text.find(decimalPoint), text.size());
+    const std::u16string_view behind = text.substr(std::min(point + 1, text.size()));
+    return point > 0 && behind.size() != 3 && std::ranges::all_of(text.substr(0, point), ShrIsDigit) &&
+           std::ranges::all_of(behind, ShrIsDigit);
+}
 
 // As in Vietnam and Chile: "250.000" is no amount with three digits behind the point there.
 bool rfHasNoCents(const ShrRegion& region) {
@@ -132,13 +142,19 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
 // The column's other numbers tell which sign stands before the fraction, or else the user's region does. A number that
 // fits neither stays as it is, and is refused.
 RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16string_view text) {
+    if (isPlain(text, m_region.decimalPoint)) // as most are
+        return {std::u16string(text)};
     const int digitsKept = m_fields[field].digitsKept;
     const ShrNumberReadings readings = rfReadNumberOfFile(text, digitsKept == 0, m_region);
     if (readings.withPoint && std::ranges::none_of(text, ShrIsDigit))
         guess(Guess::zero, field, text, u"0. Leave the field empty where there is no amount");
     if (!readings.currency.empty()) {
-        const std::u16string& known = m_currencies.try_emplace(field, readings.currency).first->second;
-        if (known != readings.currency)
+        // "zł" and "PLN" are one in Poland.
+        const auto isIt = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, readings.currency); };
+        const bool isOwn = std::ranges::any_of(shrCurrencyNames(m_region), isIt);
+        const std::u16string& currency = isOwn ? m_region.currencySymbol : readings.currency;
+        const std::u16string& known = m_currencies.try_emplace(field, currency).first->second;
+        if (known != currency)
             return {{}, u"the amounts above it are in " + known};
     }
     const auto inRegion = [this](std::u16string number) {

@@ -15,6 +15,7 @@ struct RFFilePath {
     std::u16string title = {}; // for such a path: the name of the file
     uint32_t above = kNone;
     std::vector<uint32_t> below = {};
+    size_t next = 0;         // the place in it behind the one that was found last
     uint32_t count = 0;      // how often it is there
     uint32_t lastAround = 0; // the number of the element that had it last
     bool isAttribute = false;

@@ -78,10 +78,10 @@ size_t RFJsonPortions::findEnd() {
     return at;
 }
 
-// Another encoding would spoil its letters.
+// A zero would end the text early, and another encoding would spoil its letters.
 void RFJsonPortions::parse(const std::string& bytes) {
     m_text = ShrFromUtf8(bytes);
-    if (m_text.find(u'\ufffd') != m_text.npos && ShrToUtf8(m_text) != bytes)
+    if (bytes.find('\0') != bytes.npos || (m_text.find(u'\ufffd') != m_text.npos && ShrToUtf8(m_text) != bytes))
         throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is not a text in UTF-8");
     if (m_parser->Parse(m_text.c_str()))
         return;

@@ -51,6 +51,32 @@ void RFTextLines::findSeparator(const ShrRegion& region) {
 void RFTextLines::readLine() {
     m_texts.clear();
     m_fields.clear();
+    if (marks != Marks::quotes || !readPlainLine())
+        readFields();
+    m_end = m_text.has(1) ? m_text[0] : u'\0';
+    if (m_end != 0)
+        takeLineEnd();
+}
+
+// Most lines have nothing between the separators but their fields, or quotes around these. That is faster: false for
+// any other line.
+bool RFTextLines::readPlainLine() {
+    const std::u16string_view line = m_text.first(m_text.findEnd(0, RFLongText::isLineEnd));
+    for (size_t begin = 0, end = 0; end < line.size() || m_fields.empty(); begin = end + 1) {
+        const bool isText = begin < line.size() && line[begin] == u'"';
+        end = std::min(line.find(isText ? u'"' : m_separator, begin + isText), line.size());
+        const std::u16string_view field = line.substr(begin + isText, end - begin - isText);
+        if (isText ? end == line.size() || (++end < line.size() && line[end] != m_separator)
+                   : field.starts_with(u' ') && field.find(u'"') != field.npos)
+            return false;
+        m_fields.push_back({begin + isText, field.size(), isText});
+    }
+    m_texts = m_text.take(line.size());
+    return true;
+}
+
+void RFTextLines::readFields() {
+    m_fields.clear(); // some may have been plain
     do {
         const size_t begin = m_texts.size();
         const bool isText = readText();
@@ -58,9 +84,6 @@ void RFTextLines::readLine() {
             m_texts += m_text.take(lengthOfField());
         m_fields.push_back({begin, m_texts.size() - begin, isText});
     } while (m_text.accept(m_separator));
-    m_end = m_text.has(1) ? m_text[0] : u'\0';
-    if (m_end != 0)
-        takeLineEnd();
 }
 
 std::span<const RFTextLines::Field> RFTextLines::filled() const {

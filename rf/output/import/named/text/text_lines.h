@@ -43,6 +43,8 @@ public:
 private:
     static constexpr char16_t kEndOfFile = 0x1A; // from the days of DOS
 
+    bool readPlainLine();
+    void readFields();
     bool isAtFieldEnd(size_t at);
     size_t lengthOfField();
     bool readText();
