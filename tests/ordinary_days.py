@@ -123,6 +123,10 @@ class Firm:
         return lines
 
 
+def marksOf(select):
+    return re.findall(r' ([-+])(.*?)(?= [-+]|")', select)
+
+
 def answer(said, select, records, came):
     """The first select that the program offers and that says nothing untrue: "-word" leaves lines out, "+word" says that they are records."""
     texts = {text for record in records for text in record if isinstance(text, str)}
@@ -137,7 +141,7 @@ def answer(said, select, records, came):
     for way in re.findall(r'select (?:(?!\bselect ).)*? from list\b|\w+ as "[^"]*"(?!,| from )', said):
         if not way.startswith("select "):
             way = re.sub(rf'\b{way.split()[0]}( as "[^"]*")?(?=,| from )', lambda _, way=way: way, select, count=1)
-        if way != select and all(isTrue(*mark) for mark in re.findall(r' ([-+])(.*?)(?= [-+]|")', way)):
+        if way != select and all(isTrue(*mark) for mark in marksOf(way) if mark not in marksOf(select)):
             return way
     return None
 

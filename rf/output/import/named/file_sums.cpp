@@ -72,7 +72,7 @@ private:
     const RFFileAmounts& m_amounts;
     const std::vector<size_t>& m_columns;
     const RFFileSums::Texts& m_texts;
-    const bool m_isUp;                          // totals rarely stand above their records
+    const bool m_isUp;
     Amounts m_steps;                            // all amounts of a column are multiples of it
     Amounts m_here;                             // of the line that is looked at
     std::array<Above, kMostBeside + 1> m_above; // all lines above it, and all but the last ones
@@ -245,7 +245,8 @@ bool Search::areParts(size_t first, const Link& sum) const {
 }
 
 RFFileSums Search::result() const {
-    constexpr double kEnough = 2.5, kEnoughAlone = 2;
+    constexpr double kEnoughAlone = 2;
+    const double kEnough = m_isUp ? 3 : 2.5; // totals rarely stand above their records
     const auto best = std::ranges::max_element(m_links, {}, &Link::evidence);
     RFFileSums found{.counted = std::vector<bool>(m_amounts.rows())};
     if (best->evidence < kEnough)

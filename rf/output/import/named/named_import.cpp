@@ -127,7 +127,7 @@ public:
         if (const int row = m_items.table().primary.FindRowById(m_unfinishedRow); row >= 0)
             m_report.DiscardRows(row + 1, row + 1);
         warnOf(m_strangers, u"The report has no column for these fields, which are left out: ");
-        warnOf(m_leftOut, u"The select leaves these out: ");
+        warnOf(m_leftOut, u"These lines are left out: ");
         m_unclear.tellGuesses(m_doubts);
         if (!m_rows.doubtAtEnd.empty())
             m_doubts.add(m_rows.doubtAtEnd);

@@ -210,8 +210,9 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
     }
     if (filled == 0 || 2 * both > filled || (both > 1 && !areNamed) || (isHalf && ofOther == 0))
         return false;
-    const bool isCertain = isHalf ? filled == m_amounts.rows() && (filled >= kFewestRows || ofOther == filled)
-                                  : m_fields.isEmptyForCertain;
+    const bool isCertain =
+        isHalf ? filled == m_amounts.rows() && (filled >= kFewestRows || (ofOther == filled && hasFractions(other)))
+               : m_fields.isEmptyForCertain;
     return areNamed || (isCertain && !m_days.empty()) || !followPair(one, other).isEmpty();
 }
 
