@@ -40,9 +40,6 @@ public:
     const std::vector<std::vector<int64_t>>& leftOutAt(size_t row) const;
     bool hasLeftOut() const { return !m_leftOut.empty(); }
 
-    bool isDifference(size_t row, size_t column, size_t one, size_t other) const {
-        return std::abs(amountAt(row, column)) == std::abs(amountAt(row, one) - amountAt(row, other));
-    }
     // A balance changes from row to row by an amount, or by one of two: what came in, and what went out. These are the
     // rows whose amount it follows, and those that it has with the other sign: none where it is no balance.
     struct Course {
