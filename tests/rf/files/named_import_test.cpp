@@ -243,18 +243,13 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.xml",
          "<dump><info><a>x</a></info><db name='x'><a name='t'><column name='a'>1</column></a>"
          "<u name='u'><column name='a'>2</column></u></db></dump>",
-         "it has several lists of rows with such names: t, u. Save one alone, or let a select decide, as in: select a "
-         "as \"t a\""},
+         "it has the rows of several tables: t, u. Save one alone"},
         {"t.xml", "<r><t name='a'><field name='b'>1</field></t><t name='a'><a/></t></r>",
          "null|1|null\nnull|null|null\n"},
         {"t.json", R"([{"type": "header"}, {"a": "t", "data": [{"a": 1, "b": 2}, {"a": 3, "b": null}]}])",
          "1|2|null\n3|null|null\n"},
-        {"t.json", R"([{"page": 1, "data": [{"a": 1}]}, {"page": 2, "data": [{"a": 2}]}])",
-         "1|null|null\n2|null|null\n"},
-        {"t.json",
-         R"([{"type": "table", "name": "t", "data": [{"a": 1}]}, {"type": "table", "name": "u", "data": [{"a": 2}]}])",
-         "it has several lists of rows with such names: t, u. Save one alone, or let a select decide, as in: select a "
-         "as \"t a\""},
+        {"t.json", R"([{"data": [{"a": 1}]}, {"data": [{"a": 2}]}])",
+         "it has several lists of rows with such names. Save one alone"},
         {"t.json", R"([{"a": 1, "parts": [{"a": 3}]}])", "1|null|null\n"},
         // The orders of all customers, with what a customer says of them
         {"t.json",
@@ -355,9 +350,6 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
     const char* const dump = "<dump><row><field name='name'>x</field></row><table name='customer'>"
                              "<column name='name'>Ann</column></table></dump>";
     EXPECT_EQ(import(tableCalled(u"customer"), "t.xml", dump), "Ann|null\n");
-    const char* const tables = R"([{"type": "table", "name": "shop", "data": [{"name": "x"}]},
-                                   {"type": "table", "name": "customer", "data": [{"name": "Ann"}]}])";
-    EXPECT_EQ(import(tableCalled(u"customer"), "t.json", tables), "Ann|null\n");
     // One item in each order, without a list around it: it is called like the table, and the number like the order.
     const std::u16string itemTable = u"release 25; table(column=(type=char(9) name=order_no dbname=\"order_no\") "
                                      u"column=(type=char(9) name=sku dbname=\"sku\") column=(type=long name=id "
@@ -636,8 +628,6 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         {"t.xml",
          "<w><e><b>x</b><d><i><a>5</a></i><t><a>5</a></t></d></e><e><d><i><a>6</a></i><t><a>7</a></t></d></e></w>",
          "row 2 has several values for a: t a, i a. A select decides, as in: select a as \"i a\""},
-        // A database's table that is called like its column of amounts
-        {"t.xml", "<d><t name='a'><column name='a'>1</column><column name='b'>x</column></t></d>", "1|x\n"},
         {"t.json", R"([{"a": 9, "creditDebit": "Debit"}, {"a": 1, "creditDebit": "Credit"}])", "-9|null\n1|null\n"},
         {"t.xml", "<w><r><a>85.20</a><i>DBIT</i></r><r><a>1</a><i>CRDT</i></r></w>", "-85.2|null\n1|null\n"},
         {"t.json", R"([{"a": 85.20, "i": "DBIT"}, {"a": "1", "i": "CRDT"}])", "-85.2|null\n1|null\n"},

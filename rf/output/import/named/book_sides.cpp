@@ -121,7 +121,8 @@ bool rfHasSign(std::u16string_view amount) {
     constexpr std::u16string_view kSigns = u"-+(\u2212", kBeforeCents = u",.-";
     for (size_t at = 0; at < amount.size(); ++at)
         if (kSigns.find(amount[at]) != kSigns.npos &&
-            (at == 0 || kBeforeCents.find(amount[at - 1]) == kBeforeCents.npos))
+            (at == 0 || kBeforeCents.find(amount[at - 1]) == kBeforeCents.npos || // "Fr.-5.50"
+             (at + 1 < amount.size() && ShrIsDigit(amount[at + 1]))))
             return true;
     return false;
 }

@@ -1,5 +1,6 @@
 #include "rf/output/import/named/column_names.h"
 
+#include "rf/engine/definition/generated_names.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/instance.h"
@@ -9,54 +10,100 @@
 #include "rf/output/saveas/stored_data.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/export/dbase_format.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
+#include "runtime/text/text.h"
 #include "runtime/xml/characters.h"
 
 #include <algorithm>
 
-// dBASE keeps ten letters of a name, and numbers names that become alike. The numbers say which is which only where the
-// file has all of them.
-static void cutNames(std::vector<RFColumnNames>& columns, std::span<const std::u16string> fields) {
-    std::vector<std::u16string> saved;
-    for (const RFColumnNames& names : columns)
-        if (!names.empty())
-            saved.push_back(names.front());
-    const std::vector<std::u16string> numbered = dbase::fieldNames(saved);
-    const auto isThere = [&](const std::u16string& name) { return std::ranges::count(fields, name) > 0; };
-    const bool areAllThere = std::ranges::all_of(numbered, isThere);
-    size_t number = 0;
-    for (RFColumnNames& names : columns)
-        if (!names.empty()) {
-            names.front() = areAllThere ? numbered[number] : dbase::fieldNames({saved[number]}).front();
-            ++number;
-        }
+namespace {
+
+// Names that become alike get numbers: in dBASE those with the same first letters, in a report those that differ only
+// in signs. The numbers say which is which only where the file has all of them.
+std::vector<std::u16string> certainNames(const std::vector<std::u16string>& numbered,
+                                         const std::vector<std::u16string>& alike,
+                                         std::span<const std::u16string> fields) {
+    std::vector<std::u16string> certain = numbered;
+    const auto isThere = [&](const std::u16string& name) {
+        return std::ranges::any_of(fields, [&](const auto& field) { return shrIsSameText(field, name); });
+    };
+    for (size_t i = 0; i < numbered.size(); ++i)
+        for (size_t other = 0; other < numbered.size(); ++other)
+            if (other != i && alike[i] == alike[other] && !(isThere(numbered[i]) && isThere(numbered[other])))
+                certain[i] = alike[i];
+    return certain;
 }
+
+// What a report calls a column of the name, before it gets a number.
+std::u16string plainNameOf(const RFColumnDef& column, const std::u16string& saved) {
+    const std::u16string plain = rfGenTableName({.name = saved, .isWhole = true});
+    const std::u16string_view name = column.name;
+    const bool isNumbered =
+        name.starts_with(plain + u"_") && std::ranges::all_of(name.substr(plain.size() + 1), ShrIsDigit);
+    return isNumbered ? plain : column.name;
+}
+
+std::u16string cutName(const std::u16string& name) {
+    return dbase::fieldNames({name}).front();
+}
+
+} // namespace
 
 std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat format,
                                             std::span<const std::u16string> fields) {
     const RFColumnTable& table = *report.instance.columns;
-    const std::vector<std::u16string> rows =
-        rfSingularsOf(ShrSqlSplitName(report.rowOwner().table->updateTable).back().text);
-    std::vector<RFColumnNames> columns(table.columns.size());
+    std::vector<int> filled;
+    std::vector<std::u16string> saved, own, plain, cut;
+    std::vector<std::u16string> stored; // a select may rename a column, and the file may have its name in the table
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[size_t(number)];
         if (!rfIsImportable(column))
             continue;
-        const std::u16string saved = rfSavedName(column, number), stored = rfStoredName(column);
-        const std::optional<RFSelectAnswer> answer = rfAnswerOf(column, number, fields);
-        RFColumnNames& names = columns[size_t(number)];
-        // A select may rename a column, and the file may have its name in the table.
-        names = {answer ? answer->field : saved, column.name, rfPrintedHeading(report, column.name, column.object),
-                 stored, ShrXmlCodedName(saved)};
-        for (const std::u16string& row : rows) // "order date" for the column "date" of the table "orders"
-            names.push_back(row + u' ' + stored);
+        filled.push_back(number);
+        saved.push_back(rfSavedName(column, number));
+        own.push_back(column.name);
+        plain.push_back(plainNameOf(column, saved.back()));
+        cut.push_back(cutName(saved.back()));
+        stored.push_back(ShrLower(rfStoredName(column)));
     }
+    own = certainNames(own, plain, fields);
     if (format == RFFileFormat::dbase)
-        cutNames(columns, fields);
-    return columns;
+        saved = certainNames(dbase::fieldNames(saved), cut, fields);
+
+    const std::u16string& updated = report.rowOwner().table->updateTable;
+    const std::vector<std::u16string> rows =
+        updated.empty() ? std::vector<std::u16string>() : rfSingularsOf(ShrSqlSplitName(updated).back().text);
+    std::vector<RFColumnNames> names(table.columns.size());
+    for (size_t i = 0; i < filled.size(); ++i) {
+        const RFColumnDef& column = table.columns[size_t(filled[i])];
+        RFColumnNames& all = names[size_t(filled[i])];
+        const bool isAlone = std::ranges::count(stored, stored[i]) == 1;
+        const std::optional<RFSelectAnswer> answer = rfAnswerOf(column, filled[i], fields);
+        all = {answer ? answer->field : saved[i], own[i], rfPrintedHeading(report, column.name, column.object),
+               isAlone ? stored[i] : u""};
+        if (format == RFFileFormat::xml || format == RFFileFormat::json) // they name columns as the report does
+            std::swap(all[0], all[1]);
+        for (std::u16string& name : all)
+            if (!name.empty() && format == RFFileFormat::xml)
+                name = ShrXmlName(name);
+            else if (!name.empty() && format == RFFileFormat::dbase)
+                name = cutName(name);
+        if (format == RFFileFormat::xml)
+            all.push_back(ShrXmlCodedName(saved[i]));
+        for (const std::u16string& row : rows) // "order date" for the column "date" of the table "orders"
+            if (isAlone && format == RFFileFormat::text)
+                all.push_back(row + u' ' + stored[i]);
+    }
+    return names;
 }
 
 std::optional<RFSelectAnswer> rfAnswerOf(const RFColumnDef& column, int number,
                                          std::span<const std::u16string> fields) {
     const std::u16string name = rfSavedName(column, number);
-    return std::ranges::count(fields, name) > 0 ? std::nullopt : rfReadAnswer(name);
+    std::optional<RFSelectAnswer> answer = rfReadAnswer(name);
+    const auto isWhole = [&](const std::u16string& field) { // "Price -" is called so alone by itself
+        return !field.empty() && (field == name || (!name.ends_with(u" -") && rfPlainName(field) == rfPlainName(name)));
+    };
+    return answer && std::ranges::any_of(fields, isWhole) ? std::nullopt : answer;
 }

@@ -3,8 +3,6 @@
 #include "rf/output/import/readers.h"
 #include "runtime/text/text.h"
 
-#include <deque>
-
 namespace {
 
 class DbaseRows final : public RFNamedRows {
@@ -21,7 +19,10 @@ public:
         if (m_result != 0 && m_result != RFImportData::kEndOfData)
             throw RFUnreadableFile(m_result, u"it is no dBASE file, or a damaged one");
         for (const RFImportData::NamedField& field : m_reader->fields()) {
-            (field.isRead ? names : leftOut).push_back(field.name);
+            if (!field.isRead)
+                leftOut.push_back(field.name);
+            else
+                names.push_back(field.name);
             m_isRead.push_back(field.isRead);
         }
     }
@@ -34,17 +35,17 @@ public:
         if (m_result != 0)
             throw RFUnreadableFile(m_result, place() + u" is cut off");
         m_texts.clear();
-        values.clear();
         for (const bool isRead : m_isRead)
-            if (const RFImportField field = m_reader->ReadField(); isRead) {
-                const std::u16string& text = m_texts.emplace_back(field.text);
-                values.push_back({text.empty() ? RFNamedValue::Kind::empty : RFNamedValue::Kind::text, text});
-            }
+            if (const RFImportField field = m_reader->ReadField(); isRead)
+                m_texts.emplace_back(field.text);
         if (!m_hasCodePage && !m_reader->doubtfulText().empty())
             throw RFUnreadableFile(RF_IMPORT_DAMAGED,
                                    place() + u": the file does not name the code page of \"" +
                                        std::u16string(m_reader->doubtfulText()) +
                                        u"\". Save it in UTF-8, or name the code page in the setting CodePage");
+        values.clear();
+        for (const std::u16string& text : m_texts)
+            values.push_back({text.empty() ? RFNamedValue::Kind::empty : RFNamedValue::Kind::text, text});
         return true;
     }
 
@@ -55,7 +56,7 @@ private:
     std::unique_ptr<RFImportData> m_reader;
     int m_result = 0, m_row = 0;
     std::vector<bool> m_isRead; // by field
-    std::deque<std::u16string> m_texts;
+    std::vector<std::u16string> m_texts;
 };
 
 } // namespace

@@ -5,44 +5,57 @@
 #include "runtime/text/characters.h"
 
 #include <algorithm>
+#include <cmath>
 
 ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region) {
-    const auto isOfWord = [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); };
-    if (!isWhole && std::ranges::count(text, u'-') == 1 && std::ranges::none_of(text, isOfWord))
+    const auto isWord = [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); };
+    if (!isWhole && std::ranges::count(text, u'-') == 1 && std::ranges::none_of(text, isWord))
         return {.withPoint = u"0", .withComma = u"0"}; // "-" and "- €", as spreadsheets show it
     std::u16string amount(text);
-    rfTakeSideOfBook(amount);
+    if (!rfTakeSideOfBook(amount))
+        return {};
     ShrNumberReadings readings = shrReadNumberInAnyWay(amount, region);
-    for (std::optional<std::u16string>* const number : {&readings.withPoint, &readings.withComma})
-        if (isWhole && *number && (*number)->find_last_not_of(u'0') > (*number)->find(u'.'))
+    for (std::optional<std::u16string>* const number : {&readings.withPoint, &readings.withComma}) {
+        const size_t point = *number ? (*number)->find(u'.') : std::u16string::npos;
+        if (isWhole && point != std::u16string::npos &&
+            (*number)->find_first_not_of(u'0', point + 1) != std::u16string::npos)
             number->reset();
+    }
     return readings;
+}
+
+static double sizeOf(std::u16string_view number) {
+    const std::optional<RFValue> value = RFValue::parse(number, RFValueType::number);
+    return value ? std::fabs(value->view().number) : 0;
 }
 
 void RFFileEvidence::look(Field& seen, const RFNamedValue& value, const RFFileField& target,
                           const ShrDateOrders& orders, const ShrRegion& region) {
-    using Kind = RFNamedValue::Kind;
+    constexpr double kLastSecond = 1e11;
     const std::u16string_view text = value.text;
-    if (text.empty() || value.kind == Kind::null || target.answer.leavesOut(ShrTrim(text)))
+    if (target.answer.leavesOut(ShrTrim(text)))
         return;
-    if (value.kind == Kind::nullOrWord) {
-        if (!rfIsText(target.type))
-            m_wordsForNothing.emplace(text);
-    } else if (target.type == RFValueType::none) {
+    const bool isMoment = value.kind == RFNamedValue::Kind::moment, isText = value.kind == RFNamedValue::Kind::text;
+    if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(target.type))
+        m_wordsForNothing.emplace(text);
+    if (target.type == RFValueType::none && !text.empty()) {
         const std::optional<bool> isTaken = rfIsTaken(text);
         (!isTaken ? seen.hasWords : *isTaken ? seen.hasTaken : seen.hasGiven) = true;
-    } else if (rfIsNumeric(target.type)) {
+    }
+    if (isMoment && rfIsNumeric(target.type))
+        seen.hasLargeNumbers = seen.hasLargeNumbers || sizeOf(text) > 1;
+    if (isMoment && rfIsDateTime(target.type))
+        seen.hasMilliseconds = seen.hasMilliseconds || sizeOf(text) >= kLastSecond;
+    if (isText && rfIsNumeric(target.type)) {
         const auto [withPoint, withComma, currency] = rfReadNumberOfFile(text, target.digitsKept == 0, region);
-        const bool isNumber = withPoint || withComma,
-                   isCode = text[0] == u'0' && text.size() > 1 && ShrIsDigit(text[1]);
-        seen.hasWords |= isCode || !isNumber;
+        const bool isNumber = withPoint || withComma;
+        seen.hasWords |= (text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1])) || !(isNumber || text.empty());
         seen.hasPoint &= withPoint || !isNumber;
         seen.hasComma &= withComma || !isNumber;
-        seen.hasBareNumbers |= isNumber && text != u"0" && text.find(u'%') == text.npos;
-    } else if (value.kind == Kind::moment) {
-        constexpr size_t kDigitsOfSeconds = 11;
-        seen.hasMilliseconds |= std::min(text.find(u'.'), text.size()) > kDigitsOfSeconds;
-    } else if (rfIsDateTime(target.type)) {
+        if (isNumber && !seen.hasLargeNumbers && text.find(u'%') == text.npos)
+            seen.hasLargeNumbers = sizeOf(withPoint ? *withPoint : *withComma) > 1;
+    }
+    if (isText && rfIsDateTime(target.type)) {
         const ShrDateReadings readings = orders.read(text, target.type == RFValueType::date);
         const bool isDate = !readings.orders().empty();
         seen.hasWords |= !isDate;
@@ -63,13 +76,13 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
         });
     } catch (const RFUnreadableFile&) { // the import reports it when it gets there
     }
-    bool point = false, comma = false; // that some field needs
+    bool point = false, comma = false; // that some field has alone
     for (const auto& [number, field] : m_fields) {
-        point |= !field.hasComma;
-        comma |= !field.hasPoint;
+        point |= field.hasPoint && !field.hasComma;
+        comma |= field.hasComma && !field.hasPoint;
     }
     for (auto& [number, field] : m_fields)
-        if (point != comma) {
+        if (field.hasPoint && field.hasComma && point != comma) {
             field.hasPoint = point;
             field.hasComma = comma;
         }

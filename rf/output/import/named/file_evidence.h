@@ -11,15 +11,14 @@
 #include <set>
 
 struct RFFileField {
-    RFValueType type = RFValueType::string; // none: debit or credit
-    int digitsKept = -1;                    // behind the point; below 0 where that is not known
-    std::u16string column = {};             // that it goes to
-    RFSelectAnswer answer = {};             // of the select, which may leave lines out
+    RFValueType type;           // none: debit or credit
+    int digitsKept;             // behind the point; below 0 where that is not known
+    std::u16string column;      // that it goes to
+    RFSelectAnswer answer = {}; // of the select, which may leave lines out
 };
 using RFFileFields = std::map<size_t, RFFileField>;
 
-// A column of whole numbers takes no fractions, which may leave one reading. A "-" is zero among amounts alone: a match
-// without goals was not played.
+// A column of whole numbers takes no fractions, which may leave one reading.
 ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region);
 
 class RFFileEvidence {
@@ -31,7 +30,7 @@ public:
         // All of its numbers can be read with this sign before their fractions. Where both are possible, other fields
         // may tell.
         bool hasPoint = true, hasComma = true;
-        bool hasBareNumbers = false;             // without a sign for per cents
+        bool hasLargeNumbers = false;            // above 1 without a sign for per cents
         bool hasTaken = false, hasGiven = false; // where it tells debit or credit
         // Something in it is no number, or begins with a zero as codes do; or no date; or neither debit nor credit.
         bool hasWords = false;

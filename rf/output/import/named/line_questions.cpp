@@ -169,7 +169,8 @@ bool RFRowQuestions::lacksBeginning(size_t row) const {
 // "Please pay by 31 January", or "Closed" as the only line
 bool RFRowQuestions::isSentence(size_t row) const {
     const Field* const named = nameFieldOf(row);
-    return named && (std::ranges::count(textAt(row, *named), u' ') > 2 || m_amounts.rows() == 1);
+    return named && (std::ranges::count(textAt(row, *named), u' ') > 2 ||
+                     (m_amounts.rows() == 1 && m_fields.texts.size() + m_fields.numbers.size() > 2));
 }
 
 // The day, or a customer, stands alone above the records.
@@ -199,7 +200,8 @@ bool RFRowQuestions::isAlone(size_t row) const {
 bool RFRowQuestions::isOdd(size_t row) const {
     const uint64_t usual = m_ofRecords != kAll ? m_ofRecords : m_amounts.filled(m_amounts.rows() / 2);
     return ((usual & ~m_amounts.filled(row)) != 0 && isCalledSum(row)) ||
-           (lacksBeginning(row) ? m_fields.amounts > 0 && !hasAmount(row) : isAlone(row) && isSentence(row)) ||
+           (lacksBeginning(row) ? isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row))
+                                : isAlone(row) && isSentence(row)) ||
            std::popcount(m_amounts.filled(row) & m_fields.sides) > m_sides;
 }
 
@@ -224,7 +226,11 @@ void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<boo
 
 std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const {
     const RFFileSums::Texts texts = {
-        .nameOf = [this](size_t row) { return nameOf(row); },
+        .nameOf =
+            [&](size_t row) { // programs write no sums among their records, but for those that are called so
+                const Named kind = nameOf(row);
+                return isWrittenByHand || kind <= Named::maybe ? kind : Named::other;
+            },
         .areNamesakes =
             [&](size_t sum, size_t other, size_t record, size_t ofOther) {
                 return std::ranges::any_of(m_fields.texts, [&](const Field& field) {

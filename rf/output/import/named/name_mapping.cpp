@@ -15,8 +15,15 @@ namespace {
 
 constexpr int kNone = -1, kSeveral = -2;
 
+// Headings stand in several lines on a page.
 std::u16string keyOf(std::u16string_view name) {
-    return shrFolded(ShrTrim(name));
+    std::u16string key;
+    for (const char16_t c : ShrTrim(name))
+        if (!ShrIsBlank(c))
+            key += c;
+        else if (!key.ends_with(u' '))
+            key += u' ';
+    return shrFolded(key);
 }
 
 using Index = std::unordered_map<std::u16string, int>;
@@ -48,18 +55,36 @@ Match find(const std::vector<Index>& indexes, const std::u16string& key, Match::
     return {};
 }
 
-// Columns are mostly called in ASCII: "libelle", "lon".
-std::u16string withoutMark(char16_t letter) {
-    constexpr std::u16string_view kLetters = u"łøđæœð", kPlain = u"lodaod"; // have no mark of their own
-    if (const size_t known = kLetters.find(letter); known != kLetters.npos)
-        return {kPlain[known]};
-    if (letter == u'þ')
-        return u"th";
+// Columns are mostly called in ASCII: "libelle", "empfaenger".
+std::u16string withoutMarks(char16_t letter) {
+    constexpr std::pair<char16_t, std::u16string_view> kLetters[] = {
+        {u'\u00E4', u"ae"}, {u'\u00F6', u"oe"}, {u'\u00FC', u"ue"}, // German
+        {u'\u0142', u"l"},  {u'\u00F8', u"o"},  {u'\u0111', u"d"},  // have no mark of their own
+        {u'\u00E6', u"ae"}, {u'\u0153', u"oe"}, {u'\u00F0', u"d"},  {u'\u00FE', u"th"}, {u'\u0127', u"h"}};
+    for (const auto& [other, letters] : kLetters)
+        if (letter == other)
+            return std::u16string(letters);
     UErrorCode error = U_ZERO_ERROR;
     char16_t parts[4];
-    const int32_t count =
-        unorm2_getDecomposition(unorm2_getNFDInstance(&error), letter, parts, int32_t(std::size(parts)), &error);
-    return {count > 1 && letter < u'가' ? parts[0] : letter}; // the parts of a Korean syllable are letters
+    const bool isAlone = letter < 0x80 || letter >= u'가'; // the parts of a Korean syllable are letters
+    const UNormalizer2* const normalizer = isAlone ? nullptr : unorm2_getNFDInstance(&error);
+    const bool hasMark = normalizer && unorm2_getDecomposition(normalizer, letter, parts, std::size(parts), &error) > 1;
+    return std::u16string(1, hasMark && U_SUCCESS(error) ? parts[0] : letter);
+}
+
+// Germans write "ue" for an "ü", others "u".
+std::u16string alikeKeyOf(std::u16string_view name) {
+    std::u16string key;
+    for (const char16_t c : rfPlainName(name))
+        if (c != u'e' || key.empty() || std::u16string_view(u"aou").find(key.back()) == std::u16string_view::npos)
+            key += c;
+    return key;
+}
+
+// "Amount" of "Amount (EUR)". Empty without such an end.
+std::u16string_view withoutBrackets(std::u16string_view field) {
+    const std::u16string_view name = ShrTrim(field);
+    return name.ends_with(u')') ? ShrTrim(name.substr(0, std::min(name.rfind(u'('), name.size()))) : u"";
 }
 
 // "€", "EUR" or "zł". In small letters, "all" and "top" are no codes.
@@ -68,23 +93,30 @@ bool isCurrency(const std::u16string& word) {
            (word == ShrUpper(word) || std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0);
 }
 
-// "Amount" of "Amount EUR" and "Amount in EUR", which is "en", "w" or "i" in other languages. But "ALL" is a word
-// beside "Total NEW", and "Fr" a day beside "Hours Mo".
+struct Ending {
+    std::u16string_view before, word;
+};
+Ending endingOf(std::u16string_view name) {
+    constexpr std::u16string_view kGaps = u" /[]";
+    name = name.substr(0, name.find_last_not_of(kGaps) + 1);
+    const size_t begin = name.find_last_of(kGaps) + 1;
+    const std::u16string_view before = name.substr(0, begin);
+    return {before.substr(0, before.find_last_not_of(kGaps) + 1), name.substr(begin)};
+}
+
+// "Amount" of "Amount EUR", "Amount [EUR]" and "Amount in EUR", which is "en", "w" or "i" in other languages. But "ALL"
+// is a word beside "Total NEW", and "Fr" a day beside "Hours Mo".
 std::u16string_view withoutCurrency(std::u16string_view field, std::span<const std::u16string> fields) {
-    constexpr size_t kLongestIn = 2, kLongestCode = 3;
-    field = ShrTrim(field);
-    const size_t end = field.rfind(u' ');
-    if (end == field.npos || !isCurrency(std::u16string(field.substr(end + 1))))
-        return u"";
-    const std::u16string_view name = field.substr(0, end);
+    constexpr size_t kLongestCode = 3, kLongestIn = 2;
+    const auto [name, unit] = endingOf(field);
     const auto endsOtherwise = [&](const std::u16string& other) {
-        return other != field && other.starts_with(name) && other.rfind(u' ') == end &&
-               other.size() <= end + 1 + kLongestCode;
+        const auto [before, word] = endingOf(other);
+        return before == name && word != unit && word.size() <= kLongestCode;
     };
-    if (std::ranges::any_of(fields, endsOtherwise))
+    if (name.empty() || !isCurrency(std::u16string(unit)) || std::ranges::any_of(fields, endsOtherwise))
         return u"";
-    const size_t in = name.rfind(u' ');
-    return in != name.npos && name.size() <= in + 1 + kLongestIn ? name.substr(0, in) : name;
+    const auto [rest, in] = endingOf(name);
+    return !rest.empty() && in.size() <= kLongestIn && ShrIsLetter(in[0]) ? rest : name;
 }
 
 std::u16string inQuotes(std::u16string_view name) {
@@ -102,11 +134,10 @@ std::u16string rfListOfNames(std::span<const std::u16string> names) {
 }
 
 std::u16string rfPlainName(std::u16string_view name) {
-    constexpr std::u16string_view kSigns = u"_-.:@#/()[]'\u2019";
     std::u16string plain;
     for (const char16_t c : keyOf(name))
-        if (!ShrIsBlank(c) && kSigns.find(c) == kSigns.npos)
-            plain += withoutMark(c);
+        if (std::u16string_view(u" _-.:@#/()[]'\u2019").find(c) == std::u16string_view::npos)
+            plain += withoutMarks(c);
     return plain;
 }
 
@@ -124,7 +155,7 @@ bool rfEndsWithWord(std::u16string_view name, std::u16string_view word) {
     const std::u16string end = rfPlainName(word);
     for (size_t at = 1; at < name.size(); ++at) {
         const bool beginsWord = !ShrIsAlphabetic(name[at - 1]) || (name[at] >= u'A' && name[at] <= u'Z');
-        if (beginsWord && rfPlainName(name.substr(at)) == end)
+        if (beginsWord && ShrIsAlphabetic(name[at]) && rfPlainName(name.substr(at)) == end)
             return true;
     }
     return false;
@@ -132,28 +163,19 @@ bool rfEndsWithWord(std::u16string_view name, std::u16string_view word) {
 
 namespace {
 
-// Germans write "ue" for an "ü", others "u".
-std::u16string alikeKeyOf(std::u16string_view name) {
-    constexpr std::u16string_view kBeforeE = u"aou";
-    std::u16string key;
-    for (const char16_t c : rfPlainName(name))
-        if (c != u'e' || key.empty() || kBeforeE.find(key.back()) == kBeforeE.npos)
-            key += c;
-    return key;
-}
-
 std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<const RFColumnNames> columns,
                              const RFIsOfNumbers& isOfNumbers) {
-    const std::vector<Index> indexes = indexesOf(columns, keyOf), alikeIndexes = indexesOf(columns, alikeKeyOf);
+    const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, alikeKeyOf);
     std::vector<Match> matches;
     for (const std::u16string& name : names) {
         Match& match = matches.emplace_back(find(indexes, keyOf(name), Match::exact));
-        if (match.column == kNone)
-            match = find(alikeIndexes, alikeKeyOf(name), Match::alike);
-        if (match.column == kNone) // "Amount (EUR)", "Weight [kg]"
-            match = find(alikeIndexes, alikeKeyOf(name.substr(0, name.find_first_of(u"(["))), Match::withoutUnit);
-        if (match.column == kNone) {
-            const Match priced = find(alikeIndexes, alikeKeyOf(withoutCurrency(name, names)), Match::withoutUnit);
+        for (const auto& [alike, kind] :
+             {std::pair(std::u16string_view(name), Match::alike), std::pair(withoutBrackets(name), Match::withoutUnit)})
+            if (match.column == kNone)
+                if (const Match other = find(plainIndexes, alikeKeyOf(alike), kind); other.column >= 0)
+                    match = other;
+        if (match.column == kNone && isOfNumbers) {
+            const Match priced = find(plainIndexes, alikeKeyOf(withoutCurrency(name, names)), Match::withoutUnit);
             if (priced.column >= 0 && isOfNumbers(priced.column))
                 match = priced;
         }
@@ -181,16 +203,17 @@ std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<
 
 RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns,
                           const RFIsOfNumbers& isOfNumbers) {
-    std::vector<std::u16string> known;
-    std::vector<int> inOrder;
-    for (size_t column = 0; column < columns.size(); ++column)
-        if (!columns[column].empty()) {
-            known.push_back(columns[column].front());
-            inOrder.push_back(int(column));
-        }
-    if (std::ranges::equal(fields, known)) // our own file, also where a select gives one name to two columns
-        return {.columns = std::move(inOrder)};
+    std::vector<std::u16string> known, left;
+    for (const RFColumnNames& names : columns)
+        if (!names.empty())
+            known.push_back(names.front());
     RFNameMapping mapping;
+    if (std::ranges::equal(fields, known)) { // our own file, also where a select gives one name to two columns
+        for (size_t column = 0; column < columns.size(); ++column)
+            if (!columns[column].empty())
+                mapping.columns.push_back(int(column));
+        return mapping;
+    }
     const std::vector<Match> matches = matchesOf(fields, columns, isOfNumbers);
     const auto refuse = [&](const std::u16string& why) {
         if (mapping.obstacle.empty())
@@ -217,7 +240,13 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
     }
     if (mapping.strangers.size() == fields.size())
         refuse(u"no name fits a column");
-    if (!mapping.obstacle.empty())
-        mapping.obstacle += u". The file has: " + rfListOfNames(fields) + u". The report has: " + rfListOfNames(known);
+    if (mapping.obstacle.empty())
+        return mapping;
+    mapping.obstacle += u". The file has: " + rfListOfNames(fields) + u". The report has: " + rfListOfNames(known);
+    for (size_t column = 0; column < columns.size(); ++column)
+        if (!columns[column].empty() && std::ranges::count(matches, int(column), &Match::column) == 0)
+            left.push_back(columns[column].front());
+    if (!left.empty() && left.size() < known.size())
+        mapping.obstacle += u". No field fits: " + rfListOfNames(left);
     return mapping;
 }

@@ -63,7 +63,7 @@ std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std
     std::vector<std::u16string> empty;
     for (const ShrDbTableColumn& column : ShrDbTableColumns(transaction, table)) {
         const auto fills = [&](const ShrDbFilledColumn& known) {
-            return known.name.empty() || known.name == column.name;
+            return known.filling != ShrDbFilling::respelled && (known.name.empty() || known.name == column.name);
         };
         if (filled && std::ranges::none_of(*filled, fills))
             empty.push_back(column.name);
@@ -563,7 +563,7 @@ private:
         }
         if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
             m_unclear.noteIfShortened(field, value.text);
-        if (target.isNumber)
+        if (target.isNumber && (rfIsNumeric(type) || std::ranges::any_of(value.text, ShrIsDigit))) // "-" is a text
             return importNumber(amount, column, value.text);
         const bool isDay = type == RFValueType::date || type == RFValueType::datetime
                                ? !RFValue::parse(value.text, type)

@@ -292,7 +292,7 @@ std::optional<bool> RFRowQuestions::isNewestFirst() const {
     for (const Field& day : m_fields.texts)
         if (isDay(day)) {
             const std::u16string first = itemAt(0, day).asText(), last = itemAt(m_amounts.rows() - 1, day).asText();
-            return first == last ? std::nullopt : std::optional(last < first);
+            return first.empty() || last.empty() || first == last ? std::nullopt : std::optional(last < first);
         }
     return {};
 }

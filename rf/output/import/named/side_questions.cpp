@@ -150,7 +150,7 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
 
 // Two fields of which each row fills one, for a column that has none of them, or one alone. The other is blank or 0.00.
 bool RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
-    constexpr size_t kMostFields = 200; // all pairs of thousands would take minutes
+    constexpr size_t kMostFields = 50; // all pairs of thousands would take minutes
     const size_t begin = m_fields.numbers.size(), end = begin + std::min(m_leftOut.size(), kMostFields);
     std::vector<std::pair<size_t, size_t>> pairs;
     for (size_t one = 0; one < end; ++one) {

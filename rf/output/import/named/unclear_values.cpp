@@ -16,9 +16,14 @@
 #include <algorithm>
 #include <cmath>
 #include <unicode/ucurr.h>
+#include <unicode/uloc.h>
+
+namespace {
+
+constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
 
 // Whether the number can be read in one way only. Three digits behind a sign may be a fraction or thousands.
-static bool isPlain(std::u16string_view text, char16_t decimalPoint) {
+bool isPlain(std::u16string_view text, char16_t decimalPoint) {
     text.remove_prefix(text.starts_with(u'-'));
     const size_t point = std::min(text.find(decimalPoint), text.size());
     const std::u16string_view behind = text.substr(std::min(point + 1, text.size()));
@@ -26,18 +31,23 @@ static bool isPlain(std::u16string_view text, char16_t decimalPoint) {
            std::ranges::all_of(behind, ShrIsDigit);
 }
 
+} // namespace
+
 // As in Vietnam and Chile: "250.000" is no amount with three digits behind the point there.
 bool rfHasNoCents(const ShrRegion& region) {
-    const CVLocaleSettings locale = cvLocaleSettings(ShrFromUtf8(region.language));
-    const auto currency = locale.find(u"sCurrencyCode");
+    const std::string language = region.language.empty() ? cvUserLanguage() : region.language;
     UErrorCode error = U_ZERO_ERROR;
-    return currency != locale.end() &&
-           ucurr_getDefaultFractionDigitsForUsage(currency->second.c_str(), UCURR_USAGE_CASH, &error) == 0;
+    char locale[ULOC_FULLNAME_CAPACITY] = {}; // "vi_Latn_VN" of "vi"
+    char16_t currency[4] = {};
+    uloc_addLikelySubtags(language.c_str(), locale, int32_t(std::size(locale)), &error);
+    ucurr_forLocale(locale, currency, int32_t(std::size(currency)), &error);
+    return U_SUCCESS(error) && ucurr_getDefaultFractionDigitsForUsage(currency, UCURR_USAGE_CASH, &error) == 0 &&
+           U_SUCCESS(error);
 }
 
 bool rfHasCountry(const ShrRegion& region) {
-    return !region.language.empty() || !cvUserLanguage().empty() ||
-           !ShrProfileGetString(u"intl", u"sShortDate").empty();
+    const auto isSet = [](std::u16string_view key) { return !ShrProfileGetString(u"intl", key).empty(); };
+    return !region.language.empty() || !cvUserLanguage().empty() || isSet(u"sShortDate") || isSet(u"iDate");
 }
 
 RFFileEvidence& RFUnclearValues::evidence() {
@@ -72,7 +82,22 @@ bool RFUnclearValues::isWord(size_t field, std::u16string_view text) {
     return true;
 }
 
-// The column's other dates tell the order of day and month, or else the signs in the date and the user's region.
+// Finds the order of day and month from the column's other dates, or else from the signs in the date and the user's
+// region. The order that is meant comes first. False when it stays open, as in a column with dates of both kinds.
+bool RFUnclearValues::findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders) {
+    const auto isForeign = [&](ShrDateOrder order) { return !evidence().of(field).orders[size_t(order)]; };
+    const bool isMixed = std::ranges::all_of(orders, isForeign);
+    if (!isMixed)
+        std::erase_if(orders, isForeign);
+    if (orders.size() == 1)
+        return true;
+    const std::optional<ShrDateOrder> usual = isMixed ? std::nullopt : m_orders.usual(text);
+    const auto isUsual = [&](ShrDateOrder order) { return order == usual; };
+    const bool isFound = std::ranges::any_of(orders, isUsual);
+    std::ranges::stable_partition(orders, isUsual);
+    return isFound;
+}
+
 RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_view text) {
     constexpr std::u16string_view kNoDateOfMariaDb = u"0000-00-00";
     if (text.starts_with(kNoDateOfMariaDb))
@@ -81,31 +106,44 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
     std::vector<ShrDateOrder> orders = readings.orders();
     if (orders.empty()) {
         const std::vector<RFDateTime> meant = shrMomentsMeant(text, ShrDateTimeKind::dateTime, m_region);
-        if (meant.size() == 1)
+        if (meant.size() == 1 && m_fields[field].type != RFValueType::time)
             guess(Guess::year, field, text, rfDateTimeText(meant[0]) + u": days without a year are those of this year");
         return {std::u16string(text)};
     }
     if (readings.areSame())
         orders.resize(1);
-    else
-        std::erase_if(orders, [&](ShrDateOrder order) { return !evidence().of(field).orders[size_t(order)]; });
-    const std::optional<ShrDateOrder> usual = orders.size() > 1 ? m_orders.usual(text) : std::nullopt;
-    if (usual && std::erase(orders, *usual) > 0) {
-        if (!m_orders.isToldBySigns(text))
-            guess(Guess::order, field, text,
-                  readings.daysIn({*usual}) + u", as your region writes it, and not " + readings.daysIn(orders));
-        orders = {*usual};
-    }
-    if (orders.size() != 1) // also in a column with dates of both kinds
-        return {{}, u"it may be " + readings.daysIn(readings.orders())};
-    if (!shrHasWholeYear(text))
-        guess(Guess::year, field, text, readings.daysIn(orders) + u": years of two digits are those from 1950 to 2049");
+    else if (!findOrder(field, text, orders))
+        return {{}, u"it may be " + readings.daysIn(orders)};
+    if (m_guesses[Guess::year].text.empty() && !shrHasWholeYear(text))
+        guess(Guess::year, field, text,
+              readings.daysIn({orders.front()}) + u": years of two digits are those from 1950 to 2049");
+    if (m_guesses[Guess::order].text.empty() && orders.size() > 1 && !m_orders.isToldBySigns(text))
+        guess(Guess::order, field, text,
+              readings.daysIn({orders.front()}) + u", as your region writes it, and not " +
+                  readings.daysIn({orders.begin() + 1, orders.end()}));
     const RFDateTime day = *readings.in(orders.front());
     return {rfDateTimeText(day) + rfZoneText(day)};
 }
 
+bool RFUnclearValues::isPlainNumber(std::u16string_view text) const {
+    return isPlain(text, m_region.decimalPoint);
+}
+
+bool RFUnclearValues::mayBeAmount(size_t field, std::u16string_view text) {
+    constexpr size_t kMostLetters = 10; // of a currency, and of a side of the books
+    if (text.empty() || m_withWords.contains(field) || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) ||
+        isPlain(text, u'.') || size_t(std::ranges::count_if(text, ShrIsLetter)) > kMostLetters)
+        return false;
+    const ShrNumberReadings readings = rfReadNumberOfFile(text, false, m_region);
+    const bool isAmount = readings.withPoint || readings.withComma;
+    if (!isAmount)
+        m_withWords.insert(field);
+    return isAmount;
+}
+
 bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
-    if (std::exchange(m_fields[field].type, type) != type)
+    const bool isNew = !m_fields.contains(field);
+    if (std::exchange(m_fields[field].type, type) != type || isNew)
         m_evidence.reset(); // it knows nothing of this field yet
     return !evidence().of(field).hasWords;
 }
@@ -129,11 +167,13 @@ bool RFUnclearValues::areMostPlain(size_t amount, size_t field, std::u16string_v
 // 19% is 0.19. It is refused where other numbers of the column have no sign, as then a 7 may mean 7%.
 RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16string_view text) {
     Reading reading = readAmount(field, text);
-    if (text.find(u'%') == text.npos || reading.plain == text)
+    const size_t sign = text.find(u'%');
+    if (sign == text.npos || reading.plain == text || !reading.obstacle.empty())
         return reading;
     std::u16string number(text);
-    std::erase_if(number, [](char16_t c) { return c == u'%' || ShrIsBlank(c); });
-    if (evidence().of(field).hasBareNumbers)
+    number.erase(sign, 1);
+    number = readAmount(field, number).plain;
+    if (evidence().of(field).hasLargeNumbers)
         return {{}, u"it may be " + reading.plain + u" or " + number + u", as others of its column have no %"};
     guess(Guess::percent, field, text, reading.plain + u", and not " + number);
     return reading;
@@ -142,10 +182,9 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
 // The column's other numbers tell which sign stands before the fraction, or else the user's region does. A number that
 // fits neither stays as it is, and is refused.
 RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16string_view text) {
-    if (isPlain(text, m_region.decimalPoint)) // as most are
+    if (isPlainNumber(text))
         return {std::u16string(text)};
-    const int digitsKept = m_fields[field].digitsKept;
-    const ShrNumberReadings readings = rfReadNumberOfFile(text, digitsKept == 0, m_region);
+    const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].digitsKept == 0, m_region);
     if (readings.withPoint && std::ranges::none_of(text, ShrIsDigit))
         guess(Guess::zero, field, text, u"0. Leave the field empty where there is no amount");
     if (!readings.currency.empty()) {
@@ -168,50 +207,60 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
         return {usual ? inRegion(*usual) : std::u16string(text)};
     const RFFileEvidence::Field& all = evidence().of(field);
     const bool isUsual = hasComma ? all.hasComma : all.hasPoint, isOther = hasComma ? all.hasPoint : all.hasComma;
-    if (isOther && !isUsual)
+    if (isOther && !(isUsual && usual))
         return {inRegion(*other)};
-    if (!isOther || !usual)
-        return {usual ? inRegion(*usual) : std::u16string(text)};
-
-    // In a file with commas, "250.000" of money has hardly three digits behind the point.
-    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3;
-    const bool isWhole = isTooFine && m_hasNoCents;
-    // In France, "1.250" may be meant either way.
-    const bool hasOneMeaning = digitsKept == 0 || shrNumbersMeant(text, m_region, digitsKept).size() < 2;
-    const bool isKnown = m_rows.hasCommas || (rfHasCountry(m_region) && hasOneMeaning);
-    const std::u16string writer = m_rows.hasCommas && !isWhole ? u"files with commas have" : u"your region writes",
-                         meant = inRegion(isWhole ? *other : *usual), unlikely = inRegion(isWhole ? *usual : *other);
-    std::u16string way;
-    if (isTooFine && !isWhole)
-        way = u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second";
-    else if (!isKnown)
-        way = u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8";
-    guess(Guess::number, field, text, meant + u", as " + writer + u" it, and not " + unlikely + way, !way.empty());
-    return {meant};
+    if (!usual)
+        return {std::u16string(text)};
+    const bool isKnown = m_rows.hasCommas || rfHasCountry(m_region);
+    const int digitsKept = m_fields[field].digitsKept;
+    if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
+        return {{}, u"it may be " + *usual + u" or " + *other};
+    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3; // "250.000" of money
+    if (isTooFine && isOther && digitsKept <= 2 && rfHasNoCents(m_region) && m_region.thousandsSeparator == u'.') {
+        guess(Guess::number, field, text,
+              inRegion(*other) + u", as money without cents is written, and not " + inRegion(*usual));
+        return {inRegion(*other)};
+    }
+    if (isOther)
+        guess(Guess::number, field, text,
+              inRegion(*usual) +
+                  (m_rows.hasCommas ? u", as files with commas have it"
+                   : isKnown        ? u", as your region writes it"
+                                    : u"") +
+                  u", and not " + inRegion(*other) +
+                  (isTooFine ? u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second"
+                   : isKnown ? u""
+                             : u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"),
+              !isKnown || isTooFine);
+    return {
+        inRegion(isTooFine && digitsKept == 0 ? usual->substr(0, usual->find(u'.')) : *usual)}; // no more than zeros
 }
 
 void RFUnclearValues::noteIfShortened(size_t field, std::u16string_view text) {
-    const size_t power = std::min(text.find_first_not_of(u"0123456789.,-"), text.size());
-    if (power > 0 && text.substr(power).starts_with(u"E+1")) // of ten digits or more
+    constexpr std::u16string_view kPower = u"E+12";
+    if (text.size() <= kPower.size())
+        return;
+    const std::u16string_view power = text.substr(text.size() - kPower.size());
+    const bool isLong = power.starts_with(u"E+") && power[2] != u'0' && ShrIsDigit(power[2]) && ShrIsDigit(power[3]);
+    if (isLong && text.find_first_not_of(u"0123456789.,-") == text.size() - kPower.size())
         guess(Guess::shortened, field, text, u"a long number that a spreadsheet has shortened: save all its digits",
               true);
 }
 
 // Of seconds since 1970, or of milliseconds.
 std::u16string RFUnclearValues::readMoment(size_t field, std::u16string_view count) {
-    constexpr double kBeyondTimes = 1e15;
-    constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
+    constexpr double kBeyondTimes = 1e12;
     const std::optional<RFValue> number = RFValue::parse(count, RFValueType::number);
     const bool isFine = m_rows.hasMomentsOfTables || evidence().of(field).hasMilliseconds;
-    const double milliseconds = number ? std::round(number->view().number * (isFine ? 1 : 1000)) : kBeyondTimes;
-    if (std::fabs(milliseconds) >= kBeyondTimes)
+    const double seconds = number ? std::round(number->view().number * (isFine ? 1 : 1000)) / 1000 : kBeyondTimes;
+    if (std::fabs(seconds) >= kBeyondTimes)
         return std::u16string(count);
-    const auto seconds = int64_t(std::floor(milliseconds / 1000));
-    const bool isDay = m_fields[field].type == RFValueType::date && seconds % kSecondsOfDay == 0;
+    const auto whole = int64_t(std::floor(seconds));
+    const bool isDay = m_fields[field].type == RFValueType::date && whole % kSecondsOfDay == 0;
     std::optional<RFDateTime> moment =
-        m_rows.hasMomentsOfTables || isDay ? shrTimeOfGreenwich(seconds) : ShrLocalTimeOf(seconds);
+        m_rows.hasMomentsOfTables || isDay ? shrTimeOfGreenwich(whole) : ShrLocalTimeOf(whole);
     if (!moment)
         return std::u16string(count);
-    moment->microseconds = int(int64_t(milliseconds) - seconds * 1000) * 1000;
+    moment->microseconds = int(std::lround((seconds - double(whole)) * 1000)) * 1000;
     return rfDateTimeText(*moment) + rfZoneText(*moment);
 }

@@ -32,7 +32,10 @@ public:
         std::u16string obstacle; // why it has to be refused
     };
     Reading readDate(size_t field, std::u16string_view text);
+    bool isPlainNumber(std::u16string_view text) const; // which can be read in one way alone
     Reading readNumber(size_t field, std::u16string_view text);
+    // An amount in the manner of some country, where its column holds nothing else.
+    bool mayBeAmount(size_t field, std::u16string_view text);
     // The field holds nothing else than numbers or dates, or with no type than "debit" and "credit".
     bool holdsOnly(RFValueType type, size_t field);
     // Most amounts of the field have no sign, of all or beside a word in another field.
@@ -48,6 +51,7 @@ public:
 private:
     enum Guess : uint8_t { word, year, order, number, zero, percent, shortened, count };
     Reading readAmount(size_t field, std::u16string_view text);
+    bool findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders);
     struct Told {
         std::u16string text = {};
         bool isDoubt = false;
@@ -57,12 +61,12 @@ private:
 
     const RFNamedRows& m_rows;
     const ShrRegion m_region;
-    const bool m_hasNoCents = rfHasNoCents(m_region);
     const bool m_usesCommas; // the user writes a comma before fractions
     const ShrDateOrders m_orders;
     const Opener m_openAgain;
     RFFileFields m_fields;
     std::optional<RFFileEvidence> m_evidence;
     std::map<size_t, std::u16string> m_currencies; // by field
+    std::set<size_t> m_withWords;                  // fields with a text that is no amount
     std::array<Told, Guess::count> m_guesses;
 };

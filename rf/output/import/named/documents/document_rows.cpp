@@ -28,9 +28,10 @@ private:
         ++path.count;
         path.isJson |= kind == Kind::json;
         path.hasAttributes |= !attributes.empty();
+        m_lastAround.resize(m_paths.all.size());
         if (!m_open.empty()) {
             m_paths.all[m_open.back().path].hasElements = true;
-            path.repeats |= std::exchange(path.lastAround, m_open.back().number) == m_open.back().number;
+            path.repeats |= std::exchange(m_lastAround[number], m_open.back().number) == m_open.back().number;
         }
         m_open.push_back({number, ++m_count});
     }
@@ -53,6 +54,7 @@ private:
 
     RFFilePaths& m_paths;
     std::vector<Element> m_open;
+    std::vector<uint32_t> m_lastAround; // by path: the number of the element that had it last
     uint32_t m_count = 0;
 };
 
@@ -62,7 +64,7 @@ public:
     struct Field {
         uint32_t path;
         Kind kind;
-        std::u16string text = {};
+        size_t at, size; // in the texts
     };
     // The fields of a row or group itself.
     struct Record {
@@ -74,12 +76,21 @@ public:
     using Taker = std::function<bool(uint32_t row)>;
 
     Records(const RFFilePaths& paths, const RFRowPaths& wanted, Taker take)
-        : m_paths(paths), m_wanted(wanted), m_take(std::move(take)) {}
+        : m_paths(paths), m_wanted(wanted), m_take(std::move(take)), m_isRecord(paths.all.size()) {
+        for (uint32_t inner = kNone, path = wanted.row; path != kNone;
+             inner = std::exchange(path, paths.all[path].above))
+            m_isRecord[path] = path == wanted.row || std::ranges::any_of(paths.all[path].below, [&](uint32_t below) {
+                                   return below != inner && wanted.isRead[below];
+                               });
+    }
 
     // What the taker has thrown cannot pass through the parser, and is thrown here.
     void finish() const {
         if (m_error)
             std::rethrow_exception(m_error);
+    }
+    std::u16string_view textOf(const Field& field) const {
+        return std::u16string_view(m_texts).substr(field.at, field.size);
     }
 
     std::vector<Record> all;
@@ -92,7 +103,7 @@ private:
                 append(u"\n");
             return;
         }
-        if (m_wanted.isRecord[path]) {
+        if (m_isRecord[path]) {
             all.push_back({m_open, m_depth});
             m_open = uint32_t(all.size() - 1);
             if (path == m_wanted.entry)
@@ -131,19 +142,25 @@ private:
     }
 
     bool beginField(uint32_t path, Kind kind) {
-        if (m_wanted.fields[path] == kNone)
+        if (m_wanted.fields[path] == kNone || m_open == kNone)
             return false;
         std::vector<Field>& fields = all[m_open].fields;
-        // <Ustrd>Invoice 7</Ustrd><Ustrd>of January</Ustrd>: banks give each line of a text an element.
-        const std::u16string& name = m_paths.all[path].name;
-        if ((name == u"Ustrd" || name == u"AdrLine") && !fields.empty() && fields.back().path == path)
+        if (isLine(path) && !fields.empty() && fields.back().path == path)
             append(u"\n");
         else
-            fields.push_back({path, kind});
+            fields.push_back({path, kind, m_texts.size(), 0});
         return true;
     }
 
-    void append(std::u16string_view piece) { all[m_open].fields.back().text += piece; }
+    // <Ustrd>Invoice 7</Ustrd><Ustrd>of January</Ustrd>: banks give each line of a text an element.
+    bool isLine(uint32_t path) const {
+        return m_paths.all[path].name == u"Ustrd" || m_paths.all[path].name == u"AdrLine";
+    }
+
+    void append(std::u16string_view piece) {
+        m_texts += piece;
+        all[m_open].fields.back().size += piece.size();
+    }
 
     void giveRows() {
         try {
@@ -155,12 +172,15 @@ private:
         }
         all.clear();
         m_rows.clear();
+        m_texts.clear();
     }
 
     const RFFilePaths& m_paths;
     const RFRowPaths& m_wanted;
     const Taker m_take;
+    std::vector<bool> m_isRecord; // by path
     std::vector<uint32_t> m_rows; // their records
+    std::u16string m_texts;
     int m_depth = 0, m_textDepth = 0;
     uint32_t m_open = kNone, m_entry = kNone; // records that are open
     bool m_goesOn = true;
@@ -177,15 +197,14 @@ void RFDocumentRows::findPaths() {
 void RFDocumentRows::findNames(const Columns& columns) {
     wanted = rfFindRows(paths, columns);
     RFFieldNames::operator=(wanted);
-    if (wanted.row == kNone || names.empty())
-        remark = u"the file has no rows for these columns";
 }
 
 void RFDocumentRows::read(const Taker& take) {
     if (wanted.row == kNone || names.empty())
         return;
+    const bool isTable = paths.all[wanted.row].isTable;
     std::vector<uint32_t> sources(names.size()); // of the values
-    const auto add = [&](const Records::Record& record, const Records::Field& field) {
+    const auto add = [&](const Records& records, const Records::Record& record, const Records::Field& field) {
         const uint32_t name = wanted.fields[field.path];
         if (wanted.isOfEntry[field.path] && values[name].kind != Kind::missing)
             return;
@@ -194,17 +213,17 @@ void RFDocumentRows::read(const Taker& take) {
                                                            u" of its own, only one that it shares with others");
         if (field.kind == kRFUnsoundText)
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has a text with a zero or half a character");
-        const std::u16string_view text = field.text;
+        const std::u16string_view text = records.textOf(field);
         const bool isUnclear = field.kind == Kind::text && !paths.tellsNulls;
-        const RFNamedValue value = {isUnclear && text.empty()      ? Kind::empty
-                                    : isUnclear && text == u"NULL" ? Kind::nullOrWord
-                                                                   : field.kind,
+        const RFNamedValue value = {isUnclear && text.empty()                 ? Kind::empty
+                                    : isUnclear && isTable && text == u"NULL" ? Kind::nullOrWord
+                                                                              : field.kind,
                                     text};
         // Two fields may give the same value under one name. Different values, or one field twice, fit no item.
         RFNamedValue& known = values[name];
         if (known.kind == Kind::missing)
             known = value;
-        else if (known.text != value.text || sources[name] == field.path)
+        else if (known.kind != value.kind || known.text != value.text || sources[name] == field.path)
             known = {Kind::several};
         sources[name] = field.path;
     };
@@ -213,7 +232,7 @@ void RFDocumentRows::read(const Taker& take) {
         values.assign(names.size(), {});
         for (; number != kNone; number = records.all[number].around)
             for (const Records::Field& field : records.all[number].fields)
-                add(records.all[number], field);
+                add(records, records.all[number], field);
         return take();
     });
     tell(records);

@@ -15,13 +15,11 @@ struct RFFilePath {
     std::u16string title = {}; // for such a path: the name of the file
     uint32_t above = kNone;
     std::vector<uint32_t> below = {};
-    size_t next = 0;         // the place in it behind the one that was found last
-    uint32_t count = 0;      // how often it is there
-    uint32_t lastAround = 0; // the number of the element that had it last
+    uint32_t place = 0; // among those below the same one
+    uint32_t count = 0; // how often it is there
     bool isAttribute = false;
-    bool isTable = false;    // it stands for the rows of a database's table, and is called like that
-    bool isOwnGroup = false; // "sales_group1", as we write the groups of sales
-    bool isJson = false;     // a column may keep it whole
+    bool isTable = false; // it stands for the rows of a database's table, and is called like that
+    bool isJson = false;  // a column may keep it whole
     bool hasText = false, hasElements = false, hasAttributes = false;
     bool repeats = false; // in one element around it
     bool isSide = true;   // all its texts are "debit" or "credit"
@@ -30,13 +28,15 @@ struct RFFilePath {
 class RFFilePaths {
 public:
     // `above` is none for the root. A path that is not there yet is added.
-    uint32_t find(uint32_t above, std::u16string_view name);
+    uint32_t find(uint32_t above, std::u16string_view name, bool isAttribute = false);
+    // The same, beginning at `next`, as most records have the names of the first, in its order.
+    uint32_t findNext(uint32_t above, uint32_t& next, std::u16string_view name, bool isAttribute = false);
     bool has(uint32_t above, std::u16string_view name) const;
 
     std::vector<RFFilePath> all; // that of the root comes first, and each one behind that above it
     bool tellsNulls = false;     // the file marks nulls, so an empty text is one
 
 private:
-    std::unordered_map<std::u16string, uint32_t> m_numbers; // by the path above and the name
-    std::u16string m_key;                                   // keeps its memory
+    static std::u16string keyOf(uint32_t above, std::u16string_view name, bool isAttribute);
+    std::unordered_map<std::u16string, uint32_t> m_numbers;
 };

@@ -7,6 +7,7 @@
 #include "runtime/text/characters.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -36,11 +37,12 @@ std::u16string_view plainTextOf(const JsonNode& value) {
 std::u16string textOf(const JsonNode& container) {
     CJsonSaxGenerator out;
     std::vector<const JsonNode*> open;
-    for (const JsonNode* node = &container;; ++node) {
+    const auto closeUpTo = [&](const JsonNode* node) {
         for (; !open.empty() && open.back()->next() == node; open.pop_back())
             open.back()->kind == JsonKind::object ? out.EndObject() : out.EndArray();
-        if (node == container.next())
-            return out.GetText();
+    };
+    for (const JsonNode* node = &container; node != container.next(); ++node) {
+        closeUpTo(node);
         if (!open.empty() && open.back()->kind == JsonKind::object)
             out.WriteKey(node->GetMemberName());
         if (node->isContainer()) {
@@ -52,34 +54,35 @@ std::u16string textOf(const JsonNode& container) {
             out.WriteRaw(node->kind == JsonKind::null ? u"null" : plainTextOf(*node));
         }
     }
+    closeUpTo(container.next());
+    return out.GetText();
+}
+
+bool isListOfRows(const JsonNode& list) {
+    for (const JsonNode& row : list)
+        if (row.kind != JsonKind::object)
+            return false;
+    return list.kind == JsonKind::array && list.GetCount() > 0;
 }
 
 // {"$date": "2026-01-31T10:20:30Z"}: a database says so what its values are.
 bool isTypedValue(const JsonNode& member) {
-    return member.GetCount() == 1 && member.begin().node->GetMemberName().starts_with(u'$');
+    return member.kind == JsonKind::object && member.GetCount() == 1 &&
+           member.begin().node->GetMemberName().starts_with(u'$');
 }
 
 bool holdsRows(const JsonNode& member) {
-    if (member.kind == JsonKind::array)
-        for (const JsonNode& row : member)
-            if (row.kind != JsonKind::object)
-                return false;
-    return member.GetCount() > 0 && !isTypedValue(member);
+    return isListOfRows(member) || (member.kind == JsonKind::object && member.GetCount() > 0 && !isTypedValue(member));
 }
 
 // {"id": {"0": 7, "1": 8}, "name": {"0": "Ann", "1": "Bob"}}: libraries for tables write each column by itself.
 bool isByColumns(const JsonNode& root) {
     const int count = root.kind == JsonKind::object && root.GetCount() > 0 ? root.begin().node->GetCount() : 0;
     for (const JsonNode& column : root)
-        if (count == 0 || column.GetCount() != count || column.begin().node->GetMemberName() != u"0")
+        if (count == 0 || column.kind != JsonKind::object || column.GetCount() != count ||
+            column.begin().node->GetMemberName() != u"0")
             return false;
     return count > 0;
-}
-
-// {"type": "table", "name": "orders", "data": [...]}: a database writes one for each.
-bool isTableOfDatabase(const JsonNode& row, const JsonNode& member) {
-    return member.kind == JsonKind::array && member.GetMemberName() == u"data" &&
-           row.GetMemberString(u"type") == u"table" && row.GetMemberString(u"name");
 }
 
 Kind kindOf(const JsonNode& value) {
@@ -106,10 +109,16 @@ public:
         paths.tellsNulls = true;
         hasMomentsOfTables = hasNames && isByColumns(root);
         const bool isOfLines = ShrLower(request.file).ends_with(u".jsonl"); // even if it has a single line
-        if (isOfLines || root.kind == JsonKind::array || !m_portions.isLast()) {
+        if (isOfLines || root.kind == JsonKind::array) {
             RFFilePath& rows = paths.all[m_outermost = paths.find(0, u"")];
             rows.repeats = rows.hasElements = rows.saysNothing = true;
         }
+        bool hasText = root.kind != JsonKind::object;
+        for (const JsonNode& member : root) {
+            hasText |= member.isContainer() ? member.GetCount() > 0 : member.kind == JsonKind::string;
+            m_isWithoutRows |= member.kind == JsonKind::array;
+        }
+        m_isWithoutRows &= !hasText;
         findPaths();
         for (const uint32_t below : paths.all[0].below) {
             RFFilePath& path = paths.all[below];
@@ -120,11 +129,20 @@ public:
             takeAll();
     }
 
+    void findNames(const Columns& columns) override {
+        RFDocumentRows::findNames(columns);
+        if (m_lists[wanted.row] > 1)
+            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
+                                   u"it has several lists of rows with such names. Save one alone");
+        const auto fits = [](int column) { return column > 0; };
+        if (m_isWithoutRows && std::ranges::none_of(columns.find(names), fits))
+            names.clear(), remark = u"the file has no rows";
+    }
+
 private:
     void takeAll() {
         wanted = RFRowPaths(paths.all.size());
         wanted.row = m_outermost;
-        wanted.isRecord[m_outermost] = true;
         for (const uint32_t path : paths.all[m_outermost].below) {
             wanted.fields[path] = uint32_t(names.size());
             names.push_back(paths.all[path].name);
@@ -168,19 +186,19 @@ private:
     void tellRow(const JsonNode& row, uint32_t path, int depth, RFElementListener& listener) {
         constexpr int kDeepest = 256;
         listener.begin(path, Kind::json);
-        int place = 0; // the name of values without one
+        uint32_t next = 0;
         for (const JsonNode& member : row) {
-            ++place;
-            const bool isTable = isTableOfDatabase(row, member);
-            const uint32_t below = paths.find(path, isTable                        ? *row.GetMemberString(u"name")
-                                                    : row.kind == JsonKind::object ? member.GetMemberName()
-                                                                                   : ShrIntegerText(place));
-            paths.all[below].isTable |= isTable;
-            if (isWanted(below) || depth == kDeepest || !holdsRows(member)) {
+            const uint32_t below = pathBelow(path, member, next);
+            const bool isField = !hasNames || isWanted(below);
+            if (isField || depth == kDeepest || !holdsRows(member)) {
                 tellValue(member, below, listener);
                 continue;
             }
-            paths.all[below].repeats |= member.kind == JsonKind::array;
+            if (member.kind == JsonKind::array && isOutline()) {
+                if (paths.all[below].name == u"data")
+                    ++m_lists[below];
+                paths.all[below].repeats = true;
+            }
             for (const JsonNode* inner = firstRowOf(member); inner != member.next(); inner = inner->next())
                 tellRow(*inner, below, depth + 1, listener);
         }
@@ -190,21 +208,34 @@ private:
     bool isOutline() const { return wanted.fields.empty(); }
     bool isWanted(uint32_t path) const { return !isOutline() && wanted.fields[path] != kNone; }
 
+    // Values without a name have their place.
+    uint32_t pathBelow(uint32_t above, const JsonNode& member, uint32_t& next) {
+        const std::u16string_view name = member.GetMemberName();
+        const std::vector<uint32_t>& below = paths.all[above].below;
+        if (!name.data() && next < below.size())
+            return below[next++];
+        return paths.findNext(above, next, name.data() ? name : ShrIntegerText(int64_t(next) + 1));
+    }
+
     void tellValue(const JsonNode& member, uint32_t path, RFElementListener& listener) const {
+        if (isTypedValue(member) && !member.begin().node->isContainer())
+            return tellValue(*member.begin().node, path, listener);
         if (!isOutline() && !isWanted(path))
             return;
-        const JsonNode& value = isTypedValue(member) ? *member.begin().node : member;
-        listener.begin(path, kindOf(value));
-        if (listener.takesText() && !value.isContainer())
-            listener.addText(plainTextOf(value));
-        else if (listener.takesText() && (!isOutline() || value.GetCount() > 0))
-            listener.addText(textOf(value));
+        listener.begin(path, kindOf(member));
+        if (listener.takesText() && !member.isContainer())
+            listener.addText(plainTextOf(member));
+        else if (listener.takesText() && (!isOutline() || member.GetCount() > 0))
+            listener.addText(textOf(member));
         listener.end();
     }
 
     RFJsonPortions m_portions;
     int64_t m_rowCount = 0;
-    uint32_t m_outermost = 0; // path of the file's own rows
+    bool m_isWithoutRows = false; // {"total": 0, "orders": []}, unless something in it fits a column
+    uint32_t m_outermost = 0;     // path of the file's own rows
+    // By path, of those called "data". Databases write {"type": "table", "name": "orders", "data": [...]} for each.
+    std::map<uint32_t, int> m_lists;
 };
 
 } // namespace

@@ -12,14 +12,18 @@ constexpr int kNoColumn = RFNamedRows::kNoColumn;
 } // namespace
 
 RFOffers::RFOffers(const RFFilePaths& paths, const RFNamedRows::Columns& columns)
-    : names(paths, columns), m_paths(paths.all), m_columns(columns), m_isField(m_paths.size()), m_isThing(m_isField),
-      m_filled(m_paths.size()), m_inner(m_paths.size()) {
+    : names(paths, columns), hasTables(std::ranges::any_of(paths.all, &RFFilePath::isTable)), m_all(paths),
+      m_columns(columns), m_groupMark(m_paths[0].name + u"_group"), m_isField(m_paths.size()), m_isMark(m_isField),
+      m_isThing(m_isField), m_filled(m_paths.size()), m_inner(m_paths.size()) {
     for (uint32_t path = 1; path < m_paths.size(); ++path) {
-        m_isField[path] = !isMark(path) && holdsValue(path);
-        m_filled[m_paths[path].above].insert(names.column(path));
+        const uint32_t above = m_paths[path].above;
+        m_isMark[path] = !m_paths[path].isAttribute && (m_isMark[above] || m_isField[above]);
+        m_isField[path] = !m_isMark[path] && holdsValue(path);
+        if (m_isField[path] && names.column(path) != kNoColumn)
+            m_filled[above].insert(names.column(path));
     }
     for (uint32_t path = 1; path < m_paths.size(); ++path)
-        m_isThing[path] = findThing(path);
+        m_isThing[path] = !m_isMark[path] && findThing(path);
     for (uint32_t path = uint32_t(m_paths.size()) - 1; path > 0; --path)
         if (!m_paths[path].repeats)
             for (const auto& [column, offer] : offersOf(path, Taker::around))
@@ -36,7 +40,8 @@ void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
         return;
     if (offer.distance < known.distance)
         known = offer;
-    else if (m_columns.isAmount(column) || areInTurn(offer.fields[0], known.fields[0]))
+    else if (areInTurn(offer.fields[0], known.fields[0]) ||
+             (m_columns.isAmount(column) && sayTheSame(offer.fields[0], known.fields[0])))
         known.fields.insert(known.fields.end(), offer.fields.begin(), offer.fields.end());
     else
         known.isOpen = true;
@@ -49,6 +54,16 @@ bool RFOffers::areInTurn(uint32_t field, uint32_t other) const {
                                    m_paths[group].count + m_paths[otherGroup].count <= m_paths[around].count);
 }
 
+// Whether two fields are one amount, told in two currencies that are mostly the same:
+// <AmtDtls><InstdAmt><Amt>5</Amt></InstdAmt><TxAmt><Amt>5</Amt></TxAmt></AmtDtls>.
+bool RFOffers::sayTheSame(uint32_t field, uint32_t other) const {
+    constexpr size_t kMostWays = 4;
+    const uint32_t around = m_paths[m_paths[field].above].above;
+    return around == m_paths[m_paths[other].above].above && m_paths[around].below.size() <= kMostWays &&
+           std::ranges::all_of(m_paths[around].below,
+                               [&](uint32_t group) { return m_all.has(group, m_paths[field].name); });
+}
+
 RFOffers::ByColumn RFOffers::offersOf(uint32_t path, Taker taker) const {
     const bool isForeign = taker == Taker::around && m_isThing[path];
     ByColumn offers;
@@ -56,18 +71,18 @@ RFOffers::ByColumn RFOffers::offersOf(uint32_t path, Taker taker) const {
         if (offer.isCalled || !isForeign)
             take(offers, column, offer);
     const auto takeField = [&](uint32_t field) {
-        if (!m_isField[field])
-            return;
         const int own = names.column(field), called = names.calledColumn(field);
         const bool isHidden = isForeign || (taker == Taker::inside && isIdentity(field) && !holdsOwnGroups(path));
-        if (called != kNoColumn && (own == kNoColumn || taker != Taker::itself))
+        if (m_isField[field] && called != kNoColumn && (own == kNoColumn || taker != Taker::itself))
             take(offers, called, {{field}, 0, true});
-        else if (own != kNoColumn && !isHidden)
+        else if (m_isField[field] && own != kNoColumn && !isHidden)
             take(offers, own, {{field}, 0, false});
     };
     if (taker == Taker::itself)
         takeField(path);
-    std::ranges::for_each(m_paths[path].below, takeField);
+    for (const uint32_t field : m_paths[path].below)
+        if (!m_paths[field].repeats || (taker != Taker::inside && path != 0))
+            takeField(field);
     return offers;
 }
 
@@ -76,16 +91,14 @@ RFOffers::ByColumn RFOffers::offersOf(uint32_t path, Taker taker) const {
 RFOffers::ByColumn RFOffers::to(uint32_t row, Around around) const {
     ByColumn offers = of(row);
     bool isOneOfRows = true;
-    constexpr int kFarther = 1 << 10; // than all that is inside
-    int distance = kFarther;
-    for (uint32_t inner = row; inner != 0; ++distance) {
+    for (uint32_t inner = row, distance = RFOffer::kAround; inner != 0 && !hasTables; ++distance) {
         if (around == Around::ofItAlone && m_paths[inner].repeats)
             break;
-        isOneOfRows &= names.isOfList(inner) || !m_isThing[inner];
+        isOneOfRows &= isOfList(inner) || !m_isThing[inner];
         inner = m_paths[inner].above;
         for (const auto& [column, offer] : m_inwards[inner])
             if (offer.isCalled || (isOneOfRows && inner != 0))
-                take(offers, column, {offer.fields, distance, offer.isCalled, offer.isOpen});
+                take(offers, column, {offer.fields, int(distance), offer.isCalled, offer.isOpen});
     }
     return offers;
 }
@@ -95,8 +108,10 @@ RFOffers::ByColumn RFOffers::to(uint32_t row, Around around) const {
 bool RFOffers::holdsValue(uint32_t path) const {
     const RFFilePath& element = m_paths[path];
     const int column = names.column(path);
-    if (element.isJson && column > 0 && m_columns.holdsJson(column))
+    if (element.isJson && element.hasElements && column > 0 && m_columns.holdsJson(column))
         return true;
+    if (element.isTable || isOwnGroup(path))
+        return false;
     const bool isKnown =
         column != kNoColumn && (element.hasText || std::ranges::none_of(element.below, [&](uint32_t inner) {
                                     return names.calledColumn(inner) == column;
@@ -111,7 +126,7 @@ bool RFOffers::isIdentity(uint32_t field) const {
 }
 
 bool RFOffers::holdsOwnGroups(uint32_t path) const {
-    return std::ranges::any_of(m_paths[path].below, [this](uint32_t below) { return m_paths[below].isOwnGroup; });
+    return std::ranges::any_of(m_paths[path].below, [this](uint32_t below) { return isOwnGroup(below); });
 }
 
 // Services that keep records of any kind put what is in them beside their ids: {"id": 7, "attributes": {...}}.
@@ -121,16 +136,18 @@ bool RFOffers::holdsRecord(uint32_t group) const {
 }
 
 bool RFOffers::findThing(uint32_t path) const {
-    return names.isOfList(path) || std::ranges::any_of(m_paths[path].below, [&](uint32_t field) {
-               return (isIdentity(field) && !holdsRecord(path)) || isSaidAround(field, path);
-           });
+    if (hasTables || isOfList(path))
+        return !hasTables || m_paths[path].isTable;
+    return std::ranges::any_of(m_paths[path].below, [&](uint32_t field) {
+        return (isIdentity(field) && !holdsRecord(path)) || isSaidAround(field, path);
+    });
 }
 
 // Whether an element around the group has the same field: <group><price>5</price><article><price>7</price>... Then the
 // article is a thing of its own.
 bool RFOffers::isSaidAround(uint32_t field, uint32_t group) const {
-    const int column = names.column(field);
-    for (uint32_t around = group; column != kNoColumn && around != 0 && !m_isThing[around];) {
+    const int column = m_isField[field] ? names.column(field) : kNoColumn;
+    for (uint32_t around = group; column != kNoColumn && around != 0 && (around == group || !m_isThing[around]);) {
         around = m_paths[around].above;
         if (m_filled[around].contains(column))
             return true;

@@ -20,6 +20,8 @@ struct RFOffer {
     int distance;                 // from the row
     bool isCalled;                // the column's name has that of the group as well
     bool isOpen = false;          // other fields are as near, so none is taken
+
+    static constexpr int kAround = 1 << 10; // the distance of what is said around the row
 };
 
 class RFOffers {
@@ -35,15 +37,17 @@ public:
 
     // What an element is
     bool isField(uint32_t path) const { return m_isField[path]; } // it has a value
-    // An element inside a text
-    bool isMark(uint32_t path) const { return !m_paths[path].isAttribute && m_isField[m_paths[path].above]; }
+    bool isMark(uint32_t path) const { return m_isMark[path]; }   // an element inside a text
     bool isThing(uint32_t path) const { return m_isThing[path]; } // of its own, unlike an address
     bool isIdentity(uint32_t field) const;                        // which tells one thing from another
+    bool isOfList(uint32_t path) const { return isOwnGroup(path) || names.isOfList(path); }
+    bool isOwnGroup(uint32_t path) const { return m_paths[path].name.starts_with(m_groupMark); }
     bool holdsOwnGroups(uint32_t path) const;
     bool holdsRecord(uint32_t group) const;
     bool isInside(uint32_t path, uint32_t other) const;
 
     const RFPathNames names;
+    const bool hasTables; // the document is a database's
 
 private:
     // Itself as a row; a record around it; or rows inside of it, which have an id and a name of their own.
@@ -51,15 +55,18 @@ private:
     ByColumn offersOf(uint32_t path, Taker taker) const;
     void take(ByColumn& offers, int column, const RFOffer& offer) const;
     bool areInTurn(uint32_t field, uint32_t other) const;
+    bool sayTheSame(uint32_t field, uint32_t other) const;
     bool holdsValue(uint32_t path) const;
     bool findThing(uint32_t path) const;
     bool isSaidAround(uint32_t field, uint32_t group) const;
 
-    const std::vector<RFFilePath>& m_paths;
+    const RFFilePaths& m_all;
+    const std::vector<RFFilePath>& m_paths = m_all.all;
     const RFNamedRows::Columns& m_columns;
+    const std::u16string m_groupMark; // "sales_group1", as we write the groups of sales
 
     // By path
-    std::vector<bool> m_isField, m_isThing;
+    std::vector<bool> m_isField, m_isMark, m_isThing;
     std::vector<std::set<int>> m_filled; // columns, by its own fields
     std::vector<ByColumn> m_inner;       // offers of the groups in it
     std::vector<ByColumn> m_inwards;     // offers to the rows in it

@@ -3,6 +3,7 @@
 #include "rf/output/import/named/name_mapping.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -11,12 +12,11 @@ constexpr int kNoColumn = RFNamedRows::kNoColumn;
 
 // A list is called like its elements, but for the ending, in any language: "items" and "item". A word of three letters
 // must match as a whole: "Bal" is no element of a bank.
-bool areAlike(std::u16string_view name, std::u16string_view other) {
+bool isListOf(std::u16string_view list, std::u16string_view one) {
     constexpr size_t kShortest = 3, kLongestEnding = 3;
-    const size_t least = std::min(name.size(), other.size()), most = std::max(name.size(), other.size());
-    const size_t stem = least - (least > kShortest);
-    return least >= kShortest && most <= stem + kLongestEnding &&
-           ShrEqualsIgnoringCase(name.substr(0, stem), other.substr(0, stem));
+    const size_t stem = one.size() - (one.size() > kShortest);
+    return one.size() >= kShortest && list.size() >= one.size() && list.size() <= stem + kLongestEnding &&
+           ShrEqualsIgnoringCase(list.substr(0, stem), one.substr(0, stem));
 }
 
 } // namespace
@@ -35,8 +35,9 @@ RFPathNames::RFPathNames(const RFFilePaths& paths, const RFNamedRows::Columns& c
         m_own[path] = *column++;
         for (Call& call : callsFor(path)) {
             call.column = *column++;
-            const bool fits = call.column > 0 && (!call.isForNumbers || columns.isNumber(call.column));
-            if (fits && m_called[path].column == kNoColumn)
+            const bool fits = call.kind == Call::whole || (call.kind == Call::ofGroup && m_own[path] == kNoColumn) ||
+                              (call.kind == Call::ofGroupForNumbers && columns.isNumber(call.column));
+            if (call.column > 0 && fits && m_called[path].column == kNoColumn)
                 m_called[path] = std::move(call);
         }
     }
@@ -48,7 +49,10 @@ std::vector<RFPathNames::Call> RFPathNames::callsFor(uint32_t path) const {
     const std::u16string &name = m_paths[path].name, plain = rfPlainName(name);
     // A name may go with groups further out: the city in a customer's address is the "customer city". But the number of
     // an item is not that of its order.
-    while (group != kNone && !titleOf(group).empty() && (group == m_paths[path].above || !m_all.has(group, name))) {
+    constexpr int kFarthest = 4;
+    for (int level = 0;
+         level < kFarthest && group != kNone && !titleOf(group).empty() && (level == 0 || !m_all.has(group, name));
+         ++level) {
         for (const std::u16string& one : rfSingularsOf(titleOf(group))) {
             calls.push_back({one + u' ' + name});
             if (plain.starts_with(rfPlainName(one))) // the order_no of an order
@@ -64,28 +68,32 @@ std::vector<RFPathNames::Call> RFPathNames::callsFor(uint32_t path) const {
     group = m_paths[path].above;
     if (calls.empty() || m_paths[group].repeats)
         return calls;
-    if (plain == u"value" || plain == u"amount" || plain == u"id")
-        calls.push_back({titleOf(group), plain == u"id"});
-    for (; !m_paths[path].isAttribute && group != 0 && isOnlyOneIn(group); group = m_paths[group].above)
-        calls.push_back({titleOf(group)});
+    if (plain == u"value" || plain == u"amount")
+        calls.push_back({titleOf(group), kNoColumn, Call::ofGroup});
+    else if (plain == u"id")
+        calls.push_back({titleOf(group), kNoColumn, Call::ofGroupForNumbers});
+    for (; !m_paths[path].isAttribute && group != 0 && !m_paths[group].repeats && isOnlyOneIn(group);
+         group = m_paths[group].above)
+        calls.push_back({titleOf(group), kNoColumn, Call::ofGroup});
     return calls;
 }
 
 // Lists of XML may have one element alone: <items><item>...</item></items>.
 bool RFPathNames::isOfList(uint32_t path) const {
     const RFFilePath& element = m_paths[path];
-    return element.repeats || (element.above != kNone && areAlike(m_paths[element.above].name, element.name));
+    return element.repeats || (element.above != kNone && isListOf(m_paths[element.above].name, element.name));
 }
 
 // Whether each group of this path has a single element.
 bool RFPathNames::isOnlyOneIn(uint32_t group) const {
+    const std::u16string name = rfPlainName(titleOf(group));
     size_t count = 0;
     for (const uint32_t path : m_paths[group].below) {
         count += m_paths[path].isAttribute ? 0 : m_paths[path].count;
         if (count > m_paths[group].count) // saves time where one object has thousands of keys
             return false;
     }
-    return rfPlainName(titleOf(group)) != u"id";
+    return name != u"id" && name != u"name";
 }
 
 const std::u16string& RFPathNames::titleOf(uint32_t path) const {
@@ -97,5 +105,9 @@ bool RFPathNames::isLikeTable(uint32_t path) const {
     if (m_paths[path].isTable)
         return ShrEqualsIgnoringCase(m_paths[path].name, m_table);
     const std::u16string name = rfPlainName(titleOf(path));
-    return areAlike(rfPlainName(m_table), name) || areAlike(rfPlainName(m_table.substr(m_table.rfind(u'_') + 1)), name);
+    return std::ranges::any_of(std::array{m_table, m_table.substr(m_table.rfind(u'_') + 1)},
+                               [&](const std::u16string& table) {
+                                   const std::u16string plain = rfPlainName(table);
+                                   return isListOf(plain, name) || isListOf(name, plain);
+                               });
 }

@@ -18,8 +18,8 @@ public:
 private:
     struct Call {
         std::u16string name;
-        bool isForNumbers = false;
         int column = RFNamedRows::kNoColumn;
+        enum { whole, ofGroup, ofGroupForNumbers } kind = whole;
     };
     std::vector<Call> callsFor(uint32_t path) const;
     bool isOnlyOneIn(uint32_t group) const;

@@ -29,12 +29,10 @@ public:
                 if (offer.fields.size() > 1)
                     m_found.inTurn[column] = namesOf(offer.fields);
             readOffers(offers);
-            readSides();
+            readSides(offers);
             readEntry(offers);
             listForeign(offers);
-            if (m_paths[m_found.row].isOwnGroup && !m_isFilled) // a report without rows writes its outermost header
-                return RFRowPaths();
-        } else if (!isPlaceOfRowsEmpty(0) && !isListAlone()) { // so that the import can say that no name fits
+        } else if (!isPlaceOfRowsEmpty(0)) { // all fields are listed, so that the import can say that no name fits
             for (uint32_t path = 1; path < m_paths.size(); ++path)
                 if (m_offers.isField(path))
                     numberOf(m_paths[path].name);
@@ -55,74 +53,103 @@ private:
     };
 
     Fit fitOf(uint32_t path) const {
+        const auto count = [this](const RFOffers::ByColumn& offers) {
+            return size_t(std::ranges::count_if(offers, [this](const auto& known) {
+                const RFOffer& offer = known.second;
+                return offer.isCalled || rfPlainName(m_paths[offer.fields[0]].name) != u"id";
+            }));
+        };
         if (m_offers.of(path).empty())
             return {};
-        const auto isTelling = [this](const auto& known) {
-            return known.second.isCalled || rfPlainName(m_paths[known.second.fields[0]].name) != u"id";
-        };
-        return {size_t(std::ranges::count_if(m_offers.to(path, RFOffers::Around::ofItAlone), isTelling)),
-                m_offers.names.isLikeTable(path), size_t(std::ranges::count_if(m_offers.to(path), isTelling))};
+        return {count(m_offers.to(path, RFOffers::Around::ofItAlone)), m_offers.names.isLikeTable(path),
+                count(m_offers.to(path))};
     }
 
     bool mayBeRow(uint32_t path) const {
+        if (m_offers.hasTables)
+            return m_paths[path].isTable;
         return m_offers.isField(path) ? m_paths[path].repeats && m_paths[path].above == 0
                                       : !m_offers.holdsOwnGroups(path);
     }
 
     // Of elements that fit alike, the outermost is the row: an order is one row, however many parts it has.
     uint32_t findRow() const {
-        std::vector<Fit> fits(m_paths.size());
-        uint32_t best = 0, named = 0; // there is none at 0
+        uint32_t best = kNone, rival = kNone, named = kNone;
+        Fit most, mostNamed;
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
-            fits[path] = mayBeRow(path) ? fitOf(path) : Fit();
-            if (fits[path] > fits[best])
+            const Fit fit = mayBeRow(path) ? fitOf(path) : Fit();
+            if (fit > most) {
+                most = fit;
                 best = path;
-            if (fits[path].isNamed && fits[path] > fits[named] && m_offers.names.isOfList(path))
-                named = path;
-        }
-        const Fit root = fitOf(0); // what it says is mostly about the document
-        if (root.alone > fits[best].alone || (root.isNamed && named == 0 && root.alone > 0))
-            return isPlaceOfRowsEmpty(0) ? kNone : innermostIn(0);
-        if (best == 0 || isPlaceOfRowsEmpty(best))
-            return kNone;
-        if (named != 0 && m_offers.isInside(best, named))
-            return named == best ? innermostIn(best) : named; // what lies inside an order belongs to it
-        uint32_t rival = fits[best].isNamed ? kNone : otherRowAround(best);
-        for (uint32_t path = 1; path < m_paths.size(); ++path)
-            if ((path == named || fits[path] == fits[best]) && !m_offers.isInside(path, best))
+                rival = kNone;
+            } else if (fit == most && !m_offers.isInside(path, best)) {
                 rival = path;
+            }
+            if (fit.isNamed && fit > mostNamed && (m_offers.isOfList(path) || m_offers.hasTables)) {
+                mostNamed = fit;
+                named = path;
+            }
+        }
+        const Fit root = m_offers.hasTables ? Fit() : fitOf(0); // what it says is mostly about the document
+        if (root.alone > most.alone || (root.isNamed && named == kNone && root.alone > 0))
+            best = named = 0;
+        if (best == kNone || isPlaceOfRowsEmpty(best))
+            return kNone;
+        if (named == best)
+            return innermostIn(best);
+        if (named != kNone && (m_offers.hasTables || m_offers.isInside(best, named)))
+            return named; // what lies inside an order belongs to it
+        if (named != kNone && !m_offers.isInside(named, best))
+            rival = named;
+        if (rival == kNone && !most.isNamed)
+            rival = otherRowAround(best);
         if (rival != kNone)
             refuse({best, rival});
-        return isBalance(best) ? kNone : innermostIn(best);
+        return innermostIn(entryOfBank(best));
     }
 
-    // On a day without entries a bank tells its balances, which are meant where a column takes their type or date.
-    bool isBalance(uint32_t row) const {
-        return m_paths[row].name == u"Bal" && std::ranges::all_of(m_offers.of(row), [this](const auto& known) {
-                   const std::u16string& name = m_paths[known.second.fields[0]].name;
-                   return name == u"Amt" || name == u"Ccy" || name == u"CdtDbtInd";
-               });
+    // The rows of a bank statement are its entries, even in a file where no statement has more than one:
+    // <Stmt><Id>7</Id><Bal>...</Bal><Ntry>...</Ntry></Stmt>.
+    uint32_t entryOfBank(uint32_t row) const {
+        const auto entry = std::ranges::find(m_paths, u"Ntry", &RFFilePath::name);
+        const auto path = uint32_t(entry - m_paths.begin());
+        const bool isWanted = entry != m_paths.end() && m_offers.isInside(path, row) &&
+                              std::ranges::any_of(m_offers.of(row), [&](const auto& known) {
+                                  return m_offers.isInside(known.second.fields[0], path);
+                              });
+        return isWanted ? path : row;
+    }
+
+    // Whether a bank statement has no entries. Its balances have amounts, too, but are only meant where a column takes
+    // their type or date.
+    bool isStatementEmpty(uint32_t row) const {
+        const auto balance = std::ranges::find(m_paths, u"Bal", &RFFilePath::name);
+        if (balance == m_paths.end() || std::ranges::count(m_paths, u"Ntry", &RFFilePath::name) > 0)
+            return false;
+        bool hasAmount = row == 0;
+        for (const auto& [column, offer] : m_offers.of(row)) {
+            const std::u16string& name = m_paths[offer.fields[0]].name;
+            const bool isAmount = name == u"Amt" || name == u"Ccy" || name == u"CdtDbtInd";
+            if (!isAmount && m_offers.isInside(offer.fields[0], uint32_t(balance - m_paths.begin())))
+                return false;
+            hasAmount |= isAmount;
+        }
+        return hasAmount;
     }
 
     // Whether the list of rows is empty, as in {"orders": [], "total": 0}. What stands around it is no row then.
     bool isPlaceOfRowsEmpty(uint32_t row) const {
-        bool isEmpty = false;
-        for (uint32_t path = 1; path < m_paths.size() && !m_offers.names.isOfList(row); ++path) {
+        bool isEmpty = isStatementEmpty(row);
+        for (uint32_t path = 1; path < m_paths.size() && !m_offers.isOfList(row); ++path) {
             const RFFilePath& element = m_paths[path];
             const bool isNamed = !element.isAttribute && m_offers.names.isLikeTable(path),
-                       isFilled = element.hasText || element.hasElements || element.hasAttributes;
+                       isFilled = element.hasText || element.hasElements || element.hasAttributes ||
+                                  m_offers.names.column(path) != kNoColumn;
             if (isNamed && isFilled)
                 return false;
             isEmpty |= !isFilled && (isNamed || element.saysNothing);
         }
         return isEmpty;
-    }
-
-    // {"total": 0, "orders": []}, whatever the table is called.
-    bool isListAlone() const {
-        return m_paths[0].below.size() + 1 == m_paths.size() &&
-               std::ranges::any_of(
-                   m_paths, [](const RFFilePath& path) { return path.isJson && !path.hasElements && !path.hasText; });
     }
 
     // Another element that may be the row as well, so that the file must be refused. The only customer of an order may
@@ -131,7 +158,7 @@ private:
     uint32_t otherRowAround(uint32_t row) const {
         const RFOffers::ByColumn offers = m_offers.of(row);
         uint32_t around = m_paths[row].above;
-        while (around != 0 && !(m_offers.names.isOfList(row) ? m_paths[around].above == 0 : m_offers.isThing(around)))
+        while (around != 0 && !(m_offers.isOfList(row) ? m_paths[around].above == 0 : m_offers.isThing(around)))
             around = m_paths[around].above;
         size_t shared = 0, own = 0, lost = 0;
         bool hasIdentity = false;
@@ -142,15 +169,18 @@ private:
             if (column != kNoColumn && !(isIdentity && isShared))
                 ++(isShared ? shared : isIdentity ? lost : own);
         }
-        const bool fitsAsWell = (hasIdentity && shared > 0) || lost > 1 || lost + own + shared > offers.size(),
-                   mayBeRow = m_offers.names.isOfList(row) ? m_paths[around].saysNothing && fitsAsWell : own > 0;
-        return mayBeRow ? around : kNone;
+        if (m_offers.isOfList(row)) {
+            const bool hasAll = hasIdentity && shared > 0 && own == 0,
+                       fitsBetter = lost > 1 || (lost > 0 && lost + own + shared > offers.size());
+            return m_paths[around].saysNothing && (hasAll || fitsBetter) ? around : kNone;
+        }
+        return own > 0 ? around : kNone;
     }
 
     // A column of the select that is called by its list may decide: select total as "line_items total".
     std::u16string selectFor(uint32_t row) const {
         for (const auto& [column, offer] : m_offers.of(row)) {
-            const std::u16string name = nameOf(offer.fields[0], 1);
+            const std::u16string name = nameOf(offer.fields[0], true);
             RFNamedRows::Columns called = m_columns;
             called.find = [&, column = column](std::span<const std::u16string> names) {
                 std::vector<int> found = m_columns.find(names);
@@ -183,7 +213,7 @@ private:
         for (const uint32_t row : rows) {
             names.push_back(m_paths[row].name.empty() ? u"the outermost" : m_paths[row].name);
             isClear |= m_paths[row].saysNothing && !m_columns.table.empty();
-            if (select.empty())
+            if (select.empty() && !m_offers.hasTables)
                 select = selectFor(row);
         }
         const std::u16string way =
@@ -191,17 +221,19 @@ private:
                                    : isClear       ? u", or name the file after the table"
                                                    : u"");
         throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
-                               u"it has several lists of rows with such names: " + rfListOfNames(names) + way);
+                               (m_offers.hasTables ? u"it has the rows of several tables: "
+                                                   : u"it has several lists of rows with such names: ") +
+                                   rfListOfNames(names) + way);
     }
 
     // Where all fields that fit stand in an inner element, that is the row: not each customer has an order. The id of a
     // bank's statement does not count, as it is not that of the only payment in it.
     uint32_t innermostIn(uint32_t row) const {
-        const bool isAlone = row != 0 && !m_offers.names.isOfList(row);
+        const bool isAlone = row != 0 && !m_offers.isOfList(row);
         uint32_t inner = kNone;
         for (const auto& [column, offer] : m_offers.of(row)) {
             const uint32_t field = offer.fields[0];
-            if (offer.isOpen || (isAlone && m_offers.isIdentity(field)))
+            if (offer.isOpen || (isAlone && m_paths[field].above == row && m_offers.isIdentity(field)))
                 continue;
             if (inner == kNone)
                 inner = field == row ? row : m_paths[field].above;
@@ -209,20 +241,16 @@ private:
                 inner = m_paths[inner].above;
         }
         for (uint32_t path = inner; path != kNone && path != row; path = m_paths[path].above)
-            if (m_offers.isThing(path) || m_offers.holdsRecord(path))
+            if (m_offers.isThing(path) || m_offers.isField(path) || m_offers.holdsRecord(path))
                 inner = m_paths[path].above;
         return inner == kNone ? row : inner;
     }
 
     // ---- What is read, and what is told ----
 
-    // At level 1 with the name of its group, at 2 with that of the group around it.
-    std::u16string nameOf(uint32_t path, int level) const {
-        uint32_t group = path;
-        for (; level > 0 && group != 0; --level)
-            group = m_paths[group].above;
-        const std::u16string &name = m_paths[path].name, &around = m_paths[group].name;
-        return group == path || around.empty() ? name : around + u' ' + name;
+    std::u16string nameOf(uint32_t path, bool withGroup) const {
+        const std::u16string &name = m_paths[path].name, &group = m_paths[m_paths[path].above].name;
+        return withGroup && !group.empty() ? group + u' ' + name : name;
     }
 
     // In the order in which they are met
@@ -235,59 +263,58 @@ private:
 
     void read(uint32_t path, uint32_t number) {
         m_found.fields[path] = number;
-        m_isFilled |= m_paths[path].hasText || m_paths[path].isAttribute;
-        for (uint32_t group = path; group != kNone; group = m_paths[group].above)
-            m_isRead[group] = true;
-        while (!m_offers.isInside(m_found.row, path))
-            path = m_paths[path].above;
-        m_found.isRecord[path] = true;
+        for (; path != kNone; path = m_paths[path].above)
+            m_found.isRead[path] = true;
     }
 
-    // In the order of the document
+    // Fields around the row come first, as in the document.
     void readOffers(const RFOffers::ByColumn& offers) {
-        std::map<uint32_t, const RFOffer*> inOrder;
+        std::map<std::pair<bool, uint32_t>, const RFOffer*> inOrder;
         for (const auto& [column, offer] : offers)
             for (const uint32_t field : offer.fields)
-                inOrder[field] = &offer;
-        for (const auto& [field, offer] : inOrder) {
+                inOrder[{offer.distance < RFOffer::kAround, field}] = &offer;
+        for (const auto& [place, offer] : inOrder) {
             const uint32_t first = offer->fields[0]; // a day and a moment fill one column in turn
-            read(field, numberOf(offer->isCalled ? m_offers.names.called(first) : m_paths[first].name));
+            if (m_found.fields[place.second] == kNone)
+                read(place.second, numberOf(offer->isCalled ? m_offers.names.called(first) : m_paths[first].name));
         }
     }
 
     // <Amt>5</Amt><CdtDbtInd>DBIT</CdtDbtInd>: whether an amount was taken is said beside it, or around.
-    void readSides() {
-        for (uint32_t path = uint32_t(m_paths.size()) - 1; path > 0; --path) // the nearest one comes first
-            if (m_paths[path].hasText && m_paths[path].isSide && m_isRead[m_paths[path].above] &&
-                m_found.fields[path] == kNone)
-                read(path, numberOf(nameOf(path, !m_offers.isInside(path, m_found.row))));
+    void readSides(const RFOffers::ByColumn& offers) {
+        for (const auto& [column, offer] : offers)
+            for (uint32_t path = offer.fields[0]; path != 0; path = m_paths[path].above)
+                for (const uint32_t beside : m_paths[m_paths[path].above].below)
+                    if (m_offers.isField(beside) && m_paths[beside].hasText && m_paths[beside].isSide &&
+                        m_offers.names.column(beside) == kNoColumn && m_found.fields[beside] == kNone)
+                        read(beside, numberOf(nameOf(beside, !m_offers.isInside(beside, m_found.row))));
     }
 
     // The amount of a bank's entry is read as well, for entries without payments:
     // <Ntry><Amt>9</Amt><CdtDbtInd>DBIT</CdtDbtInd><TxDtls><Amt>4</Amt></TxDtls><TxDtls>...
     void readEntry(const RFOffers::ByColumn& offers) {
-        const auto isSign = [this](uint32_t field) { return m_offers.isField(field) && m_paths[field].isSide; };
+        const auto isSide = [this](uint32_t field) { return m_offers.isField(field) && m_paths[field].isSide; };
         uint32_t entry = m_found.row;
-        while (entry != 0 && (entry == m_found.row || std::ranges::none_of(m_paths[entry].below, isSign)))
+        while (entry != 0 && (entry == m_found.row || std::ranges::none_of(m_paths[entry].below, isSide)))
             entry = m_paths[entry].above;
-        if (entry == 0)
-            return;
-        for (const auto& [column, offer] : offers)
-            for (const uint32_t field : m_paths[entry].below)
-                if (m_columns.isAmount(column) && m_offers.isField(field) &&
-                    m_paths[field].name == m_paths[offer.fields[0]].name) {
-                    m_found.entry = entry;
-                    m_found.isOfEntry[field] = true;
-                    read(field, m_found.fields[offer.fields[0]]);
-                }
+        for (const uint32_t field : m_paths[entry].below) {
+            const auto offer = std::ranges::find_if(offers, [&](const auto& known) {
+                return m_columns.isAmount(known.first) && m_paths[known.second.fields[0]].name == m_paths[field].name;
+            });
+            if (entry == 0 || offer == offers.end())
+                continue;
+            m_found.entry = entry;
+            m_found.isOfEntry[field] = true;
+            read(field, m_found.fields[offer->second.fields[0]]);
+        }
     }
 
-    // Lists what is not read. A group is listed by its name alone.
+    // Lists what is not read. A group is listed by its name alone, and remarks of a database about its tables are not.
     void listOthers(uint32_t around) {
         for (const uint32_t path : m_paths[around].below)
-            if (m_isRead[path] || m_offers.isInside(m_found.row, path))
+            if (m_found.isRead[path] || m_offers.isInside(m_found.row, path))
                 listOthers(path);
-            else if (!m_offers.isMark(path) && !m_paths[path].name.empty() &&
+            else if (!m_offers.isMark(path) && !(m_offers.hasTables && !m_paths[path].isTable) &&
                      !(around == 0 && m_paths[path].isAttribute))
                 m_found.leftOut.push_back(nameOf(path, around != m_found.row && around != 0));
     }
@@ -327,15 +354,21 @@ private:
     // Names a field with the nearest group that tells it apart: both cities stand in an address, one in the seller's.
     std::vector<std::u16string> namesOf(std::span<const uint32_t> fields) const {
         constexpr int kFarthest = 4;
+        const auto nameWithGroup = [this](uint32_t field, int level) {
+            uint32_t group = field;
+            for (; level > 0 && group != 0; --level)
+                group = m_paths[group].above;
+            return m_paths[group].name + u' ' + m_paths[field].name;
+        };
         std::vector<std::u16string> names;
         for (const uint32_t field : fields) {
             int level = 1;
             const auto isAlike = [&](uint32_t other) {
-                return other != field && nameOf(other, level) == nameOf(field, level);
+                return other != field && nameWithGroup(other, level) == nameWithGroup(field, level);
             };
             while (level < kFarthest && std::ranges::any_of(fields, isAlike))
                 ++level;
-            names.push_back(nameOf(field, level));
+            names.push_back(nameWithGroup(field, level));
         }
         return names;
     }
@@ -346,8 +379,6 @@ private:
     const RFOffers m_offers;
     RFRowPaths m_found{m_paths.size()};
     std::unordered_map<std::u16string, uint32_t> m_numbers; // of the names
-    std::vector<bool> m_isRead = m_found.isRecord;          // by path: it is a field that is read, or has one inside
-    bool m_isFilled = false;                                // there is a value to read
     bool m_isTrial = false;                                 // of an answer, which needs no advice
 };
 

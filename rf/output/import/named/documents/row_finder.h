@@ -7,11 +7,11 @@
 
 struct RFRowPaths : RFFieldNames {
     explicit RFRowPaths(size_t pathCount = 0)
-        : fields(pathCount, RFFilePath::kNone), isRecord(pathCount), isOfEntry(pathCount) {}
+        : fields(pathCount, RFFilePath::kNone), isRead(pathCount), isOfEntry(pathCount) {}
 
     uint32_t row = RFFilePath::kNone;
     std::vector<uint32_t> fields; // by path: its number among the names
-    std::vector<bool> isRecord;   // by path: the row, or what is around it and has such fields of its own
+    std::vector<bool> isRead;     // by path: it is one, or has one inside
     // A bank's entry has one payment, several or none. Its amount is that of the only one.
     uint32_t entry = RFFilePath::kNone;
     std::vector<bool> isOfEntry; // by path: the amount, which is read under the name that the payments have for it

@@ -18,10 +18,10 @@ bool isAboutXml(std::string_view attribute) {
 }
 
 // Databases write <field name="price">7.50</field> where others have an element for each column.
-const ShrXmlListener::Attribute* nameOfColumn(std::string_view element,
-                                              std::span<const ShrXmlListener::Attribute> attributes) {
-    const auto name = std::ranges::find(attributes, "name", &ShrXmlListener::Attribute::name);
-    return (element == "field" || element == "column") && name != attributes.end() ? &*name : nullptr;
+bool isFieldOfDatabase(std::string_view name, std::span<const ShrXmlListener::Attribute> attributes) {
+    const auto isOwn = [](const auto& attribute) { return !isAboutXml(attribute.name); };
+    return (name == "field" || name == "column") && std::ranges::count_if(attributes, isOwn) == 1 &&
+           std::ranges::find_if(attributes, isOwn)->name == "name";
 }
 
 class XmlElements final : public RFXMLRowListener {
@@ -31,25 +31,33 @@ public:
 private:
     struct Open {
         uint32_t path;
+        uint32_t next = 0;     // most records have the names of the first, in its order
         std::string name = {}; // that it has as an attribute
         bool isTable = false;  // it stands around the next one without being an element
     };
 
     void open(std::string_view name, std::span<const Attribute> attributes) override {
-        const Attribute* const column = m_open.empty() ? nullptr : nameOfColumn(name, attributes);
-        if (column && !m_open.back().isTable)
+        if (m_open.empty() || !isFieldOfDatabase(name, attributes))
+            return enter(name, attributes);
+        if (!m_open.back().isTable)
             beginTable();
-        m_open.push_back({pathBelow(column ? column->value : name)});
+        const auto isName = [](const Attribute& attribute) { return attribute.name == "name"; };
+        std::vector<Attribute> others;
+        std::ranges::remove_copy_if(attributes, std::back_inserter(others), isName);
+        enter(std::ranges::find_if(attributes, isName)->value, others);
+    }
+
+    void enter(std::string_view name, std::span<const Attribute> attributes) {
+        m_open.push_back({pathBelow(name, false)});
         m_values.clear();
         Kind kind = Kind::text;
         for (const Attribute& attribute : attributes) {
-            if (attribute.name == "xsi:nil" && attribute.value != "false")
+            if (attribute.name == "xsi:nil" && attribute.value != "false" && attribute.value != "0")
                 kind = Kind::null;
-            if (isAboutXml(attribute.name) || &attribute == column)
+            if (isAboutXml(attribute.name))
                 continue;
             const std::string_view own = attribute.name.substr(attribute.name.find(':') + 1);
-            m_values.push_back({pathBelow(own), attribute.value});
-            m_paths.all[m_values.back().path].isAttribute = true;
+            m_values.push_back({pathBelow(own, true), attribute.value});
             if (own == "name")
                 m_open.back().name = attribute.value;
         }
@@ -62,7 +70,7 @@ private:
         std::string table = m_open.back().name;
         if (table.empty() && m_open.size() > 1)
             table = m_open[m_open.size() - 2].name;
-        const uint32_t path = pathBelow(table);
+        const uint32_t path = pathBelow(table, false);
         m_paths.all[path].isTable = true;
         m_open.push_back({.path = path, .isTable = true});
         m_listener.begin(path, Kind::text);
@@ -81,11 +89,11 @@ private:
         }
     }
 
-    uint32_t pathBelow(std::string_view name) {
+    uint32_t pathBelow(std::string_view name, bool isAttribute) {
         m_name.clear();
         shrAppendUtf16(m_name, name);
         if (!m_open.empty())
-            return m_paths.find(m_open.back().path, m_name);
+            return m_paths.findNext(m_open.back().path, m_open.back().next, m_name, isAttribute);
         const bool isRoot = m_paths.all.empty() || m_paths.all[0].name == m_name; // a schema may have stood before it
         return m_paths.find(isRoot ? RFFilePath::kNone : 0, m_name);
     }
@@ -109,17 +117,18 @@ void hear(const ShrXmlFile& file, ShrXmlListener& listener) {
 
 class XmlRows final : public RFDocumentRows {
 public:
-    explicit XmlRows(const RFNamedRequest& request) : m_file(open(request)) {
-        findPaths();
-        const bool hasTables = std::ranges::any_of(paths.all, &RFFilePath::isTable);
-        for (uint32_t number = 1; number < paths.all.size(); ++number) {
-            RFFilePath& path = paths.all[number];
-            path.isOwnGroup = path.name.starts_with(paths.all[0].name + u"_group");
-            const bool isOfBank = path.name == u"Ntry" || path.name == u"Bal";
-            path.repeats |= path.isTable || path.isOwnGroup || isOfBank; // in a list, even alone
-            if (hasTables && !path.isTable && !paths.all[path.above].isTable)
-                path.name.clear(); // what stands around the tables of a database describes them
-        }
+    explicit XmlRows(const RFNamedRequest& request) : m_file(open(request)) { findPaths(); }
+
+    // A report with groups and no rows writes its outermost header all the same.
+    void findNames(const Columns& columns) override {
+        RFDocumentRows::findNames(columns);
+        const auto isFilled = [this](const RFFilePath& path) {
+            return (path.hasText || path.isAttribute) &&
+                   wanted.fields[size_t(&path - paths.all.data())] != RFFilePath::kNone;
+        };
+        if (wanted.row != RFFilePath::kNone && paths.all[wanted.row].count == 1 &&
+            std::ranges::none_of(paths.all, isFilled))
+            wanted.row = RFFilePath::kNone;
     }
 
 private:

@@ -6,6 +6,7 @@
 
 struct RFTextHabits {
     RFTextLines::Marks marks = RFTextLines::Marks::quotes;
+    std::u16string none;         // that clients of databases write between tabs
     bool quotesTexts = false;    // also where no sign asks for it, so that a word without quotes is no text
     bool hasBackslashes = false; // besides those of \N
     bool hasBlanks = false;      // behind each separator, as in "1, 2"

@@ -5,7 +5,6 @@
 #include "rf/output/import/long_text.h"
 #include "runtime/region.h"
 
-#include <span>
 #include <vector>
 
 class RFTextLines {
@@ -15,7 +14,7 @@ public:
         bool isText;     // for certain, as quotes say, even if it is empty
     };
     // How a text tells its signs from those between the fields. Databases have a backslash before them, also where they
-    // put texts in quotes. All is a text then but \N and NULL.
+    // put texts in quotes.
     enum class Marks { quotes, backslashes, backslashesInQuotes };
 
     RFTextLines(const std::u16string& file, bool hasTabs); // throws an RFUnreadableFile
@@ -23,9 +22,10 @@ public:
     bool hasMore() { return m_text.has(1); }
     bool isAtLineEnd() { return m_text.isAtLineEnd(); }
     bool isAtEndOfFile() { return !m_text.has(1) || (m_text[0] == kEndOfFile && !m_text.has(2)); }
-    // That of the next line counts, unless the file has named it.
+    // The lines may tell their separator: that of the next one counts, unless the file has named it.
     void findSeparator(const ShrRegion& region);
-    char16_t separator() const { return m_separator; }
+    bool hasTabs() const { return m_separator == u'\t'; }
+    bool hasCommas() const { return m_separator == u','; }
     void readLine();
     void takeLineEnd();
 
@@ -33,29 +33,31 @@ public:
     std::u16string_view textOf(const Field& field) const {
         return std::u16string_view(m_texts).substr(field.at, field.size);
     }
-    std::span<const Field> filled() const; // up to the last that has a value
-    char16_t end() const { return m_end; } // the sign behind the line: 0 where the file ends without one
+    size_t filled() const;                   // fields up to the last that has a value
+    bool hasEnd() const { return m_hasEnd; } // the line: the last one of a file may have none
     const ShrBrokenLetters& brokenLetters() const { return m_text.brokenLetters(); } // of the file
     int line() const { return m_line; }                                              // that comes next, counted from 1
 
     Marks marks = Marks::quotes;
+    std::u16string none; // what stands for no value where backslashes mark the signs; all else is a text then
 
 private:
     static constexpr char16_t kEndOfFile = 0x1A; // from the days of DOS
 
+    bool readSeparator();
     bool readPlainLine();
     void readFields();
     bool isAtFieldEnd(size_t at);
     size_t lengthOfField();
-    bool readText();
+    bool readEscaped();
+    bool readQuoted();
     [[noreturn]] void refuse(std::u16string_view why) const;
 
     RFLongText m_text;
-    bool m_hasTabs; // unless its lines show another separator
-    bool m_namesSeparator = false;
     char16_t m_separator = u'\t';
+    bool m_tellsSeparator; // else the first line does
     int m_line = 1;
     std::u16string m_texts; // without quotes
     std::vector<Field> m_fields;
-    char16_t m_end = 0;
+    bool m_hasEnd = true;
 };

@@ -1,9 +1,11 @@
 // The rows of a text file, behind the line that names its columns.
 #include "rf/output/import/import.h"
+#include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/name_mapping.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/text/text_habits.h"
 #include "runtime/log.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/no_value.h"
 #include "runtime/text/text.h"
 
@@ -16,15 +18,18 @@ namespace {
 using Kind = RFNamedValue::Kind;
 
 std::u16string doubtOf(const ShrBrokenLetters& broken) {
-    const std::u16string line = u"Line " + ShrIntegerText(broken.firstLine) + u" has ";
-    if (broken.codePage == kUtf8CodePage)
-        return line + u"a letter that is not in UTF-8 like the rest: half a letter is left out, another one read as "
-                      u"older programs write it";
-    const bool isWord = !broken.otherWord.empty();
-    return line + (isWord ? u'"' + broken.word + u'"' : u"signs among its letters") + u" in code page " +
-           ShrIntegerText(broken.codePage) + u", as the file is read" +
-           (isWord ? u". In " + ShrIntegerText(broken.otherPage) + u" it is \"" + broken.otherWord + u'"' : u"") +
-           u": the setting CodePage decides";
+    if (!broken.otherWord.empty())
+        return u"Line " + ShrIntegerText(broken.firstLine) + u" has \"" + broken.word + u"\" in code page " +
+               ShrIntegerText(broken.codePage) + u", as the file is read. In " + ShrIntegerText(broken.otherPage) +
+               u" it is \"" + broken.otherWord + u"\": the setting CodePage decides";
+    if (broken.codePage != kUtf8CodePage)
+        return u"Line " + ShrIntegerText(broken.firstLine) +
+               u" has signs among its letters: the file is read in code page " + ShrIntegerText(broken.codePage) +
+               u", and may be in another country's, such as that of LC_ALL=pl_PL.UTF-8";
+    const std::u16string others = ShrIntegerText(broken.count - 1);
+    return u"Line " + ShrIntegerText(broken.firstLine) + u" has a letter that is not in UTF-8 like the rest" +
+           (broken.count > 1 ? u", as " + others + u" more in the file" : u"") +
+           u": half a letter is left out, another one read as older programs write it";
 }
 
 class TextRows final : public RFNamedRows {
@@ -37,14 +42,20 @@ public:
         if (!m_lines.hasMore())
             throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it is empty");
         readLine();
+        hasCommas = m_lines.hasCommas();
         if (const ShrBrokenLetters& broken = m_lines.brokenLetters(); broken.count > 0)
             (rfIsCodePageChosen() ? remark : doubt) = doubtOf(broken);
-        names = lineAsNames();
+        m_namesLine = m_rowLine;
         m_headings = m_lines.fields().size();
-        if (!hasNames) {
-            names.assign(m_headings, {});
+        hasCommas = m_lines.hasCommas();
+        if (hasNames)
+            names = lineAsNames();
+        else
+            names.assign(m_lines.fields().size(), {});
+        if (hasTabs && names.size() == 1 && names[0].find_first_of(u",;") != names[0].npos)
+            hint = u". A .txt has tabs between its fields: with commas, call it .csv";
+        if (!hasNames)
             m_lines = open();
-        }
     }
 
     // Banks and registries write a few lines about the file above its headings, and spreadsheets a line that groups
@@ -58,7 +69,7 @@ public:
             return fitting.size();
         };
         size_t best = countFitting(names);
-        if (best > 1)
+        if (best == names.size() && best > 1)
             return;
         std::vector<std::u16string> above = names;
         size_t widest = names.size();
@@ -81,11 +92,15 @@ public:
             }
         } catch (const RFUnreadableFile&) { // reading the rows reports it, behind those that are sound
         }
+        if (best > 0)
+            hint.clear();
         m_lines = open();
-        do {
+        for (;;) {
             m_lines.findSeparator(m_request.region);
             readLine();
-        } while (m_rowLine < m_namesLine);
+            if (m_rowLine >= m_namesLine)
+                break;
+        }
         m_headings = m_lines.fields().size();
     }
 
@@ -93,11 +108,11 @@ public:
         if (!findRow())
             return false;
         noteHeadless();
-        if (m_lines.end() == 0 && m_lines.textOf(m_lines.fields().back()).ends_with(u'\uFFFD'))
+        if (!m_lines.hasEnd() && m_lines.textOf(m_lines.fields().back()).ends_with(u'\uFFFD'))
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" is cut off: it ends with half a character");
         // Spreadsheets leave out empty fields at the end of a line, but they always end the line.
         const bool isShort = m_lines.fields().size() < names.size();
-        if (isShort && m_lines.end() == 0 && !m_hasShortLines)
+        if (isShort && !m_lines.hasEnd() && !m_hasShortLines)
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" is cut off: it has " +
                                                           ShrIntegerText(int64_t(m_lines.fields().size())) + u" of " +
                                                           ShrIntegerText(int64_t(names.size())) +
@@ -119,6 +134,7 @@ private:
     RFTextLines open() const {
         RFTextLines lines(m_request.file, m_hasTabs);
         lines.marks = m_habits.marks;
+        lines.none = m_habits.none;
         lines.findSeparator(m_request.region);
         while (lines.hasMore() && lines.isAtLineEnd())
             lines.takeLineEnd();
@@ -128,18 +144,16 @@ private:
     void readLine() {
         m_rowLine = m_lines.line();
         m_lines.readLine();
-        hasCommas = m_lines.separator() == u',';
     }
 
     // Spreadsheets write a separator for each column that they ever had, and some banks more values than headings.
     // Where the headings have no place for a value, a separator has parted it.
     void noteHeadless() {
-        if (m_lines.filled().size() <= names.size())
+        if (m_lines.filled() <= names.size())
             return;
         if (m_lines.fields().size() != m_headings)
             throw RFUnreadableFile(RF_IMPORT_DAMAGED,
-                                   place() + u" has " + ShrIntegerText(int64_t(m_lines.filled().size())) +
-                                       u" values, and " +
+                                   place() + u" has " + ShrIntegerText(int64_t(m_lines.filled())) + u" values, and " +
                                        (m_namesLine == 1 ? u"the first line" : u"line " + ShrIntegerText(m_namesLine)) +
                                        u" has " + ShrIntegerText(int64_t(names.size())));
         if (!std::exchange(m_isHeadlessTold, true))
@@ -148,7 +162,7 @@ private:
 
     std::vector<std::u16string> lineAsNames() const {
         std::vector<std::u16string> line;
-        for (const RFTextLines::Field& field : m_lines.filled())
+        for (const RFTextLines::Field& field : std::span(m_lines.fields()).first(m_lines.filled()))
             line.emplace_back(m_lines.textOf(field));
         return line;
     }
@@ -165,11 +179,13 @@ private:
 
     // Warns when the last line may be cut off inside an amount, as what is left looks like an amount, too.
     void noteIfShortened() {
+        if (m_fewestDecimals == 0)
+            return;
         const std::u16string_view last = m_lines.textOf(m_lines.fields().back());
         const bool isNumber = last.find_first_not_of(u"0123456789.,-") == last.npos;
         const size_t sign = isNumber ? last.find_last_of(u".,") : last.npos;
         const size_t decimals = sign == last.npos ? 0 : last.size() - sign - 1;
-        if (m_lines.end() == 0 && m_fewestDecimals != last.npos && decimals < m_fewestDecimals)
+        if (!m_lines.hasEnd() && m_fewestDecimals != last.npos && decimals < m_fewestDecimals)
             doubtAtEnd = u"Line " + ShrIntegerText(m_rowLine) + u" may be cut off: it has no end, and \"" +
                          std::u16string(last) + u"\" has fewer decimals than all above it. End the line if it is whole";
         m_fewestDecimals = std::min(m_fewestDecimals, decimals);
@@ -177,20 +193,20 @@ private:
 
     // ="01067" keeps a spreadsheet from making a number of it.
     static std::u16string_view withoutFormula(std::u16string_view text) {
-        const bool isCode = text.size() > 3 && text.starts_with(u"=\"") && text.ends_with(u'"') &&
-                            std::ranges::none_of(text, ShrIsAlphabetic);
-        return isCode ? text.substr(2, text.size() - 3) : text;
+        constexpr std::u16string_view kBegin = u"=\"";
+        if (text.size() <= kBegin.size() || !text.starts_with(kBegin) || text.back() != u'"')
+            return text;
+        const std::u16string_view kept = text.substr(kBegin.size(), text.size() - kBegin.size() - 1);
+        return std::ranges::none_of(kept, [](char16_t c) { return c == u'"' || ShrIsAlphabetic(c); }) ? kept : text;
     }
 
     // The next line with a value. Empty lines are rows where there is one column alone.
     bool findRow() {
         while (!m_lines.isAtEndOfFile()) {
             readLine();
-            const auto isName = [this](const RFTextLines::Field& field, const std::u16string& name) {
-                return m_lines.textOf(field) == name;
-            };
-            const bool isHeading = std::ranges::equal(m_lines.filled(), names, isName); // once more, as on each page
-            if ((!m_lines.filled().empty() && !isHeading) || names.size() < 2)
+            const bool isHeading = names.size() > 1 && m_lines.textOf(m_lines.fields()[0]) == names[0] &&
+                                   lineAsNames() == names; // once more, as on each page
+            if ((m_lines.filled() > 0 && !isHeading) || names.size() < 2)
                 return true;
         }
         return false;
@@ -203,6 +219,8 @@ private:
     }
 
     Kind kindOf(const RFTextLines::Field& field, std::u16string_view text) const {
+        if (m_habits.marks == RFTextLines::Marks::backslashes)
+            return field.isText ? Kind::text : Kind::null;
         if (field.isText || !shrStandsForNoValue(text))
             return field.isText || !text.empty() ? Kind::text : Kind::empty;
         if (text != kShrNoValueOfDatabases)
