@@ -3,6 +3,8 @@
 #include <cstdlib>
 
 int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
+    if (number.isNull())
+        return kNone;
     constexpr int kDigits = 6;
     constexpr int64_t kLargest = INT64_MAX / 4; // two of them can be compared by their difference
     constexpr int64_t kSteps[] = {kOne, 100'000, 10'000, 1000, 100, 10, 1}; // by digits behind the point
@@ -14,8 +16,9 @@ int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
 void RFFileAmounts::add(const std::vector<int64_t>& row, uint64_t filled) {
     m_units.insert(m_units.end(), row.begin(), row.end());
     m_filled.push_back(filled);
-    for (size_t column = 0; column < m_columns; ++column)
-        m_changes[column] = m_changes[column] || row[column] != at(0, column);
+    for (size_t column = 0; column < m_columns && rows() > 1; ++column)
+        if (m_firstChange[column] == 0 && row[column] != at(rows() - 2, column))
+            m_firstChange[column] = rows() - 1;
 }
 
 RFFileAmounts::Course RFFileAmounts::courseOf(size_t column, size_t amount, size_t other, Order order) const {
@@ -33,7 +36,11 @@ RFFileAmounts::Course RFFileAmounts::courseOf(size_t column, size_t amount, size
             (isDown == (here - above == paid) ? course.with : course.against).push_back(changed);
         return true;
     };
-    for (size_t row = 1; row < rows() && m_changes[column]; ++row)
+    const size_t first = m_firstChange[column]; // where most columns show that they are none
+    if (first == 0 || !follow(first))
+        return {};
+    course = {};
+    for (size_t row = 1; row < rows(); ++row)
         if (!follow(row))
             return {};
     return isNumbered ? Course() : course;

@@ -18,7 +18,7 @@ public:
         return int64_t(uint64_t(sum) + uint64_t(amount));
     } // also of codes
 
-    explicit RFFileAmounts(size_t columns) : m_columns(columns), m_changes(columns) {}
+    explicit RFFileAmounts(size_t columns) : m_columns(columns), m_firstChange(columns) {}
     size_t rows() const { return m_filled.size(); }
     int64_t at(size_t row, size_t column) const { return m_units[row * m_columns + column]; }
     bool isAmount(size_t row, size_t column) const { return at(row, column) != kNone && at(row, column) != 0; }
@@ -30,7 +30,7 @@ public:
         return row < rows();
     }
     uint64_t filled(size_t row) const { return m_filled[row]; }
-    // With a bit for each field that has a value. Of more than these some share one.
+    // With a bit for each field that has a value. Those behind the first ones share these, and are not asked for.
     static constexpr size_t kBits = 64;
     static uint64_t bitOf(size_t field) { return field < kBits ? uint64_t(1) << field : 0; }
     void add(const std::vector<int64_t>& row, uint64_t filled);
@@ -56,6 +56,6 @@ private:
     size_t m_columns;
     std::deque<int64_t> m_units; // of millions of rows, which no list should move
     std::deque<uint64_t> m_filled;
-    std::vector<bool> m_changes;                                   // by column: one of 0.00 takes long to follow
+    std::vector<size_t> m_firstChange; // by column: the row that has another value than the first ones, or 0
     std::map<size_t, std::vector<std::vector<int64_t>>> m_leftOut; // by the row below them
 };

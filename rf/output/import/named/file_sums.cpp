@@ -113,7 +113,8 @@ void Search::addLine(size_t place) {
     for (size_t column = 0; column < m_columns.size(); ++column)
         m_here[column] = m_amounts.amountAt(lineAt(place), m_columns[column]);
     const bool hasAmount = std::ranges::any_of(m_here, [](int64_t amount) { return amount != 0; });
-    explain(place, false);
+    if (hasAmount)
+        explain(place, false);
     std::ranges::rotate(m_above, m_above.end() - 1);
     m_above[0] = m_above[1];
     if (hasAmount)
@@ -184,6 +185,8 @@ Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
         const int64_t amount = m_here[column], size = std::abs(amount), own = before.amounts[column],
                       sum = minus(m_above[beside].sums[column], before.above.sums[column]),
                       all = minus(m_above[beside].sizes[column], before.above.sizes[column]);
+        if (amount == 0)
+            continue;
         const bool isApart = amount != sum && (size == all || plus(size, size) == plus(all, amount > 0 ? sum : -sum));
         const std::array isKind = {
             amount == sum || isApart, (summands > 0 || amount != own) && amount == plus(before.records[column], sum),
