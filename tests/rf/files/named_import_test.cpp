@@ -581,6 +581,7 @@ TEST_F(NamedImport, DebitIsBelowZero) {
         {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;C;y\n-3.50;D;z\n500.-;D;u\n", "-85.2|x\n2100|y\n3.5|z\n-500|u\n"},
         {"t.csv", "a;D/C;b\n-85.20;D;x\n2100.00;C;y\n-3.50;D;z\n", "-85.2|x\n2100|y\n-3.5|z\n"},
         {"t.csv", "a;D/C;b\n-5;D;x\n1;C;y\n2;C;z\n", "-5|x\n1|y\n2|z\n"},
+        {"t.csv", "a;D/C;S/H;b\n5;D;;x\n1;C;;y\n2;;S;z\n", "-5|x\n1|y\n-2|z\n"}, // each row has one of them
         {"t.csv", "a;Soll/Haben;b\n85,20;S;x\n1,00;H;y\n", "-85.2|x\n1|y\n"},
         {"t.csv", "a;D/C;b\n7.00 DR;D;x\n8.00 CR;C;y\n", "-7|x\n8|y\n"}, // said twice
         {"t.csv", "a;b\n85.20 DB;x\n1.00 CR;y\n", "-85.2|x\n1|y\n"},

@@ -4,7 +4,6 @@
 #include "runtime/value/decimal.h"
 
 #include <cstdint>
-#include <cstdlib>
 #include <deque>
 #include <map>
 #include <optional>

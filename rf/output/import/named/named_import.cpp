@@ -151,7 +151,7 @@ private:
         std::optional<RFSelectAnswer> said; // by the select
         bool isNumber = false;              // also in a column without a type
         std::vector<Source> sources = {};
-        std::optional<size_t> side = {};  // a field that tells debit and credit
+        std::vector<size_t> sides = {};   // fields that tell debit and credit: the first that does so in a row
         std::u16string above = {};        // where it goes on: the last value
         std::optional<bool> hasDays = {}; // among the texts of a database
         bool goesOn() const { return said && said->goesOn(); }
@@ -191,10 +191,11 @@ private:
         rows.findNames({
             .find =
                 [&](auto names) {
-                    return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names), m_isOfNumbers);
+                    return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names),
+                                         m_format == RFFileFormat::text ? m_isOfNumbers : nullptr);
                 },
             .isKey = [&](int column) { return isOne && isKey(column); },
-            .isNumber = [&](int column) { return rfIsNumeric(typeOf(column)); },
+            .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
             .isAmount = [&](int column) { return isAmount(column); },
             .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
             .selectAs = [this](int column, const std::u16string& field) { return selectAs(column, field); },
@@ -390,11 +391,12 @@ private:
         if (amounts.empty())
             amounts = whole;
         const std::u16string& name = m_rows.names[field];
-        if (amounts.size() == 1 && !amounts[0]->side && m_unclear.holdsOnly(RFValueType::none, field) &&
+        if (amounts.size() == 1 && m_unclear.holdsOnly(RFValueType::none, field) &&
             rfTellsSide(name, word, m_unclear.hasBothSides(field))) {
-            amounts[0]->side = field;
+            amounts[0]->sides.push_back(field);
             std::erase(m_strangers, name);
-            ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
+            if (amounts[0]->sides.size() == 1)
+                ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
         }
     }
 
@@ -413,8 +415,10 @@ private:
         Amount amount{target.field};
         const auto textOf = [this](size_t field) { return std::u16string(m_rows.trimmed(field)); };
         const auto hasAmount = [&](size_t field) { return isNotZero(textOf(field)); };
-        if (target.side && rfIsTaken(textOf(*target.side)) == true)
-            amount.sign = signOfTaken(amount.field, *target.side, textOf(*target.side));
+        const auto isSide = [&](size_t side) { return rfIsTaken(textOf(side)).has_value(); };
+        if (const auto side = std::ranges::find_if(target.sides, isSide);
+            side != target.sides.end() && rfIsTaken(textOf(*side)) == true)
+            amount.sign = signOfTaken(amount.field, *side, textOf(*side));
         std::optional<size_t> unknown; // its word is not among those that the select has
         bool isKnown = false;
         for (const auto& [field, word, isTaken] : target.sources)
