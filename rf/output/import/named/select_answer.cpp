@@ -42,7 +42,9 @@ static constexpr std::u16string_view kAnything = u"...";
 
 std::u16string rfNameOfLines(std::u16string_view text) {
     const std::u16string_view name = text.substr(0, text.find_first_of(u"0123456789"));
-    return name.ends_with(u' ') ? std::u16string(name) + std::u16string(kAnything) : std::u16string(text);
+    const bool changes =
+        name.size() < text.size() && name.ends_with(u' ') && std::ranges::any_of(name, ShrIsAlphabetic);
+    return std::u16string(changes ? name : text) + std::u16string(changes ? kAnything : u"");
 }
 
 bool rfIsLineNamed(std::u16string_view text, std::u16string_view name) {
@@ -60,7 +62,8 @@ std::u16string rfStoredName(const RFColumnDef& column) {
 static std::u16string inSelect(const RFColumnDef& column, std::u16string_view alias) {
     const std::u16string name = rfStoredName(column);
     const bool isPlain = name.find_first_not_of(u"abcdefghijklmnopqrstuvwxyz0123456789_") == name.npos;
-    return (isPlain ? name : u'"' + name + u'"') + (alias.empty() ? u"" : u" as \"" + std::u16string(alias) + u'"');
+    return (isPlain ? name : u'"' + name + u'"') +
+           (alias.empty() || alias == name ? u"" : u" as \"" + std::u16string(alias) + u'"');
 }
 
 std::u16string rfColumnAs(const RFRowframe& report, int column, std::u16string_view name) {
@@ -71,13 +74,17 @@ std::u16string rfSelectAs(const RFRowframe& report, const std::map<int, std::u16
     constexpr size_t kMostColumns = 10;
     const std::vector<RFColumnDef>& columns = report.instance.columns->columns;
     const std::u16string& table = report.rowOwner().table->updateTable;
-    const bool isWhole = !table.empty() && columns.size() <= kMostColumns + 1;
-    std::u16string list;
+    std::u16string list, renamed;
+    bool isWhole = !table.empty() && columns.size() <= kMostColumns + 1;
     for (size_t number = 1; number < columns.size(); ++number) {
+        const RFColumnDef& def = columns[number];
         const auto name = names.find(int(number));
-        if (isWhole || name != names.end())
-            list += (list.empty() ? u"" : u", ") +
-                    inSelect(columns[number], name == names.end() ? columns[number].databaseAlias : name->second);
+        const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(def.databaseName);
+        isWhole &= parts.size() == 1 || (parts.size() == 2 && ShrEqualsIgnoringCase(parts[0].text, table));
+        const std::u16string column = inSelect(def, name == names.end() ? def.databaseAlias : name->second);
+        list += (list.empty() ? u"" : u", ") + column;
+        if (name != names.end())
+            renamed += (renamed.empty() ? u"" : u", ") + column;
     }
-    return u"select " + list + (isWhole ? u" from " + table : u"");
+    return u"select " + (isWhole ? list + u" from " + table : renamed);
 }

@@ -48,5 +48,5 @@ bool rfIsLineNamed(std::u16string_view text, std::u16string_view name);
 std::u16string rfStoredName(const RFColumnDef& column);
 // "amount as "Amount +"", as it stands in a select.
 std::u16string rfColumnAs(const RFRowframe& report, int column, std::u16string_view name);
-// The select of the report with other names for some columns. Of one that is long only these.
+// The select of the report with other names for some columns. Of one that is long, or has several tables, only these.
 std::u16string rfSelectAs(const RFRowframe& report, const std::map<int, std::u16string>& names);
