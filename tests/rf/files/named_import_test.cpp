@@ -51,6 +51,7 @@ TEST(NameMapping, NamesDecide) {
          u""},
         {u"Price (old),price (new),a", u"a,price", {-1, -1, 0}, u""},
         {u"금액,a", u"고유,a", {-1, 1}, u""}, // their letters begin alike
+        {u"\u0126las", u"hlas", {0}, u""},
         {u"x,y", u"a,b", {}, u"no name fits a column. The file has: x, y. The report has: a, b"},
         {u"a,b,A", u"a,b", {}, u"\"a\" and \"A\" both fit the column a. The file has: a, b, A. The report has: a, b"},
         {u"first,First Name", u"first=First Name", {}, u"\"first\" and \"First Name\" both fit the column first."},
@@ -1007,6 +1008,50 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
     EXPECT_EQ(tree.describe(u"rowframe.import.doubts"), "");
 }
 
+// As banks, shops, spreadsheets and clients of databases write them.
+TEST_F(NamedImport, FilesOfManyWritersComeIn) {
+    const struct {
+        const char16_t* columns;
+        const char *file, *text, *rows;
+    } cases[] = {
+        {u"date day, char(9) name, decimal(2) amount, char(9) currency", "t.csv",
+         "Name;Ann Lee;Currency;EUR\n\nDay;Name;Amount;Currency\n2026-01-05;Shop;-5;EUR\n", "2026-01-05|Shop|-5|EUR\n"},
+        {u"date day, char(9) item, decimal(2) net, decimal(2) tax", "t.csv",
+         "Day,Item,Amount,\n,,Net,Tax\n2026-01-05,Tea,1.00,0.07\n", "2026-01-05|Tea|1|0.07\n"},
+        {u"char(9) item, decimal(2) amount", "t.csv", "item;Amount/EUR\nTea;5.50\n", "Tea|5.5\n"},
+        {u"char(9) item, decimal(2) amount", "t.csv", "item;Amount (EUR);Amount (EUR) refunded\nTea;20;5\n",
+         "Tea|20\n"},
+        {u"char(9) item, decimal(2) amount", "t.csv", "no,item,amount\t\n1,Tea,5.50\n", "Tea|5.5\n"},
+        {u"char(9) item, char(9) note", "t.csv", "item,note\nTea,=\"\"\n", "Tea|\n"},
+        {u"char(9) item, char(9) note, long n", "t.csv", "item,note,n\n\"x \\\"y\\\" z\",,5\n", "x \"y\" z|null|5\n"},
+        {u"long id, char(9) name, char(9) member", "t.csv",
+         "\"id\",\"name\",\"member\"\n1,NULL,true\n2,\"Bob\",false\n", "1|null|true\n2|Bob|false\n"},
+        {u"char(9) item, decimal(4) share", "t.csv", "item;share\nTea;10%\nCup;-\nPot;5%\n",
+         "Tea|0.1\nCup|0\nPot|0.05\n"},
+        {u"char(9) word", "t.txt", "word\nHill, Ann\n", "Hill, Ann\n"},
+        {u"char(9) name, char(9) path", "t.txt", "name\tpath\nNULL\tx\nBob\t\\N\n", "NULL|x\nBob|null\n"},
+        {u"char(9) name, char(9) path", "t.txt", "name\tpath\nNULL\tSHOP\\sue\n", "NULL|SHOP\\sue\n"},
+        {u"char(9) name, char(9) path", "t.txt", "name\tpath\nAnn\t\"hello\nBob\tNULL\n", "Ann|\"hello\nBob|null\n"},
+        {u"char(9) item, decimal(2) amount", "t.json",
+         R"([{"item": "a", "amount": 1.5}, {"item": "b", "amount": "2,50"}])", "a|1.5\nb|2.5\n"},
+        {u"decimal(2) tax_amount, decimal(2) amount", "t.json", R"([{"no": 1, "tax": {"amount": 19}, "total": 119}])",
+         "19|null\n"},
+        {u"char(9) item, decimal(2) price", "t.json", R"([{"item": "a", "price": {"price": 5.5, "currency": "EUR"}}])",
+         "a|5.5\n"},
+        {u"char(9) name, char(9) city", "t.xml",
+         "<rows><row id='3'><column name='name'>Ann</column><column name='city'>Ulm</column></row></rows>",
+         "Ann|Ulm\n"},
+        {u"char(9) name, char(9) city", "t.xml",
+         "<l xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'><t><name xsi:nil='0'>Ann</name><city>Ulm</city></t>"
+         "<t><name>NULL</name><city>Hof</city></t></l>",
+         "Ann|Ulm\nNULL|Hof\n"},
+        {u"char(9) name, char(9) type", "t.xml",
+         "<fields><field name='a' type='int'/><field name='b' type='text'/></fields>", "a|int\nb|text\n"},
+    };
+    for (const auto& [columns, file, text, rows] : cases)
+        EXPECT_EQ(import(tableOf(columns), file, text), rows) << text;
+}
+
 // A database may give other numbers than the file has.
 TEST_F(NamedImport, AKeyWithALongerNameIsAskedAbout) {
     for (const auto& [key, heading, isAsked] :
@@ -1080,6 +1125,7 @@ TEST_F(NamedImport, MomentsAreCountedInSecondsOrMilliseconds) {
         {R"([{"d": 981158400, "t": 981190800}])", "2001-02-03|2001-02-03 10:00:00\n"},
         {R"([{"d": 981158400000, "t": 981190800250}, {"d": 0}])",
          "2001-02-03|2001-02-03 10:00:00.250000\n1970-01-01|null\n"},
+        {R"([{"d": 981158400}, {"d": -62135596800}])", "2001-02-03|null\n0001-01-01|null\n"}, // "never"
         {R"([{"t": 981190799.9997}])", "null|2001-02-03 10:00:00\n"},
         {R"({"d": {"0": 981158400000}, "t": {"0": 0}})", "2001-02-03|1970-01-01 00:00:00\n"},
     };
