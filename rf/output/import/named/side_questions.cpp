@@ -1,8 +1,10 @@
 // Amounts without their signs: a balance, or a word beside them, tells what went out, or they stand in two fields.
 #include "rf/output/import/named/row_questions.h"
 
+#include "rf/data/database/told_columns.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
+#include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/readings.h"
@@ -126,9 +128,13 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts:
     };
     if (!std::ranges::all_of(words, isPlain))
         return false;
-    // Two words that come again are kinds, and no names or notes.
-    const bool areKinds = words.size() == 2 && (m_amounts.rows() >= kFewestRows || !course.isEmpty());
-    return areNamed || (m_first && isDay(*m_first) && (areKinds || (words.size() == 1 && !course.against.empty())));
+    // Two words that come again are kinds, and no names or notes. On a short day, the table may tell.
+    const auto areKinds = [&] {
+        return words.size() == 2 &&
+               (m_amounts.rows() >= kFewestRows || !course.isEmpty() ||
+                RFToldColumns(ShrDbSpendingColumns).has(m_report, m_fields.numbers[amount].column));
+    };
+    return areNamed || (m_first && isDay(*m_first) && (areKinds() || (words.size() == 1 && !course.against.empty())));
 }
 
 void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
